@@ -1,4 +1,5 @@
 #include "animation/animation_clip.h"
+#include "core/containers/resize_array.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/stored_arrays.h"
 #include "core/text/name_hash.h"
@@ -185,15 +186,9 @@ template <class T>
 static T *AppendBlock(DynamicArray<T> &array, u32 count)
 {
     const u32 old = array.GetCount();
-    if (old + count > array.GetCapacity() && !array.ReserveArray(std::max(old + count, 2 * array.GetCapacity())))
-    {
-        return nullptr;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        array.AppendToArray({});
-    }
-    return array.GetData() + old;
+    const bool hasRoom =
+        old + count <= array.GetCapacity() || array.ReserveArray(std::max(old + count, 2 * array.GetCapacity()));
+    return hasRoom && ResizeArray(array, old + count) ? array.GetData() + old : nullptr;
 }
 
 static_assert(sizeof(RotationKey) == kRotationKeySize && sizeof(Vector3) == kPositionSize);

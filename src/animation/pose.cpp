@@ -1,8 +1,7 @@
 #include "animation/pose.h"
 
 #include "animation/skeleton.h"
-
-#include <cmath>
+#include "core/containers/resize_array.h"
 
 namespace Kovra
 {
@@ -15,15 +14,7 @@ bool ResizePose(Pose &pose, u32 boneCount)
         return true;
     }
     pose = Pose();
-    if (boneCount > kMaxBones || !pose.mBones.ReserveArray(boneCount))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < boneCount; ++i)
-    {
-        pose.mBones.AppendToArray({});
-    }
-    return true;
+    return boneCount <= kMaxBones && ResizeArray(pose.mBones, boneCount);
 }
 
 void EmptyPose(Pose &pose)

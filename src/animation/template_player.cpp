@@ -3,7 +3,6 @@
 #include "animation/clip_tags.h"
 #include "core/maths/random.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra

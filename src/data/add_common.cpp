@@ -2,7 +2,6 @@
 
 #include "core/text/name_hash.h"
 #include "data/level/wind.h"
-#include "data/name_for_hash.h"
 #include "game/characters/damage_event.h"
 #include "game/weapons/weapon_attributes.h"
 #include "render/core/view.h"
@@ -26,8 +25,7 @@ static void AddViewTuning(DataSet &data)
                                     .mBlackLevel = 0.004f};
     DynamicArray<BlueprintAttributeData> attributes;
     DescribeViewTuning(tuning, attributes);
-    data.AddBlueprint(NameForHash("", kViewTuningCategory).mText,
-                      {kViewTuningBlueprint, 0, {attributes.begin(), attributes.GetCount()}});
+    data.AddBlueprint(kViewTuningCategory, {kViewTuningBlueprint, 0, {attributes.begin(), attributes.GetCount()}});
 }
 
 /// What every level needs.

@@ -6,7 +6,6 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/textures/texture_table.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 #include <vector>

@@ -84,18 +84,18 @@ void DataSet::SetPlainFile(const char *path, Span<const u8> content)
     mContents->FindFile(path).mPlain.assign(content.begin(), content.end());
 }
 
-void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
+void DataSet::AddBlueprint(DataName category, const BlueprintData &blueprint)
 {
     const auto &attributes =
         mContents->mAttributes.emplace_back(blueprint.mAttributes.begin(), blueprint.mAttributes.end());
     BlueprintData copy = blueprint;
     copy.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
-    mContents->FindCategory(HashName(category)).mBlueprints.push_back(copy);
+    mContents->FindCategory(category.mHash).mBlueprints.push_back(copy);
 }
 
-void DataSet::AddBlueprintCurve(const char *category, const BlueprintCurveData &curve)
+void DataSet::AddBlueprintCurve(DataName category, const BlueprintCurveData &curve)
 {
-    mContents->FindCategory(HashName(category)).mCurves.push_back(curve);
+    mContents->FindCategory(category.mHash).mCurves.push_back(curve);
 }
 
 void DataSet::Append(DataSet &&other)

@@ -38,9 +38,9 @@ public:
 
     /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
     /// first. Attributes are copied, but texts in them stay the caller's.
-    void AddBlueprint(const char *category, const BlueprintData &blueprint);
+    void AddBlueprint(DataName category, const BlueprintData &blueprint);
     /// For the blueprints of the category, which name it. The curve itself stays the caller's.
-    void AddBlueprintCurve(const char *category, const BlueprintCurveData &curve);
+    void AddBlueprintCurve(DataName category, const BlueprintCurveData &curve);
 
     /// All of another one, behind what is there already. Only what it read from others must still be there.
     void Append(DataSet &&other);

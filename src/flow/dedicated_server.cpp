@@ -12,7 +12,6 @@
 #include "online/users/local_user.h"
 #include "platform/system/standard_input.h"
 #include "play/disconnect_reason.h"
-#include "play/game_settings.h"
 #include "play/program_state.h"
 #include "play/server_mode.h"
 

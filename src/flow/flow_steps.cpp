@@ -66,7 +66,6 @@
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
-#include "render/core/passes.h"
 #include "render/core/pipeline_file.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"

@@ -1,5 +1,7 @@
 #include "physics/contact_solver.h"
 
+#include "core/containers/resize_array.h"
+
 #include <algorithm>
 
 namespace Kovra
@@ -166,13 +168,9 @@ void ContactSolver::ForgetImpulses()
 
 bool ContactSolver::PlanBatches(Span<const SolverBody> bodies)
 {
-    if (!mFirstFreeBatches.ReserveArray(bodies.mCount))
+    if (!ResizeArray(mFirstFreeBatches, bodies.mCount))
     {
         return false;
-    }
-    while (mFirstFreeBatches.GetCount() < bodies.mCount)
-    {
-        mFirstFreeBatches.AppendToArray(0);
     }
     // Looking further back would fill few more lanes, and take ever longer in a large island.
     constexpr u32 kLookBack = 256;

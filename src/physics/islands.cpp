@@ -1,5 +1,6 @@
 #include "physics/islands.h"
 
+#include "core/containers/resize_array.h"
 #include "physics/physics_world.h"
 
 namespace Kovra
@@ -157,13 +158,9 @@ bool IslandSet::SortByIsland(Span<const Item> items, DynamicArray<Item> &outSort
 void IslandSet::Finish()
 {
     const u32 count = NumberIslands();
-    if (count == 0 || !mIslands.ReserveArray(count))
+    if (count == 0 || !ResizeArray(mIslands, count))
     {
         return;
-    }
-    while (mIslands.GetCount() < count)
-    {
-        mIslands.AppendToArray({});
     }
     const auto getBody = [](const PhysicsBody *body) -> const PhysicsBody & { return *body; };
     const auto getPairMember = [](const BodyPair &pair) -> const PhysicsBody & { return *pair.mA; };

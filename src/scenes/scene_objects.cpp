@@ -8,7 +8,6 @@
 #include "render/core/view.h"
 #include "scenes/cutscene_character.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

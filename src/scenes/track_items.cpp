@@ -9,7 +9,6 @@
 #include "scenes/cutscene_character.h"
 #include "world/placement_holder.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace Kovra

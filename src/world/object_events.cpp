@@ -10,7 +10,6 @@
 #include "world/world_objects.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace Kovra
 {

@@ -9,7 +9,6 @@
 #include "world/rules/part_rules.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace Kovra
 {

@@ -27,9 +27,9 @@ protected:
 TEST_F(ChangedCharacters, ComeBackAlarmed)
 {
     using Data = BlueprintAttributeData;
-    const Data other[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
-                          Attribute(Data::Hash("", HashName("Dead")), ActorAttribute::kTeam),
-                          Attribute(Data::Hash("", kTree), ActorAttribute::kBehaviourTree)};
+    const Data other[] = {Data::Integer(ActorAttribute::kClassId, kActorClass),
+                          Data::Hash(ActorAttribute::kTeam, HashName("Dead")),
+                          Data::Hash(ActorAttribute::kBehaviourTree, kTree)};
     const BlueprintData people[] = {{kOther, 0, other}};
     AddBlueprints({{kActorCategory, people, {}}});
     Actor &player = AddCharacter(kFirstPlayer, {0, 0, 8});
@@ -52,14 +52,14 @@ TEST_F(ChangedCharacters, FollowTheDifficulty)
     constexpr NameHash kEasy = HashName("easy"), kHard = HashName("hard"), kAim = HashName("Aim");
     constexpr f32 kChance = 20; // per cent
     using Data = BlueprintAttributeData;
-    const Data self[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
-                         Attribute(Data::Hash("", kAim), ActorAttribute::kAiWeaponBlueprint)};
+    const Data self[] = {Data::Integer(ActorAttribute::kClassId, kActorClass),
+                         Data::Hash(ActorAttribute::kAiWeaponBlueprint, kAim)};
     const BlueprintData people[] = {{kOther, 0, self}};
-    const Data aim[] = {Attribute(Data::Float("", kChance), AimAttribute::kHitChance)};
+    const Data aim[] = {Data::Float(AimAttribute::kHitChance, kChance)};
     const BlueprintData minds[] = {{kAim, 0, aim}};
-    const Data easy[] = {Attribute(Data::Float("", 1), AiRulesAttribute::kHitChance)};
-    const Data hard[] = {Attribute(Data::Float("", 2), AiRulesAttribute::kHitChance),
-                         Attribute(Data::Float("", 0.5f), AiRulesAttribute::kNoticeTime)};
+    const Data easy[] = {Data::Float(AiRulesAttribute::kHitChance, 1)};
+    const Data hard[] = {Data::Float(AiRulesAttribute::kHitChance, 2),
+                         Data::Float(AiRulesAttribute::kNoticeTime, 0.5f)};
     const BlueprintData rules[] = {{kEasy, 0, easy}, {kHard, 0, hard}};
     AddBlueprints({{kActorCategory, people, {}}, {HashName("AI"), minds, {}}, {kAiRulesCategory, rules, {}}});
     gGameSettings.mOptions.mAiDifficulty = kEasy;

@@ -64,9 +64,8 @@ TEST_F(CharacterNodes, KnowWhereAGunCanPoint)
 {
     constexpr u32 kCanPoint = 4005;
     constexpr NameHash kPost = HashName("Post");
-    const BlueprintAttributeData limits[] = {
-        Named(TurretAttribute::kYawLimit, BlueprintAttributeData::Float("", 60)),
-        Named(TurretAttribute::kPitchLimit, BlueprintAttributeData::Float("", 30))};
+    const BlueprintAttributeData limits[] = {BlueprintAttributeData::Float(TurretAttribute::kYawLimit, 60),
+                                             BlueprintAttributeData::Float(TurretAttribute::kPitchLimit, 30)};
     LoadBlueprints(kTurretCategory, {{kPost, 0, limits}});
     auto *gun = new Turret(kNoEntity);
     gun->mBlueprintName = kPost;

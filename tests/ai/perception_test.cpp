@@ -28,16 +28,16 @@ void WriteSenses(Stream &file)
                            Data::Float("Cone.00.Range.Score", 18),
                            Data::Float("Cone.00.Range.Score.Minimum", 10),
                            Data::Float("Cone.02.Range", 500),
-                           Attribute(Data::Float("", 10), 0xCA199AC0),
-                           Attribute(Data::Float("", 20), 0x2666301A),
-                           Attribute(Data::Float("", 1), 0xAAAE3428),
-                           Attribute(Data::Float("", 0.5f), 0x1AC93EC8),
-                           Attribute(Data::Float("", 1), 0xDB14F3B5),
-                           Attribute(Data::Float("", 50), 0xA476A3C5)};
-    const Data watcher[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
-                            Attribute(Data::Hash("", kSenses), SenseAttribute::kEyes[0]),
-                            Attribute(Data::Hash("", kSenses), SenseAttribute::kEars[0]),
-                            Attribute(Data::Hash("", kTheDead), ActorAttribute::kTeam)};
+                           Data::Float(0xCA199AC0, 10),
+                           Data::Float(0x2666301A, 20),
+                           Data::Float(0xAAAE3428, 1),
+                           Data::Float(0x1AC93EC8, 0.5f),
+                           Data::Float(0xDB14F3B5, 1),
+                           Data::Float(0xA476A3C5, 50)};
+    const Data watcher[] = {Data::Integer(ActorAttribute::kClassId, kActorClass),
+                            Data::Hash(SenseAttribute::kEyes[0], kSenses),
+                            Data::Hash(SenseAttribute::kEars[0], kSenses),
+                            Data::Hash(ActorAttribute::kTeam, kTheDead)};
     const BlueprintData ai[] = {{kSenses, 0, senses}}, people[] = {{kWatcher, 0, watcher}};
     const BlueprintCategoryData categories[] = {{HashName("AI"), ai, {}}, {kActorCategory, people, {}}};
     WriteBlueprintsChunk(file, categories);

@@ -112,8 +112,7 @@ TEST_F(VehicleDrive, TankTurnsOnTheSpotOnASlope)
 TEST_F(VehicleDrive, DataSayHowLongItWaitsBetweenBursts)
 {
     constexpr NameHash kSlow = HashName("SlowTank");
-    const BlueprintAttributeData pause[] = {
-        Named(VehicleMindAttribute::kLongestPause, BlueprintAttributeData::Float("", 5))};
+    const BlueprintAttributeData pause[] = {BlueprintAttributeData::Float(VehicleMindAttribute::kLongestPause, 5)};
     LoadBlueprints(kVehicleCategory, {{kSlow, 0, pause}});
     GetMind().ApplyBlueprint(*FindBlueprint(kVehicleCategory, kSlow));
     EXPECT_EQ(GetMind().GetBurstPause(kNoEntity).x, 1);

@@ -181,9 +181,8 @@ TEST_F(Occlusion, GameAsksTheBlueprintOfTheSurface)
     StartGameOcclusion();
     EXPECT_EQ(PlayAt(15).mOcclusionCurrent, 0);
 
-    BlueprintAttributeData wall = BlueprintAttributeData::Float("", 0.25f);
-    BlueprintAttributeData flesh = BlueprintAttributeData::Float("", 0.125f);
-    wall.mName = flesh.mName = kSurfaceOcclusionAttribute;
+    const BlueprintAttributeData wall = BlueprintAttributeData::Float(kSurfaceOcclusionAttribute, 0.25f);
+    const BlueprintAttributeData flesh = BlueprintAttributeData::Float(kSurfaceOcclusionAttribute, 0.125f);
     const BlueprintData blueprints[] = {{kDefaultSurface, 0, {&wall, 1}}, {kFleshSurface, 0, {&flesh, 1}}};
     const BlueprintCategoryData categories[] = {{kSurfaceCategory, blueprints, {}}};
     ChunkFileWriter file;

@@ -116,12 +116,12 @@ private:
         using namespace PenetrationAttribute;
         const auto make = [](f32 base, f32 perMetre)
         {
-            return std::vector<Data>{Named(kBaseCost, Data::Float("", base)),
-                                     Named(kCostPerMetre, Data::Float("", perMetre)),
-                                     Named(kRicochetCost, Data::Float("", 60)),
-                                     Named(kMinAngle, Data::Float("", 70)),
-                                     Named(kMaxAngle, Data::Float("", 80)),
-                                     Named(kDeflection, Data::Float("", 0))};
+            return std::vector<Data>{Data::Float(kBaseCost, base),
+                                     Data::Float(kCostPerMetre, perMetre),
+                                     Data::Float(kRicochetCost, 60),
+                                     Data::Float(kMinAngle, 70),
+                                     Data::Float(kMaxAngle, 80),
+                                     Data::Float(kDeflection, 0)};
         };
         const std::vector<Data> stone = make(40, 900), wood = make(12, 400), metal = make(25, 5000);
         const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
@@ -135,26 +135,26 @@ private:
             ASSERT_TRUE(InsertMaterial(material, isNew));
         }
         using namespace WeaponAttribute;
-        const Data rapid[] = {Named(kItemType, Data::Integer("", 3)),
-                              Named(kDamageType, Data::Hash("", kBullet)),
-                              Named(kAmmoType, Data::Hash("", kRounds)),
-                              Named(kFireRate, Data::Float("", 9.73f)), // no shot falls on the end of a frame
-                              Named(kMinSpread, Data::Float("", 0.5f)),
-                              Named(kTargetSpread, Data::Float("", 1.5f)),
-                              Named(kMaxSpread, Data::Float("", 5)),
-                              Named(kSpreadPerShot, Data::Float("", 0.9f)),
-                              Named(kRecoveryDelay, Data::Float("", 0.2f)),
-                              Named(kSpreadRecoveryRate, Data::Float("", 0.1f)),
-                              Named(kIsAutomatic, Data::Bool("", true)),
-                              Named(kPelletCount, Data::Integer("", 1)),
-                              Named(kClipCapacity, Data::Integer("", 500))};
-        const Data rifle[] = {Named(kItemType, Data::Integer("", 1)),
-                              Named(kDamageType, Data::Hash("", kBullet)),
-                              Named(kAmmoType, Data::Hash("", kRounds)),
-                              Named(kBaseDamage, Data::Float("", 40)),
-                              Named(kFireRate, Data::Float("", 2)),
-                              Named(kPelletCount, Data::Integer("", 1)),
-                              Named(kClipCapacity, Data::Integer("", 10))};
+        const Data rapid[] = {Data::Integer(kItemType, 3),
+                              Data::Hash(kDamageType, kBullet),
+                              Data::Hash(kAmmoType, kRounds),
+                              Data::Float(kFireRate, 9.73f), // no shot falls on the end of a frame
+                              Data::Float(kMinSpread, 0.5f),
+                              Data::Float(kTargetSpread, 1.5f),
+                              Data::Float(kMaxSpread, 5),
+                              Data::Float(kSpreadPerShot, 0.9f),
+                              Data::Float(kRecoveryDelay, 0.2f),
+                              Data::Float(kSpreadRecoveryRate, 0.1f),
+                              Data::Bool(kIsAutomatic, true),
+                              Data::Integer(kPelletCount, 1),
+                              Data::Integer(kClipCapacity, 500)};
+        const Data rifle[] = {Data::Integer(kItemType, 1),
+                              Data::Hash(kDamageType, kBullet),
+                              Data::Hash(kAmmoType, kRounds),
+                              Data::Float(kBaseDamage, 40),
+                              Data::Float(kFireRate, 2),
+                              Data::Integer(kPelletCount, 1),
+                              Data::Integer(kClipCapacity, 10)};
         LoadBlueprints(kWeaponCategory,
                        {{kRapid, 0, {rapid, u32(std::size(rapid))}}, {kRifle, 0, {rifle, u32(std::size(rifle))}}});
     }
@@ -207,7 +207,7 @@ TEST_F(Ballistics, StoneStopsPlanksAndPlatesSlowAndFlatShotsGlanceOff)
 TEST_F(Ballistics, ExplosiveBulletsGoOffAtTheFirstThing)
 {
     using Data = BlueprintAttributeData;
-    const Data explosive[] = {Named(DamageTypeAttribute::kIsExplosive, Data::Bool("", true))};
+    const Data explosive[] = {Data::Bool(DamageTypeAttribute::kIsExplosive, true)};
     LoadBlueprints(kDamageTypeCategory, {{kBase, 0, {}}, {kBullet, kBase, {}}, {HashName("Shell"), kBase, explosive}});
     BuildDamageTypeIndex();
     Actor &shooter = AddShooter(kRifle, kFirstPlayer);
@@ -233,7 +233,7 @@ TEST_F(Ballistics, FarShotsFallAndDriftWithTheWind)
     Firearm &gun = GetGun(shooter);
     gun.GetWeaponAmmoRecord()->mWindFactor = 1;
     using Data = BlueprintAttributeData;
-    const Data rules[] = {Named(BallisticRule::kWind, Data::Bool("", true))};
+    const Data rules[] = {Data::Bool(BallisticRule::kWind, true)};
     LoadBlueprints(HashName("GameRules"), {{HashName("medium"), 0, rules}});
     const i32 wind = AllocateWindAffector();
     struct Row

@@ -27,44 +27,38 @@ inline constexpr NameHash kDrudge = HashName("Drudge"), kLimping = HashName("Lim
 /// What the client halves were told, one letter each.
 inline std::string sTold;
 
-inline BlueprintAttributeData Attribute(BlueprintAttributeData attribute, NameHash name)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
 inline void WriteCharacterData(Stream &file)
 {
     using Data = BlueprintAttributeData;
-    const Data harmless[] = {Attribute(Data::Bool("", false), DamageTypeAttribute::kHurtsPlayers)};
+    const Data harmless[] = {Data::Bool(DamageTypeAttribute::kHurtsPlayers, false)};
     const BlueprintData types[] = {
         {kBase, 0, {}}, {kBullet, kBase, {}}, {kMeleeDamage, kBase, {}}, {kHarmless, kBase, harmless}};
-    const Data bandage[] = {Attribute(Data::Integer("", 0), 0x51DDE356),
-                            Attribute(Data::Float("", 3), 0x28B065EF),
-                            Attribute(Data::Float("", 2), 0x1A7037CF),
-                            Attribute(Data::Float("", 30), 0x7D2106EC)};
-    const Data rounds[] = {Attribute(Data::Float("", 1000), WeaponAttribute::kMaximumCount)};
+    const Data bandage[] = {Data::Integer(0x51DDE356, 0),
+                            Data::Float(0x28B065EF, 3),
+                            Data::Float(0x1A7037CF, 2),
+                            Data::Float(0x7D2106EC, 30)};
+    const Data rounds[] = {Data::Float(WeaponAttribute::kMaximumCount, 1000)};
     const BlueprintData items[] = {{kBandage, 0, bandage}, {kRounds, 0, rounds}};
     using namespace WeaponAttribute;
-    const Data rifle[] = {Attribute(Data::Integer("", 1), kItemType),
-                          Attribute(Data::Hash("", kBullet), kDamageType),
-                          Attribute(Data::Hash("", kRounds), kAmmoType),
-                          Attribute(Data::Float("", 40), kBaseDamage),
-                          Attribute(Data::Float("", 2), kFireRate),
-                          Attribute(Data::Float("", 160), kPenetrationPower),
-                          Attribute(Data::Float("", 0), kMaxSpread),
-                          Attribute(Data::Float("", 3), kNearMissOfPlayers),
-                          Attribute(Data::Integer("", 1), kPelletCount),
-                          Attribute(Data::Integer("", 10), kClipCapacity)};
-    const Data gun[] = {Attribute(Data::Integer("", 3), kItemType),
-                        Attribute(Data::Hash("", kBullet), kDamageType),
-                        Attribute(Data::Hash("", kRounds), kAmmoType),
-                        Attribute(Data::Float("", 10), kFireRate),
-                        Attribute(Data::Bool("", true), kIsAutomatic),
-                        Attribute(Data::Integer("", 1), kPelletCount),
-                        Attribute(Data::Integer("", 500), kClipCapacity)};
+    const Data rifle[] = {Data::Integer(kItemType, 1),
+                          Data::Hash(kDamageType, kBullet),
+                          Data::Hash(kAmmoType, kRounds),
+                          Data::Float(kBaseDamage, 40),
+                          Data::Float(kFireRate, 2),
+                          Data::Float(kPenetrationPower, 160),
+                          Data::Float(kMaxSpread, 0),
+                          Data::Float(kNearMissOfPlayers, 3),
+                          Data::Integer(kPelletCount, 1),
+                          Data::Integer(kClipCapacity, 10)};
+    const Data gun[] = {Data::Integer(kItemType, 3),
+                        Data::Hash(kDamageType, kBullet),
+                        Data::Hash(kAmmoType, kRounds),
+                        Data::Float(kFireRate, 10),
+                        Data::Bool(kIsAutomatic, true),
+                        Data::Integer(kPelletCount, 1),
+                        Data::Integer(kClipCapacity, 500)};
     const BlueprintData weapons[] = {{kRifle, 0, rifle}, {kGun, 0, gun}};
-    const Data drudge[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId)};
+    const Data drudge[] = {Data::Integer(ActorAttribute::kClassId, kActorClass)};
     const BlueprintData people[] = {{kDrudge, 0, drudge}, {kLimping, kDrudge, {}}, {kNobody, 0, {}}};
     const BlueprintCategoryData categories[] = {{kDamageTypeCategory, types, {}},
                                                 {kItemCategory, items, {}},

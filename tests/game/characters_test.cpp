@@ -208,6 +208,7 @@ TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)
     actor.mItems.GiveItem(kBandage);
     actor.SetActorConditionState(Posture::Crouch);
     actor.SetHealth(35);
+    actor.Heal(40, 3);
     const std::vector<u8> record = Save(actor);
     for (u32 size = 0; size <= record.size(); ++size)
     {
@@ -415,7 +416,7 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
 
 TEST_F(Characters, EnemiesAreWorthLessWithEachCall)
 {
-    const BlueprintAttributeData worth[] = {Named(ActorAttribute::kScore, BlueprintAttributeData::Float("", 100))};
+    const BlueprintAttributeData worth[] = {BlueprintAttributeData::Float(ActorAttribute::kScore, 100)};
     LoadBlueprints(kActorCategory, {{HashName("Prize"), 0, worth}});
     static f32 sValue;
     gMessageHooks.mWorldMessage = [](const EntityMessage &message)
@@ -489,8 +490,8 @@ TEST_F(Characters, HealthComesBackOrRunsOutAtItsRate)
 
 TEST_F(Characters, RegionsMarkWhoIsInThem)
 {
-    const BlueprintAttributeData switches[] = {Named(0x18321BFD, BlueprintAttributeData::Bool("", true)),
-                                               Named(0xF8077D64, BlueprintAttributeData::Bool("", true))};
+    const BlueprintAttributeData switches[] = {BlueprintAttributeData::Bool(0x18321BFD, true),
+                                               BlueprintAttributeData::Bool(0xF8077D64, true)};
     LoadBlueprints(kPhysicalObjectCategory, {{HashName("Thicket"), 0, switches}});
     auto *thicket = new MarkupVolume(kNoEntity);
     thicket->mShapes.AddShape(new VolumeSphere({10, 0, 0}, 3));
@@ -546,7 +547,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
 {
     gGameSettings.mIsCampaign = false;
     gGameSettings.mIsAdversarial = true;
-    const BlueprintAttributeData penalty[] = {Named(0x4D1DA5E0, BlueprintAttributeData::Integer("", -5))};
+    const BlueprintAttributeData penalty[] = {BlueprintAttributeData::Integer(0x4D1DA5E0, -5)};
     LoadBlueprints(0x72ADFECF, {{0xB30E96F3, 0, penalty}});
     const struct
     {
@@ -654,8 +655,8 @@ TEST_F(Characters, TanksHideWhoIsInThem)
 TEST_F(Characters, SeatsAreFoundByTheirNumber)
 {
     const NameHash kTruck = HashName("Truck"), kSeats = HashName("Seats"), kBench = HashName("Bench");
-    const BlueprintAttributeData truck[] = {Named(0x8C67E927, BlueprintAttributeData::Hash("", kSeats))};
-    const BlueprintAttributeData seats[] = {Named(0x992C9C1B + 1, BlueprintAttributeData::Hash("", kBench))};
+    const BlueprintAttributeData truck[] = {BlueprintAttributeData::Hash(0x8C67E927, kSeats)};
+    const BlueprintAttributeData seats[] = {BlueprintAttributeData::Hash(0x992C9C1B + 1, kBench)};
     LoadBlueprints(kPhysicalObjectCategory, {{kTruck, 0, truck}});
     LoadBlueprints(0x14638F2C, {{kSeats, 0, seats}, {kBench, 0, {}}});
     PhysicsObject &vehicle = AddCrate({});
@@ -670,13 +671,11 @@ TEST_F(Characters, SeatsAreFoundByTheirNumber)
 TEST_F(Characters, BlastsThatDontHurtSomebodyCanChangeHim)
 {
     const NameHash kSmoke = HashName("Smoke"), kSleeper = HashName("Sleeper");
-    const BlueprintAttributeData smoke[] = {
-        Named(DamageTypeAttribute::kHurtsOthers, BlueprintAttributeData::Bool("", false))};
-    const BlueprintAttributeData sleeper[] = {Named(0xFBA58E20, BlueprintAttributeData::Hash("", kDrudge)),
-                                              Named(0xFBA58E24, BlueprintAttributeData::Hash("", HashName("Wakes")))};
+    const BlueprintAttributeData smoke[] = {BlueprintAttributeData::Bool(DamageTypeAttribute::kHurtsOthers, false)};
+    const BlueprintAttributeData sleeper[] = {BlueprintAttributeData::Hash(0xFBA58E20, kDrudge),
+                                              BlueprintAttributeData::Hash(0xFBA58E24, HashName("Wakes"))};
     LoadBlueprints(kDamageTypeCategory, {{kSmoke, 0, smoke}});
-    const BlueprintAttributeData drudge[] = {
-        Named(ActorAttribute::kClassId, BlueprintAttributeData::Integer("", kActorClass))};
+    const BlueprintAttributeData drudge[] = {BlueprintAttributeData::Integer(ActorAttribute::kClassId, kActorClass)};
     LoadBlueprints(kActorCategory, {{kSleeper, 0, sleeper}, {kDrudge, 0, drudge}});
     Actor &actor = AddCharacter(kNoEntity, {2, 0, 0});
     const EntityId id = actor.GetId();

@@ -719,9 +719,8 @@ TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
     EXPECT_NEAR(far.GetPlace().z, 12, 0.05f);
 
     // A request without a source says where to.
-    const BlueprintAttributeData push[] = {
-        Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 8)),
-        Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 150))};
+    const BlueprintAttributeData push[] = {BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 8),
+                                           BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, 150)};
     LoadBlueprints(kBlastCategory, {{HashName("Push"), 0, push}});
     Send(far.GetId(), MessageId::BlastRequest, BlastPayload{.mBlueprint = HashName("Push"), .mAngles = {kPi / 2}});
     PlayObjects(1);

@@ -82,14 +82,13 @@ TEST_F(LevelFields, WindWandersAndComesInGusts)
 {
     const auto load = [](f32 deviation, f32 chance)
     {
-        const BlueprintAttributeData wind[] = {
-            Named(WindAttribute::kMeanStrength, BlueprintAttributeData::Float("", 3)),
-            Named(WindAttribute::kDeviation, BlueprintAttributeData::Float("", deviation)),
-            Named(WindAttribute::kGustStrength, BlueprintAttributeData::Float("", 9)),
-            Named(WindAttribute::kGustInterval, BlueprintAttributeData::Float("", 20)),
-            Named(WindAttribute::kGustChance, BlueprintAttributeData::Float("", chance)),
-            Named(WindAttribute::kGustHoldMin, BlueprintAttributeData::Float("", 1)),
-            Named(WindAttribute::kGustHoldMax, BlueprintAttributeData::Float("", 2))};
+        const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float(WindAttribute::kMeanStrength, 3),
+                                               BlueprintAttributeData::Float(WindAttribute::kDeviation, deviation),
+                                               BlueprintAttributeData::Float(WindAttribute::kGustStrength, 9),
+                                               BlueprintAttributeData::Float(WindAttribute::kGustInterval, 20),
+                                               BlueprintAttributeData::Float(WindAttribute::kGustChance, chance),
+                                               BlueprintAttributeData::Float(WindAttribute::kGustHoldMin, 1),
+                                               BlueprintAttributeData::Float(WindAttribute::kGustHoldMax, 2)};
         LoadBlueprints(kWindCategory, {{HashName("Breeze"), 0, wind}});
     };
     load(0, 0);

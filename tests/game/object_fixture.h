@@ -15,13 +15,6 @@
 
 namespace Kovra
 {
-/// For attributes whose hashes are known, but not their names.
-inline BlueprintAttributeData Named(NameHash name, BlueprintAttributeData attribute)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
 class ObjectTest : public LogicTest
 {
 protected:

@@ -324,9 +324,9 @@ TEST_F(Objects, ClientHalfIsMadeFromItsDataAndFollowsTheState)
 
 TEST_F(Objects, BurnsForAWhileAfterAHit)
 {
-    const BlueprintAttributeData fire[] = {Named(0x8F50393E, BlueprintAttributeData::Float("", 2)),
-                                           Named(0xDF0394FA, BlueprintAttributeData::Float("", 6)),
-                                           Named(0xA112D334, BlueprintAttributeData::Hash("", 77))};
+    const BlueprintAttributeData fire[] = {BlueprintAttributeData::Float(0x8F50393E, 2),
+                                           BlueprintAttributeData::Float(0xDF0394FA, 6),
+                                           BlueprintAttributeData::Hash(0xA112D334, 77)};
     LoadBlueprints(kDamageTypeCategory, {{HashName("Fire"), 0, fire}});
     PhysicsObject &crate = AddCrate({0, -0.5f, 0});
     Send(crate.GetId(), MessageId::Damage, MakeDamageEvent(HashName("Fire"), crate.GetId(), 1, kShooter));
@@ -340,11 +340,10 @@ TEST_F(Objects, BurnsForAWhileAfterAHit)
 
 TEST_F(Objects, ExplosionHurtsAndPushesLessFartherAway)
 {
-    const BlueprintAttributeData blast[] = {
-        Named(BlastAttribute::kInnerDamage, BlueprintAttributeData::Float("", 8)),
-        Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 1)),
-        Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 5)),
-        Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 40))};
+    const BlueprintAttributeData blast[] = {BlueprintAttributeData::Float(BlastAttribute::kInnerDamage, 8),
+                                            BlueprintAttributeData::Float(BlastAttribute::kInnerDistance, 1),
+                                            BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 5),
+                                            BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, 40)};
     LoadBlueprints(kBlastCategory, {{HashName("Bomb"), 0, blast}});
     const EntityId bomb = AddCrate({0, -0.5f, 0}).GetId();
     PhysicsObject &crate = AddCrate({3, -0.5f, 0});
@@ -400,7 +399,7 @@ TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)
 TEST_F(Objects, DisappearsWithAnEffect)
 {
     LoadBoxModel("Box");
-    const BlueprintAttributeData important[] = {Named(0xBA8879A4, BlueprintAttributeData::Integer("", 2))};
+    const BlueprintAttributeData important[] = {BlueprintAttributeData::Integer(0xBA8879A4, 2)};
     LoadBlueprints(0xBE07CD4E, {{HashName("Burn"), 0, important}, {HashName("Fade"), 0, {}}});
     auto *box = new PhysicsObject(kNoEntity);
     box->SetModelPartWord(HashName("Box"), 0);
@@ -583,8 +582,7 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     constexpr NameHash kSet = HashName("Wears a hat"), kSmall = HashName("Small");
     const BlueprintAttributeData hat[] = {BlueprintAttributeData::Hash("Model", HashName("Hat")),
                                           BlueprintAttributeData::Hash("Locator", HashName("Hook"))};
-    const BlueprintAttributeData numbered[] = {
-        Named(AnimationSetAttribute::kEntry, BlueprintAttributeData::Integer("", 7))};
+    const BlueprintAttributeData numbered[] = {BlueprintAttributeData::Integer(AnimationSetAttribute::kEntry, 7)};
     LoadBlueprints(kAnimationSetCategory, {{kSet, 0, hat}, {kSmall, 0, numbered}});
     auto *box = new PhysicsObject(kNoEntity);
     box->SetModelPartWord(HashName("Box"), 0);
@@ -760,8 +758,8 @@ TEST_F(Objects, ThingsReactToHitsForAWhile)
     LoadBoxModel("Box");
     const NameHash kSwing = HashName("Swing");
     const BlueprintAttributeData swing[] = {
-        Named(AnimationSetAttribute::kClip, BlueprintAttributeData::Hash("", StoreRisingClip("swing", 0.5f)))};
-    const BlueprintAttributeData lamp[] = {Named(HitReactor::kAttribute, BlueprintAttributeData::Hash("", kSwing))};
+        BlueprintAttributeData::Hash(AnimationSetAttribute::kClip, StoreRisingClip("swing", 0.5f))};
+    const BlueprintAttributeData lamp[] = {BlueprintAttributeData::Hash(HitReactor::kAttribute, kSwing)};
     LoadBlueprints(kAnimationSetCategory, {{kSwing, 0, swing}});
     LoadBlueprints(HashName("PhysicalObject"), {{HashName("Lamp"), 0, lamp}});
     auto *box = new PhysicsObject(kNoEntity);

@@ -22,14 +22,14 @@ protected:
     void SetUp() override
     {
         ObjectTest::SetUp();
-        const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
-                                                Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
-                                                Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
-                                                Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
-        const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
-                                                   Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
-                                                   Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
-                                                   Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
+        const BlueprintAttributeData rifle[] = {BlueprintAttributeData::Integer(0xC689FBB6, 2),
+                                                BlueprintAttributeData::Hash(0x9AB887F7, kRifle),
+                                                BlueprintAttributeData::Integer(0xD79E6671, 3),
+                                                BlueprintAttributeData::Integer(0x4446AF1F, 7)};
+        const BlueprintAttributeData medicine[] = {BlueprintAttributeData::Integer(0xC689FBB6, 3),
+                                                   BlueprintAttributeData::Hash(0x86DFF4E0, kMedicine),
+                                                   BlueprintAttributeData::Float(0x98A44BF5, 10),
+                                                   BlueprintAttributeData::Integer(0x9F05FBFC, 3)};
         LoadBlueprints(kPickups, {{kRifle, 0, rifle}, {kMedicine, 0, medicine}});
     }
 };
@@ -122,8 +122,8 @@ TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
 
 TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)
 {
-    const BlueprintAttributeData medicine[] = {Named(0x51DDE356, BlueprintAttributeData::Integer("", 0)),
-                                               Named(0x28B065EF, BlueprintAttributeData::Float("", 3))};
+    const BlueprintAttributeData medicine[] = {BlueprintAttributeData::Integer(0x51DDE356, 0),
+                                               BlueprintAttributeData::Float(0x28B065EF, 3)};
     LoadBlueprints(kItemCategory, {{kMedicine, 0, medicine}});
     auto *taker = new Actor(kNoEntity);
     StartObject(*taker);
@@ -151,9 +151,9 @@ TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
     EffectRecords().Write(file, "Away");
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "effects"));
-    const BlueprintAttributeData flag[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 6)),
-                                           Named(0xA403E5BC, BlueprintAttributeData::Hash("", HashName("AtHome"))),
-                                           Named(0xC28D08EA, BlueprintAttributeData::Hash("", HashName("Away")))};
+    const BlueprintAttributeData flag[] = {BlueprintAttributeData::Integer(0xC689FBB6, 6),
+                                           BlueprintAttributeData::Hash(0xA403E5BC, HashName("AtHome")),
+                                           BlueprintAttributeData::Hash(0xC28D08EA, HashName("Away"))};
     ClearBlueprints();
     LoadBlueprints(kPickups, {{HashName("Flag"), 0, flag}});
     PickupObject *pickup =
@@ -186,11 +186,11 @@ TEST_F(Pickups, GoAndComeBackWithEffects)
     }
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "effects"));
-    const BlueprintAttributeData charm[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
-                                            Named(0x98A44BF5, BlueprintAttributeData::Float("", 1)),
-                                            Named(0x62358047, BlueprintAttributeData::Hash("", HashName("Vanish"))),
-                                            Named(0x485710BD, BlueprintAttributeData::Hash("", HashName("Appear"))),
-                                            Named(0xD180E532, BlueprintAttributeData::Hash("", HashName("Glow")))};
+    const BlueprintAttributeData charm[] = {BlueprintAttributeData::Integer(0xC689FBB6, 3),
+                                            BlueprintAttributeData::Float(0x98A44BF5, 1),
+                                            BlueprintAttributeData::Hash(0x62358047, HashName("Vanish")),
+                                            BlueprintAttributeData::Hash(0x485710BD, HashName("Appear")),
+                                            BlueprintAttributeData::Hash(0xD180E532, HashName("Glow"))};
     ClearBlueprints();
     LoadBlueprints(kPickups, {{HashName("Charm"), 0, charm}});
     PickupObject *pickup = SpawnPickup({.mBlueprint = HashName("Charm"), .mPosition = {2, -0.5f, 0}});

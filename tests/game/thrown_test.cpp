@@ -35,40 +35,40 @@ protected:
         using namespace ThrownAttribute;
         const auto makeItem = [](i32 type)
         {
-            return std::vector<Data>{Named(WeaponAttribute::kItemType, Data::Integer("", type)),
-                                     Named(WeaponAttribute::kCount, Data::Float("", 3)),
-                                     Named(WeaponAttribute::kMaximumCount, Data::Float("", 3)),
-                                     Named(kExplosionDamageType, Data::Hash("", kBullet)),
-                                     Named(kExplosionDamage, Data::Float("", 60)),
-                                     Named(kInnerRadius, Data::Float("", 2)),
-                                     Named(kOuterRadius, Data::Float("", 6)),
-                                     Named(kExplosionImpulse, Data::Float("", 5)),
-                                     Named(kShapeSize, Data::Float("", 0.05f)),
-                                     Named(kFuseTime, Data::Float("", 2)),
-                                     Named(kLaunchSpeed, Data::Float("", 12)),
-                                     Named(kPitchOffset, Data::Float("", 10)),
-                                     Named(TrapAttribute::kHealth, Data::Float("", 5)),
-                                     Named(TrapAttribute::kArmingDelay, Data::Float("", 0.5f)),
-                                     Named(TrapAttribute::kHasBox, Data::Bool("", true))};
+            return std::vector<Data>{Data::Integer(WeaponAttribute::kItemType, type),
+                                     Data::Float(WeaponAttribute::kCount, 3),
+                                     Data::Float(WeaponAttribute::kMaximumCount, 3),
+                                     Data::Hash(kExplosionDamageType, kBullet),
+                                     Data::Float(kExplosionDamage, 60),
+                                     Data::Float(kInnerRadius, 2),
+                                     Data::Float(kOuterRadius, 6),
+                                     Data::Float(kExplosionImpulse, 5),
+                                     Data::Float(kShapeSize, 0.05f),
+                                     Data::Float(kFuseTime, 2),
+                                     Data::Float(kLaunchSpeed, 12),
+                                     Data::Float(kPitchOffset, 10),
+                                     Data::Float(TrapAttribute::kHealth, 5),
+                                     Data::Float(TrapAttribute::kArmingDelay, 0.5f),
+                                     Data::Bool(TrapAttribute::kHasBox, true)};
         };
         std::vector<Data> grenade = makeItem(7), contact = makeItem(7), mine = makeItem(8), tripmine = makeItem(9),
                           satchel = makeItem(10);
-        contact.push_back(Named(kContactBehaviour, Data::Integer("", 1)));
+        contact.push_back(Data::Integer(kContactBehaviour, 1));
         std::vector<Data> late = contact;
-        late.push_back(Named(kArmingTime, Data::Float("", 5)));
-        late.push_back(Named(kPickup, Data::Hash("", kLateGrenade)));
+        late.push_back(Data::Float(kArmingTime, 5));
+        late.push_back(Data::Hash(kPickup, kLateGrenade));
         for (u32 side = 0; side < 6; ++side)
         {
-            mine.push_back(Named(TrapAttribute::kBox[side], Data::Float("", side & 1 ? 0.5f : -0.5f)));
+            mine.push_back(Data::Float(TrapAttribute::kBox[side], side & 1 ? 0.5f : -0.5f));
         }
-        tripmine.push_back(Named(TrapAttribute::kKind, Data::Integer("", 1)));
-        satchel.push_back(Named(TrapAttribute::kKind, Data::Integer("", 2)));
+        tripmine.push_back(Data::Integer(TrapAttribute::kKind, 1));
+        satchel.push_back(Data::Integer(TrapAttribute::kKind, 2));
         std::vector<Data> painted = mine, lantern = grenade;
-        painted.push_back(Named(kModel, Data::Hash("", HashName("Plain"))));
-        painted.push_back(Named(TrapAttribute::kFriendlyModel, Data::Hash("", HashName("Painted"))));
-        lantern.push_back(Named(kModel, Data::Hash("", HashName("Plain"))));
-        lantern.push_back(Named(kAttachmentModel, Data::Hash("", HashName("Painted"))));
-        lantern.push_back(Named(kAttachmentLocator, Data::Hash("", HashName("Hook"))));
+        painted.push_back(Data::Hash(kModel, HashName("Plain")));
+        painted.push_back(Data::Hash(TrapAttribute::kFriendlyModel, HashName("Painted")));
+        lantern.push_back(Data::Hash(kModel, HashName("Plain")));
+        lantern.push_back(Data::Hash(kAttachmentModel, HashName("Painted")));
+        lantern.push_back(Data::Hash(kAttachmentLocator, HashName("Hook")));
         const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
         LoadBlueprints(kPickupCategory, {{kLateGrenade, 0, {}}});
         LoadBlueprints(kItemCategory,
@@ -448,6 +448,7 @@ TEST_F(Thrown, GuestsWhoTakeOneBackHaveItAgain)
     const Item &grenade = *guest.mItems.FindItem(kItemGroup, kGrenade);
     GenericProjectile *held = LaunchThrownProjectile({.mItem = kGrenade}, guest);
     ASSERT_TRUE(held);
+    EXPECT_EQ(LaunchThrownProjectile({.mItem = kGrenade}, guest), held); // again, before he could say that he had
     EXPECT_EQ(grenade.GetCount(), 2u);
     EntityMessage *message = CreateEntityMessage(MessageId::Destroy);
     message->mSenderMachine = 1;

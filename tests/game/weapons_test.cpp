@@ -148,7 +148,7 @@ TEST_F(Weapons, FullPocketsLeaveTheRestForTheClip)
 
 TEST_F(Weapons, HeldTriggerLoadsWhatIsEmptyAndRulesKeepAReserve)
 {
-    const BlueprintAttributeData least = Attribute(BlueprintAttributeData::Integer("", 20), 0xCD8CCA03);
+    const BlueprintAttributeData least = BlueprintAttributeData::Integer(0xCD8CCA03, 20);
     const BlueprintData rules[] = {{0x0F08F1AF, 0, {&least, 1}}};
     const BlueprintCategoryData categories[] = {{0xC53E9AE1, rules, {}}};
     ChunkFileWriter file;

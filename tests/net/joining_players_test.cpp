@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/player_info.h"
 #include "net/game/lasting_messages.h"
 #include "play/game_rules.h"
 
@@ -100,6 +101,15 @@ TEST_F(JoiningPlayers, NothingOfTheLastWorldCountsInThisOne)
     EXPECT_TRUE(Counts(MessageId::PackedDamage, 19, true)) << "reliable ones come in their order";
     EXPECT_FALSE(Counts(MessageId::NearMiss, 19, false));
     EXPECT_TRUE(Counts(MessageId::NearMiss, 21, false));
+}
+
+TEST_F(JoiningPlayers, NobodyHasTheScoreOfWhoLeftBeforeHim)
+{
+    constexpr EntityId kFreed = 1003;
+    EnsurePlayerInfoRecord(kFreed)->mScore.mScore = 7;
+    NoteJoiningMachine(kFreed);
+    EXPECT_EQ(EnsurePlayerInfoRecord(kFreed)->mScore.mScore, 0);
+    ClearPlayerInfoRecords();
 }
 
 TEST_F(JoiningPlayers, OneWhoLoadsForLongHoldsUpHisFriendAlone)

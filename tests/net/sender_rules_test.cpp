@@ -31,15 +31,15 @@ protected:
     {
         CharacterTest::SetUp();
         using Data = BlueprintAttributeData;
-        const Data thing[] = {Named(WeaponAttribute::kItemType, Data::Integer("", 7)),
-                              Named(WeaponAttribute::kCount, Data::Float("", 3)),
-                              Named(WeaponAttribute::kMaximumCount, Data::Float("", 3)),
-                              Named(ThrownAttribute::kExplosionDamage, Data::Float("", 60)),
-                              Named(ThrownAttribute::kFuseTime, Data::Float("", 2)),
-                              Named(ThrownAttribute::kLaunchSpeed, Data::Float("", 12))};
+        const Data thing[] = {Data::Integer(WeaponAttribute::kItemType, 7),
+                              Data::Float(WeaponAttribute::kCount, 3),
+                              Data::Float(WeaponAttribute::kMaximumCount, 3),
+                              Data::Float(ThrownAttribute::kExplosionDamage, 60),
+                              Data::Float(ThrownAttribute::kFuseTime, 2),
+                              Data::Float(ThrownAttribute::kLaunchSpeed, 12)};
         Data mine[std::size(thing)];
         std::copy(std::begin(thing), std::end(thing), mine);
-        mine[0] = Named(WeaponAttribute::kItemType, Data::Integer("", 8));
+        mine[0] = Data::Integer(WeaponAttribute::kItemType, 8);
         LoadBlueprints(kItemCategory, {{kGrenade, 0, thing}, {kMine, 0, mine}});
 
         GameSetup setup;

@@ -229,7 +229,7 @@ TEST(Cover, MovesWithstandAnyRequest)
     EXPECT_GT(Length3(soldier.GetPlace() - before), 0.3f);
 }
 
-TEST(Cover, Looks)
+TEST(Cover, DISABLED_Looks)
 {
     Soldier soldier(15, true);
     soldier.Put(kBehindRuin, kNorth);

@@ -199,10 +199,14 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
 
     // Two against none: he may change sides, and begins anew there. Once.
     FindPlayerRecord(kOther)->mTeamSlot = 0;
+    FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
     AskForOtherTeam();
     mGame.Wait(0.2f);
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
+    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0) << "they were taken from those for whom he plays now";
+    ASSERT_TRUE(Find(PickupKind::Tag, 0));
+    EXPECT_EQ(Find(PickupKind::Tag, 0)->GetContent().mQuantity, 2);
     EXPECT_FALSE(CanChangeTeam(kHostId));
     EXPECT_GT(Length3(GetOwn().GetPosition() - red), 30);
 
@@ -269,6 +273,14 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(3.3f);
     EXPECT_GE(GetTeamScore(0), before + 2);
     EXPECT_EQ(ownsZone(0), 1u);
+    EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n");
+    for (BaseEntity *entity : WalkEntities())
+    {
+        entity->GetClassId() == ControlledZone::kClass ? static_cast<ControlledZone *>(entity)->SetOwner(0) : void();
+    }
+    mGame.Wait(1);
+    EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimer"), "00:19\n") << "until he has won";
+    EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimerReason").substr(0, 8), "Hold all");
 
     gGameSettings.mMode = GameMode::TeamDistanceKing;
     PlaceMatchThings();

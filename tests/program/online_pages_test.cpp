@@ -25,7 +25,7 @@
 
 namespace Kovra
 {
-static const ListBox &GetList(const char *name)
+static ListBox &GetList(const char *name)
 {
     return *AsListBox(FindGUIWidget(HashName(name)));
 }
@@ -164,7 +164,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     ExpectAllReasonsHaveTexts();
 
     // Nothing, one game, and as many as there can be
-    const ListBox &list = GetList("Browser.List");
+    ListBox &list = GetList("Browser.List");
     for (const u32 count : {0u, 1u, SearchResults::kMost})
     {
         FindMadeUpGames(count);
@@ -181,8 +181,14 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
         player.Run(sort);
         EXPECT_NE(GetShownNames(1)[0], first) << "the other way round";
     }
+    constexpr u32 kChosen = 5;
+    list.SetListBoxSelection(kChosen);
+    player.Wait(0.1f);
+    const std::string chosen = GetShownNames(kChosen + 1)[kChosen];
     player.Run("Frontend.Browse.SortPlayers");
     EXPECT_EQ(Answer("Frontend.Browse.Vis.NumPlayers 0").substr(0, 2), "1/");
+    player.Wait(0.1f);
+    EXPECT_EQ(GetShownNames(SearchResults::kMost)[static_cast<u32>(list.GetSelection())], chosen);
     EXPECT_EQ(Answer("Frontend.Browse.Pop.Desc 512"), "");
 
     // One kind of host always stays

@@ -218,14 +218,11 @@ TEST(ViewTuning, ComesFromABlueprint)
         LoadViewTuning();
     };
     InitBlueprints();
-    BlueprintAttributeData attributes[] = {BlueprintAttributeData::Float("", 20),
-                                           BlueprintAttributeData::Bool("", false),
-                                           BlueprintAttributeData::Integer("", 3),
-                                           BlueprintAttributeData::Integer("", 9)};
-    attributes[0].mName = 0xa737080c;
-    attributes[1].mName = 0xef51155e;
-    attributes[2].mName = 0xf9ff1c69;
-    attributes[3].mName = 0x5c17b09b; // of another kind: doesn't count
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Float(0xa737080c, 20),
+        BlueprintAttributeData::Bool(0xef51155e, false),
+        BlueprintAttributeData::Integer(0xf9ff1c69, 3),
+        BlueprintAttributeData::Integer(0x5c17b09b, 9)}; // of another kind: doesn't count
     load(attributes);
     EXPECT_EQ(gViewTuning.mMaxLuminance, 20);
     EXPECT_FALSE(gViewTuning.mBloomEnabled);

@@ -429,10 +429,10 @@ TEST_F(WorldObjects, ANewStateBeginsAsTheLastOneEnded)
 
 TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 {
-    const BlueprintAttributeData bomb[] = {Named(BlastAttribute::kInnerDamage, BlueprintAttributeData::Float("", 8)),
-                                           Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 1)),
-                                           Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 5)),
-                                           Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 40))};
+    const BlueprintAttributeData bomb[] = {BlueprintAttributeData::Float(BlastAttribute::kInnerDamage, 8),
+                                           BlueprintAttributeData::Float(BlastAttribute::kInnerDistance, 1),
+                                           BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 5),
+                                           BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, 40)};
     LoadBlueprints(kBlastCategory, {{HashName("Bomb"), 0, bomb}});
     ToggleTemplate toggle; // that changes all the time
     toggle.mId = 20;
@@ -463,9 +463,9 @@ TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 
 TEST_F(WorldObjects, AFanBlowsAtWhatIsBeforeIt)
 {
-    const BlueprintAttributeData wind[] = {Named(BlastAttribute::kInnerDistance, BlueprintAttributeData::Float("", 5)),
-                                           Named(BlastAttribute::kOuterDistance, BlueprintAttributeData::Float("", 6)),
-                                           Named(BlastAttribute::kInnerImpulse, BlueprintAttributeData::Float("", 2))};
+    const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float(BlastAttribute::kInnerDistance, 5),
+                                           BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 6),
+                                           BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, 2)};
     LoadBlueprints(kBlastCategory, {{HashName("Wind"), 0, wind}});
     VolumePulseTemplate sphere, box;
     sphere.mId = 20;

@@ -5,6 +5,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/squads/infantry_squad.h"
 #include "ai/tasks/game_support.h"
+#include "core/containers/resize_array.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "entity/classes/nodes/node_tree.h"
@@ -183,13 +184,10 @@ void NodeQuery::Transfer(NodeFields &fields, u32 version)
         TransferSource(fields);
     }
     fields.If(version > 0, count);
-    if (count > kMostScorers)
+    if (count > kMostScorers || !ResizeArray(mScorers, count))
     {
         fields.GetStream().Fail("a search by too many measures");
         return;
-    }
-    while (mScorers.GetCount() < count && mScorers.GrowAndAppend({}))
-    {
     }
     for (QueryScorer &scorer : mScorers)
     {

@@ -2,6 +2,7 @@
 
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_store.h"
+#include "core/containers/resize_array.h"
 #include "physics/collision/navigation_rays.h"
 
 #include <algorithm>
@@ -267,7 +268,7 @@ bool FinishNavGraph(NavGraph &graph)
     DynamicArray<Bounds> boxes;
     DynamicArray<u32> places;
     NavGraph sorted;
-    if (!boxes.ReserveArray(count) || !places.ReserveArray(count) || !sorted.mNodes.ReserveArray(count) ||
+    if (!boxes.ReserveArray(count) || !ResizeArray(places, count) || !sorted.mNodes.ReserveArray(count) ||
         !sorted.mLinks.ReserveArray(graph.mLinks.GetCount()) || !sorted.mSight.ReserveArray(graph.mSight.GetCount()))
     {
         return false;
@@ -275,19 +276,15 @@ bool FinishNavGraph(NavGraph &graph)
     for (const NavNode &node : graph.mNodes)
     {
         boxes.AppendToArray(GetNavNodeBounds(node));
-        places.AppendToArray(0);
     }
     if (count && !BuildNavigationTree(sorted.mTree, {boxes.GetData(), count}, places.GetData()))
     {
         return false;
     }
     DynamicArray<u32> order; // which node comes to a place
-    if (!order.ReserveArray(count))
+    if (!ResizeArray(order, count))
     {
         return false;
-    }
-    while (order.AppendToArray(0))
-    {
     }
     for (u32 node = 0; node < count; ++node)
     {

@@ -5,8 +5,6 @@
 #include "entity/core/class_instance_table.h"
 #include "game/objects/markup_nodes.h"
 
-#include <cmath>
-
 namespace Kovra
 {
 static const TacticalNode *FindTacticalNode(EntityId id)

@@ -4,8 +4,6 @@
 #include "animation/character/clip_names.h"
 #include "resources/blueprints/blueprints.h"
 
-#include <algorithm>
-
 namespace Kovra
 {
 namespace

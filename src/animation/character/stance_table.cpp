@@ -6,7 +6,6 @@
 #include "resources/stores/load_set_store.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 
 namespace Kovra

@@ -5,7 +5,6 @@
 #include "core/text/wide_text.h"
 #include "core/threads/lock.h"
 
-#include <cstring>
 #include <limits>
 
 namespace Kovra

@@ -1,5 +1,6 @@
 #include "core/maths/curve.h"
 
+#include "core/containers/resize_array.h"
 #include "core/streams/primitives.h"
 
 namespace Kovra
@@ -167,13 +168,10 @@ void InitCurveFromPoints(Curve<Value> &curve, u32 count, const Value &first, con
     InsertCurveKey(curve, last * 2 - first, 2 * end - start);
     curve.mRangeStart = start;
     curve.mRangeEnd = end;
-    if (curve.mSamples.ReserveArray(count))
+    if (ResizeArray(curve.mSamples, count))
     {
-        while (curve.mSamples.AppendToArray({}))
-        {
-        }
+        ResampleCurve(curve);
     }
-    ResampleCurve(curve);
 }
 
 template <class Value>

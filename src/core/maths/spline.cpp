@@ -1,5 +1,6 @@
 #include "core/maths/spline.h"
 
+#include "core/containers/resize_array.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 
@@ -7,21 +8,6 @@
 
 namespace Kovra
 {
-template <class T>
-static bool ResizeArray(DynamicArray<T> &array, u32 count)
-{
-    array.TruncateArray(count);
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
-    }
-    return true;
-}
-
 bool SetSplinePoints(Spline &spline, Span<const Vector3> points)
 {
     spline.mPoints.TruncateArray(0);

@@ -1,7 +1,5 @@
 #include "core/memory/index_pool.h"
 
-#include <utility>
-
 namespace Kovra
 {
 IndexStack::IndexStack(u32 size)

@@ -20,30 +20,19 @@ namespace Kovra
 {
 using Attribute = BlueprintAttributeData;
 
-static Attribute Float(const char *name, f32 value)
+static Attribute Float(DataName name, f32 value)
 {
     return Attribute::Float(name, value);
 }
 
-static Attribute Hash(const char *name, NameHash value)
+static Attribute Hash(DataName name, NameHash value)
 {
     return Attribute::Hash(name, value);
 }
 
-static Attribute Name(const char *name, const char *value)
+static Attribute Name(DataName name, const char *value)
 {
     return Attribute::Hash(name, HashName(value));
-}
-
-static Attribute Coded(NameHash name, Attribute attribute)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
-static Attribute CodedName(NameHash name, const char *value)
-{
-    return Coded(name, Name("", value));
 }
 
 static void AddNamed(DataSet &data, const char *category, const char *name, std::initializer_list<Attribute> attributes)
@@ -99,7 +88,7 @@ static void AddLock(DataSet &data)
              {Name("Type", "StartUp"),
               Float("Duration", 1),
               Float("TimeScale", 0.02f),
-              CodedName(PhaseAttribute::kWeaponClip, kRifleFires),
+              Name(PhaseAttribute::kWeaponClip, kRifleFires),
               Float("Shooter.AnimationSpeed", 0.1f),
               Float("Bullet.SpinRate", 1500),
               Float("Bullet.Distance.Final", 1),
@@ -171,12 +160,12 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.65f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
+              Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
+              Name(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 5),
@@ -208,7 +197,7 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.3f),
-              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -4),
               Float("Camera.FieldOfView.Initial", 46),
@@ -227,12 +216,12 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
+              Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
+              Name(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 6),
@@ -248,12 +237,12 @@ static void AddHits(DataSet &data)
              "Through",
              {Name("Type", "HitVictim"),
               Float("Duration", 2.8f),
-              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
-              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
+              Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
+              Name(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 2.5f),
@@ -281,14 +270,14 @@ static void AddVictimParts(DataSet &data)
     for (const VictimPartBox &part : kVictimParts)
     {
         Attribute attributes[] = {
-            Coded(VictimPartAttribute::kBone, Name("", part.mName)),
-            Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
-            Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
-            Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
-            Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z)),
+            Name(VictimPartAttribute::kBone, part.mName),
+            Float(VictimPartAttribute::kAngle, part.mAngle),
+            Float(VictimPartAttribute::kExtent[0], part.mHalfSize.x),
+            Float(VictimPartAttribute::kExtent[1], part.mHalfSize.y),
+            Float(VictimPartAttribute::kExtent[2], part.mHalfSize.z),
             // Only ribs have pieces.
-            Coded(VictimPartAttribute::kHides[0], Attribute::Integer("", part.mBone == kChest ? kUnbrokenSlot : -1)),
-            Coded(VictimPartAttribute::kShows, Attribute::Integer("", part.mBone == kChest ? kBrokenSlot : -1))};
+            Attribute::Integer(VictimPartAttribute::kHides[0], part.mBone == kChest ? kUnbrokenSlot : -1),
+            Attribute::Integer(VictimPartAttribute::kShows, part.mBone == kChest ? kBrokenSlot : -1)};
         data.AddBlueprint(kCategory, {HashName(part.mName), HashName("Actor"), attributes});
     }
 }
@@ -317,18 +306,18 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Rifle",
              {Name("Sequence.01", "RifleShot"),
-              CodedName(BulletCamAttribute::kModel, "bullet"),
-              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
-              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
-              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
-              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
-              Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
-              Coded(BulletPictureAttribute::kStrength, Float("", 1)),
-              Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
-              Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
-              Coded(BulletCamRule::kLeastDistance, Float("", 25)),         // metres to the victim
-              Coded(BulletCamRule::kNeedsKill, Attribute::Bool("", true)), // he must die
-              Coded(BulletCamRule::kCrowdRadius, Float("", 5))});          // who stands so near adds to the score
+              Name(BulletCamAttribute::kModel, "bullet"),
+              Name(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              Name(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              Name(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              Name(BulletCamAttribute::kStartSound, "BulletCam.Start"),
+              Name(BulletPictureAttribute::kSet, kBulletPicture),
+              Float(BulletPictureAttribute::kStrength, 1),
+              Float(BulletPictureAttribute::kInTime, 0.005f), // time nearly stands still
+              Float(BulletPictureAttribute::kOutTime, 0.4f),
+              Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
+              Attribute::Bool(BulletCamRule::kNeedsKill, true), // he must die
+              Float(BulletCamRule::kCrowdRadius, 5)});          // who stands so near adds to the score
     AddNamed(data,
              "BulletCam",
              "PowderShot",
@@ -340,31 +329,33 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Powder",
              {Name("Sequence.01", "PowderShot"),
-              CodedName(BulletCamAttribute::kModel, "bullet"),
-              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
-              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
-              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
-              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
-              Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
-              Coded(BulletPictureAttribute::kStrength, Float("", 1)),
-              Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
-              Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
-              Coded(BulletCamRule::kLeastDistance, Float("", 20)),                 // metres to it
-              Coded(BulletCamRule::kIsAlwaysAllowed, Attribute::Bool("", true))}); // however lately there was another
+              Name(BulletCamAttribute::kModel, "bullet"),
+              Name(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              Name(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              Name(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              Name(BulletCamAttribute::kStartSound, "BulletCam.Start"),
+              Name(BulletPictureAttribute::kSet, kBulletPicture),
+              Float(BulletPictureAttribute::kStrength, 1),
+              Float(BulletPictureAttribute::kInTime, 0.005f), // time nearly stands still
+              Float(BulletPictureAttribute::kOutTime, 0.4f),
+              Float(BulletCamRule::kLeastDistance, 20),                 // metres to it
+              Attribute::Bool(BulletCamRule::kIsAlwaysAllowed, true)}); // however lately there was another
     // How often they come. For some time the next has to be so many times as good that none is.
     struct Frequency
     {
         NameHash mName;
         f32 mGain, mPause; // seconds
     };
-    constexpr Frequency kFrequencies[] = {
-        {594089784, 1e4f, 150}, {628413434, 1e4f, 90}, {1371397027, 1e4f, 60}, {229693640, 0, 0}};
+    constexpr Frequency kFrequencies[] = {{kBulletCamFrequencies[1], 1e4f, 150},
+                                          {kBulletCamFrequencies[2], 1e4f, 90},
+                                          {kBulletCamFrequencies[3], 1e4f, 60},
+                                          {kBulletCamFrequencies[4], 0, 0}};
     for (const Frequency &row : kFrequencies)
     {
-        const Attribute attributes[] = {Coded(3840274754, Float("", row.mGain)),
-                                        Coded(2468884429, Float("", row.mPause)),
-                                        Coded(1279787633, Float("", 0))}; // what is left of that afterwards
-        data.AddBlueprint(NameForHash("", 1924005583).mText, {row.mName, 0, attributes});
+        const Attribute attributes[] = {Float(FrequencyAttribute::kGain, row.mGain),
+                                        Float(FrequencyAttribute::kFirstDecay, row.mPause),
+                                        Float(FrequencyAttribute::kDecay, 0)};
+        data.AddBlueprint(kScoreCategory, {row.mName, 0, attributes});
     }
 }
 }

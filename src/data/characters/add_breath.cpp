@@ -37,9 +37,7 @@ void AddBreath(DataSet &data)
     DynamicArray<BlueprintAttributeData> attributes;
     for (const BreathRow &row : kBreath)
     {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", row.mValue);
-        attribute.mName = row.mAttribute;
-        attributes.GrowAndAppend(attribute);
+        attributes.GrowAndAppend(BlueprintAttributeData::Float(row.mAttribute, row.mValue));
     }
     for (const NameHash tuning : kTunings)
     {

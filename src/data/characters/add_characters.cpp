@@ -4,7 +4,6 @@
 #include "core/maths/curve.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
-#include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/people/people.h"
 #include "data/sounds/surfaces.h"
@@ -27,23 +26,17 @@ namespace Kovra
 {
 static BlueprintAttributeData Integer(NameHash name, i32 value)
 {
-    BlueprintAttributeData attribute = BlueprintAttributeData::Integer("", value);
-    attribute.mName = name;
-    return attribute;
+    return BlueprintAttributeData::Integer(name, value);
 }
 
 static BlueprintAttributeData Float(NameHash name, f32 value)
 {
-    BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-    attribute.mName = name;
-    return attribute;
+    return BlueprintAttributeData::Float(name, value);
 }
 
 static BlueprintAttributeData Hash(NameHash name, NameHash value)
 {
-    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
-    attribute.mName = name;
-    return attribute;
+    return BlueprintAttributeData::Hash(name, value);
 }
 
 namespace
@@ -160,13 +153,6 @@ static void AddAim(DataSet &data)
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 
-static BlueprintAttributeData IgnoresBodies(bool value)
-{
-    BlueprintAttributeData attribute = BlueprintAttributeData::Bool("", value);
-    attribute.mName = SenseAttribute::kIgnoresBodies;
-    return attribute;
-}
-
 static void AddCharacter(DataSet &data, const CharacterRow &row)
 {
     const NameHash name = HashName(row.mName);
@@ -203,7 +189,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         const std::string number = "0" + std::to_string(i - 1);
         character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
-    character.push_back(IgnoresBodies(true));
+    character.push_back(BlueprintAttributeData::Bool(SenseAttribute::kIgnoresBodies, true));
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
@@ -259,23 +245,22 @@ void AddCharacters(DataSet &data)
     const BlueprintAttributeData alone = Integer(kStartTeamAttribute, kStartAlone);
     data.AddBlueprint("Actor", {CharacterName::kAlone, CharacterName::kSoldier, {&alone, 1}});
     // Those round the well look up when one of them falls. None tells the others whom he sees.
-    const BlueprintAttributeData sleeper[] = {IgnoresBodies(false), Float(SenseAttribute::kShareDelay, 1e30f)};
+    const BlueprintAttributeData sleeper[] = {BlueprintAttributeData::Bool(SenseAttribute::kIgnoresBodies, false),
+                                              Float(SenseAttribute::kShareDelay, 1e30f)};
     data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), sleeper});
 
     const NameHash buried = HashNameContinue(HashName(CharacterName::kBuried), kAttackerEnding);
     const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, buried);
     data.AddBlueprint("Actor", {buried, HashNameContinue(HashName("Drudge"), kAttackerEnding), {&tree, 1}});
 
-    BlueprintAttributeData needsGround = BlueprintAttributeData::Bool("", true);
-    needsGround.mName = AnimationEventAttribute::kNeedsGround;
-    const BlueprintAttributeData step[] = {needsGround,
+    const BlueprintAttributeData step[] = {BlueprintAttributeData::Bool(AnimationEventAttribute::kNeedsGround, true),
                                            Hash(AnimationEventAttribute::kEffect, HashName(Names::kStepEffect)),
                                            Hash(AnimationEventAttribute::kShake, HashName("HeavyStep"))};
     data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
     data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
 
     const BlueprintAttributeData landing = Hash(AnimationSetAttribute::kEffect, HashName(Names::kStepEffect));
-    data.AddBlueprint(NameForHash("", kAnimationSetCategory).mText, {kLandingSet, 0, {&landing, 1}});
+    data.AddBlueprint(kAnimationSetCategory, {kLandingSet, 0, {&landing, 1}});
 
     for (const RulesRow &rules : kRules)
     {
@@ -288,12 +273,12 @@ void AddCharacters(DataSet &data)
                                                  Float(AiRulesAttribute::kNoticeTime, rules.mNoticeTime),
                                                  Float(AiRulesAttribute::kHealingPause, rules.mHealingPause),
                                                  Float(AiRulesAttribute::kHealingRate, rules.mHealingRate)};
-        data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
+        data.AddBlueprint(kAiRulesCategory, {HashName(rules.mDifficulty), 0, values});
     }
 
     const BlueprintAttributeData hats[] = {Hash(kKnockOffLocator, HashName(kHatLocator)),
                                            Hash(kKnockOffSurface, GetPhysicalClass(Stuff::Iron))};
-    data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, hats});
+    data.AddBlueprint(kKnockOffCategory, {kKnockOffRules, 0, hats});
 
     constexpr std::pair<const char *, f32> kWarnings[] = {{"easy", 1}, {"medium", 0.85f}, {"hard", 0.3f}};
     for (const auto &[difficulty, doubt] : kWarnings)

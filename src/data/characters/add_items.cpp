@@ -2,7 +2,6 @@
 
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
-#include "data/name_for_hash.h"
 #include "data/people/people.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
@@ -35,11 +34,11 @@ public:
     /// As that one, but for what is added.
     ItemData(const char *name, const char *base) : mName(name), mBase(HashName(base)) {}
 
-    ItemData &Integer(NameHash name, i32 value) { return Add(name, BlueprintAttributeData::Integer("", value)); }
-    ItemData &Float(NameHash name, f32 value) { return Add(name, BlueprintAttributeData::Float("", value)); }
-    ItemData &Bool(NameHash name, bool value) { return Add(name, BlueprintAttributeData::Bool("", value)); }
-    ItemData &Text(NameHash name, const char *value) { return Add(name, BlueprintAttributeData::Text("", value)); }
-    ItemData &Hash(NameHash name, NameHash value) { return Add(name, BlueprintAttributeData::Hash("", value)); }
+    ItemData &Integer(NameHash name, i32 value) { return Add(BlueprintAttributeData::Integer(name, value)); }
+    ItemData &Float(NameHash name, f32 value) { return Add(BlueprintAttributeData::Float(name, value)); }
+    ItemData &Bool(NameHash name, bool value) { return Add(BlueprintAttributeData::Bool(name, value)); }
+    ItemData &Text(NameHash name, const char *value) { return Add(BlueprintAttributeData::Text(name, value)); }
+    ItemData &Hash(NameHash name, NameHash value) { return Add(BlueprintAttributeData::Hash(name, value)); }
 
     ItemData &Blast(f32 damage, f32 innerRadius, f32 outerRadius, f32 impulse)
     {
@@ -62,14 +61,13 @@ public:
 
     void AddTo(DataSet &data) const
     {
-        data.AddBlueprint(NameForHash("", kItemCategory).mText,
+        data.AddBlueprint(kItemCategory,
                           {HashName(mName), mBase, {mAttributes.data(), static_cast<u32>(mAttributes.size())}});
     }
 
 private:
-    ItemData &Add(NameHash name, BlueprintAttributeData attribute)
+    ItemData &Add(const BlueprintAttributeData &attribute)
     {
-        attribute.mName = name;
         mAttributes.push_back(attribute);
         return *this;
     }
@@ -85,8 +83,7 @@ constexpr const char *kBigBlast = Names::kLargeBlast;
 
 void AddItems(DataSet &data)
 {
-    BlueprintAttributeData isExplosive = BlueprintAttributeData::Bool("", true);
-    isExplosive.mName = DamageTypeAttribute::kIsExplosive;
+    const BlueprintAttributeData isExplosive = BlueprintAttributeData::Bool(DamageTypeAttribute::kIsExplosive, true);
     data.AddBlueprint("damagetype", {kBlastDamage, HashName("Base"), {&isExplosive, 1}});
 
     ItemData("grenade", "grenade", ItemType::kGrenade, 3, 5)

@@ -3,7 +3,6 @@
 
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
-#include "data/name_for_hash.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/loadout.h"
 #include "resources/data_names.h"
@@ -28,8 +27,8 @@ void AddLoadouts(DataSet &data)
         u32 index = 0;
         for (const char *thing : things)
         {
-            attributes.push_back(BlueprintAttributeData::Hash("", HashName(thing)));
-            attributes.back().mName = HashNameContinue(list, ("0" + std::to_string(index++)).c_str());
+            const NameHash name = HashNameContinue(list, ("0" + std::to_string(index++)).c_str());
+            attributes.push_back(BlueprintAttributeData::Hash(name, HashName(thing)));
         }
     };
     addList(ActorAttribute::kItemList, kFirstThings);
@@ -37,9 +36,8 @@ void AddLoadouts(DataSet &data)
     addList(LoadoutAttribute::kWeapons[1], kPistols);
     addList(LoadoutAttribute::kWeapons[2], kSecondWeapons);
     addList(LoadoutAttribute::kThings, kThingsToTake);
-    attributes.push_back(BlueprintAttributeData::Integer("", 7));
-    attributes.back().mName = LoadoutAttribute::kRoom;
-    data.AddBlueprint(NameForHash("", kLoadoutCategory).mText,
+    attributes.push_back(BlueprintAttributeData::Integer(LoadoutAttribute::kRoom, 7));
+    data.AddBlueprint(kLoadoutCategory,
                       {HashName(Names::kPlayerLoadout), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
 }
 }

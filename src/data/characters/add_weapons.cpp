@@ -4,7 +4,6 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
-#include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/sounds/game_sounds.h"
 #include "data/weapons/gun_mount.h"
@@ -164,19 +163,15 @@ constexpr NameHash kBullet = HashName("Bullet");
 class Attributes
 {
 public:
-    void Integer(NameHash name, i32 value) { Add(name, BlueprintAttributeData::Integer("", value)); }
-    void Float(NameHash name, f32 value) { Add(name, BlueprintAttributeData::Float("", value)); }
-    void Bool(NameHash name, bool value) { Add(name, BlueprintAttributeData::Bool("", value)); }
-    void Text(NameHash name, const char *value) { Add(name, BlueprintAttributeData::Text("", value)); }
-    void Hash(NameHash name, NameHash value) { Add(name, BlueprintAttributeData::Hash("", value)); }
+    void Integer(NameHash name, i32 value) { Add(BlueprintAttributeData::Integer(name, value)); }
+    void Float(NameHash name, f32 value) { Add(BlueprintAttributeData::Float(name, value)); }
+    void Bool(NameHash name, bool value) { Add(BlueprintAttributeData::Bool(name, value)); }
+    void Text(NameHash name, const char *value) { Add(BlueprintAttributeData::Text(name, value)); }
+    void Hash(NameHash name, NameHash value) { Add(BlueprintAttributeData::Hash(name, value)); }
     Span<const BlueprintAttributeData> Get() const { return {mList.data(), static_cast<u32>(mList.size())}; }
 
 private:
-    void Add(NameHash name, BlueprintAttributeData attribute)
-    {
-        attribute.mName = name;
-        mList.push_back(attribute);
-    }
+    void Add(const BlueprintAttributeData &attribute) { mList.push_back(attribute); }
     std::vector<BlueprintAttributeData> mList;
 };
 }
@@ -262,7 +257,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Bool(kIsAutomatic, row.mIsAutomatic);
     weapon.Bool(kLoadsOneByOne, HashName(row.mClips) == HashName(kShellClips));
     weapon.Bool(kIsQuiet, row.mIsQuiet);
-    data.AddBlueprint(NameForHash("", kWeaponCategory).mText, {HashName(row.mName), 0, weapon.Get()});
+    data.AddBlueprint(kWeaponCategory, {HashName(row.mName), 0, weapon.Get()});
 
     if (row.mClip == 0 && row.mCarried == 0)
     {
@@ -279,7 +274,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     rounds.Hash(RoundsAttribute::kTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kMatchTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kRicochetEffect, HashName(Names::kRicochetEffect));
-    data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
+    data.AddBlueprint(kItemCategory, {HashName(row.mAmmo), 0, rounds.Get()});
 }
 
 void AddWeapons(DataSet &data)
@@ -301,7 +296,7 @@ void AddWeapons(DataSet &data)
     {
         Attributes table;
         table.Float(kBullet, zone.mFactor);
-        data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(zone.mTable), 0, table.Get()});
+        data.AddBlueprint(kDamageTableCategory, {HashName(zone.mTable), 0, table.Get()});
         rules.Hash(zone.mAttribute, HashName(zone.mTable));
     }
     struct Difficulty

@@ -17,25 +17,6 @@ constexpr f32 kWall = 0.45f;
 constexpr u32 kLeft = 0;
 constexpr u32 kRight = 1;
 
-void Shift(BodyStance &stance, f32 up, f32 forward)
-{
-    stance.mHips.mUp += up;
-    stance.mHips.mForward += forward;
-    for (u32 side = 0; side < 2; ++side)
-    {
-        stance.mFeet[side].mUp += up;
-        stance.mFeet[side].mForward += forward;
-        stance.mArms[side].mSpot.mUp += up * stance.mArms[side].mOnGround;
-        stance.mArms[side].mSpot.mForward += forward * stance.mArms[side].mOnGround;
-    }
-}
-
-BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
-{
-    Shift(stance, up, forward);
-    return stance;
-}
-
 /// A hand on something that doesn't move.
 ArmStance HandOn(f32 right, f32 up, f32 forward)
 {

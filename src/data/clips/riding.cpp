@@ -4,8 +4,6 @@
 #include "core/maths/scalar.h"
 #include "data/clips/soldier_clips.h"
 
-#include <cmath>
-
 // A clip begins on the floor below his hips, and looks where he goes. His rifle is on his back. He hasn't turned there
 // yet when he begins: the game does that within the first third of a second.
 
@@ -169,20 +167,6 @@ static void AddSeatedDeaths(const BodyPlan &plan, std::vector<MadeClip> &clips)
 }
 
 // Getting off
-
-static BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
-{
-    stance.mHips.mUp += up;
-    stance.mHips.mForward += forward;
-    for (u32 side = 0; side < 2; ++side)
-    {
-        stance.mFeet[side].mUp += up;
-        stance.mFeet[side].mForward += forward;
-        stance.mArms[side].mSpot.mUp += up * stance.mArms[side].mOnGround;
-        stance.mArms[side].mSpot.mForward += forward * stance.mArms[side].mOnGround;
-    }
-    return stance;
-}
 
 /// With nothing in his hands.
 static BodyStance GetUpright()

@@ -52,6 +52,20 @@ BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share)
     return mixed;
 }
 
+BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
+{
+    stance.mHips.mUp += up;
+    stance.mHips.mForward += forward;
+    for (u32 side = 0; side < 2; ++side)
+    {
+        stance.mFeet[side].mUp += up;
+        stance.mFeet[side].mForward += forward;
+        stance.mArms[side].mSpot.mUp += up * stance.mArms[side].mOnGround;
+        stance.mArms[side].mSpot.mForward += forward * stance.mArms[side].mOnGround;
+    }
+    return stance;
+}
+
 /// Low in front of the belly, or at arm's length before the eyes. The left palm is under the right hand.
 static BodyStance HoldPistol(BodyStance stance)
 {

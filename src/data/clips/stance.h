@@ -69,6 +69,9 @@ struct BodyStance
 
 BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share);
 
+/// The same stance so many metres further up and forward.
+BodyStance Shifted(BodyStance stance, f32 up, f32 forward);
+
 /// What couldn't be had, for tests and for who looks for a better stance.
 struct PoseFaults
 {

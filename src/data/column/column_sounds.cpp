@@ -1,6 +1,5 @@
 #include "data/column/column_sounds.h"
 
-#include "core/text/name_hash.h"
 #include "data/column/column_plan.h"
 #include "data/column/valley.h"
 #include "data/level/blocks.h"
@@ -9,7 +8,6 @@
 #include "data/sounds/nature.h"
 #include "data/sounds/struck.h"
 
-#include <algorithm>
 #include <vector>
 
 // In the mist one hears where one is before one sees it: the brook before the mill, a loose saw blade in the sawmill,

@@ -13,13 +13,11 @@
 #include "data/level/glows.h"
 #include "data/level/link_sets.h"
 #include "data/level/ride.h"
-#include "data/name_for_hash.h"
 #include "data/textures/noise.h"
 #include "data/trees/minds.h"
 #include "data/vehicles/vehicles.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
-#include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
@@ -31,7 +29,6 @@
 #include "physics/physics_component.h"
 #include "resources/chunks/chunk_file_writer.h"
 
-#include <algorithm>
 #include <iterator>
 #include <vector>
 
@@ -333,50 +330,37 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
     // In the quarry's mouth, beside the lane: a lorry never leaves while one of them idles before it.
     const NamedPlace post = {"watch_post", FindPlaceByRoad(858, 13)};
     WriteTree(file, kComrade, kComradeTree, {&post, 1});
-    const auto hash = [](NameHash name, NameHash value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
-        attribute.mName = name;
-        return attribute;
-    };
-    std::vector<BlueprintAttributeData> comrade = {hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
-                                                   hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};
+    using Data = BlueprintAttributeData;
+    std::vector<Data> comrade = {Data::Hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
+                                 Data::Hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
         {
-            comrade.push_back(hash(sense[mood], HashName("Rifleman.Alert")));
+            comrade.push_back(Data::Hash(sense[mood], HashName("Rifleman.Alert")));
         }
     }
     data.AddBlueprint(
         "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
 
-    const auto number = [](NameHash name, f32 value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-        attribute.mName = name;
-        return attribute;
-    };
     // They can hold the quarry while the players are elsewhere.
-    const BlueprintAttributeData range = number(AimAttribute::kFirstRange, 90);
+    const Data range = Data::Float(AimAttribute::kFirstRange, 90);
     data.AddBlueprint("AI", {HashName(kComradesAim), HashName("Aim"), {&range, 1}});
 
     // Three kegs are the end of a lorry. Two who shoot at it need a minute for it.
     const NameHash boards = HashName("Lorry.Convoy.Boards");
-    const BlueprintAttributeData factors[] = {number(HashName("Bullet"), 0.2f), number(kBlastDamage, 1)};
-    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {boards, 0, factors});
-    BlueprintAttributeData carrier = BlueprintAttributeData::Integer("", kFirstConvoyLorryId);
-    carrier.mName = TurretAttribute::kCarrier;
-    const BlueprintAttributeData gun[] = {number(TurretAttribute::kYawLimit, 115), // degrees to each side
-                                          carrier,
-                                          hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
-    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName(kLorryGun), HashName("RampartGun"), gun});
+    const Data factors[] = {Data::Float(HashName("Bullet"), 0.2f), Data::Float(kBlastDamage, 1)};
+    data.AddBlueprint(kDamageTableCategory, {boards, 0, factors});
+    const Data gun[] = {Data::Float(TurretAttribute::kYawLimit, 115), // degrees to each side
+                        Data::Integer(TurretAttribute::kCarrier, kFirstConvoyLorryId),
+                        Data::Hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
+    data.AddBlueprint(kTurretCategory, {HashName(kLorryGun), HashName("RampartGun"), gun});
     // Players stand beside them to defend them, so it doesn't kill who is whole.
     AddBlastBlueprint(data, kConvoyBlast, {.mDamage = 70, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
-    const BlueprintAttributeData lorry[] = {number(VehicleAttribute::kMaximumHealth, 270),
-                                            hash(VehicleAttribute::kBlast, HashName(kConvoyBlast)),
-                                            hash(ActorAttribute::kDamageTable, boards)};
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
+    const Data lorry[] = {Data::Float(VehicleAttribute::kMaximumHealth, 270),
+                          Data::Hash(VehicleAttribute::kBlast, HashName(kConvoyBlast)),
+                          Data::Hash(ActorAttribute::kDamageTable, boards)};
+    data.AddBlueprint(kVehicleCategory, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
 }
 
 void AddComradesGetOff(EventLinkSet &links)

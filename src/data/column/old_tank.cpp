@@ -7,7 +7,6 @@
 #include "data/column/valley.h"
 #include "data/data_set.h"
 #include "data/level/link_sets.h"
-#include "data/name_for_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/markup_nodes.h"
@@ -37,31 +36,20 @@ constexpr f32 kBurnsOutAfter = 4;                          // seconds
 /// hatch.
 void AddOldTank(DataSet &data)
 {
-    const auto number = [](NameHash name, f32 value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-        attribute.mName = name;
-        return attribute;
-    };
-    BlueprintAttributeData eyes = BlueprintAttributeData::Hash("", HashName(kEyes));
-    eyes.mName = VehicleSightAttribute::kEyes;
-    // It rolls on while it fires: so a satchel can be laid in its way.
-    BlueprintAttributeData stops = BlueprintAttributeData::Bool("", false);
-    stops.mName = VehicleAttribute::kStopsToFight;
-    // Who is hit by a shell has the time to hide until the next.
-    BlueprintAttributeData secondGun = BlueprintAttributeData::Hash("", 0);
-    secondGun.mName = GunAttribute::kLightWeapon;
-    const BlueprintAttributeData attributes[] = {number(VehicleAttribute::kMaximumHealth, 780),
-                                                 number(GunAttribute::kTurnRates[0], kTurretRate),
-                                                 number(TankAttribute::kBurnsOutAfter, kBurnsOutAfter),
-                                                 eyes,
-                                                 secondGun,
-                                                 stops};
-    data.AddBlueprint(NameForHash("", kVehicleCategory).mText, {HashName(kName), HashName("Tank"), attributes});
+    using Data = BlueprintAttributeData;
+    const Data attributes[] = {Data::Float(VehicleAttribute::kMaximumHealth, 780),
+                               Data::Float(GunAttribute::kTurnRates[0], kTurretRate),
+                               Data::Float(TankAttribute::kBurnsOutAfter, kBurnsOutAfter),
+                               Data::Hash(VehicleSightAttribute::kEyes, HashName(kEyes)),
+                               // Who is hit by a shell has the time to hide until the next.
+                               Data::Hash(GunAttribute::kLightWeapon, 0),
+                               // It rolls on while it fires: so a satchel can be laid in its way.
+                               Data::Bool(VehicleAttribute::kStopsToFight, false)};
+    data.AddBlueprint(kVehicleCategory, {HashName(kName), HashName("Tank"), attributes});
 
     // In the mist it doesn't see who comes through the woods until he is near.
-    const BlueprintAttributeData sight[] = {number(VehicleSightAttribute::kPlaces[2].mRange, kSight),
-                                            number(VehicleSightAttribute::kReactionTime, kReaction)};
+    const Data sight[] = {Data::Float(VehicleSightAttribute::kPlaces[2].mRange, kSight),
+                          Data::Float(VehicleSightAttribute::kReactionTime, kReaction)};
     data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), sight});
 }
 

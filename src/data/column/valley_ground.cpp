@@ -1,7 +1,6 @@
 #include "data/column/valley.h"
 
 #include "data/level/shapes.h"
-#include "data/textures/noise.h"
 
 #include <algorithm>
 #include <cmath>

@@ -28,7 +28,7 @@ static f32 GetSlope(f32 x, f32 z)
 static void AddTrunk(WorldMesh &mesh, const Spruce &tree)
 {
     constexpr i32 kSides = 5;
-    WorldSurface bark = GetSurface(Stuff::Timber);
+    WorldSurface bark = GetSurface(Stuff::Bark);
     bark.mIsSeen = false;
     const f32 girth = 0.025f * tree.mHeight;
     const auto getPlace = [&](i32 side, f32 height)

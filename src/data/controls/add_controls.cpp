@@ -214,9 +214,8 @@ static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindi
         data.AddBlueprint("Controls", {nameBinding(index), 0, {attributes, count}});
         if (!isSecond)
         {
-            BlueprintAttributeData action = BlueprintAttributeData::Hash("", nameBinding(index));
-            action.mName = GetActionBindingName(static_cast<u32>(bindings[index].mAction));
-            layout.GrowAndAppend(action);
+            const NameHash action = GetActionBindingName(static_cast<u32>(bindings[index].mAction));
+            layout.GrowAndAppend(BlueprintAttributeData::Hash(action, nameBinding(index)));
         }
     }
     data.AddBlueprint("Controls", {HashName(name), 0, {layout.GetData(), layout.GetCount()}});

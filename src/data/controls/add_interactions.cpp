@@ -1,5 +1,4 @@
 #include "data/data_set.h"
-#include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -45,22 +44,9 @@ static constexpr InteractionRow kInteractions[] = {
 
 void AddInteractions(DataSet &data)
 {
-    const HashedName category = NameForHash("", kLocomotionTuningCategory);
+    using Data = BlueprintAttributeData;
     const auto add = [&](NameHash name, Span<const BlueprintAttributeData> attributes) {
-        data.AddBlueprint(category.mText, {name, 0, attributes});
-    };
-    const auto number = [](NameHash name, f32 value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-        attribute.mName = name;
-        return attribute;
-    };
-
-    const auto clip = [](NameHash name, const char *value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", HashName(value));
-        attribute.mName = name;
-        return attribute;
+        data.AddBlueprint(kLocomotionTuningCategory, {name, 0, attributes});
     };
 
     // The fort's low walls are 1.1 to 1.35 metres high and 0.6 thick.
@@ -81,12 +67,12 @@ void AddInteractions(DataSet &data)
     for (const RoomRow &row : kRooms)
     {
         const Bounds &box = row.mBox;
-        const BlueprintAttributeData sides[] = {number(HashName("MinX"), box.x.mMin),
-                                                number(HashName("MaxX"), box.x.mMax),
-                                                number(HashName("MinY"), box.y.mMin),
-                                                number(HashName("MaxY"), box.y.mMax),
-                                                number(HashName("MinZ"), box.z.mMin),
-                                                number(HashName("MaxZ"), box.z.mMax)};
+        const Data sides[] = {Data::Float(HashName("MinX"), box.x.mMin),
+                              Data::Float(HashName("MaxX"), box.x.mMax),
+                              Data::Float(HashName("MinY"), box.y.mMin),
+                              Data::Float(HashName("MaxY"), box.y.mMax),
+                              Data::Float(HashName("MinZ"), box.z.mMin),
+                              Data::Float(HashName("MaxZ"), box.z.mMax)};
         add(HashName(row.mName), sides);
     }
     // He looks at the body, wherever he stands round it.
@@ -95,21 +81,21 @@ void AddInteractions(DataSet &data)
         constexpr f32 kApart = 0.7f;
         const f32 angle = 90 * static_cast<f32>(side);
         const Vector3 offset = ToWorld(MatrixFromEulerAngles({0, angle * kPi / 180, 0}), {0, 0, -kApart});
-        const BlueprintAttributeData values[] = {number(InteractionAttribute::kOffsetX, offset.x),
-                                                 number(InteractionAttribute::kOffsetZ, offset.z),
-                                                 number(InteractionAttribute::kYaw, angle),
-                                                 clip(InteractionAttribute::kGrabClip, "soldier_grab"),
-                                                 clip(InteractionAttribute::kGrabbedClip, "body_grabbed"),
-                                                 clip(InteractionAttribute::kPickupClip, "soldier_lift"),
-                                                 clip(InteractionAttribute::kPickedUpClip, "body_lifted")};
+        const Data values[] = {Data::Float(InteractionAttribute::kOffsetX, offset.x),
+                               Data::Float(InteractionAttribute::kOffsetZ, offset.z),
+                               Data::Float(InteractionAttribute::kYaw, angle),
+                               Data::Hash(InteractionAttribute::kGrabClip, HashName("soldier_grab")),
+                               Data::Hash(InteractionAttribute::kGrabbedClip, HashName("body_grabbed")),
+                               Data::Hash(InteractionAttribute::kPickupClip, HashName("soldier_lift")),
+                               Data::Hash(InteractionAttribute::kPickedUpClip, HashName("body_lifted"))};
         add(GetGrabPointName(side), values);
     }
     for (const InteractionRow &row : kInteractions)
     {
-        const BlueprintAttributeData values[] = {number(InteractionAttribute::kStandOff, row.mStandOff),
-                                                 number(InteractionAttribute::kForward, row.mForward),
-                                                 number(InteractionAttribute::kUp, row.mUp),
-                                                 number(InteractionAttribute::kAlignedAfter, 0.2f)};
+        const Data values[] = {Data::Float(InteractionAttribute::kStandOff, row.mStandOff),
+                               Data::Float(InteractionAttribute::kForward, row.mForward),
+                               Data::Float(InteractionAttribute::kUp, row.mUp),
+                               Data::Float(InteractionAttribute::kAlignedAfter, 0.2f)};
         add(HashName(row.mName), values);
     }
 }

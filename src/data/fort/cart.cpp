@@ -23,7 +23,6 @@
 #include "world/rules/rule_conditions.h"
 #include "world/rules/rule_responses.h"
 
-#include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -62,7 +61,7 @@ constexpr f32 kFootwayWest = 0.42f, kFootwayEast = 1.02f;
 
 static void AddWheel(WorldMesh &mesh, const Vector3 &hub)
 {
-    constexpr u32 kParts = 12;
+    constexpr u32 kParts = 20;
     const auto getRim = [&](u32 part, f32 radius)
     {
         const f32 angle = 2 * kPi * static_cast<f32>(part) / kParts;

@@ -4,9 +4,6 @@
 #include "data/fort/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
-#include "data/textures/noise.h"
-
-#include <cmath>
 
 namespace Kovra
 {

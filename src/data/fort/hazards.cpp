@@ -47,8 +47,7 @@ static void AddDark(DataSet &data, Stream &file)
 {
     constexpr char kCategory[] = "Markup", kName[] = "Dark";
     constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
-    BlueprintAttributeData isHardToSee = BlueprintAttributeData::Bool("", true);
-    isHardToSee.mName = MarkupVolume::kHidesCharacters;
+    const BlueprintAttributeData isHardToSee = BlueprintAttributeData::Bool(MarkupVolume::kHidesCharacters, true);
     data.AddBlueprint(kCategory, {HashName(kName), 0, {&isHardToSee, 1}});
 
     MarkupVolume dark(kDarkId);

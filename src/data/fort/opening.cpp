@@ -8,7 +8,6 @@
 #include "data/level/scene_kit.h"
 #include "data/weapons/weapons.h"
 #include "entity/core/entity_record.h"
-#include "entity/messages/entity_message.h"
 #include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/cutscene_chunks.h"

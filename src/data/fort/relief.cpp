@@ -1,7 +1,6 @@
 #include "data/fort/relief.h"
 
 #include "core/text/name_hash.h"
-#include "data/fort/assault.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/land.h"
 #include "data/level/level_sounds.h"

@@ -179,14 +179,8 @@ void WriteSap(Stream &file, LinkSets &links)
 
 void AddSapBlueprints(DataSet &data)
 {
-    const auto named = [](NameHash name, BlueprintAttributeData attribute)
-    {
-        attribute.mName = name;
-        return attribute;
-    };
-    const BlueprintAttributeData crushing[] = {
-        named(DamageTypeAttribute::kIsFinishing, BlueprintAttributeData::Bool("", true)),
-        named(DamageTypeAttribute::kPutsDown, BlueprintAttributeData::Bool("", false))};
+    const BlueprintAttributeData crushing[] = {BlueprintAttributeData::Bool(DamageTypeAttribute::kIsFinishing, true),
+                                               BlueprintAttributeData::Bool(DamageTypeAttribute::kPutsDown, false)};
     data.AddBlueprint("damagetype", {HashName(kCrushing), HashName("Base"), crushing});
     AddBlastBlueprint(data, kBlow, {.mDamage = 100, .mInnerRadius = 3, .mOuterRadius = 4, .mImpulse = 9000});
 }

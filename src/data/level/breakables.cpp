@@ -5,7 +5,6 @@
 #include "data/level/glows.h"
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
-#include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/surfaces.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -474,34 +473,21 @@ void WriteBreakables(Stream &file, const LevelPlan &plan)
 
 void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach)
 {
-    const auto number = [](NameHash name, f32 value)
-    {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-        attribute.mName = name;
-        return attribute;
-    };
-    BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
-    type.mName = BlastAttribute::kDamageType;
-    const BlueprintAttributeData attributes[] = {number(BlastAttribute::kInnerDamage, reach.mDamage),
-                                                 number(BlastAttribute::kInnerDistance, reach.mInnerRadius),
-                                                 number(BlastAttribute::kOuterDistance, reach.mOuterRadius),
-                                                 number(BlastAttribute::kInnerImpulse, reach.mImpulse),
-                                                 type};
-    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(name), 0, attributes});
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Float(BlastAttribute::kInnerDamage, reach.mDamage),
+        BlueprintAttributeData::Float(BlastAttribute::kInnerDistance, reach.mInnerRadius),
+        BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, reach.mOuterRadius),
+        BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, reach.mImpulse),
+        BlueprintAttributeData::Hash(BlastAttribute::kDamageType, kBlastDamage)};
+    data.AddBlueprint(kBlastCategory, {HashName(name), 0, attributes});
 }
 
 static void AddToughness(DataSet &data, const char *name, f32 bullets, f32 blasts)
 {
-    const auto named = [](NameHash attributeName, BlueprintAttributeData attribute)
-    {
-        attribute.mName = attributeName;
-        return attribute;
-    };
-    const BlueprintAttributeData factors[] = {named(HashName("Bullet"), BlueprintAttributeData::Float("", bullets)),
-                                              named(kBlastDamage, BlueprintAttributeData::Float("", blasts))};
-    const BlueprintAttributeData table =
-        named(ActorAttribute::kDamageTable, BlueprintAttributeData::Hash("", HashName(name)));
-    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(name), 0, factors});
+    const BlueprintAttributeData factors[] = {BlueprintAttributeData::Float(HashName("Bullet"), bullets),
+                                              BlueprintAttributeData::Float(kBlastDamage, blasts)};
+    const BlueprintAttributeData table = BlueprintAttributeData::Hash(ActorAttribute::kDamageTable, HashName(name));
+    data.AddBlueprint(kDamageTableCategory, {HashName(name), 0, factors});
     data.AddBlueprint(kToughnessCategory, {HashName(name), 0, {&table, 1}});
 }
 
@@ -515,15 +501,12 @@ void AddBreakableBlueprints(DataSet &data)
     for (const ThingKind &kind : kKinds)
     {
         const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth a look
-        BlueprintAttributeData score = BlueprintAttributeData::Float("", goesOff ? 12 : 0);
-        score.mName = ScoreAttribute::kScore;
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float("Mass", kind.mMass),
             BlueprintAttributeData::Hash("Surface", GetPhysicalClass(kind.mStuff)),
             BlueprintAttributeData::Hash("BulletCam", goesOff ? HashName("Powder") : 0),
-            score};
-        data.AddBlueprint(NameForHash("", ObjectTemplate::kBlueprintCategory).mText,
-                          {HashName(kind.mName), 0, attributes});
+            BlueprintAttributeData::Float(ScoreAttribute::kScore, goesOff ? 12 : 0)};
+        data.AddBlueprint(ObjectTemplate::kBlueprintCategory, {HashName(kind.mName), 0, attributes});
     }
 }
 }

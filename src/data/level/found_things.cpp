@@ -5,7 +5,6 @@
 #include "data/level/link_sets.h"
 #include "data/level/shapes.h"
 #include "data/level/stuff.h"
-#include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/achievement_triggers.h"
@@ -92,17 +91,12 @@ void WriteFoundThings(Stream &file, LinkSets &links, u32 mission, Span<const Vec
 
 void AddFoundThingBlueprints(DataSet &data)
 {
-    const auto named = [](NameHash name, BlueprintAttributeData attribute)
-    {
-        attribute.mName = name;
-        return attribute;
-    };
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", HashName("gold_bar")),
-        named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(PickupKind::Event))),
-        named(PickupAttribute::kTakenSound, BlueprintAttributeData::Hash("", HashName(kThingTakenSound))),
-        named(WeaponAttribute::kDisplayName, BlueprintAttributeData::Text("", "Gold")),
-        named(PickupAttribute::kMass, BlueprintAttributeData::Float("", 8))}; // kilograms
-    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(kGold), 0, attributes});
+        BlueprintAttributeData::Integer(PickupAttribute::kKind, i32(PickupKind::Event)),
+        BlueprintAttributeData::Hash(PickupAttribute::kTakenSound, HashName(kThingTakenSound)),
+        BlueprintAttributeData::Text(WeaponAttribute::kDisplayName, "Gold"),
+        BlueprintAttributeData::Float(PickupAttribute::kMass, 8)}; // kilograms
+    data.AddBlueprint(kPickupCategory, {HashName(kGold), 0, attributes});
 }
 }

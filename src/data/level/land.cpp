@@ -245,19 +245,24 @@ static WorldSurface GetFoliage(Stuff stuff, f32 cellSize)
 
 void Land::AddBough(const Vector3 &treeFoot, f32 height, const Bough &bough)
 {
-    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
-    const Vector3 foot = treeFoot + bough.mFoot * height, way = bough.mWay * height;
-    const Vector3 tint = {bough.mShade, bough.mShade, bough.mShade}, inside = tint * 0.6f;
+    const Bough grown = {treeFoot + bough.mFoot * height,
+                         bough.mWay * height,
+                         {bough.mSides[0] * height, bough.mSides[1] * height},
+                         bough.mNormal,
+                         bough.mShade};
     for (u32 half = 0; half < 2; ++half)
     {
-        const Vector3 side = bough.mSides[half] * height;
-        const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f);
-        const f32 edge = half ? 1 - kRim : kRim;
-        WorldMesh::Face face = {{{foot, bough.mNormal, {0.5f, 1 - kRim}, {}, inside},
-                                 {foot + side, normal, {edge, 1 - kRim}, {}, inside},
-                                 {foot + side + way, normal, {edge, kRim}, {}, tint},
-                                 {foot + way, bough.mNormal, {0.5f, kRim}, {}, tint}},
-                                GetFoliage(Stuff::Bough, 0)};
+        BoughCorner shape[4];
+        GetBoughHalf(grown, half, shape);
+        WorldMesh::Face face = {{}, GetFoliage(Stuff::Bough, 0)};
+        std::transform(shape,
+                       shape + 4,
+                       face.mCorners,
+                       [](const BoughCorner &corner) -> WorldCorner
+                       {
+                           const Vector3 tint = {corner.mShade, corner.mShade, corner.mShade};
+                           return {corner.mPlace, corner.mNormal, corner.mUv, {}, tint};
+                       });
         mMesh.AddFace(face);
         std::swap(face.mCorners[1], face.mCorners[3]);
         mMesh.AddFace(face);
@@ -269,7 +274,7 @@ void Land::AddTree(const PlanTree &tree, i32 detail)
     const Vector3 foot = GetPlace(tree.x, tree.z);
     const f32 girth = 0.02f * tree.mHeight;
     const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
-    WorldSurface bark = GetSurface(Stuff::Timber);
+    WorldSurface bark = GetSurface(Stuff::Bark);
     bark.mTileSize = 3;
     bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail;                   // nobody comes near the others
     bark.mPaint = [](WorldCorner &corner) { corner.mTint = corner.mTint * 0.55f; }; // in the shade of its boughs

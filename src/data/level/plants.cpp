@@ -116,22 +116,22 @@ static InstancedModel MakeTuft(Plant &plant)
 static InstancedModel MakeSpruce(Plant &plant)
 {
     constexpr f32 kFar = 75, kDrawn = 340; // metres
-    constexpr i32 kBoughs = 64, kSides = 5;
-    for (i32 number = 0; number < kBoughs; ++number)
+    constexpr i32 kSides = 7;
+    for (i32 number = 0; number < kWoodBoughs; ++number)
     {
-        constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
-        const Bough bough = MakeBough(number, kBoughs, 0, 40);
-        const f32 inside = 0.6f * bough.mShade;
+        const Bough bough = MakeWoodBough(number);
         for (u32 half = 0; half < 2; ++half)
         {
-            const Vector3 &side = bough.mSides[half];
-            const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f), tangent = Normalised(side);
-            const f32 edge = half ? 1 - kRim : kRim;
-            const PlantCorner corners[] = {
-                {bough.mFoot, 0, {0.5f, 1 - kRim}, bough.mNormal, inside, tangent},
-                {bough.mFoot + side, 0, {edge, 1 - kRim}, normal, inside, tangent},
-                {bough.mFoot + side + bough.mWay, 0, {edge, kRim}, normal, bough.mShade, tangent},
-                {bough.mFoot + bough.mWay, 0, {0.5f, kRim}, bough.mNormal, bough.mShade, tangent}};
+            const Vector3 tangent = Normalised(bough.mSides[half]);
+            BoughCorner shape[4];
+            GetBoughHalf(bough, half, shape);
+            PlantCorner corners[4];
+            std::transform(shape,
+                           shape + 4,
+                           corners,
+                           [&](const BoughCorner &corner) -> PlantCorner {
+                               return {corner.mPlace, 0, corner.mUv, corner.mNormal, corner.mShade, tangent};
+                           });
             plant.AddFace(corners);
         }
     }
@@ -154,7 +154,7 @@ static InstancedModel MakeSpruce(Plant &plant)
         }
         plant.AddFace(corners);
     }
-    plant.EndPart(Stuff::Timber, 0, kFar);
+    plant.EndPart(Stuff::Bark, 0, kFar);
     AddUprightCard(plant, {0.3f, 0, 0}, 0.75f, 1);
     AddUprightCard(plant, {0, 0, 0.3f}, 0.75f, 1);
     plant.EndPart(Stuff::Spruce, kFar, kDrawn);

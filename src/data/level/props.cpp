@@ -3,7 +3,6 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/level/plan.h"
-#include "data/name_for_hash.h"
 #include "data/people/people.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/core/entity_record.h"
@@ -65,11 +64,6 @@ void WritePickups(Stream &file, const LevelPlan &plan)
 /// It looks like what it holds. Small things lie in boxes.
 static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
 {
-    const auto named = [](NameHash name, BlueprintAttributeData attribute)
-    {
-        attribute.mName = name;
-        return attribute;
-    };
     constexpr f32 kRoundsReturn = 45; // seconds
     const NameHash thing = HashName(pickup.mRoundsFor ? pickup.mRoundsFor : pickup.mItem ? pickup.mItem : pickup.mName);
     const NameHash model = pickup.mRoundsFor               ? HashName("rounds")
@@ -82,29 +76,27 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
                                               : PickupKind::Weapon;
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", model),
-        named(PickupAttribute::kKind, BlueprintAttributeData::Integer("", i32(kind))),
-        named(pickup.mRoundsFor ? WeaponAttribute::kAmmoType
-              : pickup.mItem    ? PickupAttribute::kItem
-                                : PickupAttribute::kWeapon,
-              BlueprintAttributeData::Hash("", thing)),
-        named(PickupAttribute::kRespawnInterval,
-              BlueprintAttributeData::Float("", pickup.mRoundsFor ? kRoundsReturn : 0)),
-        named(PickupAttribute::kTakenSound,
-              BlueprintAttributeData::Hash("", HashName(pickup.mRoundsFor ? kRoundsTakenSound : kThingTakenSound))),
-        named(PickupAttribute::kQuantity, BlueprintAttributeData::Integer("", pickup.mQuantity)),
-        named(PickupAttribute::kMass, BlueprintAttributeData::Float("", 4))}; // kilograms
-    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
+        BlueprintAttributeData::Integer(PickupAttribute::kKind, i32(kind)),
+        BlueprintAttributeData::Hash(pickup.mRoundsFor ? WeaponAttribute::kAmmoType
+                                     : pickup.mItem    ? PickupAttribute::kItem
+                                                       : PickupAttribute::kWeapon,
+                                     thing),
+        BlueprintAttributeData::Float(PickupAttribute::kRespawnInterval, pickup.mRoundsFor ? kRoundsReturn : 0),
+        BlueprintAttributeData::Hash(PickupAttribute::kTakenSound,
+                                     HashName(pickup.mRoundsFor ? kRoundsTakenSound : kThingTakenSound)),
+        BlueprintAttributeData::Integer(PickupAttribute::kQuantity, pickup.mQuantity),
+        BlueprintAttributeData::Float(PickupAttribute::kMass, 4)}; // kilograms
+    data.AddBlueprint(kPickupCategory, {HashName(pickup.mName), 0, attributes});
 }
 
 /// They go as soon as they are taken: the match makes new ones.
 static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind)
 {
-    BlueprintAttributeData type = BlueprintAttributeData::Integer("", static_cast<i32>(kind));
-    type.mName = PickupAttribute::kKind;
-    BlueprintAttributeData mass = BlueprintAttributeData::Float("", 4); // kilograms
-    mass.mName = PickupAttribute::kMass;
-    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Hash("Skin", HashName(name)), type, mass};
-    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(name), 0, attributes});
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Hash("Skin", HashName(name)),
+        BlueprintAttributeData::Integer(PickupAttribute::kKind, static_cast<i32>(kind)),
+        BlueprintAttributeData::Float(PickupAttribute::kMass, 4)}; // kilograms
+    data.AddBlueprint(kPickupCategory, {HashName(name), 0, attributes});
 }
 
 /// Who has taken one has it on his back, for all to see.
@@ -113,7 +105,7 @@ static void AddFlag(DataSet &data, const char *name, const char *carried)
     AddMatchPickup(data, name, PickupKind::Flag);
     const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Hash("Model", HashName(carried)),
                                                  BlueprintAttributeData::Hash("Locator", HashName(kYokeLocator))};
-    data.AddBlueprint(NameForHash("", kCarriedSetCategory).mText, {HashName(name), 0, attributes});
+    data.AddBlueprint(kCarriedSetCategory, {HashName(name), 0, attributes});
 }
 
 /// What can be taken.

@@ -2,7 +2,7 @@
 
 // The boughs of spruces, alike wherever they grow.
 
-#include "core/maths/vector.h"
+#include "data/textures/computed_texture.h"
 
 namespace Kovra
 {
@@ -16,6 +16,24 @@ struct Bough
     f32 mShade = 1;
 };
 
+struct BoughCorner
+{
+    Vector3 mPlace;
+    Vector3 mNormal;
+    Vector2 mUv; // of its picture, whose lower edge is at the trunk
+    f32 mShade = 1;
+};
+
 /// Of so many, from the top down. The tree is a metre high and stands at the origin.
 Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed);
+
+/// Two at the trunk, two at the tip. half: 0 or 1.
+void GetBoughHalf(const Bough &bough, u32 half, BoughCorner (&outCorners)[4]);
+
+/// The one whose copies make woods.
+Bough MakeWoodBough(i32 bough);
+inline constexpr i32 kWoodBoughs = 64;
+
+/// That one from the side, 0.6 m wide: it stands for spruces that are far away.
+Texel PaintSpruce(const Vector2 &uv);
 }

@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/fonts/painting.h"
 #include "data/level/glows.h"
+#include "data/level/spruce.h"
 #include "data/sounds/surfaces.h"
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
@@ -64,6 +65,7 @@ constexpr StuffRow kStuff[] = {
     {"earth", Kind::Built, {PaintEarth, 256, 3}, {0.2f, 0.16f, 0.1f}},
     {"grass", Kind::Solid, {PaintGrass, 512, 4}, {0.12f, 0.15f, 0.06f}},
     {"rock", Kind::Solid, {PaintRock, 512, 9}, {0.22f, 0.22f, 0.2f}},
+    {"bark", Kind::Built, {PaintBark, 256, 1.5f}, {0.1f, 0.085f, 0.07f}},
     {"bough", Kind::CutOut, {PaintBough, 512, 0, true}},
     {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}, {}, 0, false}, // its crossed pictures would darken each other
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},

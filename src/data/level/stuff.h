@@ -29,6 +29,7 @@ enum class Stuff : u8
     Earth,
     Grass,
     Rock,
+    Bark,
     Bough,
     Spruce,
     Tuft,

@@ -34,19 +34,14 @@ void AddWindBlueprints(DataSet &data)
                              {kWindsByStrength[2], 8, 1.5f, 11, 10}};
     for (const Row &row : kRows)
     {
-        const auto make = [](NameHash name, f32 value)
-        {
-            BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-            attribute.mName = name;
-            return attribute;
-        };
-        const BlueprintAttributeData gusts[] = {make(WindAttribute::kMeanStrength, row.mMean),
-                                                make(WindAttribute::kDeviation, row.mDeviation),
-                                                make(WindAttribute::kGustStrength, row.mGust),
-                                                make(WindAttribute::kGustInterval, row.mInterval),
-                                                make(WindAttribute::kGustChance, 0.6f),
-                                                make(WindAttribute::kGustHoldMin, 1),
-                                                make(WindAttribute::kGustHoldMax, 3.5f)};
+        const BlueprintAttributeData gusts[] = {
+            BlueprintAttributeData::Float(WindAttribute::kMeanStrength, row.mMean),
+            BlueprintAttributeData::Float(WindAttribute::kDeviation, row.mDeviation),
+            BlueprintAttributeData::Float(WindAttribute::kGustStrength, row.mGust),
+            BlueprintAttributeData::Float(WindAttribute::kGustInterval, row.mInterval),
+            BlueprintAttributeData::Float(WindAttribute::kGustChance, 0.6f),
+            BlueprintAttributeData::Float(WindAttribute::kGustHoldMin, 1),
+            BlueprintAttributeData::Float(WindAttribute::kGustHoldMax, 3.5f)};
         data.AddBlueprint("Wind", {row.mName, 0, gusts});
     }
 }

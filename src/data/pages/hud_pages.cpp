@@ -941,10 +941,8 @@ static void AddBinocularsPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
     for (const bool isMatch : {false, true})
     {
-        BlueprintAttributeData time = BlueprintAttributeData::Float("", isMatch ? 8 : 30); // seconds that a sign stays
-        time.mName = kTagSignTime;
         const BlueprintAttributeData attributes[] = {
-            time,
+            BlueprintAttributeData::Float(kTagSignTime, isMatch ? 8 : 30), // seconds that a sign stays
             BlueprintAttributeData::Hash(kTagShowSound, HashName("HUD.Marked")),
             BlueprintAttributeData::Hash(kTagHideSound, HashName("HUD.Unmarked"))};
         data.AddBlueprint("Tagging", {isMatch ? kMatchTaggingTuning : kTaggingTuning, 0, attributes});

@@ -7,7 +7,6 @@
 #include "gui/widgets/numeric.h"
 #include "resources/data_names.h"
 
-#include <iterator>
 #include <string>
 
 namespace Kovra

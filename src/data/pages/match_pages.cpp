@@ -11,7 +11,6 @@
 #include "net/talk/chat.h"
 #include "resources/data_names.h"
 
-#include <algorithm>
 #include <string>
 
 namespace Kovra

@@ -1,7 +1,6 @@
 // Small pictures of all that somebody can carry, and of who plays: the models themselves. Things are seen from their
 // right side, and are white; people from the front, in their colours.
 
-#include "core/maths/geometry.h"
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/fonts/painting.h"

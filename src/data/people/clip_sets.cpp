@@ -5,7 +5,6 @@
 #include "animation/character/stance_table.h"
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
-#include "data/name_for_hash.h"
 #include "game/moves/move_clips.h"
 
 #include <algorithm>
@@ -226,9 +225,7 @@ public:
 
     void Add(NameHash key, const char *clip)
     {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", Clip(mFigure, clip));
-        attribute.mName = key;
-        mAttributes.push_back(attribute);
+        mAttributes.push_back(BlueprintAttributeData::Hash(key, Clip(mFigure, clip)));
     }
     void Add(const std::string &key, const char *clip) { Add(HashName(key.c_str()), clip); }
 
@@ -236,9 +233,7 @@ public:
 
     void Refer(NameHash key, NameHash blueprint)
     {
-        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", blueprint);
-        attribute.mName = key;
-        mAttributes.push_back(attribute);
+        mAttributes.push_back(BlueprintAttributeData::Hash(key, blueprint));
     }
 
     Span<const BlueprintAttributeData> Get() const
@@ -435,13 +430,11 @@ static void AddMoves(ClipList &moves)
 
 static BlueprintAttributeData NumberedHash(NameHash list, const char *number, NameHash value)
 {
-    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
-    attribute.mName = HashNameContinue(list, number);
-    return attribute;
+    return BlueprintAttributeData::Hash(HashNameContinue(list, number), value);
 }
 
 /// How minds take cover, low and high. "Wait" goes on while they stay.
-static void AddCoverSets(DataSet &data, const char *category)
+static void AddCoverSets(DataSet &data)
 {
     ClipList low(kSoldierClips), high(kSoldierClips);
     for (u32 way = 0; way < 3; ++way)
@@ -460,19 +453,18 @@ static void AddCoverSets(DataSet &data, const char *category)
     }
     low.Add("Wait", "cover");
     high.Add("Wait", "cover_high");
-    data.AddBlueprint(category, {CommonClips::kLowCover, 0, low.Get()});
-    data.AddBlueprint(category, {CommonClips::kHighCover, 0, high.Get()});
+    data.AddBlueprint(kClipSetCategory, {CommonClips::kLowCover, 0, low.Get()});
+    data.AddBlueprint(kClipSetCategory, {CommonClips::kHighCover, 0, high.Get()});
 }
 
-static void AddCommonSets(DataSet &data, const char *category)
+static void AddCommonSets(DataSet &data)
 {
-    AddCoverSets(data, category);
+    AddCoverSets(data);
     for (const CommonRow &row : kBlowSets)
     {
-        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1);
-        count.mName = CommonClips::kBlowCount;
-        const BlueprintAttributeData attributes[] = {count, NumberedHash(row.mKey, "1", HashName(row.mClips[0]))};
-        data.AddBlueprint(category, {row.mSet, 0, attributes});
+        const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Integer(CommonClips::kBlowCount, 1),
+                                                     NumberedHash(row.mKey, "1", HashName(row.mClips[0]))};
+        data.AddBlueprint(kClipSetCategory, {row.mSet, 0, attributes});
     }
     for (const CommonRow &row : kReactionSets)
     {
@@ -481,10 +473,10 @@ static void AddCommonSets(DataSet &data, const char *category)
         {
             attributes.push_back(NumberedHash(row.mKey, "02", HashName(row.mClips[1])));
         }
-        data.AddBlueprint(category, {row.mSet, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+        data.AddBlueprint(kClipSetCategory, {row.mSet, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
     }
     const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", HashName("undead_leap"));
-    data.AddBlueprint(category, {CommonClips::kJump, 0, {&leap, 1}});
+    data.AddBlueprint(kClipSetCategory, {CommonClips::kJump, 0, {&leap, 1}});
 
     // Whoever rises again looks for a list by how he fell.
     std::vector<BlueprintAttributeData> rising;
@@ -492,33 +484,33 @@ static void AddCommonSets(DataSet &data, const char *category)
     {
         rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
     }
-    data.AddBlueprint(category, {HashName(kRisingClips), 0, {rising.data(), static_cast<u32>(rising.size())}});
+    data.AddBlueprint(kClipSetCategory, {HashName(kRisingClips), 0, {rising.data(), static_cast<u32>(rising.size())}});
 }
 
 /// Weapons that are handled otherwise than most.
-static void AddSpecialHands(DataSet &data, const char *category)
+static void AddSpecialHands(DataSet &data)
 {
     ClipList rifle(kSoldierClips);
     rifle.Add(WeaponClipKey::kShot, "fire");
     rifle.Add(WeaponClipKey::kAfterShot, "bolt");
-    data.AddBlueprint(category, {HashName(kRifleClips), HashName(kSoldierClips), rifle.Get()});
+    data.AddBlueprint(kWeaponClipsCategory, {HashName(kRifleClips), HashName(kSoldierClips), rifle.Get()});
     ClipList shells(kSoldierClips);
     shells.Add(WeaponClipKey::kShot, "fire");
     shells.Add(WeaponClipKey::kReloadStart, "reload_start");
     shells.Add(WeaponClipKey::kReload, "reload_round");
     shells.Add(WeaponClipKey::kReloadEnd, "reload_end");
-    data.AddBlueprint(category, {HashName(kShellClips), HashName(kSoldierClips), shells.Get()});
+    data.AddBlueprint(kWeaponClipsCategory, {HashName(kShellClips), HashName(kSoldierClips), shells.Get()});
     ClipList pistol(kPistolClips);
     pistol.Refer(WeaponClipKey::kPoseTable, HashName(kPistolClips));
     pistol.Add(WeaponClipKey::kShot, "fire_light");
     pistol.Add(WeaponClipKey::kReload, "reload");
     pistol.Add(WeaponClipKey::kDraw, "draw");
     pistol.Add(WeaponClipKey::kStow, "stow");
-    data.AddBlueprint(category, {HashName(kPistolClips), HashName(kSoldierClips), pistol.Get()});
+    data.AddBlueprint(kWeaponClipsCategory, {HashName(kPistolClips), HashName(kSoldierClips), pistol.Get()});
     ClipList mounted(kSoldierClips); // it is never drawn or put away
     mounted.Add(WeaponClipKey::kShot, "fire_light");
     mounted.Add(WeaponClipKey::kReload, "reload");
-    data.AddBlueprint(category, {HashName("soldier.mounted"), 0, mounted.Get()});
+    data.AddBlueprint(kWeaponClipsCategory, {HashName("soldier.mounted"), 0, mounted.Get()});
 }
 
 NameHash GetGrabPointName(u32 side)
@@ -542,10 +534,8 @@ static void AddCoverReactions(DataSet &data)
 
 void AddClipSets(DataSet &data)
 {
-    const HashedName weaponClips = NameForHash("", kWeaponClipsCategory);
-    const HashedName clipSets = NameForHash("", kClipSetCategory);
-    AddCommonSets(data, clipSets.mText);
-    AddSpecialHands(data, weaponClips.mText);
+    AddCommonSets(data);
+    AddSpecialHands(data);
     for (const char *figure : {kSoldierClips, kUndeadClips, kHeavyClips})
     {
         const NameHash moveSet = HashName((std::string(figure) + ".moves").c_str());
@@ -584,24 +574,24 @@ void AddClipSets(DataSet &data)
                 moves.Refer(MoveClip::kLanding + band, Clip("soldier", ("land_" + std::to_string(band)).c_str()));
             }
         }
-        data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});
-        data.AddBlueprint(clipSets.mText, {moveSet, 0, moves.Get()});
+        data.AddBlueprint(kWeaponClipsCategory, {HashName(figure), 0, hands.Get()});
+        data.AddBlueprint(kClipSetCategory, {moveSet, 0, moves.Get()});
         if (figure == kUndeadClips)
         {
             const NameHash fists = HashName("undead.fists");
             ClipList clenched(figure);
             clenched.Add("LeftHand.Anim1", "fist_left");
             clenched.Add("RightHand.Anim1", "fist_right");
-            data.AddBlueprint(clipSets.mText, {fists, 0, clenched.Get()});
+            data.AddBlueprint(kClipSetCategory, {fists, 0, clenched.Get()});
             deaths.Refer(ClipSetKey::kHandsPose, fists);
             ClipList moods(figure);
             moods.Add("Calm.Anim1", "calm");
             moods.Add("Suspicious.Anim1", "suspicious");
             moods.Add("Startled.Anim1", "startled");
             moods.Add("Fighting.Anim1", "fighting");
-            data.AddBlueprint(clipSets.mText, {HashName("undead.moods"), 0, moods.Get()});
+            data.AddBlueprint(kClipSetCategory, {HashName("undead.moods"), 0, moods.Get()});
         }
-        data.AddBlueprint(clipSets.mText, {deathSet, 0, deaths.Get()});
+        data.AddBlueprint(kClipSetCategory, {deathSet, 0, deaths.Get()});
 
         std::vector<BlueprintAttributeData> reactions;
         for (const auto &[region, clip] : kRegions)

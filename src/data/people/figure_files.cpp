@@ -71,24 +71,6 @@ static Bounds GetHitBox(const BodyPlan &plan, u32 bone)
     return box;
 }
 
-namespace
-{
-/// Owns what a MeshDesc refers to.
-struct PackedMesh
-{
-    std::vector<MeshVertex> mVertices;
-    std::vector<u16> mIndices;
-    std::vector<MeshGroup> mGroups;
-
-    MeshDesc Get() const
-    {
-        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
-                {mIndices.data(), static_cast<u32>(mIndices.size())},
-                {mGroups.data(), static_cast<u32>(mGroups.size())}};
-    }
-};
-}
-
 constexpr char kGlowSuffix[] = "_glow";
 
 static std::string GetMaterialName(const FigureFile &figure)

@@ -11,6 +11,21 @@
 
 namespace Kovra
 {
+/// Owns what a MeshDesc refers to.
+struct PackedMesh
+{
+    std::vector<MeshVertex> mVertices;
+    std::vector<u16> mIndices;
+    std::vector<MeshGroup> mGroups;
+
+    MeshDesc Get() const
+    {
+        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
+                {mIndices.data(), static_cast<u32>(mIndices.size())},
+                {mGroups.data(), static_cast<u32>(mGroups.size())}};
+    }
+};
+
 struct FigureFile
 {
     std::string mName;     // of the model

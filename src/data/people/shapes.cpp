@@ -404,17 +404,23 @@ static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
                             way.y * std::sin(angle) + way.z * std::cos(angle)};
 }
 
-Surface KettleHelmet(const BodyPlan &plan, f32 wear)
+/// Makes the rings of what sits on a head, in centimetres. Whoever has flesh on his skull needs larger ones.
+static auto GetHatRings(const BodyPlan &plan)
 {
     const Vector3 &joint = plan.mJoints[kHead];
-    // Whoever has flesh on his skull needs a larger one.
-    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
-    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
+    const f32 room = joint.z < 0.01f ? 1.2f : 0;
+    return [&joint, room](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
     {
         const f32 more = width > 1 ? 0.4f * room : 0;
         return LevelRing(
             -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
     };
+}
+
+Surface KettleHelmet(const BodyPlan &plan, f32 wear)
+{
+    const Vector3 &joint = plan.mJoints[kHead];
+    const auto ring = GetHatRings(plan);
     Surface helmet({ring(10.4f, 15.4f, 16.6f, 18),
                     ring(10.6f, 15.6f, 16.8f, 18.2f),
                     ring(12.4f, 11.6f, 12.6f, 13.8f),
@@ -438,14 +444,7 @@ Surface KettleHelmet(const BodyPlan &plan, f32 wear)
 Surface FieldCap(const BodyPlan &plan)
 {
     const Vector3 &joint = plan.mJoints[kHead];
-    // Whoever has flesh on his skull needs a larger one.
-    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
-    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
-    {
-        const f32 more = width > 1 ? 0.4f * room : 0;
-        return LevelRing(
-            -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
-    };
+    const auto ring = GetHatRings(plan);
     Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f),
                  ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f),
                  ring(18.4f, 9.4f, 9.6f, 12.2f),
@@ -458,14 +457,7 @@ Surface FieldCap(const BodyPlan &plan)
 Surface CapPeak(const BodyPlan &plan)
 {
     const Vector3 &joint = plan.mJoints[kHead];
-    // Whoever has flesh on his skull needs a larger one.
-    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
-    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
-    {
-        const f32 more = width > 1 ? 0.4f * room : 0;
-        return LevelRing(
-            -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
-    };
+    const auto ring = GetHatRings(plan);
     Surface peak({ring(12, 8.4f, 9.6f, 9), ring(11.2f, 9.2f, 15.6f, 9)}, 20, 160);
     peak.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
     return peak;

@@ -8,7 +8,6 @@
 #include "resources/data_names.h"
 
 #include <cstring>
-#include <iterator>
 #include <utility>
 #include <vector>
 

@@ -213,10 +213,7 @@ static void AddVoice(DataSet &data, const char *who, const char *found, const ch
     const auto getEvent = [who](const char *sound) { return HashName((std::string("People.") + who + sound).c_str()); };
     std::vector<BlueprintAttributeData> speech;
     const auto add = [&](u32 occasion, const char *sound)
-    {
-        speech.push_back(BlueprintAttributeData::Hash("", getEvent(sound)));
-        speech.back().mName = GetSpeechAttribute(occasion);
-    };
+    { speech.push_back(BlueprintAttributeData::Hash(GetSpeechAttribute(occasion), getEvent(sound))); };
     for (const u32 occasion : kFound)
     {
         add(occasion, found);

@@ -2,7 +2,6 @@
 
 #include "audio/space/occlusion.h"
 #include "data/data_set.h"
-#include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -53,7 +52,7 @@ constexpr Surface kFlesh = {
 
 NameHash GetPhysicalClass(Stuff stuff)
 {
-    const bool isWood = stuff == Stuff::Timber || stuff == Stuff::Planks;
+    const bool isWood = stuff == Stuff::Timber || stuff == Stuff::Planks || stuff == Stuff::Bark;
     const bool isSoil = stuff == Stuff::Earth || stuff == Stuff::Grass;
     return (isWood ? kWood : stuff == Stuff::Iron ? kMetal : isSoil ? kSoil : kStone).mName;
 }
@@ -62,26 +61,20 @@ void AddSurfaces(DataSet &data)
 {
     for (const Surface &surface : {kStone, kWood, kMetal, kSoil, kFlesh})
     {
-        const auto number = [](NameHash name, f32 value)
-        {
-            BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-            attribute.mName = name;
-            return attribute;
-        };
         const Resistance &resistance = surface.mResistance;
         const BlueprintAttributeData attributes[] = {
-            BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
+            BlueprintAttributeData::Float(kSurfaceOcclusionAttribute, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
             BlueprintAttributeData::Hash("ImpactSound", HashName(surface.mImpactEffect)), // called like it
             BlueprintAttributeData::Hash("CollisionSound", HashName(surface.mCollisionSound)),
             BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
-            number(PenetrationAttribute::kBaseCost, resistance.mBase),
-            number(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),
-            number(PenetrationAttribute::kRicochetCost, resistance.mRicochet),
-            number(PenetrationAttribute::kMinAngle, resistance.mFrom),
-            number(PenetrationAttribute::kMaxAngle, resistance.mTo),
-            number(PenetrationAttribute::kDeflection, resistance.mDeflection)};
-        data.AddBlueprint(NameForHash("", kSurfaceCategory).mText, {surface.mName, 0, attributes});
+            BlueprintAttributeData::Float(PenetrationAttribute::kBaseCost, resistance.mBase),
+            BlueprintAttributeData::Float(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),
+            BlueprintAttributeData::Float(PenetrationAttribute::kRicochetCost, resistance.mRicochet),
+            BlueprintAttributeData::Float(PenetrationAttribute::kMinAngle, resistance.mFrom),
+            BlueprintAttributeData::Float(PenetrationAttribute::kMaxAngle, resistance.mTo),
+            BlueprintAttributeData::Float(PenetrationAttribute::kDeflection, resistance.mDeflection)};
+        data.AddBlueprint(kSurfaceCategory, {surface.mName, 0, attributes});
     }
 }
 }

@@ -899,6 +899,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Flag.BluePoint", {u"The blue team has won this turn.", u"L’équipe bleue remporte cette manche.", u"La squadra blu vince questo turno.", u"Das blaue Team hat diese Runde gewonnen.", u"El equipo azul gana este turno."}},
     {"Zone.RedTakes", {u"The red team has taken a zone.", u"L’équipe rouge a pris une zone.", u"La squadra rossa ha preso una zona.", u"Das rote Team hat eine Zone besetzt.", u"El equipo rojo ha tomado una zona."}},
     {"Zone.BlueTakes", {u"The blue team has taken a zone.", u"L’équipe bleue a pris une zone.", u"La squadra blu ha preso una zona.", u"Das blaue Team hat eine Zone besetzt.", u"El equipo azul ha tomado una zona."}},
+    {"Zone.HoldAll", {u"Hold all zones until the timer runs out!", u"Gardez toutes les zones jusqu’à la fin du décompte\u202F!", u"Tieni tutte le zone fino allo scadere del tempo!", u"Halte alle Zonen, bis die Zeit um ist!", u"¡Conserva todas las zonas hasta que acabe el tiempo!"}},
+    {"Zone.TakeOne", {u"Take a zone before the timer runs out!", u"Prenez une zone avant la fin du décompte\u202F!", u"Prendi una zona prima che scada il tempo!", u"Besetze eine Zone, bevor die Zeit um ist!", u"¡Toma una zona antes de que acabe el tiempo!"}},
     {"Flag.RedTaken", {u"%s has the red flag.", u"%s a le drapeau rouge.", u"%s ha la bandiera rossa.", u"%s hat die rote Flagge.", u"%s tiene la bandera roja."}},
     {"Flag.BlueTaken", {u"%s has the blue flag.", u"%s a le drapeau bleu.", u"%s ha la bandiera blu.", u"%s hat die blaue Flagge.", u"%s tiene la bandera azul."}},
     {"Flag.RedDropped", {u"%s has lost the red flag.", u"%s a perdu le drapeau rouge.", u"%s ha perso la bandiera rossa.", u"%s hat die rote Flagge verloren.", u"%s ha perdido la bandera roja."}},

@@ -210,7 +210,8 @@ Texel PaintEarth(const Vector2 &uv)
     const f32 pebble = cell.mKind > 0.8f ? SmoothStep(0.12f, 0.26f, cell.mRim) : 0;
     const Vector3 earth =
         Vector3{0.19f, 0.145f, 0.095f} * (1 + 0.35f * rough + 0.2f * TilingNoise(uv, 100, 100, 1, 92));
-    return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), pebble), 0.014f * (rough + pebble)};
+    return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), 0.6f * pebble),
+            0.014f * rough + 0.006f * pebble};
 }
 
 Texel PaintGrass(const Vector2 &uv)
@@ -239,6 +240,17 @@ Texel PaintRock(const Vector2 &uv)
                 0.14f * getFacet(chip) * SmoothStep(0, 0.15f, chip.mRim) + 0.05f * rough};
 }
 
+Texel PaintBark(const Vector2 &uv)
+{
+    const NoiseCell scale = FindNoiseCell(Warp(uv, 7, 0.045f, 115), 22, 6, 116);
+    const f32 face = SmoothStep(-0.05f, 0.3f, scale.mRim);
+    const f32 rough = TilingNoise(uv, 60, 16, 3, 117);
+    const f32 moss = SmoothStep(0.1f, 0.9f, TilingNoise(uv, 3, 3, 4, 118));
+    const Vector3 colour = LerpVector3({0.09f, 0.072f, 0.058f}, {0.125f, 0.112f, 0.096f}, scale.mKind);
+    return {LerpVector3(colour, {0.06f, 0.075f, 0.04f}, 0.35f * moss) * ((0.45f + 0.55f * face) * (1 + 0.5f * rough)),
+            0.012f * face + 0.003f * rough};
+}
+
 Texel PaintMist(const Vector2 &uv)
 {
     const f32 thickness = TilingNoise(Warp(uv, 3, 0.06f, 120), 3, 4, 4, 122);
@@ -263,9 +275,10 @@ Texel PaintPond(const Vector2 &uv)
 Texel PaintFlood(const Vector2 &uv)
 {
     const f32 waves = TilingNoise(Warp(uv, 4, 0.05f, 132), 5, 9, 4, 133);
-    const f32 streaks = TilingNoise(Warp(uv, 6, 0.04f, 134), 12, 4, 4, 135);
+    const f32 threads = std::fabs(TilingNoise(Warp(uv, 9, 0.04f, 134), 16, 6, 3, 135));
+    const f32 rapids = SmoothStep(-0.2f, 0.7f, TilingNoise(uv, 4, 3, 3, 136) + 0.3f * waves);
     const Vector3 water = Vector3{0.05f, 0.075f, 0.075f} * (1 + 0.8f * waves);
-    return {LerpVector3(water, {0.42f, 0.45f, 0.43f}, 0.8f * SmoothStep(0.2f, 0.7f, streaks + 0.4f * waves)),
+    return {LerpVector3(water, {0.3f, 0.34f, 0.33f}, 0.75f * rapids * SmoothStep(0.02f + 0.2f * rapids, 0, threads)),
             0.02f * waves};
 }
 
@@ -315,18 +328,6 @@ Texel PaintBough(const Vector2 &uv)
     const bool isThere = isNeedle || (aside < 0.015f && uv.y > 0.03f);
     return {
         GetNeedleColour(0.5f + 0.7f * grown - 0.9f * fromTwig + 0.4f * ragged - 0.3f * needle), 0, isThere ? 1.0f : 0};
-}
-
-Texel PaintSpruce(const Vector2 &uv)
-{
-    constexpr f32 kWhorls = 13;
-    const f32 aside = std::fabs(uv.x - 0.5f);
-    const f32 ragged = TilingNoise(uv, 28, 20, 3, 160);
-    const f32 whorl = (uv.y - 0.22f * aside) * kWhorls + 0.45f * ragged + (uv.x < 0.5f ? 0.35f : 0);
-    const f32 length = 0.8f + 0.2f * Scatter(static_cast<i32>(whorl), uv.x < 0.5f, 161);
-    const f32 reach = 0.54f * uv.y * length * (0.5f + 0.5f * Fraction(whorl)) * SmoothStep(0.95f, 0.88f, uv.y);
-    const bool isThere = aside < reach || aside < 0.018f * uv.y;
-    return {GetNeedleColour(0.55f * Fraction(whorl) + 0.3f * ragged), 0, isThere ? 1.0f : 0};
 }
 
 /// Blades that grow from the lower edge. width: of the thickest.
@@ -403,7 +404,8 @@ Texel PaintIvy(const Vector2 &uv)
     const f32 kind = Fraction(9 * leaf.mKind), distance = std::hypot(from.x, from.y);
     const f32 turn = std::atan2(from.x, from.y) + 1.6f * (kind - 0.5f);        // 0 at its tip, which hangs
     const f32 edge = 0.5f + 0.1f * std::cos(turn) + 0.1f * std::cos(5 * turn); // of five lobes
-    const bool isLeaf = distance<edge, isThere = growth> 0.15f + 0.45f * leaf.mKind;
+    const bool isLeaf = distance < edge;
+    const bool isThere = growth > 0.15f + 0.45f * leaf.mKind;
     const Vector3 colour = LerpVector3({0.025f, 0.055f, 0.02f}, {0.1f, 0.135f, 0.04f}, kind);
     const f32 vein = SmoothStep(0.05f, 0.02f, std::fabs(distance * std::sin(turn)));
     const f32 light = isLeaf ? 0.55f + 0.6f * distance + 0.35f * vein - 0.3f * from.y : 0.22f; // others hang below it

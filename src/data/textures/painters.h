@@ -24,6 +24,7 @@ Texel PaintEmbers(const Vector2 &uv);
 Texel PaintEarth(const Vector2 &uv);
 Texel PaintGrass(const Vector2 &uv);
 Texel PaintRock(const Vector2 &uv);
+Texel PaintBark(const Vector2 &uv); ///< It grows along v.
 Texel PaintMist(const Vector2 &uv);
 Texel PaintClouds(const Vector2 &uv);
 Texel PaintPond(const Vector2 &uv);  ///< Still water, as it mirrors a sky.
@@ -34,7 +35,6 @@ Texel PaintBanner(const Vector2 &uv);
 Texel PaintBlueBanner(const Vector2 &uv);
 
 Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
-Texel PaintSpruce(const Vector2 &uv);
 Texel PaintTuft(const Vector2 &uv);
 Texel PaintMeadow(const Vector2 &uv); ///< Grass in the left half, then grass in seed, then a flower.
 Texel PaintIvy(const Vector2 &uv);

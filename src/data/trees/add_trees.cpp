@@ -8,7 +8,6 @@
 
 #include <cstdio>
 #include <string>
-#include <vector>
 
 namespace Kovra
 {
@@ -154,16 +153,9 @@ static constexpr PartRow kParts[] = {
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
 };
 
-static BlueprintAttributeData Number(const char *name, f32 value)
+static BlueprintAttributeData Number(DataName name, f32 value)
 {
     return BlueprintAttributeData::Float(name, value);
-}
-
-static BlueprintAttributeData Number(NameHash name, f32 value)
-{
-    BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
-    attribute.mName = name;
-    return attribute;
 }
 
 /// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six. Squads search
@@ -200,9 +192,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
 
 static BlueprintAttributeData Hash(NameHash name, NameHash value)
 {
-    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
-    attribute.mName = name;
-    return attribute;
+    return BlueprintAttributeData::Hash(name, value);
 }
 
 /// One that minds can play, by its name.
@@ -223,13 +213,9 @@ static void AddCalls(DataSet &data, ChunkFileWriter &file)
     const NameHash rising = WriteAnimation(file, "undead.rise", "undead_get_up");
     for (i32 players = 1; players <= 4; ++players)
     {
-        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1 + players);
-        count.mName = HashNameContinue(CallAttribute::kCounts, "00");
-        BlueprintAttributeData worth = BlueprintAttributeData::Integer("", 2);
-        worth.mName = CallAttribute::kWorth;
         const BlueprintAttributeData attributes[] = {
-            count,
-            worth,
+            BlueprintAttributeData::Integer(HashNameContinue(CallAttribute::kCounts, "00"), 1 + players),
+            BlueprintAttributeData::Integer(CallAttribute::kWorth, 2),
             Hash(HashNameContinue(CallAttribute::kNames, "00"), HashName("Drudge")),
             Hash(HashNameContinue(CallAttribute::kTrees, "00"), HashName("Drudge")),
             Hash(HashNameContinue(CallAttribute::kAnimations, "00"), rising)};

@@ -4,8 +4,6 @@
 #include "ai/squads/squad.h"
 #include "data/data_set.h"
 #include "data/level/breakables.h"
-#include "data/level/shapes.h"
-#include "data/name_for_hash.h"
 #include "data/sounds/surfaces.h"
 #include "data/trees/minds.h"
 #include "data/vehicles/vehicles.h"
@@ -45,26 +43,21 @@ struct VehicleRow
 };
 }
 
-static Attribute Named(NameHash name, Attribute attribute)
-{
-    attribute.mName = name;
-    return attribute;
-}
 static Attribute Float(NameHash name, f32 value)
 {
-    return Named(name, Attribute::Float("", value));
+    return Attribute::Float(name, value);
 }
 static Attribute Hash(NameHash name, NameHash value)
 {
-    return Named(name, Attribute::Hash("", value));
+    return Attribute::Hash(name, value);
 }
 static Attribute Integer(NameHash name, i32 value)
 {
-    return Named(name, Attribute::Integer("", value));
+    return Attribute::Integer(name, value);
 }
 static Attribute Bool(NameHash name, bool value)
 {
-    return Named(name, Attribute::Bool("", value));
+    return Attribute::Bool(name, value);
 }
 
 /// Which side a seat is on, and how its rider gets off.
@@ -113,17 +106,17 @@ static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 s
     return attributes;
 }
 
-static void AddSeats(DataSet &data, const char *category, const VehicleRow &row, NameHash set)
+static void AddSeats(DataSet &data, const VehicleRow &row, NameHash set)
 {
     std::vector<Attribute> seats;
     for (u32 seat = 0; seat < row.mModel.mSeats; ++seat)
     {
         const NameHash name = HashName((row.mName + (".Seat" + std::to_string(seat))).c_str());
         const std::vector<Attribute> attributes = GetSeatAttributes(row.mModel, seat);
-        data.AddBlueprint(category, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+        data.AddBlueprint(kVehicleCategory, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
         seats.push_back(Hash(kFirstSeat + seat, name));
     }
-    data.AddBlueprint(category, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
+    data.AddBlueprint(kVehicleCategory, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
 }
 
 /// What a rifle breaks it by counts in full.
@@ -134,7 +127,7 @@ static void AddArmour(DataSet &data, const VehicleRow &row, std::vector<Attribut
                                  Float(kBlastDamage, row.mHurtByBlasts),
                                  Float(kWeakPartDamage, 1),
                                  Float(kScopedWeakPartDamage, 1)};
-    data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {name, 0, factors});
+    data.AddBlueprint(kDamageTableCategory, {name, 0, factors});
     vehicle.push_back(Hash(ActorAttribute::kDamageTable, name));
     vehicle.push_back(Bool(VehicleAttribute::kStopsToFight, row.mStopsToFight));
     vehicle.push_back(Float(ScoreAttribute::kScore, row.mScore));
@@ -204,7 +197,6 @@ static void AddEyes(DataSet &data)
 static void AddVehicle(DataSet &data, const VehicleRow &row)
 {
     namespace A = VehicleAttribute;
-    const HashedName category = NameForHash("", kVehicleCategory);
     const VehicleModel &model = row.mModel;
     const std::string name = model.mName, body = name + ".Body";
     WorldMesh solid;
@@ -290,9 +282,9 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
         AddArmour(data, row, attributes);
         AddGuns(row, attributes);
     }
-    data.AddBlueprint(category.mText,
+    data.AddBlueprint(kVehicleCategory,
                       {HashName(row.mName), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
-    AddSeats(data, category.mText, row, seats);
+    AddSeats(data, row, seats);
 }
 
 void AddVehicles(DataSet &data)

@@ -508,33 +508,15 @@ Vector2 PanelPainter::GetUv(u32 panel, u32 corner) const
             static_cast<f32>(texels.mY + (corner >= 2 ? texels.mHeight : 0)) / side};
 }
 
-namespace
-{
-/// Owns what a MeshDesc refers to.
-struct PanelGeometry
-{
-    std::vector<MeshVertex> mVertices;
-    std::vector<u16> mIndices;
-    std::vector<MeshGroup> mGroups;
-
-    MeshDesc Get() const
-    {
-        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
-                {mIndices.data(), static_cast<u32>(mIndices.size())},
-                {mGroups.data(), static_cast<u32>(mGroups.size())}};
-    }
-};
-}
-
 /// part: null for the vehicle itself.
-static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &painter, const PanelPart *part, bool isFar)
+static PackedMesh MakeGeometry(const PanelFile &file, const PanelPainter &painter, const PanelPart *part, bool isFar)
 {
-    PanelGeometry geometry;
+    PackedMesh mesh;
     const std::vector<Panel> &panels = file.mMesh->mPanels;
     const Vector3 origin = part ? GetBonePlace(file, part->mBone) : Vector3();
     for (const bool glows : {false, true})
     {
-        const auto firstIndex = static_cast<u32>(geometry.mIndices.size());
+        const auto firstIndex = static_cast<u32>(mesh.mIndices.size());
         for (u32 index = 0; index < panels.size(); ++index)
         {
             const Panel &panel = panels[index];
@@ -542,37 +524,37 @@ static PanelGeometry MakeGeometry(const PanelFile &file, const PanelPainter &pai
             {
                 continue;
             }
-            const auto first = static_cast<u16>(geometry.mVertices.size());
+            const auto first = static_cast<u16>(mesh.mVertices.size());
             const Vector3 tangent =
                 Normalised(panel.mCorners[1] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[3]);
             const Vector3 binormal =
                 Normalised(panel.mCorners[3] - panel.mCorners[0] + panel.mCorners[2] - panel.mCorners[1]);
             for (u32 corner = 0; corner < 4; ++corner)
             {
-                geometry.mVertices.push_back({.mPosition = panel.mCorners[corner] - origin,
-                                              .mNormal = panel.mNormals[corner],
-                                              .mTangent = tangent,
-                                              .mBinormal = binormal,
-                                              .mUv = painter.GetUv(index, corner),
-                                              .mBones = {part ? u8(0) : panel.mBone}});
+                mesh.mVertices.push_back({.mPosition = panel.mCorners[corner] - origin,
+                                          .mNormal = panel.mNormals[corner],
+                                          .mTangent = tangent,
+                                          .mBinormal = binormal,
+                                          .mUv = painter.GetUv(index, corner),
+                                          .mBones = {part ? u8(0) : panel.mBone}});
             }
             const bool isTriangle = panel.mCorners[2] == panel.mCorners[3];
             for (const u16 corner : {0, 1, 2, 2, 3, 0})
             {
-                geometry.mIndices.push_back(static_cast<u16>(first + corner));
+                mesh.mIndices.push_back(static_cast<u16>(first + corner));
             }
             if (isTriangle)
             {
-                geometry.mIndices.resize(geometry.mIndices.size() - 3);
+                mesh.mIndices.resize(mesh.mIndices.size() - 3);
             }
         }
-        if (const auto count = static_cast<u32>(geometry.mIndices.size()) - firstIndex)
+        if (const auto count = static_cast<u32>(mesh.mIndices.size()) - firstIndex)
         {
-            geometry.mGroups.push_back(
+            mesh.mGroups.push_back(
                 {.mMaterial = HashName((painter.GetName() + (glows ? "_glow" : "")).c_str()), .mIndexCount = count});
         }
     }
-    return geometry;
+    return mesh;
 }
 
 static void WritePanelModel(FigureWriter &writer, const PanelFile &file, const PanelPainter &painter,
@@ -580,7 +562,7 @@ static void WritePanelModel(FigureWriter &writer, const PanelFile &file, const P
 {
     constexpr f32 kFarOff = 30; // metres
     const std::string &name = part ? part->mName : file.mName;
-    const PanelGeometry near = MakeGeometry(file, painter, part, false), far = MakeGeometry(file, painter, part, true);
+    const PackedMesh near = MakeGeometry(file, painter, part, false), far = MakeGeometry(file, painter, part, true);
     const std::string farName = name + "_1";
     const ModelLevel level = {farName.c_str(), kFarOff, far.Get()};
     std::vector<ModelLocatorDesc> locators = part ? part->mLocators : file.mLocators;

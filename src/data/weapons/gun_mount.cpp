@@ -8,7 +8,6 @@
 #include "data/weapons/weapons.h"
 #include "game/objects/turret.h"
 #include "game/weapons/weapon_attributes.h"
-#include "render/materials/material.h"
 
 namespace Kovra
 {
@@ -64,20 +63,15 @@ void WriteGunMount(FigureWriter &writer, Stream &file)
 void AddGunMount(DataSet &data)
 {
     using namespace TurretAttribute;
-    const auto name = [](NameHash key, BlueprintAttributeData attribute)
-    {
-        attribute.mName = key;
-        return attribute;
-    };
     using Data = BlueprintAttributeData;
-    const Data attributes[] = {name(kWeapon, Data::Hash("", HashName("rampart_gun"))),
-                               name(HashName("Skin"), Data::Hash("", HashName(kModel))),
-                               name(kYawLimit, Data::Float("", 50)),
-                               name(kPitchLimit, Data::Float("", 45)),
-                               name(kReach, Data::Float("", kToAxis)),
-                               name(kTurnRate, Data::Float("", 140)),
-                               name(kYawClip, Data::Hash("", HashName("gun_mount_yaw"))),
-                               name(kPitchClip, Data::Hash("", HashName("gun_mount_pitch")))};
-    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName("RampartGun"), 0, attributes});
+    const Data attributes[] = {Data::Hash(kWeapon, HashName("rampart_gun")),
+                               Data::Hash(HashName("Skin"), HashName(kModel)),
+                               Data::Float(kYawLimit, 50),
+                               Data::Float(kPitchLimit, 45),
+                               Data::Float(kReach, kToAxis),
+                               Data::Float(kTurnRate, 140),
+                               Data::Hash(kYawClip, HashName("gun_mount_yaw")),
+                               Data::Hash(kPitchClip, HashName("gun_mount_pitch"))};
+    data.AddBlueprint(kTurretCategory, {HashName("RampartGun"), 0, attributes});
 }
 }

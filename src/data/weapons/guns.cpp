@@ -2,7 +2,6 @@
 #include "data/people/shapes.h"
 #include "data/weapons/weapons.h"
 
-#include "core/maths/scalar.h"
 #include "data/textures/noise.h"
 
 #include <cmath>

@@ -4,7 +4,6 @@
 #include "data/weapons/weapons.h"
 
 #include "core/maths/scalar.h"
-#include "data/textures/noise.h"
 
 #include <cmath>
 

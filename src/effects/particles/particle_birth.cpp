@@ -1,4 +1,3 @@
-#include "core/maths/quaternion.h"
 #include "effects/data/emitter_template.h"
 #include "effects/data/particle_template.h"
 #include "effects/particles/birth_sounds.h"

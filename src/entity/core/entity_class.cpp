@@ -1,7 +1,6 @@
 #include "entity/core/entity_class.h"
 
 #include "core/console/print.h"
-#include "core/containers/hash_table.h"
 #include "core/streams/stream.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/memory/index_pool.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
@@ -50,15 +51,11 @@ bool StartNetworkGame(const GameSetup &setup)
         slots = (setup.mMachineSlots ? setup.mMachineSlots : 1) + (localPlayers == 0 ? 1 : 0);
     }
     auto *table = new (std::nothrow) MachineTable(slots);
-    if (!table || table->mFreeSlots.GetSize() != slots || !table->mMachines.ReserveArray(slots) ||
+    if (!table || table->mFreeSlots.GetSize() != slots || !ResizeArray(table->mMachines, slots) ||
         !table->mPlayers.ReserveArray(capacity))
     {
         delete table;
         return false;
-    }
-    for (u32 i = 0; i < slots; ++i)
-    {
-        table->mMachines.AppendToArray(MachineRecord());
     }
     sTable = table;
     table->mSetup = setup;

@@ -3,7 +3,6 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "frontend/hud/awareness_meter.h"
-#include "frontend/hud/hud.h"
 #include "frontend/hud/hud_drawing.h"
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_state.h"
@@ -16,8 +15,6 @@
 #include "game/weapons/item_types.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
-
-#include <iterator>
 
 namespace Kovra
 {

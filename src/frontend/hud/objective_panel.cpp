@@ -324,12 +324,12 @@ static const ObjectiveClient *FindTimedObjective()
 static bool PrintIsTimed(bool showHelp)
 {
     f32 left;
-    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr || GetFlagTimeLeft(left));
+    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr || GetModeTimeLeft(left));
 }
 
 static bool PrintTimer(bool showHelp)
 {
-    if (f32 left; !showHelp && GetFlagTimeLeft(left))
+    if (f32 left; !showHelp && GetModeTimeLeft(left))
     {
         return ConsolePrint(u"%02d:%02d", 0, static_cast<i32>(left));
     }
@@ -341,7 +341,7 @@ static bool PrintTimer(bool showHelp)
 /// What has to be done before the clock goes on. Its words stay as long as that.
 static bool PrintClockReason(bool showHelp)
 {
-    if (const char *order = showHelp ? nullptr : GetFlagOrder())
+    if (const char *order = showHelp ? nullptr : GetModeOrder())
     {
         const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(order));
         return ConsolePrintLine(text ? text : u"");

@@ -22,8 +22,6 @@
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
-#include <cmath>
-
 namespace Kovra
 {
 namespace

@@ -9,6 +9,7 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/match_clocks.h"
 #include "frontend/hud/match_notices.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/screen_place.h"
@@ -19,6 +20,7 @@
 #include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/match/teams.h"
+#include "game/match/zones.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
@@ -52,7 +54,8 @@ struct ModeView
     FlagSight mFlags[kMatchTeams];
     i32 mTagsInHand = 0, mScore = 0, mTagAssists = 0;
     i32 mPoints[kMatchTeams] = {};
-    i32 mZoneOwners[8] = {}; // in the order of the zones
+    i32 mZoneOwners[8] = {};   // in the order of the zones
+    i32 mOwnerOfAll = kNoTeam; // that has all zones
 };
 ModeView sView;
 }
@@ -180,8 +183,13 @@ static void UpdateFlagNotices()
     }
 }
 
-bool GetFlagTimeLeft(f32 &outSeconds)
+bool GetModeTimeLeft(f32 &outSeconds)
 {
+    if (HasZones())
+    {
+        outSeconds = gMatchClocks.mTotalDomination;
+        return outSeconds > 0;
+    }
     for (const FlagSight &flag : sView.mFlags)
     {
         if (HasTurns() && (flag.mCarrier != kNoEntity || flag.mIsLying))
@@ -194,9 +202,13 @@ bool GetFlagTimeLeft(f32 &outSeconds)
     return false;
 }
 
-const char *GetFlagOrder()
+const char *GetModeOrder()
 {
     const EntityId own = GetLocalPlayerEntityId();
+    if (HasZones() && gMatchClocks.mTotalDomination > 0)
+    {
+        return GetPlayerTeam(own) == sView.mOwnerOfAll ? "Zone.HoldAll" : "Zone.TakeOne";
+    }
     for (const FlagSight &flag : sView.mFlags)
     {
         if (HasTurns() && flag.mCarrier != kNoEntity)
@@ -259,6 +271,31 @@ static void UpdateZoneNotices()
         });
 }
 
+/// kNoTeam: each team has some, or nobody has one.
+static i32 FindOwnerOfAllZones()
+{
+    i32 first = kNoTeam;
+    u32 count = 0, same = 0;
+    ForEachZone(
+        [&](const ControlledZoneClient &zone, i32)
+        {
+            first = count++ == 0 ? zone.GetOwner() : first;
+            same += zone.GetOwner() == first;
+        });
+    return count > 1 && same == count ? first : kNoTeam;
+}
+
+/// The host counts for himself, and may be a moment ahead.
+static void UpdateDominationClock()
+{
+    const i32 owner = gGameSettings.mDomination.mHasTotalDomination != 0 ? FindOwnerOfAllZones() : kNoTeam;
+    f32 &left = gMatchClocks.mTotalDomination;
+    left = owner == kNoTeam             ? 0
+           : owner != sView.mOwnerOfAll ? kTotalDominationTime
+                                        : std::max(left - gFrameTimer.mScaledFrameTime, 0.0f);
+    sView.mOwnerOfAll = owner;
+}
+
 // Tags
 
 static void UpdateTagNotices()
@@ -304,12 +341,14 @@ void UpdateModeNotices()
     if (HasZones())
     {
         UpdateZoneNotices();
+        UpdateDominationClock();
     }
 }
 
 void ResetModeNotices()
 {
     sView = {};
+    gMatchClocks = {};
     std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kNoTeam);
 }
 

@@ -10,8 +10,6 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/message_box.h"
-#include "gui/core/open_pages.h"
-#include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
 #include "online/lobby/automatch.h"
 #include "online/lobby/lobby.h"

@@ -11,6 +11,8 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "gui/widgets/list_box.h"
 #include "online/lobby/lobby.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
@@ -113,13 +115,33 @@ static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
     return 0;
 }
 
+static void SelectRow(i32 row)
+{
+    sBrowser.mSelected = row;
+    if (ListBox *list = AsListBox(FindGUIWidget(HashNameContinue(HashName(Names::kBrowserPage), ".List"))))
+    {
+        list->SetListBoxSelection(row);
+    }
+}
+
+/// The player's choice stays with its game. On the first row he hasn't chosen yet.
 static void SortGames()
 {
     SearchResults &results = GetLobby().GetSearchResults();
+    const PlayerSlot *chosen = sBrowser.mSelected > 0 ? FindGame(sBrowser.mSelected) : nullptr;
     results.Sort([](const PlayerSlot &first, const PlayerSlot &second)
                  { return sBrowser.mIsAscending ? CompareGames(first, second) < 0 : CompareGames(second, first) < 0; });
     sBrowser.mResultCount = results.GetCount();
     sBrowser.mSortedAt = gFrameTimer.mMilliseconds;
+    sBrowser.mListedAt = 0; // the rows follow at once
+    for (u32 row = 0; chosen && row < results.GetCount(); ++row)
+    {
+        if (results.GetPlayerSlot(row) == chosen)
+        {
+            SelectRow(static_cast<i32>(row));
+            return;
+        }
+    }
 }
 
 /// The same column once more turns the order round.
@@ -163,7 +185,7 @@ static void Refresh()
         return;
     }
     std::ranges::fill(sBrowser.mPingTimes, 0u);
-    sBrowser.mSelected = 0;
+    SelectRow(0);
     GetLobby().SetSearchFilter(PassesBrowserFilter);
     constexpr u32 kModeAttribute = 1;
     constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);

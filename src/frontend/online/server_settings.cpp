@@ -9,7 +9,6 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/setting_names.h"
 #include "gui/core/open_pages.h"
-#include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
 #include "gui/widgets/numeric.h"
 #include "online/lobby/lobby.h"

@@ -12,7 +12,6 @@
 #include "resources/data_names.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace Kovra
 {

@@ -13,6 +13,7 @@
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "gui/gui.h"
 #include "online/profile/campaign_progress.h"
@@ -79,8 +80,11 @@ void OnLevelEnd()
     DropConfirmBox();
     if (IsAdversarialGame())
     {
-        EnterGameOnBoards();
-        CountCareerGame();
+        if (GetGameStats().mCounters[static_cast<u32>(Statistic::PlayTime)] != 0) // else it was over when he came
+        {
+            EnterGameOnBoards();
+            CountCareerGame();
+        }
         SaveProfile();
         if (GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves))
         {

@@ -11,8 +11,6 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
-#include <iterator>
-
 namespace Kovra
 {
 /// A mark, and what is thrown up.

@@ -4,7 +4,6 @@
 #include "core/streams/packed_values.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
-#include "game/characters/characters.h"
 #include "game/characters/guest_requests.h"
 #include "game/objects/game_physical_object.h"
 #include "play/game_settings.h"

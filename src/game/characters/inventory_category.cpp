@@ -1,7 +1,6 @@
 #include "game/characters/inventory_category.h"
 
 #include "core/streams/primitives.h"
-#include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item.h"

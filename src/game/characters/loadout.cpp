@@ -290,6 +290,13 @@ static Loadout GetLoadoutOf(EntityId player)
                : GetAllowedLoadout(told != sTold.end() ? told->mLoadout : GetDefaultLoadout());
 }
 
+/// The first one that the rules allow, else the first of all: without it there would be no such match.
+static NameHash ChooseForRole(LoadoutPlace place)
+{
+    const NameHash allowed = GetLoadoutWeapon(place, 0);
+    return allowed != 0 ? allowed : GetFromList(LoadoutAttribute::kWeapons[static_cast<u32>(place)], 0, false);
+}
+
 /// One has the only rifle; whoever gets him takes his place.
 static void FitToRole(Loadout &loadout, EntityId player)
 {
@@ -302,13 +309,13 @@ static void FitToRole(Loadout &loadout, EntityId player)
     const PlayerInfoRecord *record = FindPlayerRecord(player);
     if (record && record->mSide == 1)
     {
-        rifle = rifle != 0 ? rifle : GetLoadoutWeapon(LoadoutPlace::Rifle, 0);
+        rifle = rifle != 0 ? rifle : ChooseForRole(LoadoutPlace::Rifle);
         second = 0;
     }
     else
     {
         rifle = 0;
-        second = second != 0 ? second : GetLoadoutWeapon(LoadoutPlace::Second, 0);
+        second = second != 0 ? second : ChooseForRole(LoadoutPlace::Second);
     }
 }
 

@@ -3,7 +3,6 @@
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"

@@ -43,26 +43,37 @@ void ForgetTags()
     sTags.ClearBuffer();
 }
 
-void LeaveTag(const Actor &victim, const Actor *killer)
+/// With his own tag, if he has fallen.
+static void Leave(const Actor &character, bool hasFallen, const Actor *killer)
 {
-    PlayerInfoRecord *record = ArePlayedFor() ? FindPlayerRecord(victim.mPlayer) : nullptr;
-    if (!record)
+    PlayerInfoRecord *record = ArePlayedFor() ? FindPlayerRecord(character.mPlayer) : nullptr;
+    const u8 lost = record ? std::exchange(GetTagsInHand(*record), u8(0)) : u8(0);
+    if (!record || lost + hasFallen == 0)
     {
         return;
     }
-    const u8 lost = std::exchange(GetTagsInHand(*record), u8(0));
     CountForMode(*record, ModeCounter::TagsLost, lost);
     const PickupRequest request = {.mBlueprint = kTagPickup,
-                                   .mPosition = victim.GetPosition() + kWorldUp * 0.6f,
+                                   .mPosition = character.GetPosition() + kWorldUp * 0.6f,
                                    .mVelocity = kWorldUp * 1.5f,
-                                   .mQuantity = 1 + lost,
-                                   .mTeam = static_cast<u32>(victim.GetActorTeam()),
-                                   .mOwner = victim.mPlayer};
+                                   .mQuantity = lost + hasFallen,
+                                   .mTeam = static_cast<u32>(character.GetActorTeam()),
+                                   .mOwner = character.mPlayer};
     if (PickupObject *tag = SpawnPickup(request))
     {
         tag->mSecondPlayer = killer ? killer->mPlayer : kNoEntity;
         sTags.GrowAndAppend({tag->GetId(), gFrameTimer.mGameClock});
     }
+}
+
+void LeaveTag(const Actor &victim, const Actor *killer)
+{
+    Leave(victim, true, killer);
+}
+
+void DropTagsOf(const Actor &character)
+{
+    Leave(character, false, nullptr);
 }
 
 static bool IsOwnTag(const PickupContent &tag, const Actor &character)

@@ -22,5 +22,7 @@ void ForgetTags();
 void UpdateTags();
 /// He has fallen, by his own fault when there is no killer.
 void LeaveTag(const Actor &victim, const Actor *killer);
+/// He changes sides with what he had in his hands.
+void DropTagsOf(const Actor &character);
 void TouchTag(PickupObject &tag, const Actor &character);
 }

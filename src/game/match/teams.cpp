@@ -14,6 +14,7 @@
 #include "game/characters/players.h"
 #include "game/match/flags.h"
 #include "game/match/match.h"
+#include "game/match/tags.h"
 #include "game/moves/player/player_object.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -97,11 +98,17 @@ void AskForOtherTeam()
 /// He begins anew, on the other side.
 static void MoveToTeam(PlayerInfoRecord &record, i32 team)
 {
-    record.mTeamSlot = record.mSide = team;
-    record.mTeamChangeTime = gFrameTimer.mGameClock;
-    if (Actor *character = FindActor(FindPlayerCharacter(record.mPlayer)); character && character->GetHealth() > 0)
+    Actor *character = FindActor(FindPlayerCharacter(record.mPlayer));
+    const bool isAlive = character && character->GetHealth() > 0;
+    if (isAlive)
     {
         DropFlagOf(*character);
+        DropTagsOf(*character);
+    }
+    record.mTeamSlot = record.mSide = team;
+    record.mTeamChangeTime = gFrameTimer.mGameClock;
+    if (isAlive)
+    {
         RemovePlayerCharacter(*character);
         SpawnPlayer(record.mPlayer);
     }

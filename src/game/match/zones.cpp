@@ -171,7 +171,6 @@ void UpdateZones()
 
 bool IsDominationTotal()
 {
-    constexpr f32 kLongEnough = 20; // seconds
-    return gGameSettings.mDomination.mHasTotalDomination != 0 && sDomination.mTotal > kLongEnough;
+    return gGameSettings.mDomination.mHasTotalDomination != 0 && sDomination.mTotal > kTotalDominationTime;
 }
 }

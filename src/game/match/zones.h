@@ -12,6 +12,9 @@
 
 namespace Kovra
 {
+/// Seconds for which a team has to hold all of them.
+inline constexpr f32 kTotalDominationTime = 20;
+
 /// When a match begins.
 void OpenZones();
 /// Each frame of a match. Nothing in other modes.

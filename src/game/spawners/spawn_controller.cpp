@@ -13,7 +13,6 @@
 #include "game/characters/players.h"
 #include "game/spawners/spawn_request.h"
 #include "physics/collision/ray_cast.h"
-#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>

@@ -27,7 +27,6 @@
 #include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/oriented_box.h"
-#include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"

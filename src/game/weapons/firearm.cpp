@@ -5,7 +5,6 @@
 #include "core/streams/primitives.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
-#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item_types.h"

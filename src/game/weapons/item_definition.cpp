@@ -5,7 +5,6 @@
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 
-#include <algorithm>
 #include <cmath>
 #include <new>
 

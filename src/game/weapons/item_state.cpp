@@ -8,7 +8,6 @@
 
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
-#include "game/characters/actor_client.h"
 #include "game/characters/character_types.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item.h"

@@ -48,8 +48,8 @@ static bool IsUnderRoof(const Vector3 &place)
 
 void ShowMuzzleFlash(const Vector3 &muzzle)
 {
-    constexpr Vector3 kColour = {7, 4.2f, 1.9f};
-    ShowFlash(IsUnderRoof(muzzle) ? Flash{.mPosition = muzzle, .mColour = kColour * 0.3f, .mDuration = 0.12f}
+    constexpr Vector3 kColour = {3.5f, 2.1f, 0.95f};
+    ShowFlash(IsUnderRoof(muzzle) ? Flash{.mPosition = muzzle, .mColour = kColour * 0.6f, .mDuration = 0.12f}
                                   : Flash{.mPosition = muzzle, .mColour = kColour});
 }
 

@@ -3,8 +3,6 @@
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/characters/item_holder.h"
-#include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"

@@ -2,7 +2,6 @@
 #include "gui/core/gui_sounds.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
-#include "gui/widgets/gui_widget.h"
 
 namespace Kovra
 {

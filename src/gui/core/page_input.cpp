@@ -1,4 +1,3 @@
-#include "gui/core/events.h"
 #include "gui/core/gui_sounds.h"
 #include "gui/core/menu_page.h"
 #include "gui/core/open_pages.h"

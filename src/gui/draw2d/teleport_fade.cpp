@@ -6,7 +6,6 @@
 #include "gui/draw2d/overlay_quad.h"
 #include "play/screen_fade.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra

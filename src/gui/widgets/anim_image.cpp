@@ -7,7 +7,6 @@
 #include "gui/elements/draw_overrides.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

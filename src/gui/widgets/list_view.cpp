@@ -4,7 +4,6 @@
 #include "gui/core/object_records.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

@@ -1,5 +1,6 @@
 #include "gui/widgets/text_box.h"
 
+#include "core/containers/resize_array.h"
 #include "core/input/text_entry.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
@@ -45,15 +46,7 @@ bool TextBox::ResizeTextBuffer(u32 length)
     AbandonEdit();
     mText.TruncateArray(0);
     const u32 size = length > 0 ? std::min(length, kMostLength) + 1 : 0;
-    if (!mText.ReserveArray(size))
-    {
-        return false;
-    }
-    while (mText.GetCount() < size)
-    {
-        mText.AppendToArray(0);
-    }
-    return true;
+    return ResizeArray(mText, size);
 }
 
 TextElement *TextBox::FindDisplay() const

@@ -150,8 +150,22 @@ void ForgetNetworkPlayers()
     sWorldStart = 0;
 }
 
+/// Of who had this id before, and has left.
+static void ForgetStanding(EntityId player)
+{
+    if (PlayerInfoRecord *record = FindPlayerRecord(player))
+    {
+        const PlayerInfoRecord fresh;
+        record->mSide = fresh.mSide;
+        record->mTeamSlot = fresh.mTeamSlot;
+        record->mTeamChangeTime = fresh.mTeamChangeTime;
+        record->mScore = fresh.mScore;
+    }
+}
+
 void NoteJoiningMachine(EntityId player)
 {
+    ForgetStanding(player);
     if (!FindJoiner(player) && !sPlayers.GrowAndAppend(JoiningPlayer(player)))
     {
         DisconnectPlayer(player, DisconnectReason::ServerFull); // nobody would ever let him into the world

@@ -1,6 +1,7 @@
 #include "net/packets/driver.h"
 
 #include "core/console/registry.h"
+#include "core/containers/resize_array.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
@@ -39,7 +40,7 @@ bool NetworkDriver::StartConnections(Transport *transport, u16 port)
 {
     StopConnections();
     const u32 slots = mGame.GetMachineLimit();
-    if (!transport || !transport->Open(port) || !mSlots.ReserveArray(slots))
+    if (!transport || !transport->Open(port) || !ResizeArray(mSlots, slots))
     {
         delete transport;
         mDisconnectReason = DisconnectReason::NetworkingError;
@@ -47,10 +48,6 @@ bool NetworkDriver::StartConnections(Transport *transport, u16 port)
     }
     mTransport = transport;
     mLocalPort = port;
-    for (u32 i = 0; i < slots; ++i)
-    {
-        mSlots.AppendToArray(ConnectionSlot());
-    }
     mRates = {};
     mLastStatistics = gFrameTimer.mUnscaledTime;
     mDisconnectReason = DisconnectReason::None;

@@ -1,6 +1,5 @@
 #include "net/peers/peer_transport.h"
 
-#include <cstring>
 #include <utility>
 
 namespace Kovra

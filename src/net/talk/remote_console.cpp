@@ -12,7 +12,6 @@
 #include "platform/system/secure_random.h"
 #include "resources/files/digest.h"
 
-#include <algorithm>
 #include <cstring>
 #include <iterator>
 

@@ -415,8 +415,21 @@ static bool CanPressKeys()
            state == LevelState::Results;
 }
 
+/// What was asked has happened by itself. An answer that came now would end the next game.
+static bool IsOutOfDate()
+{
+    const LobbyPhase phase = GetLobby().GetPhase();
+    return GetVotes().GetState() == VoteState::InProgress &&
+           ((GetVotes().GetType() == VoteType::StartGame && phase != LobbyPhase::Lobby) ||
+            (GetVotes().GetType() == VoteType::EndGame && phase != LobbyPhase::InGame));
+}
+
 void UpdateVotes()
 {
+    if (IsOutOfDate())
+    {
+        GetVotes().ResetVote();
+    }
     if (GetVotes().UpdateVote())
     {
         CarryOut();

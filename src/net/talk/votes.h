@@ -14,7 +14,8 @@ namespace Kovra
 {
 class Lobby;
 
-// The keys for them: actions of the control settings (input_bindings.cpp), beside those that move the player.
+// The keys for them: actions of the control settings (resources/blueprints/input_bindings.cpp), beside those that move
+// the player.
 inline constexpr u32 kVoteYesAction = 58, kVoteNoAction = 75;
 
 /// Other machines hear these numbers.

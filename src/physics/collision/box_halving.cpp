@@ -1,5 +1,7 @@
 #include "physics/collision/box_halving.h"
 
+#include "core/containers/resize_array.h"
+
 #include <algorithm>
 
 namespace Kovra
@@ -116,13 +118,9 @@ bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes, Hal
     const u32 count = boxes.mCount;
     BoxHalving halving{boxes, outNodes, axis};
     outNodes.TruncateArray(0);
-    if (count == 0 || !halving.mItems.ReserveArray(count) || !outNodes.ReserveArray(2 * count - 1))
+    if (count == 0 || !halving.mItems.ReserveArray(count) || !ResizeArray(outNodes, 2 * count - 1))
     {
         return false;
-    }
-    while (outNodes.GetCount() < 2 * count - 1)
-    {
-        outNodes.AppendToArray({});
     }
     for (u32 i = 0; i < count; ++i)
     {

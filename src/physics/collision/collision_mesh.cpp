@@ -1,5 +1,6 @@
 #include "physics/collision/collision_mesh.h"
 
+#include "core/containers/resize_array.h"
 #include "core/streams/maths_io.h"
 #include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
@@ -53,7 +54,7 @@ bool BuildCollisionMeshTree(CollisionMesh &mesh)
     const u32 count = mesh.mQuads.GetCount();
     DynamicArray<Bounds> boxes;
     DynamicArray<u32> order;
-    if (!boxes.ReserveArray(count) || !order.ReserveArray(count))
+    if (!boxes.ReserveArray(count) || !ResizeArray(order, count))
     {
         return false;
     }
@@ -65,7 +66,6 @@ bool BuildCollisionMeshTree(CollisionMesh &mesh)
             box.IncludePoint(GetCorner(mesh, quad, corner));
         }
         boxes.AppendToArray(box);
-        order.AppendToArray(0);
     }
     return BuildWorldTree(mesh.mTree, {boxes.GetData(), count}, order.GetData()) && Reorder(mesh.mQuads, order) &&
            Reorder(mesh.mFlags, order) && Reorder(mesh.mSurfaces, order);

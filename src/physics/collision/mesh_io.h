@@ -3,6 +3,7 @@
 // How the meshes of this folder are stored: arrays as they stand in memory, corners without their fourth number.
 
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/maths/vector.h"
 #include "core/streams/primitives.h"
 
@@ -13,13 +14,9 @@ template <class T>
 void ReadMeshArray(DynamicArray<T> &array, Stream &stream, u32 count)
 {
     array.TruncateArray(0);
-    if (!array.ReserveArray(count))
+    if (!ResizeArray(array, count))
     {
         return stream.Fail("no memory for a collision mesh");
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
     }
     ReadStreamBytes(stream, count * u32(sizeof(T)), array.GetData());
 }

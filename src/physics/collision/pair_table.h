@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/memory/block_pool.h"
 #include "physics/body_id.h"
 
@@ -101,13 +102,9 @@ bool PairTable<Data>::Grow()
 {
     const u32 size = mBuckets.IsEmpty() ? 64 : 2 * mBuckets.GetCount();
     DynamicArray<Pair *> buckets;
-    if (!buckets.ReserveArray(size))
+    if (!ResizeArray(buckets, size))
     {
         return false;
-    }
-    while (buckets.GetCount() < size)
-    {
-        buckets.AppendToArray(nullptr);
     }
     for (Pair *pair : mBuckets)
     {

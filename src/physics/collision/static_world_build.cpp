@@ -1,7 +1,6 @@
 #include "physics/collision/static_world.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 // Runs where data is made, not in the game.

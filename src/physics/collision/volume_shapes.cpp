@@ -1,5 +1,6 @@
 #include "physics/collision/volume_shapes.h"
 
+#include "core/containers/resize_array.h"
 #include "core/maths/geometry.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -470,14 +471,13 @@ bool VolumeShapeSet::BuildTree()
     DynamicArray<u32> order;
     DynamicArray<VolumeShape *> sorted;
     const u32 room = mShapes.GetCount();
-    if (!boxes.ReserveArray(room) || !order.ReserveArray(room) || !sorted.ReserveArray(room))
+    if (!boxes.ReserveArray(room) || !ResizeArray(order, room) || !sorted.ReserveArray(room))
     {
         return false;
     }
     for (const VolumeShape *shape : mShapes)
     {
         boxes.AppendToArray(shape ? shape->GetBounds() : Bounds());
-        order.AppendToArray(0);
     }
     QuantisedBoxTree *tree = new (std::nothrow) QuantisedBoxTree;
     if (!tree || !BuildQuantisedTree(*tree, {boxes.GetData(), boxes.GetCount()}, order.GetData()))

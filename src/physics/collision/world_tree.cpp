@@ -1,6 +1,7 @@
 #include "physics/collision/world_tree.h"
 
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
 
@@ -43,12 +44,9 @@ static void DeriveHeapChildLinks(WorldTree &tree)
 static bool CheckLinks(const WorldTree &tree, u32 itemCount)
 {
     DynamicArray<u8> depths; // 0: nobody named the node
-    if (!depths.ReserveArray(tree.mNodeCount))
+    if (!ResizeArray(depths, tree.mNodeCount))
     {
         return false;
-    }
-    while (depths.AppendToArray(0))
-    {
     }
     depths[0] = 1;
     for (u32 i = 0; i < tree.mNodeCount; ++i)

@@ -2,7 +2,6 @@
 
 #include "platform/system/secure_random.h"
 
-#include <cstring>
 #include <sodium.h>
 
 // Both make a point of the password and multiply it by a secret number of their own. Each multiplies the other's point

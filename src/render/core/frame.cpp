@@ -7,7 +7,6 @@
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "play/server_mode.h"
-#include "render/core/display.h"
 #include "render/core/frame_constants.h"
 #include "render/core/options.h"
 #include "render/core/passes.h"

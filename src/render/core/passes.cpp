@@ -56,8 +56,8 @@ static void DrawNothing() {}
 // All passes in the order in which they run. Several lines with one id are steps of one pass. Whoever builds a pass
 // enters its function here.
 //
-// BindGBuffer binds the three G-buffer targets and the depth target, which stay bound up to BindLightTarget. From
-// LateScreen on the output target is bound.
+// "G-buffer" binds its three targets and the depth target, which stay bound up to "light target". From "tone mapping"
+// on the output target is bound.
 static constexpr Pass kPasses[] = {
     {kPassViewTuning, "exposure of the current view", RenderFeature::Always, ApplyExposureTuning},
     {kPassBeginFrame, "begin: RenderGameFrame does it", RenderFeature::Always, DrawNothing},

@@ -10,7 +10,6 @@
 #include "render/models/model_groups.h"
 
 #include <cmath>
-#include <iterator>
 
 namespace Kovra
 {

@@ -1,6 +1,5 @@
 #include "render/lights/deferred_lighting.h"
 
-#include "core/maths/scalar.h"
 #include "render/core/material_states.h"
 #include "render/core/passes.h"
 #include "render/core/states.h"
@@ -16,7 +15,6 @@
 #include "resources/textures/texture_views.h"
 #include "shaders/render.h"
 
-#include <cmath>
 #include <cstddef>
 
 namespace Kovra

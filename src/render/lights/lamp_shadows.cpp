@@ -10,7 +10,6 @@
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

@@ -2,6 +2,7 @@
 
 #include "animation/pose.h"
 #include "core/console/print.h"
+#include "core/containers/resize_array.h"
 #include "core/maths/matrix.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
@@ -44,15 +45,7 @@ template <class T>
 static bool ReadElements(Stream &stream, DynamicArray<T> &array, u32 stored)
 {
     const u32 count = CheckStreamCount(stream, stored, sizeof(T));
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        array.AppendToArray({});
-    }
-    return ReadStreamBytes(stream, count * sizeof(T), array.GetData());
+    return ResizeArray(array, count) && ReadStreamBytes(stream, count * sizeof(T), array.GetData());
 }
 
 /// What draws and decals rely on.
@@ -241,13 +234,9 @@ bool PackMeshVertices(const MeshDesc &mesh, DynamicArray<ModelVertex> &outVertic
     const auto isOutside = [count](u16 index) { return index >= count; };
     DynamicArray<PictureAxes> axes;
     if (count > 65536 || std::any_of(mesh.mIndices.begin(), mesh.mIndices.end(), isOutside) ||
-        !axes.ReserveArray(count) || !outVertices.ReserveArray(outVertices.GetCount() + count))
+        !ResizeArray(axes, count) || !outVertices.ReserveArray(outVertices.GetCount() + count))
     {
         return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        axes.AppendToArray({});
     }
     AddPictureAxes(mesh, axes);
     for (u32 i = 0; i < count; ++i)

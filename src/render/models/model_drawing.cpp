@@ -6,7 +6,6 @@
 #include "render/core/targets.h"
 #include "render/core/options.h"
 #include "render/core/passes.h"
-#include "render/core/states.h"
 #include "render/core/view.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_groups.h"

@@ -2,7 +2,6 @@
 
 #include "core/containers/dynamic_array.h"
 #include "render/core/states.h"
-#include "render/core/targets.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_groups.h"
 #include "render/screen/world_shaders.h"

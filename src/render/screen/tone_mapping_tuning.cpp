@@ -46,20 +46,16 @@ static constexpr NameHash kBloomPasses = 0xf9ff1c69;
 
 void DescribeViewTuning(const ViewTuningBlock &tuning, DynamicArray<BlueprintAttributeData> &outAttributes)
 {
-    const auto add = [&](NameHash name, BlueprintAttributeData attribute)
-    {
-        attribute.mName = name;
-        outAttributes.GrowAndAppend(attribute);
-    };
     for (const FloatAttribute &attribute : kFloats)
     {
-        add(attribute.mName, BlueprintAttributeData::Float("", tuning.*attribute.mValue));
+        outAttributes.GrowAndAppend(BlueprintAttributeData::Float(attribute.mName, tuning.*attribute.mValue));
     }
     for (const BoolAttribute &attribute : kBools)
     {
-        add(attribute.mName, BlueprintAttributeData::Bool("", tuning.*attribute.mValue));
+        outAttributes.GrowAndAppend(BlueprintAttributeData::Bool(attribute.mName, tuning.*attribute.mValue));
     }
-    add(kBloomPasses, BlueprintAttributeData::Integer("", static_cast<i32>(tuning.mBloomPasses)));
+    const i32 bloomPasses = static_cast<i32>(tuning.mBloomPasses);
+    outAttributes.GrowAndAppend(BlueprintAttributeData::Integer(kBloomPasses, bloomPasses));
 }
 
 void LoadViewTuning()

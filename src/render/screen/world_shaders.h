@@ -14,8 +14,8 @@ struct WorldShaderSet
     Ref<VertexLayout> mLayout; // of the world's vertices, 72 bytes each
     Ref<Shader> mVertex;       // gives materials what they need: MaterialInput in shaders/shared.hlsli
 
-    // Into shadow maps: with ShadowViewProj at vertex slot 11. Alpha tests also take ShadowTextureConstants at slot 12,
-    // and the transparency map at pixel slot 7.
+    // Into shadow maps: with the map's view and projection at vertex slot 11. Alpha tests also take
+    // mShadowTextureConstants at slot 12, and the transparency map at pixel slot 7.
     Ref<Shader> mShadowVertex;
     Ref<Shader> mShadowTexturedVertex;
     Ref<Shader> mShadowAlphaTestPixel;

@@ -1,6 +1,5 @@
 #include "render/sky/sky_presets.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra

@@ -1,6 +1,7 @@
 #include "render/world/ground_cover.h"
 
 #include "core/console/print.h"
+#include "core/containers/resize_array.h"
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -88,11 +89,7 @@ static bool ReadPatch(GroundCoverPatch &patch, Stream &stream)
                 [&](auto &array)
                 {
                     const u32 count = ReadStreamCount(stream, kLeastSize);
-                    isRead = isRead && array.ReserveArray(count);
-                    for (u32 i = 0; isRead && i < count; ++i)
-                    {
-                        array.AppendToArray({});
-                    }
+                    isRead = isRead && ResizeArray(array, count);
                 });
     VisitContents(patch,
                   [&](auto &array)
@@ -110,13 +107,9 @@ static bool ReadPatch(GroundCoverPatch &patch, Stream &stream)
 static bool IsTree(const DynamicArray<GroundCoverNode> &nodes)
 {
     DynamicArray<bool> isLinked;
-    if (!isLinked.ReserveArray(nodes.GetCount()))
+    if (!ResizeArray(isLinked, nodes.GetCount()))
     {
         return false;
-    }
-    for (u32 index = 0; index < nodes.GetCount(); ++index)
-    {
-        isLinked.AppendToArray(false);
     }
     for (u32 index = 0; index < nodes.GetCount(); ++index)
     {

@@ -4,7 +4,6 @@
 #include "core/time/frame_timer.h"
 #include "render/core/frame_constants.h"
 #include "render/core/options.h"
-#include "render/core/render_lock.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
 #include "render/materials/material_table.h"

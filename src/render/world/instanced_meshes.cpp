@@ -1,6 +1,7 @@
 #include "render/world/instanced_meshes.h"
 
 #include "core/console/print.h"
+#include "core/containers/resize_array.h"
 #include "core/streams/primitives.h"
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
@@ -291,18 +292,11 @@ static bool MakeWorkData(InstancedMeshSet &set)
 {
     const u32 count = set.mInstances.GetCount();
     const u32 meshes = set.mMeshes.GetCount();
-    if (!set.mEntries.ReserveArray(count) || !set.mBends.ReserveArray(count) || !set.mLists.ReserveArray(meshes) ||
-        !set.mShadowLayers.ReserveArray(count) || !set.mShadowEntries.ReserveArray(count) ||
+    if (!ResizeArray(set.mEntries, count) || !ResizeArray(set.mBends, count) || !set.mLists.ReserveArray(meshes) ||
+        !ResizeArray(set.mShadowLayers, count) || !ResizeArray(set.mShadowEntries, count) ||
         !set.mShadowLists.ReserveArray(meshes))
     {
         return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        set.mEntries.AppendToArray({});
-        set.mShadowEntries.AppendToArray({});
-        set.mShadowLayers.AppendToArray(0);
-        set.mBends.AppendToArray({});
     }
     u32 next = 0;
     for (const InstancedMesh &mesh : set.mMeshes)

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/maths/float4.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -522,20 +523,6 @@ void DrawOcclusionDebug()
     sDebugImage.Draw();
 }
 
-template <class T>
-static bool FillArray(DynamicArray<T> &array, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
-    }
-    return true;
-}
-
 /// Older data has triangles of 32-bit numbers.
 static void ReadOccluderIndices(Stream &stream, OccluderMesh &mesh, u32 version, u32 stored)
 {
@@ -577,8 +564,8 @@ bool ReadOccluderChunk(const ChunkHeader &header, Stream &stream)
             {ReadStreamFiniteF32(stream), ReadStreamFiniteF32(stream), ReadStreamFiniteF32(stream)});
     }
     ReadOccluderIndices(stream, mesh, header.mVersion, indices);
-    if (stream.HasFailed() || !FillArray(mesh.mClipFlags, count) || !FillArray(mesh.mCamera, count) ||
-        !FillArray(mesh.mScreen, count))
+    if (stream.HasFailed() || !ResizeArray(mesh.mClipFlags, count) || !ResizeArray(mesh.mCamera, count) ||
+        !ResizeArray(mesh.mScreen, count))
     {
         return ConsolePrint(u"The occluders of %s are damaged", GetChunkFileName()), false;
     }

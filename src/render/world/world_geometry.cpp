@@ -1,5 +1,6 @@
 #include "render/world/world_geometry.h"
 
+#include "core/containers/resize_array.h"
 #include "core/streams/primitives.h"
 #include "render/materials/material_table.h"
 #include "render/world/lamp_layers.h"
@@ -8,7 +9,6 @@
 #include "resources/textures/streaming.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 
 namespace Kovra
@@ -227,26 +227,12 @@ static bool ReadBuffers(Stream &stream, DynamicArray<WorldBuffer> &buffers, u32 
     return !stream.HasFailed();
 }
 
-template <class T>
-static bool FillArray(DynamicArray<T> &array, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
-    }
-    return true;
-}
-
 static bool BuildWorldInstanceTree(WorldInstanceSet &set)
 {
     const u32 count = set.mInstances.GetCount();
     DynamicArray<Bounds> boxes;
-    if (!boxes.ReserveArray(count) || !FillArray(set.mGroups, count) || !FillArray(set.mVisible, count) ||
-        !FillArray(set.mCascadeMasks, count))
+    if (!boxes.ReserveArray(count) || !ResizeArray(set.mGroups, count) || !ResizeArray(set.mVisible, count) ||
+        !ResizeArray(set.mCascadeMasks, count))
     {
         return false;
     }

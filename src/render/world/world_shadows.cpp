@@ -1,6 +1,5 @@
 #include "render/world/world_shadows.h"
 
-#include "core/maths/matrix.h"
 #include "render/materials/material_drawing.h"
 #include "render/materials/material_table.h"
 #include "render/screen/world_shaders.h"

@@ -366,46 +366,46 @@ void WriteBlueprintsChunk(Stream &stream, Span<const BlueprintCategoryData> cate
     EndChunk(stream);
 }
 
-static BlueprintAttributeData MakeAttribute(const char *name, AttributeKind kind, u32 bits)
+static BlueprintAttributeData MakeAttribute(DataName name, AttributeKind kind, u32 bits)
 {
-    BlueprintAttributeData attribute = {HashName(name)};
+    BlueprintAttributeData attribute = {name.mHash};
     attribute.mValue.mKind = kind;
     attribute.mValue.mHash = bits;
     return attribute;
 }
 
-BlueprintAttributeData BlueprintAttributeData::Integer(const char *name, i32 value)
+BlueprintAttributeData BlueprintAttributeData::Integer(DataName name, i32 value)
 {
     return MakeAttribute(name, AttributeKind::Integer, static_cast<u32>(value));
 }
 
-BlueprintAttributeData BlueprintAttributeData::Float(const char *name, f32 value)
+BlueprintAttributeData BlueprintAttributeData::Float(DataName name, f32 value)
 {
     BlueprintAttributeData attribute = MakeAttribute(name, AttributeKind::Float, 0);
     attribute.mValue.mFloat = value;
     return attribute;
 }
 
-BlueprintAttributeData BlueprintAttributeData::Bool(const char *name, bool value)
+BlueprintAttributeData BlueprintAttributeData::Bool(DataName name, bool value)
 {
     BlueprintAttributeData attribute = MakeAttribute(name, AttributeKind::Boolean, 0);
     attribute.mValue.mBool = value;
     return attribute;
 }
 
-BlueprintAttributeData BlueprintAttributeData::Hash(const char *name, NameHash value)
+BlueprintAttributeData BlueprintAttributeData::Hash(DataName name, NameHash value)
 {
     return MakeAttribute(name, AttributeKind::Hash, value);
 }
 
-BlueprintAttributeData BlueprintAttributeData::Text(const char *name, const char *value)
+BlueprintAttributeData BlueprintAttributeData::Text(DataName name, const char *value)
 {
     BlueprintAttributeData attribute = MakeAttribute(name, AttributeKind::String, 0);
     attribute.mValue.mText = value;
     return attribute;
 }
 
-BlueprintAttributeData BlueprintAttributeData::Reference(const char *name, NameHash blueprint)
+BlueprintAttributeData BlueprintAttributeData::Reference(DataName name, NameHash blueprint)
 {
     BlueprintAttributeData attribute = Hash(name, blueprint);
     attribute.mType = BlueprintEntry::kReferenceType;

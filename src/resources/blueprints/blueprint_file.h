@@ -9,6 +9,15 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
+/// What data calls something: a text, or its hash, where only that is known.
+struct DataName
+{
+    constexpr DataName(const char *text) : mHash(HashName(text)) {}
+    constexpr DataName(NameHash hash) : mHash(hash) {}
+
+    NameHash mHash;
+};
+
 struct BlueprintAttributeData
 {
     NameHash mName;
@@ -16,13 +25,13 @@ struct BlueprintAttributeData
     AttributeOperation mOperation = AttributeOperation::Set;
     NameHash mType = 0;
 
-    static BlueprintAttributeData Integer(const char *name, i32 value);
-    static BlueprintAttributeData Float(const char *name, f32 value);
-    static BlueprintAttributeData Bool(const char *name, bool value);
-    static BlueprintAttributeData Hash(const char *name, NameHash value);
-    static BlueprintAttributeData Text(const char *name, const char *value);
+    static BlueprintAttributeData Integer(DataName name, i32 value);
+    static BlueprintAttributeData Float(DataName name, f32 value);
+    static BlueprintAttributeData Bool(DataName name, bool value);
+    static BlueprintAttributeData Hash(DataName name, NameHash value);
+    static BlueprintAttributeData Text(DataName name, const char *value);
     /// The name of another blueprint, which readers of paths follow.
-    static BlueprintAttributeData Reference(const char *name, NameHash blueprint);
+    static BlueprintAttributeData Reference(DataName name, NameHash blueprint);
     /// Changes the parent's value.
     BlueprintAttributeData With(AttributeOperation operation) const;
 };

@@ -1,11 +1,14 @@
 #include "resources/levels/stop_points.h"
 
 #include "core/containers/dynamic_array.h"
+#include "core/containers/resize_array.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -69,13 +72,10 @@ bool ReadStopPointChunk(const ChunkHeader &header, Stream &stream)
     point.mPosition = ReadVector3(place);
     point.mValue = header.mVersion >= kNewestVersion ? ReadStreamU32(stream) : 0;
     StopSet *set = FindSet(sCurrentSet);
-    if (stream.HasFailed() || !set || index >= kMostPoints || !set->mPoints.ReserveArray(index + 1))
+    if (stream.HasFailed() || !set || index >= kMostPoints ||
+        !ResizeArray(set->mPoints, std::max(index + 1, set->mPoints.GetCount())))
     {
         return false;
-    }
-    while (set->mPoints.GetCount() <= index)
-    {
-        set->mPoints.AppendToArray({});
     }
     set->mPoints[index] = point;
     return true;

@@ -4,7 +4,6 @@
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
-#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"

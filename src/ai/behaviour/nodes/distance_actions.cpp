@@ -5,7 +5,6 @@
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/tasks/walk_task.h"
-#include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"

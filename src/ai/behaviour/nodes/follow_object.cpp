@@ -4,7 +4,6 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/path_task.h"
 #include "ai/tasks/task_families.h"
-#include "core/maths/random.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 

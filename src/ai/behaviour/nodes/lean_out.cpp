@@ -4,7 +4,6 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
-#include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"

@@ -25,7 +25,6 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

@@ -6,7 +6,6 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
-#include "core/maths/matrix.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"

@@ -7,14 +7,11 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
-#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
-#include "core/maths/matrix.h"
 #include "game/characters/actor.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra

@@ -3,7 +3,6 @@
 #include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
 

@@ -1,5 +1,6 @@
 #include "entity/classes/nodes/cover_point.h"
 
+#include "core/containers/resize_array.h"
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/stored_arrays.h"
@@ -49,11 +50,7 @@ bool SightTable::Resize(u32 rows, u32 columns)
     mRows = rows;
     mColumns = columns;
     mCells.TruncateArray(0);
-    while (mCells.GetCount() < rows * columns)
-    {
-        mCells.AppendToArray({});
-    }
-    return true;
+    return ResizeArray(mCells, rows * columns);
 }
 
 const SightTable::Cell *SightTable::FindCell(const Matrix3 &orientation, const Vector3 &direction, bool isLeaning) const

@@ -7,8 +7,6 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
 
-#include <new>
-
 namespace Kovra
 {
 static constexpr u32 kOldestVersion = 3, kNewestVersion = 6;

@@ -31,7 +31,6 @@
 #include "resources/blueprints/blueprint_store.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

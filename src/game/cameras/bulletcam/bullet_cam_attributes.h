@@ -30,4 +30,22 @@ inline constexpr NameHash kExitEffect = 0x70dc7299;
 
 /// The end of the bullet's model.
 inline constexpr NameHash kBulletTail = 0xba632778;
+
+/// How often they come: blueprints of kScoreCategory, by the player's setting from never to always.
+inline constexpr NameHash kBulletCamFrequencies[] = {594089784, 594089784, 628413434, 1371397027, 229693640};
+
+/// Of those.
+namespace FrequencyAttribute
+{
+inline constexpr NameHash kChooserBonus = 3670404617;
+inline constexpr NameHash kAddsScoreToBonus = 1162316666;
+inline constexpr NameHash kGain = 3840274754; // of the least score, for each point of a started one
+inline constexpr NameHash kAccumulates = 140892340;
+inline constexpr NameHash kFirstDecay = 2468884429; // seconds
+inline constexpr NameHash kHighScore = 2930908314, kHighChance = 316183773, kHighCooldown = 315667894;
+inline constexpr NameHash kMediumScore = 2058616182, kMediumChance = 1949866169, kMediumCooldown = 3738343058;
+inline constexpr NameHash kDecay = 1279787633;         // what is left after each interval
+inline constexpr NameHash kDecayInterval = 1175240600; // seconds
+inline constexpr NameHash kFloor = 2885069325;         // what decays to it is gone
+}
 }

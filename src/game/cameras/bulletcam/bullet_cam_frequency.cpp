@@ -1,6 +1,8 @@
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/moves/player/control_options.h"
+#include "game/weapons/shot_score.h"
 #include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -10,25 +12,6 @@
 
 namespace Kovra
 {
-namespace
-{
-constexpr NameHash kCategory = 1924005583;
-
-namespace Attribute
-{
-constexpr NameHash kChooserBonus = 3670404617;
-constexpr NameHash kAddsScoreToBonus = 1162316666;
-constexpr NameHash kGain = 3840274754; // of the least score, for each point of a started one
-constexpr NameHash kAccumulates = 140892340;
-constexpr NameHash kFirstDecay = 2468884429; // seconds
-constexpr NameHash kHighScore = 2930908314, kHighChance = 316183773, kHighCooldown = 315667894;
-constexpr NameHash kMediumScore = 2058616182, kMediumChance = 1949866169, kMediumCooldown = 3738343058;
-constexpr NameHash kDecay = 1279787633;
-constexpr NameHash kDecayInterval = 1175240600; // seconds
-constexpr NameHash kFloor = 2885069325;         // what decays to it is gone
-}
-}
-
 /// He may want none while others play with him.
 static bool AreWantedInThisGame()
 {
@@ -48,8 +31,7 @@ i32 GetBulletCamSetting()
 
 static const Blueprint *GetBulletCamFrequencyPreset()
 {
-    constexpr NameHash kPresets[] = {594089784, 594089784, 628413434, 1371397027, 229693640};
-    return FindBlueprint(kCategory, kPresets[GetBulletCamSetting()]);
+    return FindBlueprint(kScoreCategory, kBulletCamFrequencies[GetBulletCamSetting()]);
 }
 
 static f32 ReadValue(NameHash attribute, f32 otherwise)
@@ -67,9 +49,9 @@ void BulletCamFrequency::Update(f32 time)
     mDecayTimer -= time;
     if (mScore > 0 && mDecayTimer <= 0)
     {
-        mDecayTimer = ReadValue(Attribute::kDecayInterval, 5);
-        mScore *= ReadValue(Attribute::kDecay, 0.8f);
-        mScore = mScore <= ReadValue(Attribute::kFloor, 100) ? 0 : mScore;
+        mDecayTimer = ReadValue(FrequencyAttribute::kDecayInterval, 5);
+        mScore *= ReadValue(FrequencyAttribute::kDecay, 0.8f);
+        mScore = mScore <= ReadValue(FrequencyAttribute::kFloor, 100) ? 0 : mScore;
     }
     mCooldownElapsed += time;
     if (mCooldownElapsed >= mCooldown)
@@ -81,21 +63,21 @@ void BulletCamFrequency::Update(f32 time)
 
 void BulletCamFrequency::UpdateBulletCamFrequency(f32 score)
 {
-    const f32 raised = ReadValue(Attribute::kGain, 0) * score;
-    const bool accumulates = GetBlueprintBool(GetBulletCamFrequencyPreset(), Attribute::kAccumulates, false);
+    const f32 raised = ReadValue(FrequencyAttribute::kGain, 0) * score;
+    const bool accumulates = GetBlueprintBool(GetBulletCamFrequencyPreset(), FrequencyAttribute::kAccumulates, false);
     mScore = accumulates ? mScore + raised : std::max(mScore, raised);
-    mDecayTimer = ReadValue(Attribute::kFirstDecay, 5);
+    mDecayTimer = ReadValue(FrequencyAttribute::kFirstDecay, 5);
     const f32 multiplier = GetBulletCamScoreMultiplier();
     f32 cooldown = 0;
-    if (score >= ReadValue(Attribute::kHighScore, 500))
+    if (score >= ReadValue(FrequencyAttribute::kHighScore, 500))
     {
-        mChanceScale = ReadValue(Attribute::kHighChance, 0.5f) * multiplier;
-        cooldown = ReadValue(Attribute::kHighCooldown, 20);
+        mChanceScale = ReadValue(FrequencyAttribute::kHighChance, 0.5f) * multiplier;
+        cooldown = ReadValue(FrequencyAttribute::kHighCooldown, 20);
     }
-    else if (score >= ReadValue(Attribute::kMediumScore, 200))
+    else if (score >= ReadValue(FrequencyAttribute::kMediumScore, 200))
     {
-        mChanceScale = ReadValue(Attribute::kMediumChance, 0.25f) * multiplier;
-        cooldown = ReadValue(Attribute::kMediumCooldown, 10);
+        mChanceScale = ReadValue(FrequencyAttribute::kMediumChance, 0.25f) * multiplier;
+        cooldown = ReadValue(FrequencyAttribute::kMediumCooldown, 10);
     }
     else
     {
@@ -117,7 +99,8 @@ f32 BulletCamFrequency::GetBulletCamScoreMultiplier() const
 
 f32 BulletCamFrequency::GetChooserBonus() const
 {
-    const bool addsScore = GetBlueprintBool(GetBulletCamFrequencyPreset(), Attribute::kAddsScoreToBonus, false);
-    return ReadValue(Attribute::kChooserBonus, 100) + (addsScore ? mScore : 0);
+    const bool addsScore =
+        GetBlueprintBool(GetBulletCamFrequencyPreset(), FrequencyAttribute::kAddsScoreToBonus, false);
+    return ReadValue(FrequencyAttribute::kChooserBonus, 100) + (addsScore ? mScore : 0);
 }
 }

@@ -9,7 +9,6 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

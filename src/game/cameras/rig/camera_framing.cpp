@@ -131,9 +131,8 @@ void DescribeFraming(const CameraFraming &framing, DynamicArray<BlueprintAttribu
     {
         for (u32 axis = 0; axis < 3; ++axis)
         {
-            BlueprintAttributeData attribute = BlueprintAttributeData::Float("", (framing.*place.mMember)[axis]);
-            attribute.mName = HashNameContinue(HashName(place.mName), kAxes[axis]);
-            outAttributes.GrowAndAppend(attribute);
+            const NameHash name = HashNameContinue(HashName(place.mName), kAxes[axis]);
+            outAttributes.GrowAndAppend(BlueprintAttributeData::Float(name, (framing.*place.mMember)[axis]));
         }
     };
     for (const PlaceAttribute &place : kPlaces)

@@ -13,7 +13,6 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/player/airlock_constraint.h"
-#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprint_queries.h"
 

@@ -157,16 +157,11 @@ void LoadLocomotionTuning(bool force)
 
 void DescribeLocomotionTuning(const LocomotionTuning &tuning, DynamicArray<BlueprintAttributeData> &outAttributes)
 {
-    const auto add = [&](NameHash name, const BlueprintAttributeData &value)
-    {
-        BlueprintAttributeData attribute = value;
-        attribute.mName = name;
-        outAttributes.GrowAndAppend(attribute);
-    };
     for (const TuningAttribute &attribute : kAttributes)
     {
-        add(attribute.mName, BlueprintAttributeData::Float("", ToStored(attribute.mForm, tuning.*attribute.mMember)));
+        const f32 value = ToStored(attribute.mForm, tuning.*attribute.mMember);
+        outAttributes.GrowAndAppend(BlueprintAttributeData::Float(attribute.mName, value));
     }
-    add(kFanCount, BlueprintAttributeData::Integer("", tuning.mCoverFanCount));
+    outAttributes.GrowAndAppend(BlueprintAttributeData::Integer(kFanCount, tuning.mCoverFanCount));
 }
 }

@@ -7,8 +7,6 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "physics/physics_component.h"
 
-#include <cmath>
-
 namespace Kovra
 {
 bool CanBeKilledSilently(const ActorClient &killer, const ActorClient &other)

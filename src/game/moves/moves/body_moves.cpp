@@ -247,8 +247,6 @@ Move *PickedUpMove::Update()
     return GameMove::Update();
 }
 
-CarriedMove::CarriedMove(GameMoveManager &manager, NameHash id, MoveKind kind) : BodyMove(manager, id, kind) {}
-
 bool CarriedMove::Begin(const MoveRequestView &view)
 {
     if (GetCharacter().mCarrier == kNoEntity || !FindBodyAnimation(MoveClip::kCarried))

@@ -82,7 +82,7 @@ protected:
 class CarriedMove final : public BodyMove
 {
 public:
-    CarriedMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using BodyMove::BodyMove;
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
 };
@@ -100,7 +100,7 @@ public:
 class StealthKillMove final : public TraversalMove
 {
 public:
-    StealthKillMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using TraversalMove::TraversalMove;
     bool CanBeInterruptedBy(const MoveRequestView &) override { return false; }
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
@@ -138,7 +138,7 @@ public:
 class MountMove final : public GameMove
 {
 public:
-    MountMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using GameMove::GameMove;
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
     void End() override;
@@ -158,8 +158,6 @@ public:
     void Finish() override;
 
 private:
-    void LetGo();
-
     EntityId mTurret = kNoEntity;
 };
 
@@ -217,7 +215,7 @@ public:
 class ReviveMove final : public GameMove
 {
 public:
-    ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using GameMove::GameMove;
     bool CanAutoStart() override;
     bool Begin(const MoveRequestView &view) override;
     bool IsFinished() override;
@@ -241,7 +239,7 @@ public:
 class ResurrectMove final : public GameMove
 {
 public:
-    ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using GameMove::GameMove;
     bool CanStart(const MoveRequestView &) override { return true; }
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
@@ -267,7 +265,7 @@ public:
 class GrenadeReactionMove final : public GameMove
 {
 public:
-    GrenadeReactionMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using GameMove::GameMove;
     bool CanBeInterruptedBy(const MoveRequestView &view) override;
     bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
     bool Begin(const MoveRequestView &view) override;

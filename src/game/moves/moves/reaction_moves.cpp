@@ -84,11 +84,6 @@ bool VariantMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-GrenadeReactionMove::GrenadeReactionMove(GameMoveManager &manager, NameHash id, MoveKind kind)
-    : GameMove(manager, id, kind)
-{
-}
-
 /// Only by another one.
 bool GrenadeReactionMove::CanBeInterruptedBy(const MoveRequestView &view)
 {

@@ -10,8 +10,6 @@
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprint_queries.h"
 
-#include <algorithm>
-
 namespace Kovra
 {
 bool ToIncapacitatedMove::Begin(const MoveRequestView &view)
@@ -68,8 +66,6 @@ void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
         UseInventoryItem(*character.mItems.FindInventoryCategory(kWeaponGroup), pistol->GetId());
     }
 }
-
-ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
 /// Other machines know from the one who lies there who is helping him.
 static bool IsHelpingSomebody(const ActorClient &helper)
@@ -140,8 +136,6 @@ bool ReviveEndMove::Begin(const MoveRequestView &view)
     GetCharacter().mIsReviveComplete = false;
     return GameMove::Begin(view);
 }
-
-ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
 
 static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
 {

@@ -21,11 +21,6 @@ static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move se
 static constexpr NameHash kShake = 0x06854F06;
 static constexpr f32 kAlignTime = 0.25f; // seconds
 
-StealthKillMove::StealthKillMove(GameMoveManager &manager, NameHash id, MoveKind kind)
-    : TraversalMove(manager, id, kind)
-{
-}
-
 bool StealthKillMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);

@@ -26,8 +26,6 @@ static void SetCurrentTurret(ActorClient &character, EntityId turret)
     }
 }
 
-MountMove::MountMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
-
 /// Two have reached for it at once. Whom the host tells about has it, so this machine's player lets go.
 static void LetGoFor(const ActorClient &gunner, const TurretClient &turret)
 {
@@ -87,19 +85,25 @@ Move *MountMove::Update()
     return GameMove::Update();
 }
 
-void MountMove::End()
+/// Of a gun that he was about to take, or to leave.
+static void LetGo(ActorClient &gunner, EntityId &gun)
 {
-    GameMove::End();
-    if (mTurret == kNoEntity)
+    if (gun == kNoEntity)
     {
         return;
     }
-    if (TurretClient *turret = FindTurretClient(mTurret); turret && turret->GetOperator() == GetCharacter().GetId())
+    if (TurretClient *turret = FindTurretClient(gun); turret && turret->GetOperator() == gunner.GetId())
     {
         turret->SetTurretOperator(kNoEntity);
     }
-    mTurret = kNoEntity;
-    GetCharacter().LeaveTurret();
+    gun = kNoEntity;
+    gunner.LeaveTurret();
+}
+
+void MountMove::End()
+{
+    GameMove::End();
+    LetGo(GetCharacter(), mTurret);
 }
 
 /// From now on he looks where the gun can point.
@@ -146,30 +150,16 @@ Move *DismountMove::Update()
     return GameMove::Update();
 }
 
-void DismountMove::LetGo()
-{
-    if (mTurret == kNoEntity)
-    {
-        return;
-    }
-    if (TurretClient *turret = FindTurretClient(mTurret); turret && turret->GetOperator() == GetCharacter().GetId())
-    {
-        turret->SetTurretOperator(kNoEntity);
-    }
-    mTurret = kNoEntity;
-    GetCharacter().LeaveTurret();
-}
-
 void DismountMove::End()
 {
     GameMove::End();
-    LetGo();
+    LetGo(GetCharacter(), mTurret);
 }
 
 void DismountMove::Finish()
 {
     GameMove::Finish();
-    LetGo();
+    LetGo(GetCharacter(), mTurret);
 }
 
 /// The legs follow the gun.

@@ -448,11 +448,6 @@ bool VehicleDismountStandMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-VehicleDismountWalkMove::VehicleDismountWalkMove(GameMoveManager &manager, NameHash id, MoveKind kind)
-    : DismountPartMove(manager, id, kind)
-{
-}
-
 /// To where he jumps from.
 bool VehicleDismountWalkMove::Begin(const MoveRequestView &view)
 {

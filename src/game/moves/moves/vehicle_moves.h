@@ -151,7 +151,7 @@ public:
 class VehicleDismountWalkMove final : public DismountPartMove
 {
 public:
-    VehicleDismountWalkMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    using DismountPartMove::DismountPartMove;
     bool Begin(const MoveRequestView &view) override;
     /// He is there, whatever his clip has come to.
     bool IsFinished() override { return !mPosition.IsOpen() && !mOrientation.IsOpen(); }

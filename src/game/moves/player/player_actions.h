@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// What the player can ask for, by the numbers of the control settings. Their names stand in input_bindings.cpp.
+/// What the player can ask for, by the numbers of the control settings. Their names stand in
+/// resources/blueprints/input_bindings.cpp.
 enum class PlayerAction : u32
 {
     LookRight = 0,

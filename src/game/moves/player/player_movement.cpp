@@ -1,4 +1,3 @@
-#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"

@@ -1,6 +1,5 @@
 // Hits and blasts: what they push, and which parts they break.
 
-#include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"

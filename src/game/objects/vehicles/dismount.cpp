@@ -11,7 +11,6 @@
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 
-#include <algorithm>
 #include <cmath>
 #include <iterator>
 
