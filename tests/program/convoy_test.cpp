@@ -208,6 +208,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     mGame->Wait(0.4f);
     mGame->PressKey('E');
     EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(RaiseBarObjective))->IsActive()) << "it turns";
     const auto *fight = static_cast<const LogicTrigger *>(FindEntity(kColumnMusicId + Fighting));
     EXPECT_TRUE(fight->GetResult());
     SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),

@@ -1,7 +1,5 @@
 #include "data/fort/enemies.h"
 
-#include "ai/squads/infantry_squad.h"
-#include "ai/squads/squad.h"
 #include "data/fort/advice.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -9,7 +7,6 @@
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
-#include "entity/core/entity_record.h"
 #include "game/spawners/spawn_controller.h"
 
 #include <vector>
