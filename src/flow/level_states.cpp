@@ -395,9 +395,9 @@ static bool CanRunLevelStep()
     {
         return true;
     }
-    const DisconnectReason reason =
-        IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
-    if (reason == DisconnectReason::ServerQuit && HasResult())
+    const bool hasGame = IsMessageRoutingSetUp();
+    const DisconnectReason reason = hasGame ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
+    if (hasGame && HasResult() && reason != DisconnectReason::ClientQuit)
     {
         return true;
     }

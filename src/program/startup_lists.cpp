@@ -38,6 +38,7 @@
 #include "game/objects/marks.h"
 #include "game/objects/objects.h"
 #include "game/weapons/firearm.h"
+#include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -262,9 +263,10 @@ constexpr Step kSubsystemSteps[] = {
     {"stored display settings", LoadDisplaySettings},
 };
 
-/// Whoever closes the window keeps what he has set on a page that is open.
+/// Whoever closes the window keeps what he has set on a page that is open, but not a resolution that he may not see.
 void CloseMenus()
 {
+    CloseAllMessageBoxes();
     CloseAllMenuPages(true);
     SavePlayerOptions();
 }

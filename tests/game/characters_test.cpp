@@ -208,6 +208,7 @@ TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)
     actor.mItems.GiveItem(kBandage);
     actor.SetActorConditionState(Posture::Crouch);
     actor.SetHealth(35);
+    actor.Heal(40, 3);
     const std::vector<u8> record = Save(actor);
     for (u32 size = 0; size <= record.size(); ++size)
     {

@@ -448,6 +448,7 @@ TEST_F(Thrown, GuestsWhoTakeOneBackHaveItAgain)
     const Item &grenade = *guest.mItems.FindItem(kItemGroup, kGrenade);
     GenericProjectile *held = LaunchThrownProjectile({.mItem = kGrenade}, guest);
     ASSERT_TRUE(held);
+    EXPECT_EQ(LaunchThrownProjectile({.mItem = kGrenade}, guest), held); // again, before he could say that he had
     EXPECT_EQ(grenade.GetCount(), 2u);
     EntityMessage *message = CreateEntityMessage(MessageId::Destroy);
     message->mSenderMachine = 1;

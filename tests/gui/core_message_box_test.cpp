@@ -103,6 +103,27 @@ TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
     FinishMessageBox(leave);
 }
 
+/// Else a question that waits is answered by its own clock, or by a press that was meant for the one before it.
+TEST_F(MessageBoxes, TimeBeginsWhenABoxIsSeen)
+{
+    const u32 before = gFrameTimer.mMilliseconds;
+    const auto waitTwoSeconds = []
+    {
+        gFrameTimer.mMilliseconds += 2000;
+        Step();
+    };
+    TestBox second("second", 3), first("first", 4);
+    ShowMessageBox(second);
+    ShowMessageBox(first);
+    waitTwoSeconds();
+    EXPECT_FALSE(first.HasJustCome());
+    FinishMessageBox(first);
+    EXPECT_TRUE(second.HasJustCome());
+    waitTwoSeconds();
+    EXPECT_FALSE(second.HasJustCome());
+    gFrameTimer.mMilliseconds = before; // carets of other tests blink by it
+}
+
 TEST_F(MessageBoxes, OwnedBoxIsDeletedThoughItIsStillWanted)
 {
     TestBox &box = *new TestBox("box", 1);

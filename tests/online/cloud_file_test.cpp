@@ -72,16 +72,18 @@ TEST_F(CloudFileTest, DamagedFilesAreRefused)
 
 TEST_F(CloudFileTest, WhatIsSavedBesideTheGameIsThereWhenItEnds)
 {
-    static u32 sSaved;
-    sSaved = 0;
+    static std::string sResults;
+    sResults.clear();
+    const auto note = [](bool isSaved) { sResults += isSaved ? 's' : 'f'; };
     StartSavingThread();
     for (u32 i = 0; i < 20; ++i)
     {
         const std::vector<u8> payload = MakePayload(50000, u8(i));
-        ASSERT_TRUE(SaveCloudFile("test.cld", {payload.data(), 50000}, [](bool isSaved) { sSaved += isSaved; }));
+        ASSERT_TRUE(SaveCloudFile("test.cld", {payload.data(), 50000}, note));
     }
+    ASSERT_TRUE(SaveCloudFile("test.cld/below a file", {}, note));
     StopSavingThread();
-    EXPECT_EQ(sSaved, 20u);
+    EXPECT_EQ(sResults, "ssssssssssssssssssssf") << "in the order of the calls";
     EXPECT_TRUE(Holds("test.cld", MakePayload(50000, 19)));
 }
 

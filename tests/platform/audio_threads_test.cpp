@@ -252,12 +252,14 @@ TEST(AudioThreads, PassTakesNoMemory)
 }
 #endif
 
-TEST_F(AudioCard, SoundsEndWithoutACard)
+TEST_F(AudioCard, SoundsEndWithoutACardAndAreHeardWhenOneComes)
 {
     std::filesystem::create_directory(kFile); // can't be opened
-    EXPECT_FALSE(Open());
-    ASSERT_TRUE(OpenAudioOutput(AudioOutputKind::Silent, mInfo));
+    ASSERT_TRUE(Open());
+    PlayForEver();
     EXPECT_TRUE(PlaysASoundToItsEnd());
+    std::filesystem::remove(kFile);
+    EXPECT_TRUE(WaitUntil(IsHeard));
 }
 
 TEST_F(AudioCard, MixingGoesOnWhileACallerIsInTheMiddleOfItsChanges)

@@ -36,6 +36,7 @@ struct Card
     VkResult mNextSubmit = VK_SUCCESS;
     VkResult mNextAcquire = VK_SUCCESS;
     VkResult mNextPresent = VK_SUCCESS;
+    uint32_t mFartherCards = 0; // before the driver's; they don't reach the screen
 
     uint64_t mRoom[kTypeCount] = {~0ull, ~0ull, ~0ull, ~0ull, ~0ull}; // bytes
     uint64_t mTaken[kTypeCount] = {};
@@ -46,6 +47,28 @@ Card sCard;
 }
 
 #define DRIVER(name) reinterpret_cast<PFN_##name>(dlsym(RTLD_NEXT, #name))
+
+VkResult vkEnumeratePhysicalDevices(VkInstance instance, uint32_t *count, VkPhysicalDevice *out)
+{
+    const uint32_t farther = sCard.mFartherCards;
+    uint32_t own = *count - farther;
+    const VkResult result = DRIVER(vkEnumeratePhysicalDevices)(instance, &own, out ? out + farther : nullptr);
+    *count = own + farther;
+    for (uint32_t i = 0; out && i < farther; ++i)
+    {
+        out[i] = out[farther];
+    }
+    return result;
+}
+
+VkResult vkGetPhysicalDeviceSurfaceSupportKHR(VkPhysicalDevice adapter, uint32_t family, VkSurfaceKHR surface,
+                                              VkBool32 *out)
+{
+    const VkResult result = DRIVER(vkGetPhysicalDeviceSurfaceSupportKHR)(adapter, family, surface, out);
+    *out &= sCard.mFartherCards == 0;
+    sCard.mFartherCards -= sCard.mFartherCards != 0;
+    return result;
+}
 
 void vkGetPhysicalDeviceProperties(VkPhysicalDevice adapter, VkPhysicalDeviceProperties *out)
 {
@@ -307,6 +330,21 @@ TEST_F(GraphicsCardWithScreen, ThePictureComesBackAfterEveryTrouble)
         EXPECT_TRUE(mDisplay.WaitForPixel(16, 16, green)) << &trouble - kTroubles;
     }
     SDL_DestroyWindow(window);
+}
+
+TEST(GraphicsWithoutFixture, StartTakesACardThatReachesTheWindow)
+{
+    const VirtualDisplay display;
+    ASSERT_TRUE(display.Works());
+    SDL_Window *window = SDL_CreateWindow("Test", 0, 0, 32, 32, SDL_WINDOW_VULKAN | SDL_WINDOW_BORDERLESS);
+    sCard.mFartherCards = 1;
+    testing::internal::CaptureStderr();
+    ASSERT_TRUE(GraphicsDevice::Start(kValidation, window));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("doesn't reach the window's screen"), std::string::npos);
+    EXPECT_TRUE(SwapChain::Start(window, 32, 32));
+    GraphicsDevice::Stop();
+    SDL_DestroyWindow(window);
+    sCard = {};
 }
 
 TEST(GraphicsWithoutFixture, StartNamesWhatACardLacks)

@@ -19,6 +19,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
+#include "game/objects/pickup.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
@@ -412,8 +413,13 @@ TEST_F(Company, MansTheGunOverTheGate)
     Put(*FindActorClient(guard), At(0, -30, 0), GetDirection(Heading::North));
     Put(GetPlayer(), kFortGunner + GetDirection(Heading::North) * 0.8f, GetDirection(Heading::South));
     ASSERT_TRUE(IsOffered(MoveKind::Mount));
+    const EntityId shotgun =
+        SpawnPickup({.mBlueprint = HashName("shotgun"), .mPosition = GetPlayer().GetPosition(), .mFalls = false})
+            ->GetId();
+    Play(0.1f);
     Use();
     Play(1.9f);
+    EXPECT_FALSE(GetPickups().FindClassInstance(shotgun)->IsTaken()) << "one key does one thing";
     ASSERT_NE(GetPlayer().mTurret, kNoEntity);
     const TurretClient *turret = FindTurretClient(GetPlayer().mTurret);
     EXPECT_EQ(turret->GetOperator(), GetPlayer().GetId());
@@ -795,6 +801,9 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     EXPECT_FALSE(GetPlayer().mIsReviving);
     EXPECT_GT(GetFriend().GetHealth(), 40);
 
+    mGame.PressKey('B');
+    const auto hasBinoculars = [] { return GetPlayer().GetCurrentWeapon()->GetId() == HashName("binoculars"); };
+    EXPECT_TRUE(mGame.WaitUntil(hasBinoculars, kStep));
     Strike(GetPlayer());
     mGame.Wait(2.5f);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
@@ -815,6 +824,26 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     mGame.Wait(2);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
     EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive(); })) << "nobody has helped him";
+    ResetGameSettings();
+}
+
+TEST_F(Company, WhoIsShotWhileHeKillsFromBehindGoesDown)
+{
+    const EntityId guard = KeepOneGuard();
+    BringFriend();
+    const Vector3 south = GetDirection(Heading::South);
+    Put(GetFriend(), At(4, -3, 0), south);
+    Put(*FindActorClient(guard), At(4, -8, 0), south);
+    Put(GetPlayer(), At(4, -7, 0), south);
+    ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
+    Use();
+    Play(0.3f);
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    Strike(GetPlayer());
+    Play(4);
+    EXPECT_TRUE(GetPlayer().IsDowned());
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("pistol"));
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetState(), ItemState::Ready);
     ResetGameSettings();
 }
 

@@ -1,5 +1,6 @@
 // The mission in the valley: three lorries on their way to the fort.
 
+#include "ai/characters/character_controller.h"
 #include "data/column/column_mission.h"
 #include "data/column/column_music.h"
 #include "data/column/convoy.h"
@@ -30,6 +31,7 @@
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/spawners/spawn_point.h"
 #include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -206,6 +208,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     mGame->Wait(0.4f);
     mGame->PressKey('E');
     EXPECT_TRUE(mGame->WaitUntil([&] { return CountLivingEnemies() > enemies; }, kFrame));
+    EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(RaiseBarObjective))->IsActive()) << "it turns";
     const auto *fight = static_cast<const LogicTrigger *>(FindEntity(kColumnMusicId + Fighting));
     EXPECT_TRUE(fight->GetResult());
     SendEntityMessage(*GetObjectives().FindClassInstance(RaiseBarObjective),
@@ -238,6 +241,32 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(250), {});
     EXPECT_TRUE(mGame->WaitUntil(hasGoneOff, kFrame));
     EXPECT_LT(Length3(last - next), 8);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Who has seen the player searches for a while. Then they stand again where they stood.
+TEST_F(Convoy, GuardsForgetWhoHides)
+{
+    Start(kQuick);
+    FindActor(FindLocalCharacter())->SetHealth(1e6f);
+    const auto isFighting = [](const Actor &actor)
+    {
+        const CharacterAiController *mind = actor.mSpawnPoint != kNoEntity ? GetCharacterMind(actor) : nullptr;
+        return mind && mind->GetAwareness() == Awareness::Fighting;
+    };
+    const auto isAway = [&](const Actor &actor)
+    {
+        const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
+        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 8);
+    };
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(384, 2), {});
+    ASSERT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isFighting); }));
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(360), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isAway); }));
+    mGame->Wait(5, kFrame);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(60), {});
+    AgeMemories(50);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !FindWhoever(isAway); }));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -302,6 +331,17 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     };
     EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(1); }, kFrame));
     EXPECT_TRUE(mGame->WaitUntil([&] { return areLost(2); }, kFrame));
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Its horn calls him first. But he may have left his keys.
+TEST_F(Convoy, SetsAsideWhoStandsInItsWayForGood)
+{
+    Start(kQuick);
+    const f32 start = GetNorth(0), health = FindActor(FindLocalCharacter())->GetHealth();
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(start + 6, -0.4f), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return GetNorth(0) > start + 15; }, kFrame));
+    EXPECT_EQ(FindActor(FindLocalCharacter())->GetHealth(), health);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
@@ -627,6 +667,7 @@ TEST_F(Convoy, DISABLED_Looks)
         {"start", near(-4, 1, 1.7f), near(60, 0, 2)},
         {"lorries", near(52, 5, 1.7f), near(30, 0, 1.5f)},
         {"road", near(180, 0, 1.7f), near(240, 0, 2)},
+        {"sunset", near(356, 3, 1.7f), near(326, -90, 10)},
         {"ford_bay", near(318, 2, 1.7f), near(400, 0, 2)},
         {"ford", near(356, 1, 1.7f), at(10, 408, 3)},
         {"mill", near(392, -6, 1.7f), at(13, 411, 4)},

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/squads/squad.h"
 #include "data/fort/fort_objectives.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
@@ -8,6 +11,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/players.h"
 #include "game/objects/lift.h"
 #include "physics/physics_component.h"
 #include "tests/support/game_driver.h"
@@ -43,6 +47,33 @@ const Actor *FindWhoever(Question isMeant)
 inline bool HasAnybodyComeFrom(EntityId spawner)
 {
     return FindWhoever([spawner](const Actor &actor) { return actor.mSpawner == spawner; });
+}
+
+/// As if so many seconds had passed since anybody saw or heard of somebody else.
+inline void AgeMemories(f32 seconds)
+{
+    for (const Actor *actor : GetActors())
+    {
+        if (CharacterPerceptionBrain *brain = GetCharacterBrain(*actor))
+        {
+            for (PerceptionComponent *component : std::initializer_list<PerceptionComponent *>{
+                     &brain->GetTargetMemory(), &brain->GetStimulusSensor(), &brain->GetContactSensor()})
+            {
+                for (PerceptionRecord &record : component->GetRecords())
+                {
+                    record.mAge += seconds;
+                    record.mState = PerceptionState::Remembered;
+                }
+            }
+        }
+    }
+    for (Squad *squad : GetSquads())
+    {
+        if (SquadTarget *known = squad->FindSquadTarget(FindLocalCharacter()))
+        {
+            known->mTime -= seconds;
+        }
+    }
 }
 
 /// Of the gate's lower edge above the ground, in metres.

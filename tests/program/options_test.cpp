@@ -106,13 +106,14 @@ TEST(DisplaySettings, StayForTheNextStart)
     EXPECT_EQ(gDisplaySettings.mBrightness, brightness);
     EXPECT_EQ(gDisplaySettings.mWidth, 200);
 
-    for (const char *page : {"SoundOptions", "GameOptions"})
+    for (const char *page : {"SoundOptions", "GameOptions", "DisplayOptions"})
     {
         ASSERT_TRUE(OpenMenuPage(HashName(page)));
         game.Wait(1);
     }
     game.Run("Frontend.Options.Audio.MusicVolume 0.25");
     game.Run("Frontend.Options.Game.Vibration 0");
+    game.Run("Frontend.Options.Display.VerticalSync 1");
     game.Wait(0.2f);
 
     StopApplication(); // by closing the window
@@ -123,6 +124,7 @@ TEST(DisplaySettings, StayForTheNextStart)
     EXPECT_EQ(gGraphicsOptions.mMaxAnisotropy, 8u);
     EXPECT_FLOAT_EQ(gGraphicsOptions.mOutputGamma, 0.7f);
     EXPECT_EQ(gDisplaySettings.mPreset, kPresetHigh);
+    EXPECT_TRUE(gDisplaySettings.mVerticalSync);
     EXPECT_EQ(gEditedDisplaySettings, gDisplaySettings);
     EXPECT_EQ(gLocalOptions.mVolumes[kMusicVolume], 0.25f);
     EXPECT_FALSE(gPlayerProfile.mOptions.mVibrates);

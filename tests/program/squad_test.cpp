@@ -233,26 +233,7 @@ TEST_F(SquadInTheFort, ForgetsWhoHides)
     EXPECT_TRUE(fight->GetResult());
 
     gLogicHooks.mPlaceObject(player, At(-9.5f, 9, -3.2f), {}); // in the cellar
-    constexpr f32 kLater = 50;                                 // seconds
-    for (const Actor *actor : GetActors())
-    {
-        if (CharacterPerceptionBrain *brain = GetCharacterBrain(*actor))
-        {
-            for (PerceptionComponent *component : std::initializer_list<PerceptionComponent *>{
-                     &brain->GetTargetMemory(), &brain->GetStimulusSensor(), &brain->GetContactSensor()})
-            {
-                for (PerceptionRecord &record : component->GetRecords())
-                {
-                    record.mAge += kLater;
-                    record.mState = PerceptionState::Remembered;
-                }
-            }
-        }
-    }
-    if (SquadTarget *known = GetSquads().FindClassInstance(kGuardSquad)->FindSquadTarget(player))
-    {
-        known->mTime -= kLater;
-    }
+    AgeMemories(50);
     const auto isElsewhere = [&](const Actor &actor)
     {
         constexpr f32 kPatrol = 25, kAround = 8; // metres

@@ -62,7 +62,7 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(haveLeft));
 
-    // Who stops them by standing there hears so.
+    // Who stops them by standing there hears so. If he doesn't go he is set aside.
     Host().Do(
         [guest](GameDriver &)
         {
@@ -71,6 +71,8 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
         });
     const auto hasHeardHorn = [](GameDriver &) { return FindSoundEvent(HashName("Vehicle.Horn"))->mWasPlayed; };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(hasHeardHorn); }));
+    EXPECT_TRUE(mParty->WaitUntil(
+        [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }); }));
 
     for (u32 player = 0; player < 2; ++player)
     {

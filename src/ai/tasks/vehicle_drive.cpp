@@ -4,12 +4,14 @@
 #include "ai/guidance/guidance_entities.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -377,7 +379,7 @@ void VehicleDriveTask::OnTick(f32)
 {
     constexpr f32 kGap = 2; // metres that it keeps
     mClearSpeed = 1e30f;
-    mIsHeldByPlayer = false;
+    mHeldBy = kNoEntity;
     const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
     if (mState != State::Drives || !body || !body->GetPhysicsComponentShape())
     {
@@ -397,7 +399,7 @@ void VehicleDriveTask::OnTick(f32)
             const f32 itsSpeed = std::max(Dot3(other.mVelocity, mVehicle.GetOrientation().GetForward()), 0.0f);
             mClearSpeed = std::min(mClearSpeed, free < kGap ? 0 : GetSpeedBefore(itsSpeed, free - kGap, kBraking));
             const Actor *actor = FindActor(other.mEntity);
-            mIsHeldByPlayer |= free < kGap && actor && actor->mPlayer != kNoEntity;
+            mHeldBy = free < kGap && actor && actor->mPlayer != kNoEntity ? other.mEntity : mHeldBy;
         }
     }
 }
@@ -461,17 +463,49 @@ void VehicleDriveTask::StandStill()
     }
 }
 
-/// Else who looks the other way doesn't know that all wait for him.
-void VehicleDriveTask::SoundHorn(f32 step)
+/// To the nearer side of the way where there is room.
+void VehicleDriveTask::SetPlayerAside() const
 {
-    constexpr f32 kPatience = 1.5f, kPause = 5; // seconds
-    mTimeToHorn = mIsHeldByPlayer ? mTimeToHorn - step : kPatience;
+    constexpr f32 kAside = 2.8f, kHeight = 1, kMargin = 0.5f; // metres
+    const Spline &way = FindWay()->mSpline;
+    const Vector3 here = FindActor(mHeldBy)->GetPosition();
+    const f32 along = ProjectOnSpline(way, here, mDistance);
+    const Vector3 right = Normalised(Cross3(kWorldDown, GetSplineTangent(way, along)));
+    const f32 before = Dot3(here - GetSplinePoint(way, along), right), nearer = before < 0 ? -1.0f : 1.0f;
+    for (const f32 side : {nearer, -nearer})
+    {
+        const Vector3 step = right * (side * kAside - before), start = here + kWorldUp * kHeight;
+        const f32 length = Length3(step);
+        RayHit hit;
+        if (!CastRay({.mStart = start,
+                      .mDirection = step * (1 / length),
+                      .mLength = length + kMargin,
+                      .mIgnoredEntity = mHeldBy},
+                     hit))
+        {
+            const Matrix3 &heading = FindActor(mHeldBy)->GetOrientation();
+            return gLogicHooks.mPlaceObject(mHeldBy, FindGroundBelow(start + step), heading);
+        }
+    }
+}
+
+/// By the horn: else who looks the other way doesn't know that all wait for him. Who doesn't go then isn't at his keys.
+void VehicleDriveTask::CallPlayer(f32 step)
+{
+    constexpr f32 kPatience = 1.5f, kPause = 5, kLongest = 14; // seconds
+    mHeldTime = mHeldBy != kNoEntity ? mHeldTime + step : 0;
+    mTimeToHorn = mHeldBy != kNoEntity ? mTimeToHorn - step : kPatience;
     const NameHash horn = GetBlueprintInt(FindObjectBlueprint(mVehicle), VehicleAttribute::kHorn, 0);
     if (mTimeToHorn <= 0 && horn != 0)
     {
         mTimeToHorn = kPause;
         SendToClientObjects(mVehicle,
                             CreateEntityMessage(MessageId::PlaySoundEvent, WordPayload{horn}, mVehicle.GetClassId()));
+    }
+    if (mHeldTime > kLongest && FindActor(mHeldBy))
+    {
+        mHeldTime = 0;
+        SetPlayerAside();
     }
 }
 
@@ -489,7 +523,7 @@ void VehicleDriveTask::Drive(f32 step)
     mSpeed = mHasMoved ? std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1) : mSpeed;
     mHasMoved = true;
     mStandingTime = mSpeed > 2 ? 0 : mStandingTime + step;
-    SoundHorn(step);
+    CallPlayer(step);
     const f32 acceleration = GetBlueprintFloat(FindObjectBlueprint(mVehicle), VehicleAttribute::kAcceleration, 1.5f);
     const f32 limit = FindSpeedLimit(*way);
     mSpeed = ClampValue(limit, mSpeed - 1.4f * kBraking * step, mSpeed + acceleration * step);

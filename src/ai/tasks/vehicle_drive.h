@@ -66,7 +66,8 @@ private:
     f32 FindSpeedLimit(const GuidanceSpline &way) const;
     bool IsInTheWay(const NearbyBody &body) const;
     f32 FindFreeWay(const NearbyBody &body) const;
-    void SoundHorn(f32 step);
+    void CallPlayer(f32 step);
+    void SetPlayerAside() const;
 
     State mState = State::Waits;
     EntityId mGoal = kNoEntity;      // node
@@ -75,8 +76,9 @@ private:
     f32 mTopSpeed = 15;              // metres a second
     f32 mClearSpeed = 1e30f;         // that what stands before it allows
     f32 mStandingTime = 0;           // seconds for which it has got hardly anywhere
-    bool mIsHeldByPlayer = false;
-    f32 mTimeToHorn = 0; // seconds
+    EntityId mHeldBy = kNoEntity;    // a player's character
+    f32 mHeldTime = 0;               // seconds
+    f32 mTimeToHorn = 0;             // seconds
     u32 mNextMarker = 0;
     bool mMayBrake = true, mBrakesSoon = false;
     bool mHasMoved = false; // since it was made or loaded

@@ -227,6 +227,7 @@ static void WriteFord(Stream &file, LinkSets &links, const NavGraph &ways, Event
     AddTollCrank(comes);
     WriteArrival(file, links, arrivals, ConvoyBay::Ford, std::move(comes));
     AddRaid(turns, ConvoyBay::Ford);
+    turns.AddLink(MessageId::Deactivate, GetMarkerId(RaiseBarObjective)); // it turns by itself for a while
     isUp.AddLink(MessageId::CompleteObjective, RaiseBarObjective);
     AddSleepers(isUp);
     WriteTollBar(file, links, ways, std::move(turns), std::move(isUp));

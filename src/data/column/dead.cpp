@@ -23,8 +23,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstGroupId = 2400;                   // of those who are there already
-constexpr EntityId kRiflemenId = 2404, kSleepersId = 2407; // the second group, and those in the sawmill
+constexpr EntityId kFirstGroupId = 2400, kIdsOfGroup = 16; // of those who are there already
+constexpr EntityId kSleepersId = 2448;                     // the last group, in the sawmill
 constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;                         // the last one lets it begin
 
@@ -230,13 +230,15 @@ static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
     return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
 }
 
-/// Those who are there when the column comes.
+/// Those who are there when the column comes. Once they have forgotten whom they looked for they go back.
 static void WriteGuards(Stream &file)
 {
-    const EnemyGroup groups[] = {
+    constexpr EntityId kSquad = 8, kWay = 9; // behind the group's id
+    EnemyGroup groups[] = {
         // Before the bar, which they can't pass.
         {"Drudge", {StandByRoad(390, -4, 370, 0), StandByRoad(392, 3, 370, 0), StandByRoad(394, -1, 370, 0)}},
-        {"Rifleman", {{OnValleyGround(12.8f, 403.6f), At(14, 370, 0)}, StandByRoad(424, 4, 380, 0)}},
+        {"Rifleman", {{OnValleyGround(12.8f, 403.6f), At(14, 370, 0)}}},
+        {"Rifleman", {StandByRoad(424, 4, 380, 0)}},
         {"Sleeper",
          {{At(-42, 641, 5.6f), At(-38, 641, 5.6f)},
           {At(-40.4f, 636.4f, 5.6f), At(-38, 641, 5.6f)},
@@ -246,10 +248,14 @@ static void WriteGuards(Stream &file)
          kNoEntity,
          false}};
     EntityId id = kFirstGroupId;
-    for (const EnemyGroup &group : groups)
+    for (EnemyGroup &group : groups)
     {
+        group.mSquad = id + kSquad;
+        group.mWay = id + kWay;
+        WriteSquad(file, group.mSquad);
+        WriteWayBack(file, group.mWay, group.mPosts[0]);
         WriteGroup(file, id, group);
-        id += 1 + static_cast<u32>(group.mPosts.size());
+        id += kIdsOfGroup;
     }
 }
 
@@ -304,8 +310,10 @@ void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
     }
     if (bay == ConvoyBay::Ford)
     {
-        links.AddLink(MessageId::DestroySpawned, kFirstGroupId, delay);
-        links.AddLink(MessageId::DestroySpawned, kRiflemenId, delay);
+        for (EntityId group = kFirstGroupId; group < kSleepersId; group += kIdsOfGroup)
+        {
+            links.AddLink(MessageId::DestroySpawned, group, delay);
+        }
     }
     if (bay == ConvoyBay::Sawmill)
     {

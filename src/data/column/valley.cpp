@@ -32,17 +32,19 @@ constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 
 constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}, {60, 866, 13}};
 }
 
-/// Later than in the fort's yard: the sun has just gone, and the mist is rising.
+/// Later than in the fort's yard: the sun has just gone, and the mist is rising. It already hides trees that are near,
+/// so the sunset may not glow in it: they would all be orange.
 static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
                                       .mSunHeight = 0.21f,
                                       .mSky = {0.011f, 0.027f, 0.09f},
                                       .mHaze = {0.04f, 0.085f, 0.19f},
                                       .mHorizon = {0.13f, 0.16f, 0.25f},
-                                      .mSunGlow = {1.3f, 0.42f, 0.14f},
+                                      .mSunGlow = {1, 0.4f, 0.17f},
                                       .mSunDisc = {5, 2.1f, 0.7f},
                                       .mHazeStart = 3,
                                       .mHazeEnd = 280,
                                       .mHazeDensity = 0.97f,
+                                      .mHazeLight = 0.75f,
                                       .mSunlight = {1.5f, 0.56f, 0.22f},
                                       .mAfterglow = {0.17f, 0.11f, 0.11f},
                                       .mSkyLight = {0.1f, 0.155f, 0.3f},

@@ -1,7 +1,5 @@
 #include "data/fort/enemies.h"
 
-#include "ai/squads/infantry_squad.h"
-#include "ai/squads/squad.h"
 #include "data/fort/advice.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -9,7 +7,6 @@
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
-#include "entity/core/entity_record.h"
 #include "game/spawners/spawn_controller.h"
 
 #include <vector>
@@ -19,7 +16,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstSpawnerId = 2300;
-// They fight for themselves. But only members of a squad forget whom they looked for.
+// They fight for themselves.
 constexpr EntityId kSleeperSquad = 2391, kSentinelSquad = 2392;
 }
 
@@ -66,20 +63,6 @@ static std::vector<EnemyGroup> MakeGroups()
     return {MakeSleepers(), MakeTalker(0), MakeTalker(1), MakePacer(), MakeLookout(), MakeSentinel()};
 }
 
-/// Two go ahead at a time, those who are farthest back.
-static void WriteSquad(EntityId id, Stream &file, const std::vector<EventLinkRef> &reports = {})
-{
-    constexpr u32 kGoAhead = 2;
-    InfantrySquad squad(id);
-    squad.SetTeam(kDeadTeam);
-    squad.SetRoleLimits(0, kGoAhead);
-    squad.SetTurretWeight(0);
-    if (squad.SetEventLinks({reports.data(), u32(reports.size())}))
-    {
-        WriteEntityChunk(squad, 0, file);
-    }
-}
-
 /// The objective counts them. It is over with the last one even if it hadn't begun yet.
 static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
@@ -104,9 +87,10 @@ void AddEndOfGarrison(EventLinkSet &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
-    WriteSquad(kGuardSquad, file, LinkSquadToMusic(links, kFortMusicId, GuardsMood));
-    WriteSquad(kSleeperSquad, file);
-    WriteSquad(kSentinelSquad, file);
+    const std::vector<EventLinkRef> reports = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
+    WriteSquad(file, kGuardSquad, {reports.data(), u32(reports.size())});
+    WriteSquad(file, kSleeperSquad);
+    WriteSquad(file, kSentinelSquad);
     EntityId id = kFirstSpawnerId;
     for (const EnemyGroup &group : MakeGroups())
     {

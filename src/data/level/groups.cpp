@@ -1,5 +1,8 @@
 #include "data/level/groups.h"
 
+#include "ai/behaviour/behaviour_node.h"
+#include "ai/guidance/guidance_entities.h"
+#include "ai/squads/infantry_squad.h"
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
@@ -33,5 +36,58 @@ void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const E
     {
         WriteEntityChunk(controller, 0, file);
     }
+}
+
+void WriteSquad(Stream &file, EntityId id, Span<const EventLinkRef> reports)
+{
+    constexpr u32 kGoAhead = 2;
+    InfantrySquad squad(id);
+    squad.SetTeam(kDeadTeam);
+    squad.SetRoleLimits(0, kGoAhead);
+    squad.SetTurretWeight(0);
+    if (squad.SetEventLinks(reports))
+    {
+        WriteEntityChunk(squad, 0, file);
+    }
+}
+
+void WriteStop(Stream &file, GuidanceNode &node, f32 leastWait, f32 mostWait)
+{
+    constexpr u32 kActAtNode = 7, kForOrder = 0, kForTime = 1;
+    auto *act = new StateMachineNodeA(kActAtNode);
+    act->mFlag = true;
+    act->mSecondId = mostWait > 0 ? kForTime : kForOrder;
+    act->mLow = leastWait;
+    act->mHigh = mostWait;
+    if (node.mTree.Own(act, "post"))
+    {
+        WriteEntityChunk(node, 0, file);
+    }
+}
+
+void WriteWalk(Stream &file, EntityId id, EntityId from, EntityId to, Span<const Vector3> places)
+{
+    constexpr u32 kTravel = 8, kOnFoot = 3;
+    GuidanceSpline way(id);
+    auto *travel = new StateMachineNodeB(kTravel);
+    travel->mCount = kOnFoot;
+    if (way.Connect(from, to, places) && way.mTree.Own(travel, "way"))
+    {
+        WriteEntityChunk(way, 0, file);
+    }
+}
+
+void WriteWayBack(Stream &file, EntityId id, const Post &post)
+{
+    const EntityId last = id + 1, way = id + 2;
+    const Vector3 ahead = Normalised(post.mLooksAt - post.mPlace), places[] = {post.mPlace - ahead, post.mPlace};
+    GuidanceNode start(id), end(last);
+    start.mPosition = places[0];
+    start.SetNodeLinks({&way, 1});
+    WriteEntityChunk(start, 0, file);
+    WriteWalk(file, way, id, last, places);
+    end.mPosition = post.mPlace;
+    end.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, ahead)));
+    WriteStop(file, end, 0, 0);
 }
 }

@@ -74,6 +74,8 @@ static void WriteSky(Stream &file, const LevelLight &light)
                                        {light.mSunDisc, GetSunDirection(light), 9000, true}}};
     WriteSkyChunk(file, sky);
     FogSettings fog = MakeHazeFog(sky, light.mHazeStart, light.mHazeEnd);
+    const Vector3 haze = GetSkyHorizonColour(sky) * light.mHazeLight;
+    fog.mColour = {haze.x, haze.y, haze.z, 1};
     fog.mMaxDensity = light.mHazeDensity;
     fog.mCurveShape = {0.3f, 0.42f};
     BuildFogCurve(fog);

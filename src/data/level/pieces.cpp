@@ -265,7 +265,6 @@ static void AddRuin(const Site &site)
     WorldSurface mortar = GetUncut(Stuff::Earth);
     mortar.mIsTouched = false;
     mortar.mHasOcclusion = false; // its corners lie between stones, and would make whole joints black
-    mortar.mPaint = [](WorldCorner &corner) { corner.mTint = corner.mTint * 0.4f; };
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
 

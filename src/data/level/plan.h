@@ -140,6 +140,9 @@ struct LevelLight
     Vector3 mMist = {1.45f, 1.3f, 1.1f}, mSunlitMist = {4.2f, 1.7f, 0.55f};
     Vector3 mClouds = {1.2f, 0.85f, 0.7f}, mSunlitClouds = {6.5f, 2, 0.62f};
     f32 mHazeStart = 10, mHazeEnd = 1500, mHazeDensity = 0.72f; // metres; the most that it hides
+    // Its part of the horizon's light. At 1 the land ends in the sky without an edge, and the sunset glows in the haze,
+    // too; from 0.75 on down it doesn't.
+    f32 mHazeLight = 1;
 
     // What shines on things: the sun, the sky around it, all the sky, and what comes from below.
     Vector3 mSunlight = {2.2f, 1.0f, 0.4f}, mAfterglow = {0.22f, 0.15f, 0.13f};

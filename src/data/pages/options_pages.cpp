@@ -58,6 +58,7 @@ static void SetUpDisplayPage(PageBuilder &page, const char *heading)
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, DISPLAY("OnInit"));
     SetBindingName(page.GetPage().mUpdateCommand, DISPLAY("OnUpdate"));
+    SetBindingName(page.GetPage().mDeinitCommand, DISPLAY("OnDeInit"));
     SetBindingName(page.GetPage().mBackCommand, DISPLAY("OnBack2D"));
     AddHeading(page.GetBody(), heading, kHeadingLine);
 }

@@ -7,6 +7,7 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/widgets/list_box.h"
+#include "online/profile/cloud_file.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
@@ -15,7 +16,7 @@
 namespace Kovra
 {
 static bool sIsUnsaved;                 // the settings are not those of the file
-static DisplaySettings sSavedSettings;  // when the page was opened
+static DisplaySettings sSettingsBefore; // when the page was opened
 static i32 sWidthBefore, sHeightBefore; // the resolution that a question may bring back
 
 /// Whether the picture has this size. The settings may have another: a window can be pulled larger.
@@ -40,7 +41,7 @@ static void ChooseCurrentResolution()
 
 static void StartEditing()
 {
-    sSavedSettings = sIsUnsaved ? sSavedSettings : gDisplaySettings;
+    sSettingsBefore = gDisplaySettings;
     gEditedDisplaySettings = gDisplaySettings;
     // Pages step through as many as there are.
     Var *selected = FindConsoleVariable(u"Frontend.Options.Display.SelectedResolution");
@@ -81,6 +82,7 @@ static void SaveSettings()
     if (sIsUnsaved)
     {
         ConsolePrint(u"The display settings can't be saved");
+        NoteSavingFailure();
     }
 }
 
@@ -96,7 +98,7 @@ static bool SetResolution(i32 width, i32 height)
     gDisplaySettings.mWidth = width;
     gDisplaySettings.mHeight = height;
     gEditedDisplaySettings = gDisplaySettings;
-    sIsUnsaved = gDisplaySettings != sSavedSettings; // it may be the old one that comes back
+    sIsUnsaved = true;
     ChooseCurrentResolution();
     return true;
 }
@@ -104,6 +106,7 @@ static bool SetResolution(i32 width, i32 height)
 static void RevertResolution()
 {
     SetResolution(sWidthBefore, sHeightBefore);
+    SaveSettings(); // the page may have been left meanwhile
 }
 
 /// Whoever sees nothing any more only has to wait.
@@ -193,23 +196,37 @@ static bool PrintAnisotropy(i32, bool, bool showHelp)
 
 // Leaving the page
 
-/// As it was before the page was opened, but for the resolution: the player has said that he keeps it.
-static void TakeSettingsBack()
+/// When the page was opened, but for the resolution: the player has said that he keeps it.
+static DisplaySettings GetSettingsBefore()
 {
-    DisplaySettings settings = sSavedSettings;
+    DisplaySettings settings = sSettingsBefore;
     settings.mWidth = gDisplaySettings.mWidth;
     settings.mHeight = gDisplaySettings.mHeight;
+    return settings;
+}
+
+static void TakeSettingsBack()
+{
     gEditedDisplaySettings.ResetDefaults(); // all options count as changed
-    gEditedDisplaySettings = settings;
+    gEditedDisplaySettings = GetSettingsBefore();
     ApplyEditedSettings();
     SaveSettings();
 }
 
-static void AskToKeepSettings()
+/// Not everybody leaves by going back: a level may end, or the program.
+static void SaveUnsavedSettings()
 {
     if (sIsUnsaved)
     {
-        ShowKeepBox(Names::kKeepSettingsQuestion, SaveSettings, TakeSettingsBack);
+        SaveSettings();
+    }
+}
+
+static void AskToKeepSettings()
+{
+    if (gDisplaySettings != GetSettingsBefore())
+    {
+        ShowKeepBox(Names::kKeepSettingsQuestion, SaveUnsavedSettings, TakeSettingsBack);
     }
 }
 
@@ -219,6 +236,7 @@ void RegisterDisplayOptionCommands()
     RegisterCommand(u"Frontend.Options.Display.OnInit", RunAction<StartEditing>);
     RegisterCommand(u"Frontend.Options.Display.OnUpdate", RunAction<FollowEditing>);
     RegisterCommand(u"Frontend.Options.Display.SetToDefaults", RunAction<SetToDefaults>);
+    RegisterCommand(u"Frontend.Options.Display.OnDeInit", RunAction<SaveUnsavedSettings>);
     RegisterCommand(u"Frontend.Options.Display.OnBack2D", RunAction<AskToKeepSettings>);
 
     RegisterUnsignedCommand(u"Frontend.Options.Display.ResolutionsList", PrintResolution);

@@ -98,6 +98,8 @@ public:
     bool RememberDamageEvent(const DamageEvent &event, f32 time);
     /// Gives health, part of it over some seconds.
     void Heal(f32 health, f32 duration);
+    /// What of it is yet to come.
+    f32 GetHealthToCome() const;
     void SetHealth(f32 health) { mHealth = health; }
     /// What the dead has left: rounds for each gun of whoever searches him. Only once.
     void GiveLoot(Actor &searcher);

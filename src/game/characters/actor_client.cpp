@@ -34,6 +34,7 @@
 #include "game/objects/impacts.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/scope_glint.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
@@ -252,15 +253,16 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
 }
 
-/// Who has lain there had his pistol.
-void ActorClient::TakePreviousWeapon()
+/// He lies there with his pistol, and has this one again when he is up. Binoculars he would put back at once.
+void ActorClient::NoteWeaponBeforeFall()
 {
-    InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
-    const Item *before = weapons ? weapons->GetPreviousItem() : nullptr;
-    if (before)
+    const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+    const Item *weapon = GetCurrentWeapon();
+    if (weapon && weapon->mItemType == ItemType::kBinoculars)
     {
-        UseInventoryItem(*weapons, before->GetId());
+        weapon = weapons->GetPreviousItem();
     }
+    mWeaponBeforeFall = weapon ? weapon->GetId() : 0;
 }
 
 void ActorClient::FollowPosture(Posture posture)
@@ -272,12 +274,14 @@ void ActorClient::FollowPosture(Posture posture)
         helper->mIsReviveComplete = true;
     }
     SetCharacterPosture(posture, true);
-    if (rises && mFlags.mIsPlayerControlled)
+    if (InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+        weapons && rises && mFlags.mIsPlayerControlled)
     {
-        TakePreviousWeapon();
+        UseInventoryItem(*weapons, mWeaponBeforeFall);
     }
     if (falls)
     {
+        NoteWeaponBeforeFall();
         SetCharacterStance(Stance::None); // he no longer sits behind the wall
         FallDown(*this);
     }

@@ -273,7 +273,7 @@ private:
     void SetCarriesFlag(bool carries);
     void FollowTemplateTags();
     void FollowClipTags();
-    void TakePreviousWeapon();
+    void NoteWeaponBeforeFall();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
@@ -286,6 +286,7 @@ private:
     NameHash mCarrierMarker = 0;               // entry that shows who has the flag
     NameHash mPoseTable = 0;                   // without a weapon that has its own
     bool mHasPutWeaponAway = false;            // for a move or a scene
+    NameHash mWeaponBeforeFall = 0;            // of a player
     u32 mSceneThing = 0;                       // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;                        // 0 to 3, of an AI
     f32 mDoubts[4] = {1, 1, 1, 1};             // of an AI, about the players

@@ -291,6 +291,12 @@ bool Actor::IsOffsetClear(const Vector3 &offset) const
     return hasGround(target) && hasGround(target + way * 1.5f);
 }
 
+f32 Actor::GetHealthToCome() const
+{
+    const HealthChange &change = mHealthChange;
+    return change.mIsRunning && change.mDuration > 0 ? change.mAmount * (1 - change.mElapsed / change.mDuration) : 0;
+}
+
 void Actor::Heal(f32 health, f32 duration)
 {
     if (GetHealth() <= 0 || health <= 0)
@@ -298,8 +304,6 @@ void Actor::Heal(f32 health, f32 duration)
         return;
     }
     // What the last one hasn't given yet comes with it.
-    const HealthChange &last = mHealthChange;
-    const f32 left = last.mIsRunning && last.mDuration > 0 ? last.mAmount * (1 - last.mElapsed / last.mDuration) : 0;
-    mHealthChange = {.mIsRunning = true, .mAmount = health + left, .mDuration = std::fmax(duration, 0.0f)};
+    mHealthChange = {.mIsRunning = true, .mAmount = health + GetHealthToCome(), .mDuration = std::fmax(duration, 0.0f)};
 }
 }

@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 5;
+static constexpr u32 kVersion = 6;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -77,6 +77,9 @@ void Actor::Write(Stream &stream) const
     {
         WriteStreamBool(stream, flag);
     }
+    const f32 healingTime = mHealthChange.mIsRunning ? mHealthChange.mDuration - mHealthChange.mElapsed : 0;
+    WriteStreamF32(stream, GetHealthToCome());
+    WriteStreamF32(stream, std::max(healingTime, 0.0f));
     // What he holds ready to throw, or on his back, isn't saved itself: it is among his things again.
     const GenericProjectile *held = FindProjectileInHand(*this, kNoEntity);
     Item *item = held ? mItems.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
@@ -135,6 +138,11 @@ void Actor::Read(Stream &stream)
         {
             flag = ReadStreamBool(stream);
         }
+    }
+    if (version >= 6)
+    {
+        const f32 health = ReadStreamFiniteF32(stream);
+        Heal(health, ReadStreamFiniteF32(stream));
     }
     if (posture > static_cast<u32>(Posture::Down))
     {

@@ -16,6 +16,7 @@
 #include "game/match/flags.h"
 #include "game/match/tags.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
@@ -489,11 +490,14 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
     return found;
 }
 
-/// Triggers, and helping a friend up, have the same key, and come first. Who lies wounded reaches for nothing.
+/// Triggers, guns, and helping a friend up have the same key, and come first. Who lies wounded reaches for nothing.
 static bool MayReach(const ActorClient &character)
 {
     const PlayerController *controls = character.GetPlayerController();
-    return !character.IsDowned() && (!controls || !controls->mIsInteractionOffered);
+    const CharacterLocomotion *loco = character.GetLocomotion();
+    const bool isAtGun = character.mTurret != kNoEntity || character.IsMountingGun() ||
+                         (loco && loco->mUseCandidate == LocomotionAction::Mount);
+    return !character.IsDowned() && !isAtGun && (!controls || !controls->mIsInteractionOffered);
 }
 
 const PickupObjectClient *FindThingInReach(const ActorClient &character)
@@ -525,8 +529,13 @@ void UseRefill(const ActorClient &character, EntityId refill)
     }
 }
 
-static void StartRefill(const ActorClient &character, const PickupObjectClient &refill)
+static void StartRefill(ActorClient &character, const PickupObjectClient &refill)
 {
+    if (character.IsProne())
+    {
+        character.SetCharacterPosture(Posture::Crouch, false); // first
+        return;
+    }
     LocomotionMoveRequest request;
     request.mMove = MoveId::kUseCrate;
     request.mDirection = refill.GetPosition() - character.GetPosition();

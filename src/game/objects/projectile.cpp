@@ -402,6 +402,12 @@ static NameHash GetHandLocator(const ItemDefinition &item)
 
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower)
 {
+    // Who puts one back and wants it again before he knows its id still has it in his hand.
+    GenericProjectile *held = request.mIsMounted ? nullptr : FindProjectileInHand(thrower, kNoEntity);
+    if (held && held->mBlueprintName == request.mItem)
+    {
+        return held;
+    }
     Item *item = thrower.mItems.FindItem(kItemGroup, request.mItem);
     const Blueprint *data = FindBlueprint(kItemCategory, request.mItem);
     const bool isSound = IsFinite(request.mPosition) && std::isfinite(request.mDamageScale);
@@ -553,7 +559,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         mDefinition = FindOrCreateItemDefinition(state.mItem, state.mCategory);
         // Whoever holds it must know which one to let go.
         const ActorClient *thrower = FindActorClient(state.mThrower);
-        Item *item = thrower ? thrower->GetSelectedItem() : nullptr;
+        Item *item = thrower ? thrower->mItems.FindItem(kItemGroup, state.mItem) : nullptr;
         if (item && item->GetKind() == ItemKind::Thrown && !state.mIsLaunched)
         {
             item->mAssociatedEntity = GetId();

@@ -1,9 +1,12 @@
 #include "game/weapons/item.h"
 
 #include "core/streams/primitives.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/character_types.h"
 #include "game/characters/inventory_category.h"
+#include "game/characters/item_holder.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/placeable_item.h"
@@ -76,6 +79,12 @@ Posture Item::GetPostureOverride() const
 SpeedClass Item::GetMaxMoveLevel() const
 {
     return SpeedClass::Sprint;
+}
+
+bool Item::IsOwnerOut() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    return !owner || owner->GetHealth() <= 0 || owner->IsDowned() || (owner->IsControlledByPlayer() && IsInCutscene());
 }
 
 u32 Item::RemoveCount(u32 count)

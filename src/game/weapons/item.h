@@ -162,6 +162,8 @@ public:
     bool mIsUnlimited = false;
 
 protected:
+    /// He is dead or down, or a scene plays, in which a player couldn't let go of what he holds.
+    bool IsOwnerOut() const;
     /// It counts for the player who has used it.
     void TellItemUse() const;
     void AllowStates(u32 mask) { mAllowedStates |= mask; }

@@ -202,12 +202,6 @@ void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
     }
 }
 
-/// Dead, or wounded on the ground.
-static bool IsOut(const ActorClient &owner)
-{
-    return owner.GetHealth() <= 0 || owner.IsDowned();
-}
-
 void PlaceableItem::UpdateItemLocal()
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -221,7 +215,7 @@ void PlaceableItem::UpdateItemLocal()
         return;
     }
     const bool isPossible = mIsLaid || mPlacementMode == 1 || IsPlacementValid();
-    if (IsOut(*owner) || !isPossible)
+    if (IsOwnerOut() || !isPossible)
     {
         mClip.Stop(*this);
         StepItemState(GetState(), false, kCancel, true);
@@ -357,7 +351,7 @@ void CarriedPlaceableItem::UpdateItemLocal()
         const f32 length = Length3(GetPlace().mPosition - mAnchor.mPosition);
         const f32 now = gFrameTimer.mScaledTime;
         mOutOfRangeSince = length <= mSlack * mMostLength ? now : mOutOfRangeSince;
-        if (IsOut(*owner) || now - mOutOfRangeSince >= mTimeLimit)
+        if (IsOwnerOut() || now - mOutOfRangeSince >= mTimeLimit)
         {
             mIsCancelled = true;
             StepItemState(GetState(), false, kCancel, true);

@@ -3,7 +3,6 @@
 #include "animation/clip_tags.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
@@ -156,12 +155,6 @@ void ThrownItem::DestroyTakenBack()
     }
 }
 
-/// Whoever is dead or down throws nothing, nor does a player while a scene plays: he couldn't let go of it.
-static bool IsOut(const ActorClient &owner)
-{
-    return owner.GetHealth() <= 0 || owner.IsDowned() || (owner.IsControlledByPlayer() && IsInCutscene());
-}
-
 // States
 
 bool ThrownItem::RequestItemUse(bool atOnce, u8 parameter)
@@ -248,7 +241,7 @@ void ThrownItem::UpdateAiming()
         SpawnHeldProjectile();
     }
     // A player aims until he lets go.
-    mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && !IsOut(owner) && GetFuseLeft() > 0;
+    mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && !IsOwnerOut() && GetFuseLeft() > 0;
     if (!mIsAiming)
     {
         StepItemState(GetState(), false, 0, true);
@@ -263,7 +256,7 @@ void ThrownItem::UpdateAiming()
 
 void ThrownItem::UpdateRelease()
 {
-    if (mIsSpawned && IsOut(*GetHolder().GetActorClient()))
+    if (mIsSpawned && IsOwnerOut())
     {
         TakeBack();
     }

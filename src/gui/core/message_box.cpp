@@ -240,6 +240,10 @@ static void PollMessageBoxes()
 void UpdateMessageBoxes()
 {
     ShowWantedMessageBoxes();
+    for (u32 i = 1; i < sQueue.GetCount(); ++i)
+    {
+        sQueue[i]->mShownTime = gFrameTimer.mMilliseconds; // nobody sees it yet
+    }
     if (sQueue.IsEmpty())
     {
         return CloseMessageBoxPage();

@@ -70,7 +70,7 @@ public:
     NameHash mTextKey;
     NameHash mTextCategory;
     u32 mFirstChoice = 0; // id of the button that has the focus at first; 0: as the page says
-    u32 mShownTime = 0;   // milliseconds, when it was queued
+    u32 mShownTime = 0;   // milliseconds, when it came to the front
 
 private:
     friend void ShowMessageBox(MessageBox &box, bool isOwned);

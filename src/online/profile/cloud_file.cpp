@@ -156,6 +156,11 @@ bool TakeSavingFailure()
     return isNew;
 }
 
+void NoteSavingFailure()
+{
+    sFailure = sFailure == SavingFailure::None ? SavingFailure::New : sFailure;
+}
+
 // The thread
 
 namespace
@@ -173,7 +178,7 @@ struct SaveJob
 
 WorkerQueue *sQueue;
 ReentrantLock sDoneLock;
-SaveJob *sDone; // by sDoneLock
+SaveJob *sDone; // the oldest first; by sDoneLock
 }
 
 static void DeleteJob(SaveJob *job)
@@ -190,8 +195,12 @@ static void RunJob(void *object, u64)
                         ? WriteCloudFile(job->mName, data)
                         : WriteUserFile(job->mName, data, job->mWrapping == Wrapping::Shared);
     const ScopedLock scope(sDoneLock);
-    job->mNextDone = sDone;
-    sDone = job;
+    SaveJob **end = &sDone;
+    while (*end)
+    {
+        end = &(*end)->mNextDone;
+    }
+    *end = job;
 }
 
 void StartSavingThread()
@@ -253,7 +262,10 @@ void ReportSavedFiles()
     while (done)
     {
         SaveJob *next = done->mNextDone;
-        sFailure = done->mIsSaved || sFailure != SavingFailure::None ? sFailure : SavingFailure::New;
+        if (!done->mIsSaved)
+        {
+            NoteSavingFailure();
+        }
         if (done->mOnSaved)
         {
             done->mOnSaved(done->mIsSaved);

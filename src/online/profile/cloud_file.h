@@ -41,6 +41,8 @@ inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
 /// True once, after the first file that couldn't be written. Main thread.
 bool TakeSavingFailure();
+/// For the player's files that others write. Main thread.
+void NoteSavingFailure();
 inline constexpr char kUnsavedFiles[] = "Notice.UnsavedFiles";
 
 // Saving beside the game: a thread of its own writes one file after the other. Main thread.
@@ -61,6 +63,6 @@ enum class Wrapping : u8
 /// Copies the payload. `onSaved` says later how it went; null is fine. False without memory.
 bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr,
                    Wrapping wrapping = Wrapping::Cloud);
-/// Tells who has asked. Once a frame.
+/// Tells who has asked, in the order of their calls. Once a frame.
 void ReportSavedFiles();
 }

@@ -35,7 +35,7 @@ class MixerEffect;
 
 enum class AudioOutputKind
 {
-    Card, // while the card is stalled or unplugged, time goes on as with Silent; a card that comes back is heard again
+    Card,   // while there is none, or it is stalled, time goes on as with Silent; a card that comes is heard
     Silent, // mixes by the clock and drops the result, so that sounds end when they should
     Memory, // mixes only in RenderAudio
 };
@@ -46,7 +46,7 @@ struct AudioOutputInfo
     u32 mSpeakerMask = 0x3; // 0x3, 0x3F or 0x63F
 };
 
-/// Main thread. False when one is open already, or there is no card. `channels` is for the kinds without a card.
+/// Main thread. False when one is open already, or the system has no sound. `channels` is for the kinds without a card.
 [[nodiscard]] bool OpenAudioOutput(AudioOutputKind kind, AudioOutputInfo &outInfo, u32 channels = 2);
 
 /// Main thread, once no other thread uses the output. Destroys the voices that are left.

@@ -8,7 +8,8 @@ namespace Kovra
 {
 // The sound card, which asks for each pass.
 
-/// The channels of the card, 2, 6 or 8. It stays quiet until StartCard. 0 when there is none.
+/// The channels of the card, 2, 6 or 8; it stays quiet until StartCard. 2 when there is none yet: it is taken when it
+/// comes. 0 when the system has no sound.
 [[nodiscard]] u32 OpenCard();
 void StartCard();
 void CloseCard();

@@ -9,6 +9,7 @@
 #include <unistd.h>
 #include <SDL.h>
 
+#include <cstdio>
 #include <cstring>
 
 namespace Kovra
@@ -17,7 +18,7 @@ static constexpr u32 kNapMicroseconds = 20'000;
 static constexpr u32 kNapsBetweenChecks = 50;
 
 static u32 sChannels;             // 0 while closed
-static SDL_AudioDeviceID sDevice; // the watching thread's while that runs; 0 while the card is gone
+static SDL_AudioDeviceID sDevice; // the watching thread's while that runs; 0 while there is no card
 static std::atomic<u32> sPassCount;
 static Flag sIsStalled;
 
@@ -60,22 +61,6 @@ static u32 ChooseChannels()
     return card.channels >= 8 ? 8 : card.channels >= 6 ? 6 : 2;
 }
 
-/// Replaces a card that was unplugged by whatever is the default now. Opening may take long, hence the own thread.
-static void WatchCard(void *)
-{
-    for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
-    {
-        SleepSystemThread(kNapMicroseconds);
-        if (nap % kNapsBetweenChecks == 0 && SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED)
-        {
-            SDL_CloseAudioDevice(sDevice);
-            sDevice = OpenDevice();
-            SDL_PauseAudioDevice(sDevice, 0);
-        }
-    }
-    sHasStoppedWatching.SignalSemaphore();
-}
-
 /// The system's sound library says at length on the standard error that there is no card. We say it once ourselves.
 class QuietStandardError
 {
@@ -107,18 +92,38 @@ private:
     const int mKept;
 };
 
+/// Takes whatever is the default now when the card was unplugged, or when there was none at the start. Opening may take
+/// long, hence the own thread.
+static void WatchCard(void *)
+{
+    for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
+    {
+        SleepSystemThread(kNapMicroseconds);
+        if (nap % kNapsBetweenChecks == 0 && SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED)
+        {
+            const QuietStandardError quiet;
+            SDL_CloseAudioDevice(sDevice);
+            sDevice = OpenDevice();
+            SDL_PauseAudioDevice(sDevice, 0);
+        }
+    }
+    sHasStoppedWatching.SignalSemaphore();
+}
+
 u32 OpenCard()
 {
-    const QuietStandardError quiet;
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
     {
-        return 0;
+        const QuietStandardError quiet;
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        {
+            return 0;
+        }
+        sChannels = ChooseChannels();
+        sDevice = OpenDevice();
     }
-    sChannels = ChooseChannels();
-    sDevice = OpenDevice();
     if (!sDevice)
     {
-        CloseCard();
+        std::fputs("Sound: there is no sound card. The game is silent until there is one.\n", stderr);
     }
     return sChannels;
 }

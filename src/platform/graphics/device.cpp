@@ -6,6 +6,7 @@
 #include "platform/graphics/objects.h"
 #include "platform/graphics/pipelines.h"
 #include "platform/graphics/uploads.h"
+#include "platform/graphics/window_surface.h"
 
 #include <atomic>
 #include <cstdarg>
@@ -369,8 +370,18 @@ static bool HasSwapChains()
     return false;
 }
 
+static bool ReachesWindow(void *sdlWindow)
+{
+    const bool reaches = CanAdapterShowIn(sdlWindow);
+    if (!reaches)
+    {
+        SetFailure("%s doesn't reach the window's screen.", sProperties.deviceName);
+    }
+    return reaches;
+}
+
 /// The fastest kind of graphics card first. One that lacks something leaves its place to the next.
-static bool ChooseAdapter(bool mustPresent, Features &outWanted)
+static bool ChooseAdapter(bool mustPresent, void *sdlWindow, Features &outWanted)
 {
     static constexpr VkPhysicalDeviceType kOrder[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU,
                                                       VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
@@ -390,7 +401,7 @@ static bool ChooseAdapter(bool mustPresent, Features &outWanted)
             gVulkan.mLimits = sProperties.limits;
             gVulkan.mCanPresent = HasSwapChains();
             if (sProperties.deviceType == type && (gVulkan.mCanPresent || !mustPresent) && CheckFeatures(outWanted) &&
-                CheckFormats() && CheckLimits() && ChooseQueue())
+                CheckFormats() && CheckLimits() && ChooseQueue() && (!mustPresent || ReachesWindow(sdlWindow)))
             {
                 vkGetPhysicalDeviceMemoryProperties(adapter, &gVulkan.mMemory);
                 gVulkan.mIsSoftware = type == VK_PHYSICAL_DEVICE_TYPE_CPU;
@@ -402,9 +413,9 @@ static bool ChooseAdapter(bool mustPresent, Features &outWanted)
 }
 
 /// A card that can't show pictures will do when there is no other: not every run has a window.
-static bool ChooseAdapter(Features &outWanted)
+static bool ChooseAdapter(void *sdlWindow, Features &outWanted)
 {
-    if (ChooseAdapter(true, outWanted) || ChooseAdapter(false, outWanted))
+    if (ChooseAdapter(true, sdlWindow, outWanted) || ChooseAdapter(false, sdlWindow, outWanted))
     {
         return true;
     }
@@ -437,13 +448,13 @@ static bool CreateDevice(Features &features)
     return true;
 }
 
-bool GraphicsDevice::Start(bool validation)
+bool GraphicsDevice::Start(bool validation, void *sdlWindow)
 {
     sFailure[0] = '\0';
     sMessages = 0;
     sIsLost = false;
     Features features;
-    const bool created = CreateInstance(validation) && ChooseAdapter(features) && CreateDevice(features);
+    const bool created = CreateInstance(validation) && ChooseAdapter(sdlWindow, features) && CreateDevice(features);
     if (created && gVulkan.mFrames.Create() && gVulkan.mUploads.Create() && CreateFrames() && StartContext())
     {
         if (sFailure[0] != '\0') // of a graphics card that was passed over

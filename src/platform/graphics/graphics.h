@@ -2,7 +2,7 @@
 
 // The graphics layer: one device, one immediate context with loose state, one swap chain.
 //
-//   GraphicsDevice::Start(validation)         once, main thread
+//   GraphicsDevice::Start(validation, window) once, main thread
 //   SwapChain::Start(window, width, height)   main thread; a null window gives a picture without a screen
 //   GraphicsDevice::CreateTexture(...)        any thread, never waits for the render lock, null on failure
 //   gContext->SetTargets(...) ... Draw(...)   only while holding the render lock
@@ -448,8 +448,9 @@ class EventQuery : public GraphicsObject
 /// Creation: any thread, never the render lock, null on failure.
 namespace GraphicsDevice
 {
-/// Main thread. False when this machine can't draw: GetFailure says why. `validation` is for debug runs and tests.
-[[nodiscard]] bool Start(bool validation);
+/// Main thread. False when this machine can't draw: GetFailure says why. `validation` is for debug runs and tests. Of
+/// several graphics cards, one is taken that can show pictures in this SDL_Window.
+[[nodiscard]] bool Start(bool validation, void *sdlWindow = nullptr);
 
 /// Main thread. Returns after the last frame is done.
 void Stop();

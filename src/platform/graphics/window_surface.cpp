@@ -131,6 +131,20 @@ static bool HasScreen()
     return driver && std::strcmp(driver, "dummy") != 0 && std::strcmp(driver, "offscreen") != 0;
 }
 
+bool CanAdapterShowIn(void *sdlWindow)
+{
+    auto *window = static_cast<SDL_Window *>(sdlWindow);
+    VkSurfaceKHR surface = VK_NULL_HANDLE;
+    if (!window || !HasScreen() || !SDL_Vulkan_CreateSurface(window, gVulkan.mInstance, &surface))
+    {
+        return true; // the swap chain will say what is wrong
+    }
+    VkBool32 canPresent = VK_FALSE;
+    vkGetPhysicalDeviceSurfaceSupportKHR(gVulkan.mAdapter, gVulkan.mQueueFamily, surface, &canPresent);
+    vkDestroySurfaceKHR(gVulkan.mInstance, surface, nullptr);
+    return canPresent;
+}
+
 bool OpenWindowSurface(void *sdlWindow)
 {
     auto *window = static_cast<SDL_Window *>(sdlWindow);

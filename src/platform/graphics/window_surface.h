@@ -17,6 +17,9 @@ class VulkanTexture;
 [[nodiscard]] bool OpenWindowSurface(void *sdlWindow);
 void CloseWindowSurface();
 
+/// Whether gVulkan's adapter reaches the window's screen. It needs no device yet.
+bool CanAdapterShowIn(void *sdlWindow);
+
 /// Whether the window's screen shows a picture for each eye.
 bool HasStereoSurface();
 

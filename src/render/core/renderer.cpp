@@ -93,7 +93,13 @@ void EndIfDeviceIsLost()
     }
 }
 
-/// A window that is only simulated has no handle: then there is a picture without a screen.
+/// A window that is only simulated has none: then there is a picture without a screen.
+static void *GetWindowHandle()
+{
+    const Window *window = GetWindow();
+    return window ? window->GetHandle() : nullptr;
+}
+
 static bool StartPicture()
 {
     constexpr i32 kWidthWithoutWindow = 1280;
@@ -106,9 +112,7 @@ static bool StartPicture()
         width = kWidthWithoutWindow;
         height = kHeightWithoutWindow;
     }
-    const Window *window = GetWindow();
-    return SwapChain::Start(
-               window ? window->GetHandle() : nullptr, static_cast<u32>(width), static_cast<u32>(height)) &&
+    return SwapChain::Start(GetWindowHandle(), static_cast<u32>(width), static_cast<u32>(height)) &&
            CreateFrameConstants() && CreateSharedStates() && CreateSizeDependentTargets(width, height, 1);
 }
 
@@ -117,7 +121,7 @@ void InitRenderer()
     RegisterRenderFeatures();
     RegisterScreenshotCommand();
     RegisterGraphicsOptionVariables();
-    if (!GraphicsDevice::Start(sValidate || HasCommandLineSwitch("-validate")))
+    if (!GraphicsDevice::Start(sValidate || HasCommandLineSwitch("-validate"), GetWindowHandle()))
     {
         ReportRenderInitFailure(0);
     }

@@ -8,6 +8,7 @@
 #include "game/moves/locomotion/stealth_probe.h"
 #include "game/moves/locomotion/turret_probe.h"
 #include "game/moves/player/player_controller.h"
+#include "game/objects/pickup.h"
 
 namespace Kovra
 {
@@ -29,6 +30,10 @@ static void ChooseAction(CharacterLocomotion &loco)
              !character.IsUsingItem() && !ProbeMountTurret(loco)) // a grenade in his hand could no longer be thrown
     {
         ProbeBody(loco);
+        if (loco.mAction == LocomotionAction::GrabBody && FindThingInReach(character))
+        {
+            loco.mAction = LocomotionAction::Other; // the same key takes the weapon that the dead man has dropped
+        }
     }
 }
 

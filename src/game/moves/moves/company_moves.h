@@ -101,7 +101,8 @@ class StealthKillMove final : public TraversalMove
 {
 public:
     using TraversalMove::TraversalMove;
-    bool CanBeInterruptedBy(const MoveRequestView &) override { return false; }
+    /// Only when he goes down himself.
+    bool CanBeInterruptedBy(const MoveRequestView &view) override;
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
     void End() override;

@@ -21,6 +21,11 @@ static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move se
 static constexpr NameHash kShake = 0x06854F06;
 static constexpr f32 kAlignTime = 0.25f; // seconds
 
+bool StealthKillMove::CanBeInterruptedBy(const MoveRequestView &)
+{
+    return GetCharacter().IsDowned();
+}
+
 bool StealthKillMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
