@@ -208,6 +208,21 @@ TEST(ThrownInTheFort, TripwireIsDrawnFromHereToThereAndLetsFriendsPass)
     game.Wait(0.2f, Scene::kFrame);
     EXPECT_FALSE(FindGamePhysicalObject(id));
     EXPECT_EQ(game.TakeOutput(), "");
+
+    // Who dies with the peg in his hand lays nothing.
+    entity.Teleport({-2, 0, -9}, {});
+    game.Wait(1, Scene::kFrame);
+    FeedKey('G', true);
+    game.Wait(2.5f, Scene::kFrame);
+    game.HoldKey('D', 1.5f);
+    game.Wait(0.3f, Scene::kFrame);
+    FeedKey('G', false);
+    game.Wait(0.2f, Scene::kFrame);
+    const Item &peg = *soldier.GetSelectedItem();
+    ASSERT_EQ(peg.GetState(), ItemState::Recovering);
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), entity.GetId(), 500, entity.GetId()));
+    game.Wait(2, Scene::kFrame);
+    EXPECT_EQ(peg.GetCount(), 1u);
 }
 
 TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal)

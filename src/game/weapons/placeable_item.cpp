@@ -338,6 +338,11 @@ void CarriedPlaceableItem::UpdateItemLocal()
     }
     const bool isPeg = GetState() == ItemState::Recovering;
     UpdateHand(GetBlueprintInt(GetDataRecord(), isPeg ? TrapAttribute::kPegModel : ThrownAttribute::kModel, 0));
+    if (isPeg && !mIsCancelled && IsOwnerOut())
+    {
+        mIsCancelled = true;
+        mClip.Stop(*this);
+    }
     const bool decides = GetHolder().HasAuthority();
     const bool isOver = mClip.IsOver(GetTimeInState()) || GetTimeInState() > kLongestState;
     if (GetState() == ItemState::Starting && isOver)
