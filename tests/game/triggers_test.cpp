@@ -3,12 +3,17 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "game/characters/guest_requests.h"
+#include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/match/tags.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/objects/damage_volume.h"
+#include "game/objects/pickup.h"
+#include "game/objects/pickup_records.h"
 #include "game/objects/volume_occupants.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/triggers/level_triggers.h"
+#include "play/game_settings.h"
 #include "tests/entity/record_checks.h"
 #include "tests/game/character_fixture.h"
 
@@ -155,8 +160,14 @@ TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
     EXPECT_EQ(countParts(kSecondPlayer), 1u);
     const i32 machine = AddMachine(1);
     ASSERT_TRUE(AddPlayerToMachine(kSecondPlayer, machine));
+    LoadBlueprints(kPickupCategory, {{kTagPickup, 0, {}}});
+    gGameSettings.mMode = GameMode::TagHarvest;
+    FindPlayerRecord(kSecondPlayer)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 3;
     DismissMachine(machine);
+    gGameSettings.mMode = GameMode::Solo;
     EXPECT_EQ(countParts(kFirstPlayer), 1u);
+    ASSERT_EQ(GetPickups().GetCount(), 1u) << "the tags that he has collected lie where he stood";
+    EXPECT_EQ((*GetPickups().begin())->GetContent().mQuantity, 3);
 }
 
 /// Whoever stood at the lever as the game was saved frees it when he goes, as ever.

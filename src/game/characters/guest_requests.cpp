@@ -11,6 +11,7 @@
 #include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/match/tags.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/moves.h"
 #include "game/objects/explosion.h"
@@ -332,6 +333,7 @@ static void DismissPlayer(EntityId player)
     if (Actor *character = info ? FindActor(info->GetCharacter()) : nullptr)
     {
         LeaveParts(*character);
+        DropTagsOf(*character);
         RemovePlayerCharacter(*character);
     }
     if (info)
