@@ -99,7 +99,7 @@ TEST_F(VotesTest, MostOfThemDecide)
 
 TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
 {
-    Begin(3);
+    Begin(4);
     ASSERT_TRUE(Of(1).RequestVote(VoteType::EndGame));
     Vote(0.2f);
     // A guest who says that it has passed, and one who votes for others.
@@ -116,9 +116,10 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     (*this)[2].mLobby.LeaveLobby(DisconnectReason::ClientQuit);
     Vote(0.5f);
     EXPECT_EQ(Of(0).GetState(), VoteState::InProgress) << "the host hasn't voted yet";
+    Of(3).CastBallot(false);
     Of(0).CastBallot(true);
     Vote(0.2f);
-    EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "nobody waits for who has left";
+    EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "two of three: nobody waits for who has left";
     EXPECT_EQ(Of(2).GetState(), VoteState::None);
 }
 

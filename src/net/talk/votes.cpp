@@ -256,8 +256,12 @@ bool Votes::UpdateVote()
     {
         return false;
     }
-    const auto yes = std::ranges::count_if(mBallots, &Ballot::mIsYes);
-    const bool hasPassed = static_cast<u32>(yes) > mEligible / 2;
+    // Those who have left count neither way.
+    const LobbyMemberList &members = *mLobby.GetMembers();
+    const auto yes = std::ranges::count_if(
+        mBallots,
+        [&members](const Ballot &ballot) { return ballot.mIsYes && members.FindLobbyMemberByLinkId(ballot.mLinkId); });
+    const bool hasPassed = static_cast<u32>(yes) > std::min(mEligible, members.GetCount()) / 2;
     const BallotMessage result = {mVote, hasPassed ? kYes : kNo};
     mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, GetMessageBytes(result));
     End(hasPassed);
