@@ -297,6 +297,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     gGameSettings.mMode = GameMode::RifleVersusMachineGun;
     const auto hasRifle = [](EntityId player)
     { return Get(player).FindClient()->GetInventoryWeapon(WeaponPlace::kRifle) != nullptr; };
+    gGameSettings.mOptions.mSniperRifles = false; // the match is about one
     for (const i32 side : {1, 0})
     {
         Get(kOther).Kill();
