@@ -28,7 +28,7 @@ static void LoadTone()
         samples[index] = static_cast<i16>(1000 * std::sin(index * 2 * kPi / 100));
     }
     ChunkFileWriter file;
-    WriteWaveResource(file, "tone", MakePcmFormat(1, 44100), {samples.data(), u32(samples.size())}, true);
+    WriteWaveResource(file, "tone", MakePcmFormat(1, 44100), samples, true);
     MemoryStream stream(file.Finish());
     ReadChunks(stream, "tone.asr");
 }

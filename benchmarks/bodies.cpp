@@ -230,7 +230,7 @@ static void RunScene(const Scene &scene, bool splits)
 {
     StaticWorld world;
     InitPhysicsWorld();
-    if (BuildStaticWorld(world, {scene.mGround.data(), u32(scene.mGround.size())}) && LoadGround(world))
+    if (BuildStaticWorld(world, scene.mGround) && LoadGround(world))
     {
         const Outcome ours = RunOurs(scene, 0), theirs = RunBullet(scene);
         ReportBenchmark(scene.mName, ours.mMedian, theirs.mMedian, 1);

@@ -139,7 +139,7 @@ public:
     u32 GetMachineLimit() const override { return mLimit; }
     u32 GetMachineCount() const override { return u32(mPlayers.size()); }
     u32 GetPlayerLimit() const override { return mLimit; }
-    Span<const EntityId> GetPlayers() const override { return {mPlayers.data(), u32(mPlayers.size())}; }
+    Span<const EntityId> GetPlayers() const override { return mPlayers; }
     i32 FindMachine(EntityId player) const override { return i32(player - kHostId); }
     DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override
     {

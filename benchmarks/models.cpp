@@ -59,11 +59,7 @@ static void WritePerson(Stream &file)
         }
     }
     const MeshGroup groups[] = {{.mIndexCount = kBones * 3 / 2}, {.mIndexCount = kBones * 3 / 2}};
-    (void)WriteModel(
-        file,
-        {.mName = "person",
-         .mBones = {bones.data(), kBones},
-         .mMesh = {{vertices.data(), u32(vertices.size())}, {indices.data(), u32(indices.size())}, groups}});
+    (void)WriteModel(file, {.mName = "person", .mBones = {bones.data(), kBones}, .mMesh = {vertices, indices, groups}});
 }
 
 static void WriteWalk(Stream &file)

@@ -291,7 +291,7 @@ void Bench_queries()
     RandomState random;
     const std::vector<StaticTriangleSource> triangles = MakeHillyGround(random);
     StaticWorld world;
-    if (!BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) || !LoadGround(world))
+    if (!BuildStaticWorld(world, triangles) || !LoadGround(world))
     {
         return;
     }

@@ -185,7 +185,7 @@ void Bench_ragdolls()
     }
     StaticWorld world;
     InitPhysicsWorld();
-    if (BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) && LoadGround(world))
+    if (BuildStaticWorld(world, triangles) && LoadGround(world))
     {
         const Outcome ours = RunOurs(), theirs = RunBullet(triangles);
         ReportBenchmark("20 chains of 19 capsules", ours.mMedian, theirs.mMedian, 1);

@@ -74,13 +74,10 @@ static void MeasureLoading()
         ChunkFileWriter writer;
         for (const std::string &name : MakeNames(kTextures))
         {
-            WriteTextureResource(writer,
-                                 name.c_str(),
-                                 {.mWidth = kSide,
-                                  .mHeight = kSide,
-                                  .mMips = kMips,
-                                  .mFormat = PixelFormat::BC3,
-                                  .mPixels = {pixels.data(), static_cast<u32>(pixels.size())}});
+            WriteTextureResource(
+                writer,
+                name.c_str(),
+                {.mWidth = kSide, .mHeight = kSide, .mMips = kMips, .mFormat = PixelFormat::BC3, .mPixels = pixels});
         }
         const Span<const u8> data = writer.Finish();
         if (write(file, data.mData, data.mCount) != static_cast<ssize_t>(data.mCount))

@@ -72,7 +72,7 @@ void Bench_walkers()
     InitPhysicsWorld();
     const std::vector<StaticTriangleSource> triangles = MakeYard(200);
     StaticWorld world;
-    if (BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) && LoadGround(world))
+    if (BuildStaticWorld(world, triangles) && LoadGround(world))
     {
         ReportBenchmark("a frame of 200 walkers, one core", MeasureCrowd(4), 0, 0.001);
         ReportBenchmark("the same in a throng", MeasureCrowd(1), 0, 0.001);

@@ -84,7 +84,7 @@ static bool LoadFloor()
         AddQuad(triangles, {{x, 0, z}, {x + 5, 0, z}, {x + 5, 0, z + 5}, {x, 0, z + 5}});
     }
     StaticWorld world;
-    return BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) && LoadGround(world);
+    return BuildStaticWorld(world, triangles) && LoadGround(world);
 }
 
 static void PlaceObject(ContainerRecord &record, u32 index)

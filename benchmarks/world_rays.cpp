@@ -47,7 +47,7 @@ void Bench_world_rays()
 
     StaticWorld world;
     const f64 start = GetBenchmarkTime();
-    if (!BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}))
+    if (!BuildStaticWorld(world, triangles))
     {
         return;
     }

@@ -92,7 +92,7 @@ const AnimationClip *StoreAnimationClip(AnimationClip *clip)
     if (stored == clip && !clip->mTagKeys.IsEmpty())
     {
         clip->mIsIndexed = true;
-        sClipTags.AddToTagIndex(clip->mNameHash, {clip->mTagKeys.GetData(), clip->mTagKeys.GetCount()});
+        sClipTags.AddToTagIndex(clip->mNameHash, clip->mTagKeys);
     }
     return stored;
 }

@@ -249,8 +249,7 @@ bool RegisterAnimTemplate(AnimTemplate *animTemplate)
     {
         return false;
     }
-    GetTemplateTagIndex().AddToTagIndex(animTemplate->mId,
-                                        {animTemplate->mTags.GetData(), animTemplate->mTags.GetCount()});
+    GetTemplateTagIndex().AddToTagIndex(animTemplate->mId, animTemplate->mTags);
     return true;
 }
 

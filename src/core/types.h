@@ -23,6 +23,10 @@ using NameHash = u32;
 using EntityId = u32;
 inline constexpr EntityId kNoEntity = 999;
 
+/// Only declared: which elements a span of T takes. None that are derived from T: they may be larger.
+template <class T, class U>
+requires(__is_same(T, U) || __is_same(T, const U)) void TakeElements(U *);
+
 /// Elements that somebody else owns.
 template <class T>
 struct Span
@@ -36,6 +40,13 @@ struct Span
     constexpr Span(T (&array)[N]) : mData(array), mCount(N)
     {
     }
+    /// All elements of one of our arrays, or of a vector.
+    template <class Array>
+    requires requires(Array &array) { TakeElements<T>(array.GetData()); }
+    constexpr Span(Array &array) : mData(array.GetData()), mCount(array.GetCount()) {}
+    template <class Array>
+    requires requires(Array &array) { TakeElements<T>(array.data()); }
+    constexpr Span(Array &array) : mData(array.data()), mCount(static_cast<u32>(array.size())) {}
     /// A span of values also reads as one of constant values.
     template <class U>
     requires(!__is_same(T, U) && __is_same(T, const U)) constexpr Span(const Span<U> &other)

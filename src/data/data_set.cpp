@@ -89,7 +89,7 @@ void DataSet::AddBlueprint(DataName category, const BlueprintData &blueprint)
     const auto &attributes =
         mContents->mAttributes.emplace_back(blueprint.mAttributes.begin(), blueprint.mAttributes.end());
     BlueprintData copy = blueprint;
-    copy.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
+    copy.mAttributes = attributes;
     mContents->FindCategory(category.mHash).mBlueprints.push_back(copy);
 }
 
@@ -105,7 +105,7 @@ void DataSet::Append(DataSet &&other)
     {
         if (!from.mChunks)
         {
-            SetPlainFile(from.mPath.c_str(), {from.mPlain.data(), static_cast<u32>(from.mPlain.size())});
+            SetPlainFile(from.mPath.c_str(), from.mPlain);
             continue;
         }
         ChunkFileWriter &file = File(from.mPath.c_str());
@@ -198,7 +198,7 @@ bool DataSet::Read(Stream &stream)
         ReadStreamBytes(stream, static_cast<u32>(content.size()), content.data());
         if (!hasChunks)
         {
-            SetPlainFile(path, {content.data(), static_cast<u32>(content.size())});
+            SetPlainFile(path, content);
             continue;
         }
         ChunkFileWriter &file = File(path);
@@ -225,7 +225,7 @@ bool DataSet::Read(Stream &stream)
                     attribute.mValue.mText = readText();
                 }
             }
-            blueprint.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
+            blueprint.mAttributes = attributes;
             category.mBlueprints.push_back(blueprint);
         }
     }
@@ -237,13 +237,11 @@ bool DataSet::Save(const char *folder)
     std::vector<BlueprintCategoryData> categories;
     for (const Contents::Category &category : mContents->mCategories)
     {
-        categories.push_back({category.mName,
-                              {category.mBlueprints.data(), static_cast<u32>(category.mBlueprints.size())},
-                              {category.mCurves.data(), static_cast<u32>(category.mCurves.size())}});
+        categories.push_back({category.mName, category.mBlueprints, category.mCurves});
     }
     if (!categories.empty())
     {
-        WriteBlueprintsChunk(File(Names::kCommonFile), {categories.data(), static_cast<u32>(categories.size())});
+        WriteBlueprintsChunk(File(Names::kCommonFile), categories);
     }
     bool isSaved = true;
     u32 id = 0;

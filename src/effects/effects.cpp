@@ -22,7 +22,7 @@ static EffectHandle sLastHandle = kNoEffect;
 
 Span<EffectInstance *const> GetEffects()
 {
-    return {sEffects.GetData(), sEffects.GetCount()};
+    return sEffects;
 }
 
 u32 GetEffectCount()

@@ -8,7 +8,7 @@ static DynamicArray<CollisionEvent> sEvents;
 
 Span<const CollisionEvent> GetCollisionEvents()
 {
-    return {sEvents.GetData(), sEvents.GetCount()};
+    return sEvents;
 }
 
 void QueueCollisionEvent(const CollisionEvent &event)

@@ -429,6 +429,6 @@ Span<const SolverContact> ContactSolver::FinishContacts()
             }
         }
     }
-    return {mContacts.GetData(), mContacts.GetCount()};
+    return mContacts;
 }
 }

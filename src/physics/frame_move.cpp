@@ -586,7 +586,7 @@ void FrameMoveJob::FrameMoveJobItem(const SimulationIsland &island, u32 index)
     for (PhysicsBody *body : island.mBodies)
     {
         item.FindNeighbours(*body, mReaches[body->mListIndex]);
-        const Surroundings surroundings(*body, {item.mNeighbours.GetData(), item.mNeighbours.GetCount()});
+        const Surroundings surroundings(*body, item.mNeighbours);
         FrameMove(*body, surroundings, item.mTouches).MoveBodyForFrame();
     }
     mItems[index] = std::move(item);
@@ -594,6 +594,6 @@ void FrameMoveJob::FrameMoveJobItem(const SimulationIsland &island, u32 index)
 
 Span<const BodyPair> FrameMoveJob::GetTouches(u32 index) const
 {
-    return {mItems[index].mTouches.GetData(), mItems[index].mTouches.GetCount()};
+    return mItems[index].mTouches;
 }
 }

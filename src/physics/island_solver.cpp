@@ -230,7 +230,7 @@ static void ForgetWhatPressedSleepers(IslandBuffer &buffer, const SimulationIsla
 
 static void IterateIsland(IslandBuffer &buffer)
 {
-    buffer.mContacts.PrepareContactRows({buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
+    buffer.mContacts.PrepareContactRows(buffer.mBodies);
     buffer.mJoints.PrepareJointRows(buffer.mBodies.GetData());
     for (u32 iteration = 0; iteration < kIterations; ++iteration)
     {
@@ -285,7 +285,7 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
         }
         const u32 a = FindSolverBody(buffer, *joint.mA);
         const u32 b = joint.mB ? FindSolverBody(buffer, *joint.mB) : kWorldSolverBody;
-        buffer.mJoints.AddJointRow(joint, a, b, {buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
+        buffer.mJoints.AddJointRow(joint, a, b, buffer.mBodies);
     }
     IterateIsland(buffer);
     RememberContacts(buffer, island);

@@ -164,8 +164,8 @@ void IslandSet::Finish()
     }
     const auto getBody = [](const PhysicsBody *body) -> const PhysicsBody & { return *body; };
     const auto getPairMember = [](const BodyPair &pair) -> const PhysicsBody & { return *pair.mA; };
-    const Span<const BodyPair> pairs{mPairs.GetData(), mPairs.GetCount()};
-    const Span<const IslandJoint> joints{mJoints.GetData(), mJoints.GetCount()};
+    const Span<const BodyPair> pairs = mPairs;
+    const Span<const IslandJoint> joints = mJoints;
     if (!SortByIsland(GetActiveBodies(), mSortedBodies, &SimulationIsland::mBodies, getBody) ||
         !SortByIsland(pairs, mSortedPairs, &SimulationIsland::mPairs, getPairMember) ||
         !SortByIsland(joints, mSortedJoints, &SimulationIsland::mJoints, GetJointMember))

@@ -69,7 +69,7 @@ public:
     u32 GetCount() const { return mIslands.GetCount(); }
     const SimulationIsland &GetIsland(u32 index) const { return mIslands[index]; }
     /// Of all islands.
-    Span<const BodyPair> GetPairs() const { return {mSortedPairs.GetData(), mSortedPairs.GetCount()}; }
+    Span<const BodyPair> GetPairs() const { return mSortedPairs; }
 
 private:
     static constexpr u32 kNoIsland = ~0u;

@@ -288,7 +288,7 @@ static void EndFrame()
 
 Span<const BodyId> GetAwakeBodies()
 {
-    return {sAwakeBodies.GetData(), sAwakeBodies.GetCount()};
+    return sAwakeBodies;
 }
 
 /// Takes whole steps out of the time that has come together. What is beyond the most that a frame makes is lost.

@@ -269,12 +269,12 @@ void PhysicsComponent::SetPhysicsBodySurfaceMask(u16 mask)
 
 Span<const ContactPartner> PhysicsComponent::GetContactPartners() const
 {
-    return {mBody->mPartners.GetData(), mBody->mPartners.GetCount()};
+    return mBody->mPartners;
 }
 
 Span<const NameHash> PhysicsComponent::GetSurfacesHit() const
 {
-    return {mBody->mSurfacesHit.GetData(), mBody->mSurfacesHit.GetCount()};
+    return mBody->mSurfacesHit;
 }
 
 void PhysicsComponent::SetPhysicsComponentShapeFromBox(const EntityCollisionShape *shape)

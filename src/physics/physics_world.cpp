@@ -174,12 +174,12 @@ bool SetBodyKind(PhysicsBody &body, BodyKind kind)
 
 Span<PhysicsBody *const> GetActiveBodies()
 {
-    return {sActive.GetData(), sActive.GetCount()};
+    return sActive;
 }
 
 Span<PhysicsBody *const> GetOwnerMovedBodies()
 {
-    return {sOwnerMoved.mBodies.GetData(), sOwnerMoved.mBodies.GetCount()};
+    return sOwnerMoved.mBodies;
 }
 
 void TrackBodyAsCarrier(PhysicsBody &body)

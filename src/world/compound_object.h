@@ -29,7 +29,7 @@ public:
 
     const CompoundTemplate &GetTemplate() const { return static_cast<const CompoundTemplate &>(mTemplate); }
     /// Some may be null.
-    Span<WorldObject *const> GetMembers() const { return {mMembers.GetData(), mMembers.GetCount()}; }
+    Span<WorldObject *const> GetMembers() const { return mMembers; }
     const StateWords &GetIdList() const { return mWords; }
     /// Null when there is none.
     ValueObject *FindValueMember();

@@ -199,7 +199,7 @@ public:
 
     const CompoundTemplate &GetTemplate() const { return static_cast<const CompoundTemplate &>(mTemplate); }
     /// Some may be null: not every member has a state.
-    Span<ObjectState *const> GetMembers() const { return {mMembers.GetData(), mMembers.GetCount()}; }
+    Span<ObjectState *const> GetMembers() const { return mMembers; }
     PartRules *GetRules() const { return mRules; }
     ValueState *FindValueMember() const;
     f32 GetValuePercent() const;

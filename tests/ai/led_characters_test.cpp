@@ -85,7 +85,7 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
         ways.push_back(AddWay(start, goal));
     }
     ASSERT_TRUE(start.mTree.Own(MakeNode(114, {MakeEntityIdValue(ways[5])}), "start"));
-    start.SetNodeLinks({ways.data(), u32(ways.size())});
+    start.SetNodeLinks(ways);
     Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
     ASSERT_EQ(GetPlace(), start.GetId());
     for (u32 i = 0; i < 4 && GetPlace() == start.GetId(); ++i)
@@ -114,7 +114,7 @@ TEST_F(LedCharacters, GoWhereLevelLogicWants)
     {
         ways.push_back(AddWay(start, goal));
     }
-    start.SetNodeLinks({ways.data(), u32(ways.size())});
+    start.SetNodeLinks(ways);
     struct
     {
         u32 mCount = 1;

@@ -49,7 +49,7 @@ public:
         return samples;
     }
 
-    static Span<const i16> ToSpan(const Samples &samples) { return {samples.data(), u32(samples.size())}; }
+    static Span<const i16> ToSpan(const Samples &samples) { return samples; }
 
     static void Load(ChunkFileWriter &file)
     {

@@ -42,7 +42,7 @@ public:
                                 const SoundEventSettings &settings = kFlat, const char *category = "master")
     {
         ChunkFileWriter file;
-        WriteSoundEventChunk(file, {name, category, {children.data(), u32(children.size())}, settings});
+        WriteSoundEventChunk(file, {name, category, children, settings});
         Load(file);
         return FindSoundEvent(HashName(name));
     }

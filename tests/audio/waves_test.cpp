@@ -113,7 +113,7 @@ TEST(WaveFiles, AdpcmIsDecodedAsOtherProgramsDoIt)
         {
             const WaveFormat format = MakeAdpcmFormat(row.mChannels, 22050, blockAlign);
             std::vector<i16> samples(CountWaveFrames(format, u32(row.mBlock.size())) * row.mChannels);
-            DecodeWave(format, {row.mBlock.data(), u32(row.mBlock.size())}, samples.data());
+            DecodeWave(format, row.mBlock, samples.data());
             EXPECT_EQ(samples, row.mSamples);
         }
     }

@@ -52,7 +52,7 @@ protected:
     static void AddZones(const DefaultAmbience &fallback, const std::vector<AmbientZone> &zones)
     {
         ChunkFileWriter file;
-        WriteAmbientZoneChunk(file, fallback, {zones.data(), u32(zones.size())});
+        WriteAmbientZoneChunk(file, fallback, zones);
         Load(file);
     }
 

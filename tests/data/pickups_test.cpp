@@ -28,7 +28,7 @@ TEST(Pickups, LieInReachOfWhoStandsBesideWhatBearsThem)
         }
     };
     const std::vector<Piece> column = GetColumnPieces();
-    expectReach(GetColumnPickups(), {column.data(), static_cast<u32>(column.size())});
+    expectReach(GetColumnPickups(), column);
     expectReach(GetFortPickups(), GetFortPieces());
 }
 }

@@ -122,7 +122,7 @@ TEST_F(EntityClasses, RecordIsReadOverAnEntityThatAcceptsIt)
     entity.mLast = 7;
     const Bytes record = WriteRecord(entity);
     entity.mLast = 8;
-    const Span<const u8> body = {record.data(), static_cast<u32>(record.size())};
+    const Span<const u8> body = record;
     EXPECT_FALSE(InstantiateLevelEntity(0, kId, ListEntity::kClass, body));
     EXPECT_EQ(entity.mLast, 8);
     entity.mTakesRecords = true;

@@ -95,7 +95,7 @@ protected:
     static BaseEntity *Load(const Record &record, u16 classId = kFlowGraphBlock, EntityId id = kBlock)
     {
         const std::vector<u8> bytes = ToBytes(record);
-        EXPECT_TRUE(InstantiateLevelEntity(0, id, classId, {bytes.data(), static_cast<u32>(bytes.size())}));
+        EXPECT_TRUE(InstantiateLevelEntity(0, id, classId, bytes));
         ReapplyAllEntityStates();
         return FindEntity(id);
     }
@@ -288,8 +288,7 @@ TEST_F(FlowGraphs, DamagedGraphsAreRefusedWhole)
     for (const auto &test : cases)
     {
         const std::vector<u8> bytes = ToBytes(Block(test.mGraph));
-        EXPECT_FALSE(InstantiateLevelEntity(0, kBlock, kFlowGraphBlock, {bytes.data(), static_cast<u32>(bytes.size())}))
-            << test.mWhat;
+        EXPECT_FALSE(InstantiateLevelEntity(0, kBlock, kFlowGraphBlock, bytes)) << test.mWhat;
         FlushDestroyQueue();
 
         const std::vector<u8> graphBytes = ToBytes(test.mGraph);

@@ -74,7 +74,7 @@ protected:
     static void LoadLinks(const std::vector<EventLinkSet> &sets)
     {
         ChunkFileWriter file;
-        WriteLinkSetsChunk(file, {sets.data(), static_cast<u32>(sets.size())});
+        WriteLinkSetsChunk(file, sets);
         MemoryStream stream(file.Finish());
         ASSERT_TRUE(ReadChunks(stream, "links"));
     }

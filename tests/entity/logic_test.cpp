@@ -372,7 +372,7 @@ TEST_F(LogicEntities, SoundControllerSwitchesItsPhonon)
     FlushDestroyQueue();
 
     phonon->mIsActive = true;
-    ASSERT_TRUE(InstantiateLevelEntity(0, 110, SoundController::kClass, {record.data(), u32(record.size())}));
+    ASSERT_TRUE(InstantiateLevelEntity(0, 110, SoundController::kClass, record));
     EXPECT_FALSE(phonon->mIsActive) << "until it is switched on";
     const struct
     {

@@ -391,7 +391,7 @@ TEST_F(Triggers, StartPointsAreKnownOnEachMachine)
     written.Write(stream);
     const std::vector<u8> body(stream.GetData().begin(), stream.GetData().end());
     TearDownWorld();
-    ASSERT_TRUE(InstantiateLevelEntity(0, 110, StartPoint::kClass, {body.data(), static_cast<u32>(body.size())}));
+    ASSERT_TRUE(InstantiateLevelEntity(0, 110, StartPoint::kClass, body));
     const StartPointClient *client = GetStartPoints().FindClassInstance(110);
     ASSERT_NE(client, nullptr);
     EXPECT_TRUE(client->mPosition == (Vector3{1, 2, 3}) && client->mBlueprintName == 5);

@@ -142,7 +142,7 @@ protected:
         sets[10].AddLink(MessageId::TriggerInput, kListener, WordPayload{11}, 0.53f);
         sets[10].AddLink(MessageId::Trigger, kCounter);
         sets[11].AddLink(MessageId::Activate, kLateTimer, 0.21f);
-        WriteLinkSetsChunk(file, {sets.data(), static_cast<u32>(sets.size())});
+        WriteLinkSetsChunk(file, sets);
     }
 
     static void WriteTimer(Stream &file, EntityId id, f32 period, u16 linkSet, bool isActive)

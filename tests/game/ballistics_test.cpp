@@ -124,7 +124,7 @@ private:
                                      Data::Float(kDeflection, 0)};
         };
         const std::vector<Data> stone = make(40, 900), wood = make(12, 400), metal = make(25, 5000);
-        const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
+        const auto get = [](const std::vector<Data> &data) { return Span<const Data>(data); };
         LoadBlueprints(ActorAttribute::kSurfaceMaterial,
                        {{kStone, 0, get(stone)}, {kWood, 0, get(wood)}, {kMetal, 0, get(metal)}});
         for (const Wall &wall : kWalls)

@@ -20,7 +20,7 @@ class ObjectTest : public LogicTest
 protected:
     static void LoadBlueprints(NameHash category, const std::vector<BlueprintData> &blueprints)
     {
-        const BlueprintCategoryData data = {category, {blueprints.data(), u32(blueprints.size())}, {}};
+        const BlueprintCategoryData data = {category, blueprints, {}};
         ChunkFileWriter file;
         WriteBlueprintsChunk(file, {&data, 1});
         MemoryStream stream(file.Finish());
@@ -91,7 +91,7 @@ protected:
         ASSERT_TRUE(WriteModel(file,
                                {.mName = name,
                                 .mBones = {&root, 1},
-                                .mMesh = {{vertices.data(), 8}, {indices.data(), u32(indices.size())}, {&group, 1}},
+                                .mMesh = {{vertices.data(), 8}, indices, {&group, 1}},
                                 .mLocators = {&hook, 1}}));
         MemoryStream stream(file.Finish());
         ASSERT_TRUE(ReadChunks(stream, "model"));

@@ -46,7 +46,7 @@ protected:
         {
             links.push_back({event, event});
         }
-        ASSERT_TRUE(spawner.SetEventLinks({links.data(), u32(links.size())}));
+        ASSERT_TRUE(spawner.SetEventLinks(links));
     }
 
     static void KillOne()

@@ -69,7 +69,7 @@ protected:
         lantern.push_back(Data::Hash(kModel, HashName("Plain")));
         lantern.push_back(Data::Hash(kAttachmentModel, HashName("Painted")));
         lantern.push_back(Data::Hash(kAttachmentLocator, HashName("Hook")));
-        const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
+        const auto get = [](const std::vector<Data> &data) { return Span<const Data>(data); };
         LoadBlueprints(kPickupCategory, {{kLateGrenade, 0, {}}});
         LoadBlueprints(kItemCategory,
                        {{kPaintedMine, 0, get(painted)},
@@ -469,7 +469,7 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
     {
         Tripmine copy(kNoEntity);
         const std::vector<u8> cut(bytes.begin(), bytes.begin() + static_cast<std::ptrdiff_t>(length));
-        MemoryStream stream(Span<const u8>{cut.data(), u32(cut.size())});
+        MemoryStream stream(cut);
         copy.Read(stream);
         EXPECT_EQ(stream.HasFailed(), length < bytes.size()) << length;
         if (length == bytes.size())

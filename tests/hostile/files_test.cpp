@@ -55,7 +55,7 @@ void WriteBytes(const std::string &path, const Bytes &bytes)
 
 Span<const u8> SpanOf(const Bytes &bytes)
 {
-    return {bytes.data(), static_cast<u32>(bytes.size())};
+    return bytes;
 }
 
 // Chunks
@@ -296,7 +296,7 @@ void ReadBlock(const FileKind &, const Bytes &block)
 {
     Bytes content(1 << 16);
     GetCmpBlockSize(SpanOf(block));
-    (void)DecodeCmpMemory(SpanOf(block), {content.data(), static_cast<u32>(content.size())});
+    (void)DecodeCmpMemory(SpanOf(block), content);
 }
 
 template <auto kRead>
@@ -433,7 +433,7 @@ Bytes MakeFilm()
     {
         film.AddPicture(Bytes(kWidth * kHeight * 4, static_cast<u8>(frame * 50)).data());
         const std::vector<i16> sound(48000 / kRate * 2, static_cast<i16>(frame * 1000));
-        film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+        film.AddSound(sound);
     }
     const std::string file = film.Finish();
     return {file.begin(), file.end()};
@@ -471,7 +471,7 @@ std::vector<FileKind> MakeFiles()
         kinds.push_back({"packed file", ReadBytes("packed.pc"), ReadPacked, "packed.pc"});
     }
     Bytes block(8000);
-    block.resize(EncodeCmpMemory(content, {block.data(), static_cast<u32>(block.size())}));
+    block.resize(EncodeCmpMemory(content, block));
     kinds.push_back({"packed block", block, ReadBlock, ""});
     return kinds;
 }

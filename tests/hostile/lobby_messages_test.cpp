@@ -204,7 +204,7 @@ void SaySomething(LobbyOfTwo &lobby, const std::map<PeerMessage, std::vector<Sai
         Bytes state = MakeLobbyState(lobby, lobby.mOther.mNode.Lobbies().GetPublicLobby(), random);
         Damage(state, random);
         trial.Say("lobby of the layer");
-        lobby.mOther.mNode.Lines().Send(GetUserId(), LineMessage::Lobby, {state.data(), u32(state.size())}, true);
+        lobby.mOther.mNode.Lines().Send(GetUserId(), LineMessage::Lobby, state, true);
         return;
     }
     const auto &[kind, sayings] = *std::next(said.begin(), Choose(random, static_cast<u32>(said.size())));
@@ -219,8 +219,7 @@ void SaySomething(LobbyOfTwo &lobby, const std::map<PeerMessage, std::vector<Sai
     }
     saying.mData.resize(std::min<size_t>(saying.mData.size(), kLargestPeerData));
     trial.Say("peer message " + std::to_string(u32(kind)) + " of " + std::to_string(saying.mData.size()) + " bytes");
-    lobby.mOther.mPeers.SendP2PMessage(
-        GetUserId(), kind, saying.mPort, {saying.mData.data(), u32(saying.mData.size())}, Choose(random, 4) != 0);
+    lobby.mOther.mPeers.SendP2PMessage(GetUserId(), kind, saying.mPort, saying.mData, Choose(random, 4) != 0);
 }
 }
 

@@ -35,7 +35,7 @@ Bytes Join(const Messages &...messages)
 
 Span<const u8> SpanOf(const Bytes &bytes)
 {
-    return {bytes.data(), static_cast<u32>(bytes.size())};
+    return bytes;
 }
 
 /// Somebody with a socket.

@@ -65,7 +65,7 @@ struct Machine final : ConnectedGame
     u32 GetMachineLimit() const override { return 4; }
     u32 GetMachineCount() const override { return mPlayers.size(); }
     u32 GetPlayerLimit() const override { return mPlayerLimit; }
-    Span<const EntityId> GetPlayers() const override { return {mPlayers.data(), u32(mPlayers.size())}; }
+    Span<const EntityId> GetPlayers() const override { return mPlayers; }
     i32 FindMachine(EntityId player) const override { return i32(player - kHostId); }
     DisconnectReason CheckJoiner(const NetAddress &, const ConnectionRequest &) const override { return mAnswer; }
     i32 AddJoiner(const ConnectionRequest &) override

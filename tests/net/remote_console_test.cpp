@@ -98,7 +98,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
         {
             guest.mLobby.SendLobbyMessage(LobbyMessage::CommandWanted, {});
         }
-        guest.mLobby.SendLobbyMessage(LobbyMessage::Command, {command.data(), u32(command.size())});
+        guest.mLobby.SendLobbyMessage(LobbyMessage::Command, command);
         Run(host, u"T.Count");
     }
     EXPECT_EQ(sRuns, 1);

@@ -21,7 +21,7 @@ struct Stranger
 
     void Send(const SocketAddress &receiver, const std::vector<u8> &datagram)
     {
-        SendDatagram(mSocket, receiver, {datagram.data(), u32(datagram.size())});
+        SendDatagram(mSocket, receiver, datagram);
     }
     std::vector<u8> Receive()
     {
@@ -149,7 +149,7 @@ TEST_F(NodesTest, MessagesOfALobbyFromTheWrongOneChangeNothing)
             for (const u8 change : {0x01, 0x80, 0xFF})
             {
                 bytes[i] ^= change;
-                member.Lobbies().OnMessage(sender, {bytes.data(), u32(bytes.size())});
+                member.Lobbies().OnMessage(sender, bytes);
                 bytes[i] ^= change;
             }
         }

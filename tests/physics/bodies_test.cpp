@@ -521,7 +521,7 @@ protected:
         {
             bones.push_back({place + bone.mPosition, MatrixFromEulerAngles(AnyVector(0.5f))});
         }
-        ragdoll = CreateRagdoll(mPerson, {bones.data(), u32(bones.size())});
+        ragdoll = CreateRagdoll(mPerson, bones);
         ApplyRagdollImpulse(*FindRagdoll(ragdoll), AnyVector(10), true);
     }
 

@@ -35,7 +35,7 @@ static Triangles MakeSoup(RandomState &random, u32 count)
 static void LoadWorld(const Triangles &triangles)
 {
     StaticWorld world;
-    ASSERT_TRUE(BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}));
+    ASSERT_TRUE(BuildStaticWorld(world, triangles));
     MemoryStream stream;
     WriteStaticCollisionQuads(world, stream);
     MemoryStream input(stream.GetData());

@@ -16,7 +16,7 @@ using Triangles = std::vector<StaticTriangleSource>;
 static void Load(const Triangles &triangles)
 {
     StaticWorld world;
-    ASSERT_TRUE(BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}));
+    ASSERT_TRUE(BuildStaticWorld(world, triangles));
     ChunkFileWriter file;
     WriteStaticWorldChunk(world, file);
     MemoryStream input(file.Finish());
@@ -292,7 +292,7 @@ TEST(CollisionWorld, DamagedDataDoesNoHarm)
 {
     const Triangles triangles = MakeCave(3, {}, 10);
     StaticWorld world;
-    ASSERT_TRUE(BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}));
+    ASSERT_TRUE(BuildStaticWorld(world, triangles));
     MemoryStream stream;
     WriteStaticCollisionQuads(world, stream);
     std::vector<u8> data(stream.GetData().begin(), stream.GetData().end());

@@ -50,7 +50,7 @@ TEST(MovingBoxTree, AgreesWithALoopWhileBoxesComeGoAndJump)
         size_t found = 0;
         for (u32 frame = 0; frame < 400; ++frame)
         {
-            ASSERT_TRUE(tree.Update({boxes.data(), u32(boxes.size())}));
+            ASSERT_TRUE(tree.Update(boxes));
             for (u32 i = 0; i < 5; ++i)
             {
                 const Bounds where = MakeBoxAt(RandomUnitVector(random) * RandomFloatInRange(random, 0, 60), 10);

@@ -53,7 +53,7 @@ protected:
     Ragdoll *AddRagdoll(const Vector3 &place, const Matrix3 &turn = {})
     {
         const std::vector<BodyPlace> bones = GetStandingPose(place, turn);
-        mRagdolls.push_back(FindRagdoll(CreateRagdoll(mDefinition, {bones.data(), u32(bones.size())})));
+        mRagdolls.push_back(FindRagdoll(CreateRagdoll(mDefinition, bones)));
         return mRagdolls.back();
     }
 
@@ -218,10 +218,10 @@ TEST_F(RagdollTest, TakesAllBonesAlongAsTheyLayOnTheirBodies)
     {
         bones.push_back({Vector3{3, -1, 2} + ToWorld(turn, bone.mPosition), turn * bone.mOrientation});
     }
-    const i32 index = CreateRagdoll(definition, {bones.data(), u32(bones.size())});
+    const i32 index = CreateRagdoll(definition, bones);
     ASSERT_NE(index, kNoIndex);
     const Ragdoll &ragdoll = *FindRagdoll(index);
-    const auto getPose = [&] { GetRagdollPose(ragdoll, {drawn.data(), u32(drawn.size())}); };
+    const auto getPose = [&] { GetRagdollPose(ragdoll, drawn); };
     getPose();
     for (u32 i = 0; i < bones.size(); ++i)
     {
@@ -324,7 +324,7 @@ TEST_F(RagdollTest, HangsOnItsPinAndRidesOnALiftAtRest)
 TEST_F(RagdollTest, TheLeastImportantIsGivenUpWhenThereAreTwenty)
 {
     const std::vector<BodyPlace> bones = GetStandingPose({}, {});
-    RagdollRequest request{.mDefinition = &mDefinition, .mBones = {bones.data(), u32(bones.size())}};
+    RagdollRequest request{.mDefinition = &mDefinition, .mBones = bones};
     std::vector<RagdollHandle> slots;
     const auto add = [&](i32 priority, bool isProtected)
     {

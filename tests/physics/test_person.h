@@ -44,8 +44,7 @@ struct TestPerson
     RagdollDefinition Make(const char *name = "Person") const
     {
         RagdollDefinition definition;
-        MakeRagdollDefinition(
-            definition, name, {mBones.data(), u32(mBones.size())}, {mParts.data(), u32(mParts.size())});
+        MakeRagdollDefinition(definition, name, mBones, mParts);
         return definition;
     }
 

@@ -17,7 +17,7 @@ using Triangles = std::vector<StaticTriangleSource>;
 inline void LoadTestWorld(const Triangles &triangles)
 {
     StaticWorld world;
-    ASSERT_TRUE(BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}));
+    ASSERT_TRUE(BuildStaticWorld(world, triangles));
     MemoryStream stream;
     WriteStaticCollisionQuads(world, stream);
     MemoryStream input(stream.GetData());

@@ -44,8 +44,8 @@ static std::string MakeFilm()
             other.push_back(sound[2 * frame]);
         }
         film.AddPicture(MakePicture(picture).data(), picture + 1 == kPictures);
-        film.AddSound({other.data(), static_cast<u32>(other.size())}, 0);
-        film.AddSound({sound.data(), static_cast<u32>(sound.size())}, 1);
+        film.AddSound(other, 0);
+        film.AddSound(sound, 1);
     }
     return film.Finish();
 }

@@ -36,7 +36,7 @@ protected:
 
     static u32 PrepareFrom(const std::vector<u8> &bytes)
     {
-        GraphicsDevice::ReadPipelines({bytes.data(), static_cast<u32>(bytes.size())});
+        GraphicsDevice::ReadPipelines(bytes);
         return CountCompiled([] { EXPECT_FALSE(GraphicsDevice::PreparePipelines(60'000)); });
     }
 };
@@ -48,7 +48,7 @@ TEST_F(GraphicsPipelines, AreKnownFromTheRunBefore)
     ASSERT_EQ(GraphicsDevice::WritePipelines(bytes.data(), static_cast<u32>(bytes.size())), bytes.size());
 
     Restart();
-    GraphicsDevice::ReadPipelines({bytes.data(), static_cast<u32>(bytes.size())});
+    GraphicsDevice::ReadPipelines(bytes);
     const auto prepareAndDraw = []
     {
         EXPECT_FALSE(GraphicsDevice::PreparePipelines(60'000));

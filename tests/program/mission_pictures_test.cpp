@@ -84,7 +84,7 @@ TEST(MissionPictures, DISABLED_Take)
         {
             AppendBlocks(blocks, picture);
         }
-        image.mPixels = {blocks.data(), static_cast<u32>(blocks.size())};
+        image.mPixels = blocks;
         MemoryStream file;
         WriteDds(file, image);
         std::ofstream output(std::string(folder) + "/" + view.mFile + ".dds", std::ios::binary);

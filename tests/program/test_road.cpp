@@ -249,7 +249,7 @@ void WriteWayWithBays(Stream &file, EntityId firstNode, EntityId firstWay, const
             places.push_back(TestRoad::GetPlace(along, aside));
         }
         GuidanceSpline way(wayOn);
-        ASSERT_TRUE(way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}));
+        ASSERT_TRUE(way.Connect(post.GetId(), post.GetId() + 1, places));
         WriteEntityChunk(way, 0, file);
     }
 }

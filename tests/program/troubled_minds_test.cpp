@@ -177,6 +177,49 @@ TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
+/// Some go up the tower and some come down, and nowhere is room for all.
+TEST_F(TroubledMinds, TheyMeetOnTheStairs)
+{
+    EmptyTheFort(mGame);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(-1, -8, 0), {});
+    const Vector3 landings[] = {At(17.3f, 19.3f, 7),
+                                At(17.3f, 14.7f, 9),
+                                At(12.7f, 14.7f, 11),
+                                At(12.7f, 19.3f, 13),
+                                At(17.3f, 19.3f, 15),
+                                At(17.3f, 14.7f, 17)};
+    constexpr u32 kCount = std::size(landings);
+    std::vector<const Actor *> walkers;
+    for (const Vector3 &landing : landings)
+    {
+        walkers.push_back(&AddEnemy("Drudge", landing));
+    }
+    mGame.Wait(0.3f);
+    for (const Actor *walker : walkers)
+    {
+        GetMind(*walker).ClearTaskStack();
+    }
+    const auto areThere = [&]
+    {
+        u32 count = 0;
+        for (u32 i = 0; i < kCount; ++i)
+        {
+            const Vector3 &goal = landings[kCount - 1 - i];
+            CharacterAiController &mind = GetMind(*walkers[i]);
+            auto *walk = static_cast<FollowPathTask *>(mind.GetTaskStackTop());
+            if (!walk || walk->HasFlag(BehaviourTask::Failed))
+            {
+                mind.ClearTaskStack();
+                walk = static_cast<FollowPathTask *>(mind.PushTask(FollowPathTask::kType, true));
+                EXPECT_TRUE(walk && walk->PlanPathTo(goal) && walk->StartFollowing());
+            }
+            count += Length3(walkers[i]->GetPosition() - goal) < 1;
+        }
+        return count == kCount;
+    };
+    EXPECT_TRUE(mGame.WaitUntil(areThere));
+}
+
 /// Whoever helps somebody up comes to his side, from a step further out. The side stays the same when he is there.
 TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)
 {

@@ -618,7 +618,7 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
         ASSERT_TRUE(rider && rider->GetHealth() > 0);
         FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(kBay + static_cast<f32>(seat), 8), {});
     }
-    // A player in the way is waited for.
+    // A player in the way is waited for, though not for ever.
     const ActorClient *player = FindLocalPlayerActor();
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 6, kBayAside), {});
     sendOn(2, 2);
@@ -626,10 +626,10 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     EXPECT_TRUE(player->IsAlive());
     // Halfway out, too. Those behind it don't overtake it.
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 15, kBayAside / 2), {});
-    mGame->Wait(5);
+    mGame->Wait(3);
     sendOn(1, 2);
     sendOn(0, 2);
-    mGame->Wait(8);
+    mGame->Wait(6);
     const f32 halfway = RoadGame::GetWay(lorries[2]);
     EXPECT_LT(RoadGame::GetWay(lorries[1]), halfway - 5);
     // Side by side, each in the other's way, one of them goes on.

@@ -89,11 +89,11 @@ TEST_F(InstancedTest, PlantsBendBeforeThoseWhoWalkThroughThem)
     instances.push_back(Place(1, {2.5f, 0, 2}, MatrixFromEulerAngles({0, 0.7f, 0})));
     instances.push_back(Place(1, {0, 0, 60})); // too far away
     ChunkFileWriter file;
-    WriteMaterialChunk(file, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
+    WriteMaterialChunk(file, mMaterials);
     WorldMesh mesh;
     mesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("ground")});
-    ASSERT_TRUE(WriteWorldMesh(file, mesh, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
-    ASSERT_TRUE(WriteInstancedMeshes(file, models, {instances.data(), static_cast<u32>(instances.size())}));
+    ASSERT_TRUE(WriteWorldMesh(file, mesh, mMaterials));
+    ASSERT_TRUE(WriteInstancedMeshes(file, models, instances));
     Load(file);
 
     const f32 before = gFrameTimer.mScaledFrameTime;
@@ -132,8 +132,8 @@ TEST_F(InstancedTest, ThrowShadowsThatDontBend)
     instances[0].mRows[0][3] = FloatToHalf(0.5f); // bent to the right
     instances[2].mMeshAndFlags |= kNoSunShadow;
     ChunkFileWriter file;
-    WriteMaterialChunk(file, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
-    ASSERT_TRUE(WriteInstancedMeshes(file, {&model, 1}, {instances.data(), static_cast<u32>(instances.size())}));
+    WriteMaterialChunk(file, mMaterials);
+    ASSERT_TRUE(WriteInstancedMeshes(file, {&model, 1}, instances));
     Load(file);
     FinishInstanceCulling();
     MarkInstanceShadows(kNoSunShadow, [](const Bounds &box) { return box.z.mMin > 0 ? 2 : 0; });

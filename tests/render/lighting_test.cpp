@@ -136,9 +136,7 @@ TEST_F(Lighting, PicturesAreThrownUprightAndCubesTurnWithTheirLamp)
     ChunkFileWriter file;
     WriteTexture(file, "slide.dds", false, [](f32 x, f32 y) { return Vector4{x, y, 1, 1}; });
     WriteTextureResource(
-        file,
-        "cube.dds",
-        {.mWidth = 128, .mHeight = 128, .mLayers = 6, .mIsCube = true, .mPixels = {faces.data(), u32(faces.size())}});
+        file, "cube.dds", {.mWidth = 128, .mHeight = 128, .mLayers = 6, .mIsCube = true, .mPixels = faces});
     Load(file);
     LoadDarkYard();
     Look({"", {5, -5, -7}, kLampTarget});

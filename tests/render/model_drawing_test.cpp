@@ -35,10 +35,10 @@ protected:
         mMaterials.push_back(MakeMaterial("water"));
         mMaterials.back().mIsWater = true;
         mMaterials.back().mWater.mFogColour = {0.02f, 0.15f, 0.2f, 1};
-        WriteMaterialChunk(mFile, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
+        WriteMaterialChunk(mFile, mMaterials);
         mMesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("ground")});
         AddToYard();
-        ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
+        ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, mMaterials));
         // Warm light from the left, little from the right.
         LightProbe probe = {{0, -1, 0}, {{0.5f, -0.3f, -0.1f, 0}, {0.45f, -0.25f, -0.1f, 0}, {0.4f, -0.15f, -0.1f, 0}}};
         WriteLightProbeChunk(mFile, MakeLightProbeTree({&probe, 1}));

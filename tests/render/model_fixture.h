@@ -45,19 +45,11 @@ public:
         }
     }
 
-    MeshDesc GetMesh() const
-    {
-        return {{mVertices.data(), u32(mVertices.size())},
-                {mIndices.data(), u32(mIndices.size())},
-                {mGroups.data(), u32(mGroups.size())}};
-    }
+    MeshDesc GetMesh() const { return {mVertices, mIndices, mGroups}; }
 
     ModelDesc GetDesc(const char *name) const
     {
-        return {.mName = name,
-                .mBones = {mBones.data(), u32(mBones.size())},
-                .mMesh = GetMesh(),
-                .mLocators = {mLocators.data(), u32(mLocators.size())}};
+        return {.mName = name, .mBones = mBones, .mMesh = GetMesh(), .mLocators = mLocators};
     }
 
 private:

@@ -81,10 +81,8 @@ protected:
                 pixels.push_back(static_cast<u8>(std::lround(std::clamp(channel, 0.0f, 1.0f) * 255)));
             }
         }
-        WriteTextureResource(file,
-                             name,
-                             {.mWidth = kSize, .mHeight = kSize, .mPixels = {pixels.data(), u32(pixels.size())}},
-                             isSrgb ? u32(kTextureIsSrgb) : 0);
+        WriteTextureResource(
+            file, name, {.mWidth = kSize, .mHeight = kSize, .mPixels = pixels}, isSrgb ? u32(kTextureIsSrgb) : 0);
     }
 
     static void Load(ChunkFileWriter &file)

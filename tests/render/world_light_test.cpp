@@ -44,7 +44,7 @@ public:
 
     void Bake(const WorldMeshLight &light, LampShares *outShares = nullptr)
     {
-        BakeWorldLight({mPoints.data(), u32(mPoints.size())}, {mTiles.data(), u32(mTiles.size())}, light, outShares);
+        BakeWorldLight(mPoints, mTiles, light, outShares);
     }
 
     void TakeAway(const LampShares &shares)

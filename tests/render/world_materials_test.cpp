@@ -51,7 +51,7 @@ protected:
         WriteMaterials();
         AddGround();
         AddThings();
-        ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
+        ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, mMaterials));
         Load(mFile);
         ApplyCamera(
             {.mPosition = {1, -2.2f, -6}, .mOrientation = MatrixFromEulerAngles({-0.12f, -0.05f, 0}), .mFov = 1});
@@ -115,7 +115,7 @@ private:
         water.mTextureKeys[1] = knobs;
         water.mWater.mFogColour = {0.02f, 0.15f, 0.2f, 1};
         water.mWater.mRippleScale = 0.1f;
-        WritePlainMaterials(mFile, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
+        WritePlainMaterials(mFile, mMaterials);
     }
 
     static WorldSurface Of(const char *name, f32 opacity = 1)

@@ -15,7 +15,7 @@ TEST_F(WorldStreaming, WallsNearTheCameraGetTheirFullTextures)
     const char *path = "Level.ts";
     const std::vector<u8> pixels(128 * 128 * 4);
     ChunkFileWriter large;
-    WriteDds(large, {.mWidth = 128, .mHeight = 128, .mPixels = {pixels.data(), u32(pixels.size())}});
+    WriteDds(large, {.mWidth = 128, .mHeight = 128, .mPixels = pixels});
     const u32 size = large.GetPosition() - 8;
     ASSERT_TRUE(WriteDataFile(path, large.Finish(), DataFileMode::Plain));
 

@@ -36,7 +36,7 @@ protected:
     void Add(const char *name, const std::vector<Data> &attributes)
     {
         const std::vector<Data> &kept = mAttributes.emplace_back(attributes);
-        mBlueprints.push_back({HashName(name), 0, {kept.data(), static_cast<u32>(kept.size())}});
+        mBlueprints.push_back({HashName(name), 0, kept});
     }
 
     void Add(const char *name, const BindingSettings &settings)
@@ -50,8 +50,7 @@ protected:
         FloatCurve half;
         InitCurveFromPoints(half, 2, 0.5f, 0.5f, 0, 1);
         const BlueprintCurveData curves[] = {{HashName("Half"), &half}};
-        const BlueprintCategoryData category = {
-            kControlsCategory, {mBlueprints.data(), static_cast<u32>(mBlueprints.size())}, curves};
+        const BlueprintCategoryData category = {kControlsCategory, mBlueprints, curves};
         ChunkFileWriter file;
         WriteBlueprintsChunk(file, {&category, 1});
         MemoryStream stream(file.Finish());

@@ -42,7 +42,7 @@ protected:
 
     static void Load(NameHash category, const std::vector<BlueprintData> &blueprints)
     {
-        const BlueprintCategoryData data = {category, {blueprints.data(), static_cast<u32>(blueprints.size())}};
+        const BlueprintCategoryData data = {category, blueprints};
         Load({&data, 1});
     }
 
@@ -313,7 +313,7 @@ TEST_F(Blueprints, ListsOfAttributes)
         {
             attributes.push_back(Data::Text(name, name));
         }
-        Load(kWeapons, {{kParent, 0, {attributes.data(), static_cast<u32>(attributes.size())}}});
+        Load(kWeapons, {{kParent, 0, attributes}});
         std::string visited;
         const auto visit = [&](u32 position, NameHash name, const AttributeValue &value)
         {
@@ -364,7 +364,7 @@ TEST_F(Blueprints, ChecksumsTellDataApart)
     const auto sum = [](std::vector<Data> attributes)
     {
         attributes.push_back(Data::Text("Text", "ignored"));
-        Load(kWeapons, {{kParent, 0, {attributes.data(), static_cast<u32>(attributes.size())}}});
+        Load(kWeapons, {{kParent, 0, attributes}});
         return GetBlueprintChecksum(0, 0);
     };
     EXPECT_EQ(sum({Data::Integer("A", 0x70), Data::Hash("B", 7)}), 0x77u);

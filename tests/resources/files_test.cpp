@@ -400,11 +400,11 @@ TEST(CmpBlocks, AnyContentComesBack)
     for (const std::string &content :
          {std::string(1, 'x'), std::string(1000, '\0'), std::string("ab"), steep, MakeContent(50000).substr(8)})
     {
-        const u32 size = EncodeCmpMemory(AsBytes(content), {block.data(), static_cast<u32>(block.size())});
+        const u32 size = EncodeCmpMemory(AsBytes(content), block);
         ASSERT_GT(size, 0u);
         EXPECT_EQ(GetCmpBlockSize({block.data(), size}).mContent, content.size());
         back.resize(content.size());
-        ASSERT_EQ(DecodeCmpMemory({block.data(), size}, {back.data(), static_cast<u32>(back.size())}), content.size());
+        ASSERT_EQ(DecodeCmpMemory({block.data(), size}, back), content.size());
         EXPECT_EQ(std::memcmp(back.data(), content.data(), content.size()), 0) << content.size();
         EXPECT_EQ(EncodeCmpMemory(AsBytes(content), {block.data(), size - 1}), 0u) << "it doesn't fit";
     }

@@ -66,10 +66,10 @@ protected:
             attributes.push_back({Data::Text("Mission", mNames[i]),
                                   Data::Text("Environment", "Town"),
                                   Data::Hash("gamemode", HashName(GetGameModeName(mModes[i])))});
-            blueprints.push_back({i + 1, 0, {attributes[i].data(), static_cast<u32>(attributes[i].size())}});
+            blueprints.push_back({i + 1, 0, attributes[i]});
             WriteLevelEntryChunk(file, {100 + i, 0, kCategory, i + 1});
         }
-        const BlueprintCategoryData category = {kCategory, {blueprints.data(), static_cast<u32>(blueprints.size())}};
+        const BlueprintCategoryData category = {kCategory, blueprints};
         WriteBlueprintsChunk(file, {&category, 1});
         Read(file);
         BuildLevelLists();

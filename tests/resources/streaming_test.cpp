@@ -190,7 +190,7 @@ protected:
     static void Load(Span<const char *const> names, u32 width = 64, u32 height = 64, u32 mips = 1)
     {
         const std::vector<u8> pixels(2 * width * height * 4);
-        DdsImage image = {.mWidth = 4, .mHeight = 4, .mPixels = {pixels.data(), static_cast<u32>(pixels.size())}};
+        DdsImage image = {.mWidth = 4, .mHeight = 4, .mPixels = pixels};
         ChunkFileWriter level;
         MemoryStream large;
         std::vector<StreamedTextureData> streamed;
@@ -207,7 +207,7 @@ protected:
             streamed.push_back({name, 0, offset, large.GetPosition() - offset});
         }
         const char *file = "Level.ts";
-        WriteTextureStreamChunk(level, {&file, 1}, {streamed.data(), static_cast<u32>(streamed.size())});
+        WriteTextureStreamChunk(level, {&file, 1}, streamed);
         std::ofstream(file, std::ios::binary)
             .write(reinterpret_cast<const char *>(large.GetData().mData), large.GetData().mCount);
         Read(level);
@@ -354,7 +354,7 @@ TEST_F(Streaming, LevelIsLoadedWhileFramesAreDrawn)
     std::thread loader(
         [&]
         {
-            Load({texts.data(), static_cast<u32>(texts.size())}, 8, 8);
+            Load(texts, 8, 8);
             isLoaded.Set(true);
         });
     while (!isLoaded.IsSet())

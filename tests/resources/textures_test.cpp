@@ -45,7 +45,7 @@ Bytes MakeDds(const DdsImage &image)
 {
     const Bytes pixels(4 << 20, 0x40);
     DdsImage whole = image;
-    whole.mPixels = {pixels.data(), static_cast<u32>(pixels.size())};
+    whole.mPixels = pixels;
     MemoryStream stream;
     WriteDds(stream, whole);
     EXPECT_FALSE(stream.HasFailed());
@@ -55,7 +55,7 @@ Bytes MakeDds(const DdsImage &image)
 bool IsReadable(const Bytes &bytes)
 {
     DdsImage image;
-    return ReadDds({bytes.data(), static_cast<u32>(bytes.size())}, image);
+    return ReadDds(bytes, image);
 }
 }
 
@@ -270,7 +270,7 @@ TEST(Dds, EveryFormatComesBackAsItWasWritten)
     {
         const Bytes bytes = MakeDds({.mWidth = 10, .mHeight = 6, .mMips = 3, .mFormat = format});
         DdsImage image;
-        ASSERT_TRUE(ReadDds({bytes.data(), static_cast<u32>(bytes.size())}, image)) << static_cast<u32>(format);
+        ASSERT_TRUE(ReadDds(bytes, image)) << static_cast<u32>(format);
         EXPECT_EQ(image.mFormat, format);
         EXPECT_EQ(image.mMips, 3u);
         EXPECT_EQ(image.mWidth, 10u);
@@ -302,7 +302,7 @@ protected:
     {
         const Bytes pixels(4 << 20, 0x40);
         DdsImage whole = image;
-        whole.mPixels = {pixels.data(), static_cast<u32>(pixels.size())};
+        whole.mPixels = pixels;
         ChunkFileWriter file;
         WriteTextureResource(file, name, whole, options, flags);
         MemoryStream stream(file.Finish());

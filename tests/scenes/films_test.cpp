@@ -50,9 +50,9 @@ static std::string MakeRedFilm()
             sound[frame] = static_cast<i16>(frame / 60 % 2 ? 9000 : -9000);
         }
         film.AddPicture(pixels.data(), picture + 1 == kPictures);
-        film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+        film.AddSound(sound);
         std::ranges::fill(sound, i16(0));
-        film.AddSound({sound.data(), static_cast<u32>(sound.size())}, 1);
+        film.AddSound(sound, 1);
     }
     return film.Finish();
 }

@@ -33,7 +33,7 @@ static void AddFrameSound(FilmWriter &film, u32 passes)
                    samples.end(),
                    sound.begin(),
                    [](f32 sample) { return static_cast<i16>(std::clamp(sample, -1.0f, 1.0f) * 32767); });
-    film.AddSound({sound.data(), static_cast<u32>(sound.size())});
+    film.AddSound(sound);
 }
 
 /// The scene as it is played, without its words: films have subtitles of their own.

@@ -23,8 +23,7 @@ public:
     {
         for (const auto &datagram : mNet.TakeArrived(mPort))
         {
-            listener.HandleListenerPacket(
-                {.mIPv4 = 1}, datagram.mSender, {datagram.mData.data(), u32(datagram.mData.size())});
+            listener.HandleListenerPacket({.mIPv4 = 1}, datagram.mSender, datagram.mData);
         }
         return true;
     }

@@ -15,7 +15,7 @@ public:
     virtual ~BodyCollector() = default;
 
     void UpdateBodies();
-    Span<const NearbyBody> GetBodies() const { return {mBodies.GetData(), mBodies.GetCount()}; }
+    Span<const NearbyBody> GetBodies() const { return mBodies; }
 
 protected:
     /// Where it looks.

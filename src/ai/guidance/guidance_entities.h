@@ -62,7 +62,7 @@ public:
     void AddComing(i32 count);
     u32 GetComing() const { return mComing; }
     bool IsAwaited() const { return mComing != 0; }
-    Span<const EntityId> GetUsers() const { return {mUsers.GetData(), mUsers.GetCount()}; }
+    Span<const EntityId> GetUsers() const { return mUsers; }
     /// How likely each way on is. Empty: all alike.
     Span<const f32> GetLinkWeights() const;
 

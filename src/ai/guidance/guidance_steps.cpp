@@ -3,6 +3,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/guidance/guidance_task.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/path_task.h"
 #include "animation/animation_template.h"
 #include "core/maths/random.h"
@@ -10,8 +11,6 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
 #include "physics/collision/ray_cast.h"
 
 #include <algorithm>
@@ -363,39 +362,6 @@ protected:
         return true;
     }
 
-    bool IsSomebodyAt(const Vector3 &place) const
-    {
-        constexpr f32 kRoom = 0.8f; // metres
-        for (const Actor *actor : GetActors())
-        {
-            if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
-                Length3(actor->GetPosition() - place) < kRoom)
-            {
-                return true;
-            }
-        }
-        return false;
-    }
-
-    /// A player would notice who vanishes there. One who bars the way does even behind a corner.
-    static bool IsWatched(const Vector3 &place)
-    {
-        constexpr f32 kInTheWay = 3, kSight = 60; // metres
-        for (const Actor *actor : GetActors())
-        {
-            const Vector3 chest = place + kWorldUp, way = actor->GetAimPoint() - chest;
-            const f32 distance = Length3(way);
-            RayHit wall;
-            if (actor->GetHealth() > 0 && IsPlayerControlled(actor->GetId()) && distance < kSight &&
-                (distance < kInTheWay ||
-                 !RayTestStaticWorld({.mStart = chest, .mDirection = Normalised(way), .mLength = distance}, wall)))
-            {
-                return true;
-            }
-        }
-        return false;
-    }
-
     /// True: it is there.
     bool UpdateWalk(const GuidanceNode &node)
     {
@@ -425,7 +391,7 @@ protected:
             WalkTo(node);
             return false;
         }
-        if (!IsSomebodyAt(mGoal)) // else it waits beside him
+        if (!IsSomebodyNear(GetController(), mGoal)) // else it waits beside him
         {
             GetController().SetHostTransform(mGoal, mOrientation, true);
         }

@@ -25,7 +25,7 @@ const NavGraph &GetNavGraph()
 void SetNavGraph(NavGraph &&graph)
 {
     sGraph = std::move(graph);
-    gNavNodes = {sGraph.mNodes.GetData(), sGraph.mNodes.GetCount()};
+    gNavNodes = sGraph.mNodes;
 }
 
 i32 GetNavRevision()
@@ -36,7 +36,7 @@ i32 GetNavRevision()
 Span<const u16> TakeNavChanges()
 {
     sRevision += !sChanged.IsEmpty();
-    return {sChanged.GetData(), sChanged.GetCount()};
+    return sChanged;
 }
 
 void FinishNavChanges()

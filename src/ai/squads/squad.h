@@ -81,8 +81,8 @@ public:
     // Null when there is none.
     SquadMember *FindSquadMember(EntityId character);
     SquadTarget *FindSquadTarget(EntityId target);
-    Span<const SquadMember> GetMembers() const { return {mMembers.GetData(), mMembers.GetCount()}; }
-    Span<const SquadTarget> GetTargets() const { return {mTargets.GetData(), mTargets.GetCount()}; }
+    Span<const SquadMember> GetMembers() const { return mMembers; }
+    Span<const SquadTarget> GetTargets() const { return mTargets; }
     const Vector3 &GetCentre() const { return mCentre; }
 
     bool MirrorsStateToClient() const override { return false; }

@@ -234,7 +234,7 @@ void Squad::ShareOutRoles(const SquadTarget &target)
             all.GrowAndAppend(&member);
         }
     }
-    const Span<SquadMember *const> members{all.GetData(), all.GetCount()};
+    const Span<SquadMember *const> members = all;
     const RoleCount inFront(members, target, SquadRole::Front), inRear(members, target, SquadRole::Rear);
     const bool takeTurns = TakeTurns(members, target);
     const auto quota = [&](u32 limit) { return GetQuota(limit, mMembers.GetCount(), mTargets.GetCount()); };

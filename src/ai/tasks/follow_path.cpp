@@ -164,10 +164,39 @@ void DefaultPathMover::CheckProgress(f32 step)
     const bool isStanding = Length3(mOwner.GetController().GetHostVelocity()) < kStanding;
     mStuckTime = isStanding ? 0 : mStuckTime + step;
     mStandingTime += step;
-    if (mStuckTime > kPatience || mStandingTime > kStandingPatience)
+    if ((mStuckTime > kPatience || mStandingTime > kStandingPatience) && !SlipPast())
     {
         mStatus |= Stuck;
     }
+}
+
+/// Where several meet on a stair there is no room for all: he gets past them when no player sees it.
+bool DefaultPathMover::SlipPast()
+{
+    constexpr f32 kInTheWay = 1.3f, kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
+    const AiController &controller = mOwner.GetController();
+    const Vector3 agent = mOwner.GetAgentPosition();
+    if (!IsSomebodyNear(controller, agent, kInTheWay) || IsWatched(agent))
+    {
+        return false;
+    }
+    for (f32 ahead = kNearest; ahead < std::min(kFarthest, GetRemaining()); ahead += kStep)
+    {
+        const PathPlace place = ProjectOnPath(mOwner.GetPath(), mOwner.GetWaypoint(), agent, ahead);
+        if (!IsStretchPassable(mPlace.mNext, place.mNext) || IsWatched(place.mPosition))
+        {
+            return false;
+        }
+        if (!IsSomebodyNear(controller, place.mPosition))
+        {
+            Warp(ahead);
+            Advance();
+            mStuckTime = mStandingTime = 0;
+            mBestRemaining = GetRemaining();
+            return true;
+        }
+    }
+    return false;
 }
 
 /// What the feet can simply walk over.

@@ -83,6 +83,7 @@ protected:
 private:
     bool TurnFirst();
     void Warp(f32 distance);
+    bool SlipPast();
     void Advance();
     void ComputeTarget();
     bool IsStretchPassable(u32 first, u32 last) const;

@@ -12,6 +12,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/game_move.h"
+#include "physics/collision/ray_cast.h"
 
 #include <algorithm>
 
@@ -70,6 +71,37 @@ bool IsInMove(EntityId character, NameHash move)
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
 {
     return cover.mPosition + ToWorld(MatrixFromQuaternion(cover.GetRotation()), cover.mLeanOuts[index].mOffset);
+}
+
+bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 distance)
+{
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->GetId() != controller.GetHost().GetEntityId() && actor->GetHealth() > 0 &&
+            Length3(actor->GetPosition() - place) < distance)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool IsWatched(const Vector3 &place)
+{
+    constexpr f32 kInTheWay = 3, kSight = 60; // metres
+    for (const Actor *actor : GetActors())
+    {
+        const Vector3 chest = place + kWorldUp, way = actor->GetAimPoint() - chest;
+        const f32 distance = Length3(way);
+        RayHit wall;
+        if (actor->GetHealth() > 0 && IsPlayerControlled(actor->GetId()) && distance < kSight &&
+            (distance < kInTheWay ||
+             !RayTestStaticWorld({.mStart = chest, .mDirection = Normalised(way), .mLength = distance}, wall)))
+        {
+            return true;
+        }
+    }
+    return false;
 }
 
 bool IsAllyInView(const AiController &controller, EntityId target)

@@ -26,6 +26,10 @@ bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTa
 bool IsInMove(EntityId character, NameHash move);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
+/// Another living character is within so many metres: by default, too near for somebody else to stand there.
+bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 distance = 0.8f);
+/// A player would notice who vanishes there, or appears. One who bars the way does even behind a corner.
+bool IsWatched(const Vector3 &place);
 
 /// One that it has heard, and that can hurt it: whatever else its hands do can wait.
 bool IsGrenadeNear(const AiController &controller);

@@ -149,7 +149,7 @@ static bool IsAmong(Span<const DialogueSettings::Speaker> speakers, EntityId ent
 
 bool DialogueEventPlayer::SharesSpeakers(EntityId speaker, Span<const DialogueSettings::Speaker> speakers) const
 {
-    const Span<const DialogueSettings::Speaker> own = {mSpeakers.GetData(), mSpeakers.GetCount()};
+    const Span<const DialogueSettings::Speaker> own = mSpeakers;
     if (speakers.IsEmpty())
     {
         return own.IsEmpty() ? mSpeaker == speaker : IsAmong(own, speaker);
@@ -183,7 +183,7 @@ void DialogueEventPlayer::Save(Stream &stream) const
     WriteStreamBool(stream, !mSpeakers.IsEmpty());
     if (!mSpeakers.IsEmpty())
     {
-        WriteSpeakers(stream, {mSpeakers.GetData(), mSpeakers.GetCount()});
+        WriteSpeakers(stream, mSpeakers);
     }
     WriteStreamVector3(stream, mPosition);
     WriteStreamBool(stream, mHasPosition);

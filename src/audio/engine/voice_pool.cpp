@@ -215,7 +215,7 @@ bool FanOutToSpeakers(VoiceHandle voice, Span<const WorldSpeaker> speakers, Dyna
         output->SetVoiceRange(speaker.mMinDistance, speaker.mMaxDistance);
         output->Play(); // takes the place over before anything is heard
     }
-    return speakers.IsEmpty() || source->SetOutputVoices({outSpeakers.GetData(), outSpeakers.GetCount()});
+    return speakers.IsEmpty() || source->SetOutputVoices(outSpeakers);
 }
 
 SoundVoice *GetSoundVoice(VoiceHandle handle)

@@ -303,7 +303,7 @@ void WriteAmbientZoneChunk(Stream &stream, const DefaultAmbience &fallback, Span
     {
         WriteZone(stream, zone);
     }
-    WriteZoneTree(stream, {boxes.GetData(), boxes.GetCount()});
+    WriteZoneTree(stream, boxes);
     EndChunk(stream);
 }
 

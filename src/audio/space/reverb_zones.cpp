@@ -176,7 +176,7 @@ void WriteReverbZoneChunk(Stream &stream, Span<const ReverbZoneData> zones)
     WriteStreamU32(stream, boxes.GetCount());
     if (!boxes.IsEmpty())
     {
-        WriteZoneTree(stream, {boxes.GetData(), boxes.GetCount()});
+        WriteZoneTree(stream, boxes);
     }
     EndChunk(stream);
 }

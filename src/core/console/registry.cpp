@@ -289,12 +289,12 @@ Var *FindConsoleVariable(const char16_t *name)
 
 Span<ConsoleCommand *const> GetConsoleCommands()
 {
-    return {sCommands.mInOrder.GetData(), sCommands.mInOrder.GetCount()};
+    return sCommands.mInOrder;
 }
 
 Span<Var *const> GetConsoleVariables()
 {
-    return {sVariables.mInOrder.GetData(), sVariables.mInOrder.GetCount()};
+    return sVariables.mInOrder;
 }
 
 u32 GetConsoleRegistryGeneration()

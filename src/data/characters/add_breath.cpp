@@ -41,7 +41,7 @@ void AddBreath(DataSet &data)
     }
     for (const NameHash tuning : kTunings)
     {
-        data.AddBlueprint("Player", {tuning, 0, {attributes.GetData(), attributes.GetCount()}});
+        data.AddBlueprint("Player", {tuning, 0, attributes});
     }
 }
 }

@@ -197,7 +197,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
             character.push_back(Hash(sense[mood], HashNameContinue(name, mood < 2 ? ".Calm" : ".Alert")));
         }
     }
-    data.AddBlueprint("Actor", {name, 0, {character.data(), static_cast<u32>(character.size())}});
+    data.AddBlueprint("Actor", {name, 0, character});
     if (row.mTeam == kDeadTeam)
     {
         const NameHash attacker = HashNameContinue(name, kAttackerEnding);
@@ -222,7 +222,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
             looks.push_back(Hash(HashName(("Hat" + number).c_str()), HashName(row.mHat)));
         }
     }
-    data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});
+    data.AddBlueprint("Appearance", {name, 0, looks});
 }
 
 void AddCharacters(DataSet &data)

@@ -59,11 +59,7 @@ public:
             .Hash(ThrownAttribute::kReleaseClip, HashName("soldier_place"));
     }
 
-    void AddTo(DataSet &data) const
-    {
-        data.AddBlueprint(kItemCategory,
-                          {HashName(mName), mBase, {mAttributes.data(), static_cast<u32>(mAttributes.size())}});
-    }
+    void AddTo(DataSet &data) const { data.AddBlueprint(kItemCategory, {HashName(mName), mBase, mAttributes}); }
 
 private:
     ItemData &Add(const BlueprintAttributeData &attribute)

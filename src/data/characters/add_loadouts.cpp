@@ -37,7 +37,6 @@ void AddLoadouts(DataSet &data)
     addList(LoadoutAttribute::kWeapons[2], kSecondWeapons);
     addList(LoadoutAttribute::kThings, kThingsToTake);
     attributes.push_back(BlueprintAttributeData::Integer(LoadoutAttribute::kRoom, 7));
-    data.AddBlueprint(kLoadoutCategory,
-                      {HashName(Names::kPlayerLoadout), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    data.AddBlueprint(kLoadoutCategory, {HashName(Names::kPlayerLoadout), 0, attributes});
 }
 }

@@ -168,7 +168,7 @@ public:
     void Bool(NameHash name, bool value) { Add(BlueprintAttributeData::Bool(name, value)); }
     void Text(NameHash name, const char *value) { Add(BlueprintAttributeData::Text(name, value)); }
     void Hash(NameHash name, NameHash value) { Add(BlueprintAttributeData::Hash(name, value)); }
-    Span<const BlueprintAttributeData> Get() const { return {mList.data(), static_cast<u32>(mList.size())}; }
+    Span<const BlueprintAttributeData> Get() const { return mList; }
 
 private:
     void Add(const BlueprintAttributeData &attribute) { mList.push_back(attribute); }

@@ -159,8 +159,8 @@ void WriteClip(Stream &file, const BodyPlan &plan, const MadeClip &made)
     const auto add = [&](bool isRoot, bool hasPlaces)
     {
         const Track track = MakeTrack(moves, hasPlaces);
-        const Span<const RotationKey> keys = {track.mKeys.data(), static_cast<u32>(track.mKeys.size())};
-        const Span<const Vector3> places = {track.mPlaces.data(), static_cast<u32>(track.mPlaces.size())};
+        const Span<const RotationKey> keys = track.mKeys;
+        const Span<const Vector3> places = track.mPlaces;
         return isRoot ? SetClipRootTrack(clip, keys, places) : AddClipTrack(clip, keys, places);
     };
     bool isSound = true;

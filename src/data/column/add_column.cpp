@@ -59,7 +59,7 @@ void AddColumn(DataSet &data)
     const std::vector<PlanLamp> lamps = GetColumnLamps();
     const u32 inValley = CountValleyPieces(), all = static_cast<u32>(pieces.size());
     LevelPlan plan = {.mPieces = {pieces.data(), inValley},
-                      .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                      .mLamps = lamps,
                       .mThings = GetColumnThings(),
                       .mPickups = GetColumnPickups(),
                       .mStart = FindPlaceByRoad(38, 4),

@@ -107,7 +107,7 @@ void WriteColumnSounds(Stream &file)
     WriteEvents(file);
 
     const std::vector<PlanLamp> lamps = GetColumnLamps();
-    std::vector<PhononData> phonons = MakeFirePhonons({lamps.data(), static_cast<u32>(lamps.size())});
+    std::vector<PhononData> phonons = MakeFirePhonons(lamps);
     PhononData &brook =
         phonons.emplace_back(MakePhonon(kBrook, At(FindRoadMiddle(kFordNorth), kFordNorth, GetWaterHeight()), 0));
     brook.mSettings.mFlags |= kPhononIsBox;
@@ -128,6 +128,6 @@ void WriteColumnSounds(Stream &file)
     {
         phonons.push_back(MakePhonon(kOwl, FindPlaceByRoad(place.x, place.y) + kWorldUp * 9, kOwlRange));
     }
-    WritePhononChunk(file, {phonons.data(), static_cast<u32>(phonons.size())});
+    WritePhononChunk(file, phonons);
 }
 }

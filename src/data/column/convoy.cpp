@@ -103,7 +103,7 @@ static void WriteWay(Stream &file, u32 lorry, u32 bay)
         places.push_back(FindPlaceByRoad(north, aside * kBayAside + GetLane(lorry, north)));
     }
     GuidanceSpline way(kFirstWayId + lorry * kConvoyBays + bay);
-    if (way.Connect(GetNodeId(lorry, bay), GetNodeId(lorry, bay + 1), {places.data(), static_cast<u32>(places.size())}))
+    if (way.Connect(GetNodeId(lorry, bay), GetNodeId(lorry, bay + 1), places))
     {
         WriteEntityChunk(way, 0, file);
     }
@@ -308,7 +308,7 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
         {
             events.push_back({static_cast<u16>(EventFirstThreshold + percent), alarm});
         }
-        WriteLorry(file, lorry, {events.data(), static_cast<u32>(events.size())});
+        WriteLorry(file, lorry, events);
     }
     WriteGun(file);
 }
@@ -340,8 +340,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
             comrade.push_back(Data::Hash(sense[mood], HashName("Rifleman.Alert")));
         }
     }
-    data.AddBlueprint(
-        "Actor", {HashName(kComrade), CharacterName::kSoldier, {comrade.data(), static_cast<u32>(comrade.size())}});
+    data.AddBlueprint("Actor", {HashName(kComrade), CharacterName::kSoldier, comrade});
 
     // They can hold the quarry while the players are elsewhere.
     const Data range = Data::Float(AimAttribute::kFirstRange, 90);

@@ -114,8 +114,7 @@ void WriteOldTank(Stream &file, LinkSets &links, EventLinkSet (&&comes)[kTankPos
             places.push_back(FindTanksPlace(north));
         }
         GuidanceSpline way(wayOn);
-        if (!places.empty() &&
-            way.Connect(post.GetId(), post.GetId() + 1, {places.data(), static_cast<u32>(places.size())}))
+        if (!places.empty() && way.Connect(post.GetId(), post.GetId() + 1, places))
         {
             WriteEntityChunk(way, 0, file);
         }

@@ -218,7 +218,7 @@ static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindi
             layout.GrowAndAppend(BlueprintAttributeData::Hash(action, nameBinding(index)));
         }
     }
-    data.AddBlueprint("Controls", {HashName(name), 0, {layout.GetData(), layout.GetCount()}});
+    data.AddBlueprint("Controls", {HashName(name), 0, layout});
 }
 
 namespace
@@ -255,7 +255,7 @@ static void AddPadLayout(DataSet &data, const char *name, Span<const Exchange> e
         }
         bindings.GrowAndAppend(binding);
     }
-    AddLayout(data, name, {bindings.GetData(), bindings.GetCount()});
+    AddLayout(data, name, bindings);
 }
 
 void AddControls(DataSet &data)

@@ -62,7 +62,7 @@ void AddInteractions(DataSet &data)
     tuning.mEmergeSideStepLeft = tuning.mEmergeSideStepRight = 0.75f;
     DynamicArray<BlueprintAttributeData> attributes;
     DescribeLocomotionTuning(tuning, attributes);
-    add(kLocomotionTuningName, {attributes.GetData(), attributes.GetCount()});
+    add(kLocomotionTuningName, attributes);
 
     for (const RoomRow &row : kRooms)
     {

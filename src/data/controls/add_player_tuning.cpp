@@ -82,8 +82,8 @@ void AddPlayerTuning(DataSet &data)
     AddZoomCurve(data);
     DynamicArray<BlueprintAttributeData> camera;
     DescribeFraming(MakeFraming(), camera);
-    data.AddBlueprint("Player", {HashName("Camera"), 0, {camera.GetData(), camera.GetCount()}});
-    data.AddBlueprint("Player", {HashName("AdversarialCamera"), 0, {camera.GetData(), camera.GetCount()}});
+    data.AddBlueprint("Player", {HashName("Camera"), 0, camera});
+    data.AddBlueprint("Player", {HashName("AdversarialCamera"), 0, camera});
 
     // With the sliders in the middle a stick turns him round in a second, and up and down more slowly.
     const BlueprintAttributeData sticks[] = {BlueprintAttributeData::Float("MinXSensitivity", 0.6f),

@@ -129,7 +129,7 @@ static void AddScopeFocus(DataSet &data)
     }
     for (const char *instrument : {kScopeFocus, kBinocularFocus})
     {
-        data.AddBlueprint("Player", {HashName(instrument), 0, {attributes.GetData(), attributes.GetCount()}});
+        data.AddBlueprint("Player", {HashName(instrument), 0, attributes});
     }
 }
 

@@ -161,11 +161,7 @@ void AddButtonPictures(DataSet &data)
                          static_cast<f32>((row + 1) * kSignSize)});
     }
     signs.Write(file, kTexture);
-    WriteTextureTileChunk(file,
-                          kTexture,
-                          kSignsInRow * kSignSize,
-                          static_cast<f32>(rows * kSignSize),
-                          {tiles.data(), static_cast<u32>(tiles.size())});
+    WriteTextureTileChunk(file, kTexture, kSignsInRow * kSignSize, static_cast<f32>(rows * kSignSize), tiles);
 
     Painting arrow(64, 64);
     for (const Layer &layer : kArrow)

@@ -132,7 +132,7 @@ void AddFonts(DataSet &data)
                          {.mWidth = kTextureWidth,
                           .mHeight = texture.GetRows() * kRowHeight,
                           .mFormat = PixelFormat::R8Unorm,
-                          .mPixels = {texture.mTexels.data(), static_cast<u32>(texture.mTexels.size())}});
+                          .mPixels = texture.mTexels});
 
     // Pages without gaps are searched fastest: those of plain English text come first.
     const auto firstOther = std::find_if(
@@ -153,6 +153,6 @@ void AddFonts(DataSet &data)
                     .mBaseline = kLineHeight / 2 - (kBaseLine - kCapitalHeight * kLetterSize / 2000),
                     .mHasDistanceField = true,
                     .mPages = pages});
-    WriteFontExtraChunk(file, {kerning.data(), static_cast<u32>(kerning.size())});
+    WriteFontExtraChunk(file, kerning);
 }
 }

@@ -87,11 +87,6 @@ void Painting::Write(Stream &file, const char *name) const
         smaller = level->MakeHalfSize();
         AppendBytes(bytes, smaller.mTexels);
     }
-    WriteTextureResource(file,
-                         name,
-                         {.mWidth = mWidth,
-                          .mHeight = mHeight,
-                          .mMips = mips,
-                          .mPixels = {bytes.data(), static_cast<u32>(bytes.size())}});
+    WriteTextureResource(file, name, {.mWidth = mWidth, .mHeight = mHeight, .mMips = mips, .mPixels = bytes});
 }
 }

@@ -116,7 +116,7 @@ static void WriteAmbientZones(Stream &file)
     {
         zones[i].mId = i + 1;
     }
-    WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, {zones.data(), u32(zones.size())});
+    WriteAmbientZoneChunk(file, {HashName(kBreezeSound)}, zones);
 }
 
 static void WriteReverb(Stream &file)
@@ -244,7 +244,7 @@ static void WritePhonons(Stream &file)
         drips.mSettings.mZoneFadeDistance = kFade;
         drips.mShapes = &inCellar;
     }
-    WritePhononChunk(file, {phonons.data(), u32(phonons.size())});
+    WritePhononChunk(file, phonons);
 }
 
 void AddFortSounds(DataSet &data)

@@ -137,7 +137,7 @@ static void WritePoints(Stream &file, LinkSets &links, const Side &side)
         {
             point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
         }
-        if (point.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+        if (point.SetEventLinks(events))
         {
             WriteEntityChunk(point, 0, file);
         }
@@ -209,7 +209,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     {
         events.push_back({static_cast<u16>(SpawnerEvent::kKillCount + dead), killedSet});
     }
-    if (controller.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+    if (controller.SetEventLinks(events))
     {
         WriteEntityChunk(controller, 0, file);
     }

@@ -88,7 +88,7 @@ void AddEndOfGarrison(EventLinkSet &links)
 void WriteEnemies(Stream &file, LinkSets &links)
 {
     const std::vector<EventLinkRef> reports = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
-    WriteSquad(file, kGuardSquad, {reports.data(), u32(reports.size())});
+    WriteSquad(file, kGuardSquad, reports);
     WriteSquad(file, kSleeperSquad);
     WriteSquad(file, kSentinelSquad);
     EntityId id = kFirstSpawnerId;
@@ -96,7 +96,7 @@ void WriteEnemies(Stream &file, LinkSets &links)
     {
         const std::vector<EventLinkRef> events =
             id == kFirstSpawnerId ? CountSleepers(links) : std::vector<EventLinkRef>();
-        WriteGroup(file, id, group, {events.data(), u32(events.size())});
+        WriteGroup(file, id, group, events);
         id += 1 + static_cast<EntityId>(group.mPosts.size());
     }
 }

@@ -357,9 +357,7 @@ void WriteOccluders(Stream &file, Span<const Piece> pieces)
             builder.AddBox({{box.x.mMin + aside, box.x.mMax - aside}, box.y, {box.z.mMin + aside, box.z.mMax - aside}});
         }
     }
-    WriteOccluderChunk(file,
-                       {{builder.mVertices.data(), static_cast<u32>(builder.mVertices.size())},
-                        {builder.mIndices.data(), static_cast<u32>(builder.mIndices.size())}});
+    WriteOccluderChunk(file, {builder.mVertices, builder.mIndices});
 }
 
 void AddBlocks(WorldMesh &mesh, Span<const Piece> pieces)

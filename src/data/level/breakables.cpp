@@ -133,10 +133,8 @@ void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> par
     }
     const bool isWritten = WriteModel(file,
                                       {.mName = name.c_str(),
-                                       .mBones = {bones.data(), static_cast<u32>(bones.size())},
-                                       .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
-                                                 {indices.data(), static_cast<u32>(indices.size())},
-                                                 {groups.data(), static_cast<u32>(groups.size())}},
+                                       .mBones = bones,
+                                       .mMesh = {vertices, indices, groups},
                                        .mIsSkinned = false,
                                        .mCollision = collision});
     if (!isWritten)

@@ -200,7 +200,7 @@ void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, L
                                            .mBounces = 2,
                                            .mTileSize = 0.6f,
                                            .mSuns = suns,
-                                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                                           .mLamps = lamps,
                                            .mProbeSpacing = 2.5f,
                                            .mProbeScale = kBrightestBakedLight,
                                            .mOutProbes = &outProbes});

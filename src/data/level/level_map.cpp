@@ -135,6 +135,6 @@ void AddLevelMap(DataSet &data, ChunkFileWriter &file, const LevelMap &map)
         attributes.push_back(BlueprintAttributeData::Float((label + "X").c_str(), map.mNames[i].mEast));
         attributes.push_back(BlueprintAttributeData::Float((label + "Z").c_str(), map.mNames[i].mNorth));
     }
-    data.AddBlueprint("LevelMaps", {HashName(map.mLevel), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    data.AddBlueprint("LevelMaps", {HashName(map.mLevel), 0, attributes});
 }
 }

@@ -37,7 +37,7 @@ std::vector<PhononData> MakeFirePhonons(Span<const PlanLamp> lamps)
 void WriteLevelSounds(Stream &file, const LevelPlan &plan)
 {
     const std::vector<PhononData> fires = MakeFirePhonons(plan.mLamps);
-    WritePhononChunk(file, {fires.data(), u32(fires.size())});
+    WritePhononChunk(file, fires);
     constexpr NamedReverbPreset kOpenAir = {"Level.OpenAir", {-1000, -700, 0, 1.4f, 0.5f, -1200, 0.08f, -1400}};
     WriteSoundRooms(file, kBreezeSound, kOpenAir, {});
 }
@@ -92,14 +92,14 @@ void WriteSoundRooms(Stream &file, const char *air, const NamedReverbPreset &ope
                             .mOuterBox = Widened(room.mInside, room.mFade)});
         }
     }
-    WriteAmbientZoneChunk(file, {HashName(air)}, {airs.data(), static_cast<u32>(airs.size())});
-    WriteReverbPresetChunk(file, {presets.data(), static_cast<u32>(presets.size())});
+    WriteAmbientZoneChunk(file, {HashName(air)}, airs);
+    WriteReverbPresetChunk(file, presets);
     std::vector<ReverbZoneData> zones = {{{.mId = 1, .mPreset = HashName(open.mName), .mIsDefault = true}}};
     for (u32 i = 0; i < shapes.size(); ++i)
     {
         zones.push_back({{.mId = i + 2, .mPreset = reverbs[i]}, {&shapes[i], 1}});
     }
-    WriteReverbZoneChunk(file, {zones.data(), static_cast<u32>(zones.size())});
+    WriteReverbZoneChunk(file, zones);
 }
 
 void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)

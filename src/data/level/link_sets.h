@@ -18,7 +18,7 @@ public:
         mSets.push_back(std::move(set));
         return {event, static_cast<u16>(mSets.size() - 1)};
     }
-    void Write(Stream &file) const { WriteLinkSetsChunk(file, {mSets.data(), static_cast<u32>(mSets.size())}); }
+    void Write(Stream &file) const { WriteLinkSetsChunk(file, mSets); }
 
 private:
     std::vector<EventLinkSet> mSets;

@@ -76,10 +76,7 @@ void Plant::EndPart(Stuff stuff, f32 nearest, f32 farthest)
 
 InstancedModel Plant::GetModel(const InstancedMesh &mesh) const
 {
-    return {.mVertices = {mVertices.data(), static_cast<u32>(mVertices.size())},
-            .mIndices = {mIndices.data(), static_cast<u32>(mIndices.size())},
-            .mParts = {mParts.data(), static_cast<u32>(mParts.size())},
-            .mMesh = mesh};
+    return {.mVertices = mVertices, .mIndices = mIndices, .mParts = mParts, .mMesh = mesh};
 }
 
 /// Upright, with its picture as it stands.
@@ -191,8 +188,7 @@ bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector
     {
         add(1, each.mFoot, each.mHeight, each.mTurn, 2);
     }
-    return WriteInstancedMeshes(
-        file, {models, trees.empty() ? 1u : 2u}, {instances.data(), static_cast<u32>(instances.size())});
+    return WriteInstancedMeshes(file, {models, trees.empty() ? 1u : 2u}, instances);
 }
 
 void WriteMeadow(Stream &file, GroundCover &cover)

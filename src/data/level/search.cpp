@@ -16,7 +16,7 @@ void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const char *te
     trigger.mSettings.mText = HashName(text);
     trigger.mSearch = search;
     trigger.SetEntityEnabled(isEnabled);
-    if (trigger.SetEventLinks({events.data(), static_cast<u32>(events.size())}))
+    if (trigger.SetEventLinks(events))
     {
         WriteEntityChunk(trigger, 0, file);
     }

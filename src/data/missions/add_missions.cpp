@@ -85,8 +85,7 @@ static void AddHints(DataSet &data)
         FormatString(name, sizeof name, "Hint%02d", static_cast<u32>(attributes.size()));
         attributes.push_back(BlueprintAttributeData::Hash(name, HashName((std::string("Advice.") + hint).c_str())));
     }
-    data.AddBlueprint("LoadingScreen",
-                      {HashName("Hints"), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    data.AddBlueprint("LoadingScreen", {HashName("Hints"), 0, attributes});
 }
 
 /// Few people look for games in one network: nobody should wait long for a dozen.

@@ -409,7 +409,7 @@ static void AddLauncherPicture(DataSet &data, const Canvas &canvas)
     constexpr f32 kTexelsPerPixel = 2.33f;
     const Vector2 corner = (Vector2{722, 42} - kWhole.mMin) * kTexelsPerUnit;
     const std::vector<u8> picture = canvas.mPainting.MakePlainPicture(corner, kTexelsPerPixel, 499, 312);
-    data.SetPlainFile("Launcher.ppm", {picture.data(), static_cast<u32>(picture.size())});
+    data.SetPlainFile("Launcher.ppm", picture);
 }
 
 void AddBackdrop(DataSet &data)

@@ -236,10 +236,7 @@ public:
         mAttributes.push_back(BlueprintAttributeData::Hash(key, blueprint));
     }
 
-    Span<const BlueprintAttributeData> Get() const
-    {
-        return {mAttributes.data(), static_cast<u32>(mAttributes.size())};
-    }
+    Span<const BlueprintAttributeData> Get() const { return mAttributes; }
 
 private:
     std::string mFigure;
@@ -473,7 +470,7 @@ static void AddCommonSets(DataSet &data)
         {
             attributes.push_back(NumberedHash(row.mKey, "02", HashName(row.mClips[1])));
         }
-        data.AddBlueprint(kClipSetCategory, {row.mSet, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+        data.AddBlueprint(kClipSetCategory, {row.mSet, 0, attributes});
     }
     const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", HashName("undead_leap"));
     data.AddBlueprint(kClipSetCategory, {CommonClips::kJump, 0, {&leap, 1}});
@@ -484,7 +481,7 @@ static void AddCommonSets(DataSet &data)
     {
         rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
     }
-    data.AddBlueprint(kClipSetCategory, {HashName(kRisingClips), 0, {rising.data(), static_cast<u32>(rising.size())}});
+    data.AddBlueprint(kClipSetCategory, {HashName(kRisingClips), 0, rising});
 }
 
 /// Weapons that are handled otherwise than most.
@@ -529,7 +526,7 @@ static void AddCoverReactions(DataSet &data)
         reactions.push_back(BlueprintAttributeData::Bool((name + ".PlayHeadReaction").c_str(), name == "Head"));
         reactions.push_back(BlueprintAttributeData::Float((name + ".WeightModifier").c_str(), 0.6f));
     }
-    data.AddBlueprint("HitReaction", {kCoverReactions, 0, {reactions.data(), static_cast<u32>(reactions.size())}});
+    data.AddBlueprint("HitReaction", {kCoverReactions, 0, reactions});
 }
 
 void AddClipSets(DataSet &data)
@@ -605,7 +602,7 @@ void AddClipSets(DataSet &data)
                 reactions.push_back(BlueprintAttributeData::Bool((std::string(region) + other).c_str(), isFelt));
             }
         }
-        data.AddBlueprint("HitReaction", {HashName(figure), 0, {reactions.data(), static_cast<u32>(reactions.size())}});
+        data.AddBlueprint("HitReaction", {HashName(figure), 0, reactions});
     }
     AddCoverReactions(data);
 }

@@ -226,11 +226,11 @@ void FigureWriter::Write(const FigureFile &figure)
     // led to its weapon any more, which needs the grip.
     constexpr BoneDetail kFarOff[] = {{15, kGrip}, {24.5f, kCoatBackSide + 1}};
     const ModelDesc model = {.mName = figure.mName.c_str(),
-                             .mBones = {bones.data(), static_cast<u32>(bones.size())},
+                             .mBones = bones,
                              .mMesh = finest.Get(),
                              .mLevels = levels,
-                             .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
-                             .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
+                             .mLocators = figure.mLocators,
+                             .mSounds = figure.mSounds,
                              .mBoneDetails =
                                  figure.mIsPerson ? Span<const BoneDetail>(kFarOff) : Span<const BoneDetail>(),
                              .mIsSkinned = figure.mIsPerson};

@@ -18,12 +18,7 @@ struct PackedMesh
     std::vector<u16> mIndices;
     std::vector<MeshGroup> mGroups;
 
-    MeshDesc Get() const
-    {
-        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
-                {mIndices.data(), static_cast<u32>(mIndices.size())},
-                {mGroups.data(), static_cast<u32>(mGroups.size())}};
-    }
+    MeshDesc Get() const { return {mVertices, mIndices, mGroups}; }
 };
 
 struct FigureFile

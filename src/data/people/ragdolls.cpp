@@ -84,10 +84,7 @@ bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build
                              .mTwist = row.mTwist * kDegree});
         }
     }
-    return MakeRagdollDefinition(outDefinition,
-                                 name,
-                                 {bones.data(), static_cast<u32>(bones.size())},
-                                 {parts.data(), static_cast<u32>(parts.size())});
+    return MakeRagdollDefinition(outDefinition, name, bones, parts);
 }
 
 void WriteRagdoll(Stream &file, const char *name, Build build)

@@ -34,7 +34,7 @@ constexpr EntityId kFirstGunId = 2097;
 template <class Row>
 static Span<const Row> ToSpan(const std::vector<Row> &rows)
 {
-    return {rows.data(), static_cast<u32>(rows.size())};
+    return rows;
 }
 
 static void WriteTeams(Stream &file)

@@ -114,7 +114,7 @@ static void WriteWays(Stream &file, LinkSets &links, EntityId leaf, f32 side)
                .mEnd = leaf + 4,
                .mPlaces = up,
                .mSeconds = kRide,
-               .mMarkers = {rises.data(), static_cast<u32>(rises.size())},
+               .mMarkers = rises,
                .mFacings = upFacings,
                .mBlocksWay = false});
     WriteRideBack(file,
@@ -123,7 +123,7 @@ static void WriteWays(Stream &file, LinkSets &links, EntityId leaf, f32 side)
                    .mEnd = leaf + 3,
                    .mPlaces = down,
                    .mSeconds = kRide,
-                   .mMarkers = {falls.data(), static_cast<u32>(falls.size())},
+                   .mMarkers = falls,
                    .mFacings = downFacings});
 }
 

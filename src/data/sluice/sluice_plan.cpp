@@ -343,7 +343,7 @@ static std::vector<Row> MakeBoth(const Row (&rows)[kCount], Turn &&turn)
 template <class Row>
 static Span<const Row> ToSpan(const std::vector<Row> &rows)
 {
-    return {rows.data(), static_cast<u32>(rows.size())};
+    return rows;
 }
 
 Span<const Piece> GetSluicePieces()

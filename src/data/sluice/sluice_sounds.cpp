@@ -49,7 +49,7 @@ static void WriteRooms(Stream &file)
             rooms.push_back({GetWorldBounds(box), &room.mReverb, room.mAir});
         }
     }
-    WriteSoundRooms(file, kBreezeSound, kOpenAir, {rooms.data(), static_cast<u32>(rooms.size())});
+    WriteSoundRooms(file, kBreezeSound, kOpenAir, rooms);
 }
 
 static void WriteBridgeSounds(Stream &file)
@@ -110,6 +110,6 @@ void WriteSluiceSounds(Stream &file)
                                      .mMinDistance = 2,
                                      .mRadius = 90,
                                      .mOuterRadius = 92}});
-    WritePhononChunk(file, {phonons.data(), static_cast<u32>(phonons.size())});
+    WritePhononChunk(file, phonons);
 }
 }

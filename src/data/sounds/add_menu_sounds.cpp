@@ -125,6 +125,6 @@ void AddMenuSounds(DataSet &data)
     speech.mFlags = DialogueTypeSettings::HeardEverywhere | DialogueTypeSettings::LastsAsLongAsItsText;
     speech.mIntroSound = HashName(Names::kWhistleSound);
     WriteDialogueType(file, "default", speech, "Speech", {});
-    WriteGUISoundTable(file, {table.data(), u32(table.size())});
+    WriteGUISoundTable(file, table);
 }
 }

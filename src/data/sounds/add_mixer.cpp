@@ -77,7 +77,7 @@ void AddMixer(DataSet &data)
     const auto usual = MakeChanges({});
     std::array<CategoryChange, 4> changes[kCount];
     HashedName names[kCount];
-    MixerStateData states[kCount + 1] = {{"default", {usual.data(), usual.size()}, {.mPriority = 0}}};
+    MixerStateData states[kCount + 1] = {{"default", usual, {.mPriority = 0}}};
     for (u32 i = 0; i < kCount; ++i)
     {
         names[i] = NameForHash("", kStates[i].mName);

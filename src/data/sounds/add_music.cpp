@@ -66,8 +66,7 @@ static void WriteParts(Stream &file)
             side = Multiplied(std::move(side), Signal(side.size(), kHeadroom));
         }
         samples[i] = ToPcm(sides, kStep);
-        waves[i] = {
-            kParts[i].mName, MakeAdpcmFormat(2, kSignalRate / kStep), {samples[i].data(), u32(samples[i].size())}};
+        waves[i] = {kParts[i].mName, MakeAdpcmFormat(2, kSignalRate / kStep), samples[i]};
     };
     ParallelFor(PartCount, 1, makeWave);
     WriteStreamedSourcesChunk(file, waves);

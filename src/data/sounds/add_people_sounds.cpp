@@ -201,8 +201,7 @@ static void WriteEvents(Stream &file, const EventRow &row, const std::vector<Sig
     {
         settings.mFlags &= ~u32(kSoundNoNearFloor | kSoundOcclusion);
         settings.mVolume = {0.85f * row.mVolume.mOwn, row.mVolume.mOwn};
-        WriteSoundEventChunk(file,
-                             {own.c_str(), category, {children.data(), u32(children.size())}, settings, &falloff});
+        WriteSoundEventChunk(file, {own.c_str(), category, children, settings, &falloff});
     }
 }
 
@@ -222,7 +221,7 @@ static void AddVoice(DataSet &data, const char *who, const char *found, const ch
     {
         add(occasion, heard);
     }
-    data.AddBlueprint("Dialogue", {HashName(who), 0, {speech.data(), static_cast<u32>(speech.size())}});
+    data.AddBlueprint("Dialogue", {HashName(who), 0, speech});
 }
 
 void AddPeopleSounds(DataSet &data)

@@ -351,7 +351,7 @@ static void AddEmptyClip(ChunkFileWriter &file)
     settings.mFlags = (settings.mFlags & ~u32(kSoundNoNearFloor)) | kSoundDucksOthers;
     settings.mVolume = {0.6f, 0.65f};
     const std::string own = std::string(kEmptyClipSound) + kOwnSoundEnding;
-    WriteSoundEventChunk(file, {own.c_str(), kHeraldCategory, {clicks.data(), u32(clicks.size())}, settings, &falloff});
+    WriteSoundEventChunk(file, {own.c_str(), kHeraldCategory, clicks, settings, &falloff});
 }
 
 void AddWeaponSounds(DataSet &data)

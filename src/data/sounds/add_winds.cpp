@@ -37,8 +37,7 @@ void AddWinds(DataSet &data)
     {
         const Signal sides[] = {MakeWind(kWinds[i].mWind, i + 1, 0), MakeWind(kWinds[i].mWind, i + 1, 1)};
         samples[i] = ToPcm(sides, kStep);
-        waves[i] = {
-            kWinds[i].mName, MakePcmFormat(2, kSignalRate / kStep), {samples[i].data(), u32(samples[i].size())}, true};
+        waves[i] = {kWinds[i].mName, MakePcmFormat(2, kSignalRate / kStep), samples[i], true};
     };
     ParallelFor(std::size(kWinds), 1, makeWave);
     WriteStreamedSourcesChunk(data.File(Names::kStreamedSoundsFile), waves);

@@ -27,11 +27,11 @@ std::vector<SoundChild> WriteComputedSound(Stream &file, SoundEventData event, c
         const std::string name = event.mName + ("." + std::to_string(children.size()));
         const NameHash hash = HashName(name.c_str());
         const std::vector<i16> pcm = ToPcm({&take, 1});
-        WriteWaveResource(file, name.c_str(), MakePcmFormat(1, kSignalRate), {pcm.data(), u32(pcm.size())}, loops);
+        WriteWaveResource(file, name.c_str(), MakePcmFormat(1, kSignalRate), pcm, loops);
         WriteSoundSampleChunk(file, name.c_str(), {.mWave = hash, .mLoops = loops});
         children.push_back({hash});
     }
-    event.mChildren = {children.data(), u32(children.size())};
+    event.mChildren = children;
     WriteSoundEventChunk(file, event);
     return children;
 }

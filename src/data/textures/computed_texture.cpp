@@ -113,7 +113,7 @@ void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, boo
         StoreLevel(texels, side, storage, pixels);
         level = Halve(level, side);
     }
-    image.mPixels = {pixels.data(), static_cast<u32>(pixels.size())};
+    image.mPixels = pixels;
     WriteTextureResource(file, name, image, isSrgb ? u32(kTextureIsSrgb) : 0);
 }
 

@@ -113,10 +113,10 @@ static void AddSeats(DataSet &data, const VehicleRow &row, NameHash set)
     {
         const NameHash name = HashName((row.mName + (".Seat" + std::to_string(seat))).c_str());
         const std::vector<Attribute> attributes = GetSeatAttributes(row.mModel, seat);
-        data.AddBlueprint(kVehicleCategory, {name, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+        data.AddBlueprint(kVehicleCategory, {name, 0, attributes});
         seats.push_back(Hash(kFirstSeat + seat, name));
     }
-    data.AddBlueprint(kVehicleCategory, {set, 0, {seats.data(), static_cast<u32>(seats.size())}});
+    data.AddBlueprint(kVehicleCategory, {set, 0, seats});
 }
 
 /// What a rifle breaks it by counts in full.
@@ -282,8 +282,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
         AddArmour(data, row, attributes);
         AddGuns(row, attributes);
     }
-    data.AddBlueprint(kVehicleCategory,
-                      {HashName(row.mName), 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    data.AddBlueprint(kVehicleCategory, {HashName(row.mName), 0, attributes});
     AddSeats(data, row, seats);
 }
 

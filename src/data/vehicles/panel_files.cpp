@@ -577,10 +577,10 @@ static void WritePanelModel(FigureWriter &writer, const PanelFile &file, const P
     CollisionMesh solid;
     const bool isSolid = !file.mIsTouched || MakeSolid(file, part, false, solid);
     const ModelDesc model = {.mName = name.c_str(),
-                             .mBones = {bones.data(), static_cast<u32>(bones.size())},
+                             .mBones = bones,
                              .mMesh = near.Get(),
                              .mLevels = {&level, 1},
-                             .mLocators = {locators.data(), static_cast<u32>(locators.size())},
+                             .mLocators = locators,
                              .mIsSkinned = false,
                              .mCollision = file.mIsTouched ? &solid : nullptr};
     if (!isSolid || !WriteModel(writer.GetFile(), model))

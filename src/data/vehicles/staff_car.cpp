@@ -147,7 +147,7 @@ void StaffCar::AddWing(const std::vector<Vector2> &path)
     constexpr Vector2 kAcross[] = {
         {0.86f, -0.1f}, {0.845f, -0.04f}, {0.79f, 0}, {0.66f, 0.015f}, {0.5f, 0}, {0.4f, -0.02f}};
     const u32 first = mMesh.GetCount();
-    Kovra::AddWing(mMesh, {path.data(), static_cast<u32>(path.size())}, kAcross, 0.01f);
+    Kovra::AddWing(mMesh, path, kAcross, 0.01f);
     mMesh.Mirror(first, Body);
 }
 

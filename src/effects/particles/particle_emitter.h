@@ -46,7 +46,7 @@ public:
     f32 GetExtent() const override;
     void Freeze() override { mFreeze = FreezeState::Requested; }
 
-    Span<const Particle> GetParticles() const { return {mParticles.GetData(), mParticles.GetCount()}; }
+    Span<const Particle> GetParticles() const { return mParticles; }
     void SetFollower(ParticleFollower *follower) { mFollower = follower; }
 
 private:

@@ -163,7 +163,7 @@ static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
     {
         if (const FallenPose &pose = sFallenPoses[i]; pose.mCharacter == character)
         {
-            PlaceRagdollBodies(ragdoll, {pose.mBodies.GetData(), pose.mBodies.GetCount()}, pose.mIsAtRest);
+            PlaceRagdollBodies(ragdoll, pose.mBodies, pose.mIsAtRest);
             sFallenPoses.RemoveArrayElements(i);
             return;
         }
@@ -263,7 +263,7 @@ void CharacterRagdoll::MoveToGoal()
         places.GrowAndAppend({mStart[i].mPosition + (mGoal[i].mPosition - mStart[i].mPosition) * mProgress,
                               MatrixFromQuaternion(SlerpQuaternion(from, to, mProgress))});
     }
-    PlaceRagdollBodies(*ragdoll, {places.GetData(), places.GetCount()}, mProgress == 1);
+    PlaceRagdollBodies(*ragdoll, places, mProgress == 1);
     if (mProgress == 1)
     {
         mStart.ClearBuffer();

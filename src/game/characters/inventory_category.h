@@ -42,7 +42,7 @@ public:
     /// It is deleted with the next update: a shot may take away the weapon that fires it.
     void RemoveItem(NameHash id);
     Item *FindItem(NameHash id) const;
-    Span<Item *const> GetItems() const { return {mItems.GetData(), mItems.GetCount()}; }
+    Span<Item *const> GetItems() const { return mItems; }
     /// The one in the hands, or on its way there. Null: none.
     Item *GetCurrentItem() const { return FindItem(mCurrentItem); }
     Item *GetPreviousItem() const { return FindItem(mPreviousItem); }

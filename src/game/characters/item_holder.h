@@ -51,7 +51,7 @@ public:
     InventoryCategory *MakeInventoryCategory(NameHash key);
     /// The same for vehicles and turrets.
     InventoryCategory *FlaggedInventoryCategory(NameHash key);
-    Span<InventoryCategory *const> GetCategories() const { return {mCategories.GetData(), mCategories.GetCount()}; }
+    Span<InventoryCategory *const> GetCategories() const { return mCategories; }
     Item *GetCurrentCategoryItem(NameHash key) const;
     Item *FindItem(NameHash category, NameHash id) const;
     /// In whichever group it is.

@@ -199,7 +199,7 @@ bool SpawnController::ChoosePoint(SpawnRequest &request)
             point && IsEntityLive(*point) && point->IsTemplateAllowed(blueprint) && MayUsePoint(*point);
         weights.GrowAndAppend(isUsable ? slot.mWeight : 0);
     }
-    const i32 choice = mPointChooser.Choose({weights.GetData(), weights.GetCount()});
+    const i32 choice = mPointChooser.Choose(weights);
     request.mPoint = choice < 0 ? kNoEntity : mPoints[static_cast<u32>(choice)].mPoint;
     request.mController = GetId();
     return choice >= 0;

@@ -115,7 +115,7 @@ i32 SpawnChooser::Choose(const DynamicArray<SpawnTemplate> &templates)
     {
         weights.GrowAndAppend(mKind == ByWeight ? each.mWeight : 1);
     }
-    return Choose({weights.GetData(), weights.GetCount()});
+    return Choose(weights);
 }
 
 i32 SpawnChooser::ChooseByWeight(Span<const f32> weights) const
@@ -154,7 +154,7 @@ i32 SpawnChooser::ChooseShuffled(Span<const f32> weights)
         {
             rest.GrowAndAppend(weights[i] > 0 && !mWasChosen[i] ? 1 : 0);
         }
-        const i32 choice = ChooseByWeight({rest.GetData(), rest.GetCount()});
+        const i32 choice = ChooseByWeight(rest);
         if (choice >= 0)
         {
             mWasChosen[static_cast<u32>(choice)] = true;

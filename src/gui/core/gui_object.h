@@ -79,7 +79,7 @@ public:
     /// Null beyond the last.
     virtual GUIObject *GetChild(u32 index) const { return index < mChildren.GetCount() ? mChildren[index] : nullptr; }
     /// Without rows and templates that a class counts as well.
-    Span<GUIObject *const> GetOwnChildren() const { return {mChildren.GetData(), mChildren.GetCount()}; }
+    Span<GUIObject *const> GetOwnChildren() const { return mChildren; }
     /// Takes the child over. False: it is still the caller's.
     virtual bool AddChild(GUIObject *child);
     /// The child is the caller's then. False when it isn't one.

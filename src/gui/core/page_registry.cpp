@@ -91,7 +91,7 @@ MenuPage *FindMenuPage(u32 id)
 
 Span<MenuPage *const> GetMenuPages()
 {
-    return {sPages.GetData(), sPages.GetCount()};
+    return sPages;
 }
 
 static void ReleasePageAt(u32 index)

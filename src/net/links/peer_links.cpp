@@ -583,8 +583,8 @@ void PeerClientLink::Handle(const LinkHeader &header, Span<const u8> data)
     case LinkMessage::Challenge:
         if (mState == State::ConnectSent)
         {
-            mOwner.OnGreeted(mHost, data, {mRequest.GetData(), mRequest.GetCount()});
-            SendToHost(LinkMessage::Request, {mRequest.GetData(), mRequest.GetCount()}, kPacketProtocolVersion);
+            mOwner.OnGreeted(mHost, data, mRequest);
+            SendToHost(LinkMessage::Request, mRequest, kPacketProtocolVersion);
             Enter(State::RequestSent, kStepTimeOut);
         }
         break;

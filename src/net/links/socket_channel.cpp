@@ -136,7 +136,7 @@ void SocketChannel::SendQueued()
     u32 sent = 0;
     while (!mOutgoing.IsEmpty())
     {
-        const SocketResult result = SendToStream(mSocket, {mOutgoing.GetData(), mOutgoing.GetCount()}, sent);
+        const SocketResult result = SendToStream(mSocket, mOutgoing, sent);
         mOutgoing.RemoveArrayElements(0, sent);
         if (result != SocketResult::Done)
         {

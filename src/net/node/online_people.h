@@ -43,7 +43,7 @@ public:
 
     /// Eight times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
     void Ask(u64 lobby = 0);
-    Span<const OnlinePerson> Get() const { return {mPeople.GetData(), mPeople.GetCount()}; }
+    Span<const OnlinePerson> Get() const { return mPeople; }
     /// Where he said that he is. Without an address when he hasn't.
     struct OnlineContact FindContact(u64 user) const;
 

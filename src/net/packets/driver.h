@@ -109,7 +109,7 @@ public:
     /// when it is on its way out already.
     bool DropSlot(i32 slot, f32 seconds);
 
-    Span<const ConnectionSlot> GetSlots() const { return {mSlots.GetData(), mSlots.GetCount()}; }
+    Span<const ConnectionSlot> GetSlots() const { return mSlots; }
     const NetworkRates &GetRates() const { return mRates; }
     /// Seconds from here to the host and back; 0 on the host.
     f32 GetLatency() const;

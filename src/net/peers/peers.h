@@ -61,7 +61,7 @@ public:
     void RemoveP2PPeer(u64 user, bool isForLobby);
     /// Holds until the next one comes or goes.
     P2PPeer *FindP2PPeer(u64 user);
-    Span<P2PPeer> GetPeers() { return {mPeers.GetData(), mPeers.GetCount()}; }
+    Span<P2PPeer> GetPeers() { return mPeers; }
 
     bool SendP2PMessage(u64 user, PeerMessage type, u16 value, Span<const u8> data, bool isReliable);
 

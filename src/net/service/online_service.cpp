@@ -183,7 +183,7 @@ bool OnlineService::PollServerList()
 
 Span<PlayerSlot> OnlineService::GetResults()
 {
-    return {mResults.GetData(), mResults.GetCount()};
+    return mResults;
 }
 
 /// What the player reads.

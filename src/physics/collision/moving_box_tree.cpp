@@ -60,8 +60,7 @@ bool MovingBoxTree::AddTree(Span<const Bounds> boxes, u32 topChild)
     }
     WorldTree tree;
     const u32 first = mTree.mNodeCount;
-    if (!BuildWorldTree(tree, {mBoxes.GetData(), mBoxes.GetCount()}, HalvingAxis::Longest) ||
-        first + tree.mNodeCount > mNodeCapacity)
+    if (!BuildWorldTree(tree, mBoxes, HalvingAxis::Longest) || first + tree.mNodeCount > mNodeCapacity)
     {
         return false;
     }

@@ -53,7 +53,7 @@ ObjectPlaces GetDynamicObjectTree()
             sTreeCount = sTree.Update(boxes) ? boxes.mCount : 0;
         }
     }
-    return {sTree.GetTree(), sTreeCount, {sObjects.GetData(), sObjects.GetCount()}};
+    return {sTree.GetTree(), sTreeCount, sObjects};
 }
 
 template <class T>

@@ -34,7 +34,7 @@ public:
         }
     }
     /// By place. Empty without memory.
-    Span<const Bounds> GetBoxes() const { return {mBoxes.GetData(), mBoxes.GetCount()}; }
+    Span<const Bounds> GetBoxes() const { return mBoxes; }
 
     /// getClass(place) gives the entity class, ask(place) the box. Returns whether any box is another one now, or their
     /// number.

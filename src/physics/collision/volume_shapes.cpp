@@ -480,7 +480,7 @@ bool VolumeShapeSet::BuildTree()
         boxes.AppendToArray(shape ? shape->GetBounds() : Bounds());
     }
     QuantisedBoxTree *tree = new (std::nothrow) QuantisedBoxTree;
-    if (!tree || !BuildQuantisedTree(*tree, {boxes.GetData(), boxes.GetCount()}, order.GetData()))
+    if (!tree || !BuildQuantisedTree(*tree, boxes, order.GetData()))
     {
         delete tree;
         return false;

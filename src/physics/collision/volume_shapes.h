@@ -198,7 +198,7 @@ public:
     /// The shape belongs to the set then. False for null and without memory; it is gone then too.
     bool AddShape(VolumeShape *shape);
     /// Some may be null.
-    Span<VolumeShape *const> GetShapes() const { return {mShapes.GetData(), mShapes.GetCount()}; }
+    Span<VolumeShape *const> GetShapes() const { return mShapes; }
 
     // Whether any of the shapes does.
     bool ContainsPoint(const Vector3 &point) const;

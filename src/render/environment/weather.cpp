@@ -34,7 +34,7 @@ static WeatherState sWeather;
 
 Span<const WeatherPreset> GetWeatherPresets()
 {
-    return {sWeather.mPresets.GetData(), sWeather.mPresets.GetCount()};
+    return sWeather.mPresets;
 }
 
 const WeatherPreset *GetCurrentWeather()

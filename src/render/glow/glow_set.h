@@ -103,7 +103,7 @@ private:
         }
         if (hasMoved)
         {
-            mIsInTree = mTree.Update({mBoxes.GetData(), mBoxes.GetCount()});
+            mIsInTree = mTree.Update(mBoxes);
         }
         return mIsInTree && !mRecords.IsEmpty();
     }

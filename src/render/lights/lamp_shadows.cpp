@@ -244,8 +244,8 @@ void RenderLampShadows()
 {
     Choice choices[kLamps];
     const VisibleLights &lights = GetVisibleLights();
-    ChooseLamps({lights.mPointLights.GetData(), lights.mPointLights.GetCount()}, choices);
-    ChooseLamps({lights.mProjectedLights.GetData(), lights.mProjectedLights.GetCount()}, choices);
+    ChooseLamps(lights.mPointLights, choices);
+    ChooseLamps(lights.mProjectedLights, choices);
     if (!choices[0].mLight)
     {
         return;

@@ -142,7 +142,7 @@ void UpdateLightTree()
     FreezeLightSet();
     if (RefreshBoxes())
     {
-        sTree.mTree.Update({sTree.mBoxes.GetData(), sTree.mBoxes.GetCount()});
+        sTree.mTree.Update(sTree.mBoxes);
     }
 }
 

@@ -206,7 +206,7 @@ static VolumeMesh MakeRoundMesh(u32 segments, bool isCone)
         }
         indices.insert(indices.end(), {kBackPole, kBackPole, kFrontPole}); // triangles without area lead back
     }
-    return MakeMesh({vertices.data(), static_cast<u32>(vertices.size())}, indices, BufferUsage::Immutable);
+    return MakeMesh(vertices, indices, BufferUsage::Immutable);
 }
 
 static VolumeMesh MakeBoxMesh(BufferUsage usage)

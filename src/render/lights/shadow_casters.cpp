@@ -38,7 +38,7 @@ void AddShadowCaster(ModelInstance &model)
 
 Span<ModelInstance *const> GetShadowCasters()
 {
-    return {sCasters.GetData(), sCasters.GetCount()};
+    return sCasters;
 }
 
 void ForgetShadowCasters()

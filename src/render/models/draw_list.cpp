@@ -31,7 +31,7 @@ bool IsDrawingTranslucentModels()
 
 Span<const DrawItem> GetDrawItems()
 {
-    return {sItems.GetData(), sItems.GetCount()};
+    return sItems;
 }
 
 DrawHook::~DrawHook()

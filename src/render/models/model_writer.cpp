@@ -114,14 +114,14 @@ static bool WriteMesh(Stream &file, const char *name, const MeshDesc &mesh, cons
             std::copy(weights, weights + 4, vertex.mWeights);
             moved.AppendToArray(vertex);
         }
-        desc.mVertices = {moved.GetData(), moved.GetCount()};
+        desc.mVertices = moved;
     }
     DynamicArray<ModelVertex> vertices;
     if (!PackMeshVertices(desc, vertices))
     {
         return false;
     }
-    WriteMeshBlock(file, name, {vertices.GetData(), vertices.GetCount()}, mesh.mIndices, mesh.mGroups, isFarLevel);
+    WriteMeshBlock(file, name, vertices, mesh.mIndices, mesh.mGroups, isFarLevel);
     return true;
 }
 
@@ -149,7 +149,7 @@ bool WriteModel(Stream &file, const ModelDesc &model)
         box.IncludePoint(vertex.mPosition);
     }
     WriteSkeletonChunk(file, model, model.mMesh.mVertices.IsEmpty() ? Bounds{{0, 0}, {0, 0}, {0, 0}} : box);
-    WriteBoneBoxChunk(file, model.mName, {boxes.GetData(), boxes.GetCount()});
+    WriteBoneBoxChunk(file, model.mName, boxes);
     if (!model.mLocators.IsEmpty())
     {
         WriteLocatorChunk(file, model.mName, model.mLocators);

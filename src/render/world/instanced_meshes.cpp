@@ -234,7 +234,7 @@ void FinishInstanceCulling()
 
 Span<u8> GetInstanceShadowLayers()
 {
-    return {sSet.mShadowLayers.GetData(), sSet.mShadowLayers.GetCount()};
+    return sSet.mShadowLayers;
 }
 
 bool ListInstanceShadows(u8 layers)
@@ -345,9 +345,7 @@ bool ReadInstanceChunk(const ChunkHeader &header, Stream &stream)
     }
     sSet = std::move(set);
     sFrame.mFrame = ~0u;
-    SetPlacedMeshes({&sSet.mTree,
-                     {sSet.mInstances.GetData(), sSet.mInstances.GetCount()},
-                     {sSet.mCollisions.GetData(), sSet.mCollisions.GetCount()}});
+    SetPlacedMeshes({&sSet.mTree, sSet.mInstances, sSet.mCollisions});
     return true;
 }
 
@@ -467,7 +465,7 @@ static bool MakeInstanceTree(WorldTree &tree, Span<const MeshInstance> instances
         boxes.GrowAndAppend({{p.x - r, p.x + r}, {p.y - r, p.y + r}, {p.z - r, p.z + r}});
         ++joined.mMeshes[instance.GetMesh()].mInstanceCount;
     }
-    return boxes.GetCount() == instances.mCount && BuildWorldTree(tree, {boxes.GetData(), boxes.GetCount()});
+    return boxes.GetCount() == instances.mCount && BuildWorldTree(tree, boxes);
 }
 
 template <class T>
@@ -496,8 +494,8 @@ bool WriteInstancedMeshes(Stream &file, Span<const InstancedModel> models, Span<
 
     BeginChunk(file, ChunkCode("INST"), kVersion, 0);
     WriteRecords(file, instances);
-    WriteRecords<InstancedMesh>(file, {joined.mMeshes.GetData(), joined.mMeshes.GetCount()});
-    WriteRecords<InstancedPart>(file, {joined.mParts.GetData(), joined.mParts.GetCount()});
+    WriteRecords<InstancedMesh>(file, joined.mMeshes);
+    WriteRecords<InstancedPart>(file, joined.mParts);
     WriteWorldTreeNodes(tree, file);
     for (u32 i = 0; i < models.mCount; ++i)
     {

@@ -56,10 +56,7 @@ private:
     using Bytes = std::array<char, sizeof(Thing)>;
     struct Hash
     {
-        size_t operator()(const Bytes &bytes) const
-        {
-            return std::hash<std::string_view>()({bytes.data(), bytes.size()});
-        }
+        size_t operator()(const Bytes &bytes) const { return std::hash<std::string_view>()({bytes.data(), bytes.size()}); }
     };
     std::unordered_map<Bytes, u32, Hash> mNumbers;
 };
@@ -328,10 +325,7 @@ static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const s
                 {{corners[0], corners[1], corners[2], corners[3]}, surface.mBounce, surface.mIsDoubleSided});
         }
     }
-    BakeWorldLight({points.data(), static_cast<u32>(points.size())},
-                   {shading.data(), static_cast<u32>(shading.size())},
-                   light,
-                   outShares.data());
+    BakeWorldLight(points, shading, light, outShares.data());
     return points;
 }
 
@@ -432,7 +426,7 @@ static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 sc
     {
         return true;
     }
-    outProbes = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
+    outProbes = MakeLightProbeTree(probes);
     WriteLightProbeChunk(file, outProbes);
     return !outProbes.IsEmpty();
 }
@@ -649,7 +643,7 @@ static void WriteLamps(Stream &file, const Geometry &geometry, const std::vector
     }
     if (!layers.empty())
     {
-        WriteLampLayers(file, {layers.data(), static_cast<u32>(layers.size())});
+        WriteLampLayers(file, layers);
     }
 }
 
@@ -666,7 +660,7 @@ bool WriteWorldCollision(Stream &file, const WorldMesh &mesh)
         }
     }
     StaticWorld world;
-    if (!BuildStaticWorld(world, {triangles.data(), static_cast<u32>(triangles.size())}))
+    if (!BuildStaticWorld(world, triangles))
     {
         return false;
     }
@@ -693,10 +687,7 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
     std::vector<LampShares> lampShares;
     const std::vector<WorldLightPoint> points = LightTiles(tiles, probes, light, lampShares);
     const Geometry geometry = MakeGeometry(tiles, points);
-    WriteWorldGeometry(file,
-                       {{geometry.mVertices.data(), static_cast<u32>(geometry.mVertices.size())},
-                        {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
-                        {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
+    WriteWorldGeometry(file, {geometry.mVertices, geometry.mIndices, geometry.mInstances});
     const u32 firstProbePoint = static_cast<u32>(points.size() - probes.size());
     LightProbeSet written;
     const bool isWritten = WriteProbes(

@@ -12,7 +12,7 @@ static DynamicArray<PackRecord> sRecords;
 
 Span<const PackRecord> GetPackRecords()
 {
-    return {sRecords.GetData(), sRecords.GetCount()};
+    return sRecords;
 }
 
 void RefreshDlcRecordValues()

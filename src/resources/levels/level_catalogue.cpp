@@ -29,7 +29,7 @@ i32 sLists[kListCount][kLevelsInList] = {{-1, -1, -1, -1, -1}, {-1, -1, -1, -1, 
 
 Span<const LevelEntry> GetLevelEntries()
 {
-    return {sLevels.GetData(), sLevels.GetCount()};
+    return sLevels;
 }
 
 const LevelEntry *GetDefaultLevelEntry()

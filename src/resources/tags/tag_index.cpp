@@ -567,7 +567,7 @@ bool ReadTagChoices(u32 chunkVersion, Stream &stream, TagIndex &index)
         DynamicArray<u32> ids;
         if (ReadChoice(stream, format, query, ids))
         {
-            index.KeepAnswer(query, {ids.GetData(), ids.GetCount()});
+            index.KeepAnswer(query, ids);
         }
     }
     return !stream.HasFailed();

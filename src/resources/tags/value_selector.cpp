@@ -319,7 +319,7 @@ const ValueSelector *AddSelector(ValueSelector *selector, u32 id)
     {
         return nullptr;
     }
-    sTags.AddToTagIndex(id, {selector->mTags.GetData(), selector->mTags.GetCount()});
+    sTags.AddToTagIndex(id, selector->mTags);
     return selector;
 }
 

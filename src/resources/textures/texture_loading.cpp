@@ -79,7 +79,7 @@ static bool UnpackPairs(DdsImage &image, DynamicArray<u8> &memory)
             }
         }
     }
-    image.mPixels = {memory.GetData(), memory.GetCount()};
+    image.mPixels = memory;
     image.mFormat = PixelFormat::RGBA8Unorm;
     return true;
 }

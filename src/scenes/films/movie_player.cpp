@@ -251,7 +251,7 @@ bool MoviePlayer::CreateVoice()
     voice->SetBufferEndHook([](void *sound) { static_cast<MovieSound *>(sound)->mIsPlaying = false; });
     if (!mSpeakers.IsEmpty())
     {
-        FanOutToSpeakers(mVoice, {mSpeakers.GetData(), mSpeakers.GetCount()}, mSpeakerVoices);
+        FanOutToSpeakers(mVoice, mSpeakers, mSpeakerVoices);
     }
     voice->Play();
     return true;

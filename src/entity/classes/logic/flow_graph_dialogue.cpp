@@ -303,7 +303,7 @@ void DialogueFlowGraph::ReadExtension(Stream &stream)
 void DialogueFlowGraph::WriteExtension(Stream &stream) const
 {
     WriteStreamU32(stream, 1);
-    WriteSpeakers(stream, {mSettings.mSpeakers.GetData(), mSettings.mSpeakers.GetCount()});
+    WriteSpeakers(stream, mSettings.mSpeakers);
     WriteStreamU32(stream, mSettings.mType);
     WriteStreamU8(stream, mSettings.mPriority);
     WriteStreamU32(stream, static_cast<u32>(mSettings.mRefused));

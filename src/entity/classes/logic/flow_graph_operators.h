@@ -38,7 +38,7 @@ public:
 
     /// The input belongs to the operator then. False without memory; it is gone then too.
     bool AppendInput(FlowGraphOperator *input);
-    Span<FlowGraphOperator *const> GetInputs() const { return {mInputs.GetData(), mInputs.GetCount()}; }
+    Span<FlowGraphOperator *const> GetInputs() const { return mInputs; }
     const FlowOperatorType &GetType() const { return *mType; }
 
 protected:

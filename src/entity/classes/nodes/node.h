@@ -35,7 +35,7 @@ public:
 
     /// Of the paths that lead away. False for more than kMaxLinks, or without memory; the links are then as before.
     bool SetNodeLinks(Span<const EntityId> links);
-    Span<const EntityId> GetNodeLinks() const { return {mNodeLinks.GetData(), mNodeLinks.GetCount()}; }
+    Span<const EntityId> GetNodeLinks() const { return mNodeLinks; }
 
     bool MirrorsStateToClient() const override { return false; }
     bool IsSaved() const override { return true; }

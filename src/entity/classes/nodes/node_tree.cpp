@@ -12,7 +12,7 @@ static DynamicArray<NodePoint> sPoints;
 
 Span<const NodePoint> GetNodePointTree()
 {
-    return {sPoints.GetData(), sPoints.GetCount()};
+    return sPoints;
 }
 
 Node *FindTreeNode(const NodePoint &point)

@@ -21,7 +21,7 @@ const ClassInstanceTable<ObjectiveClient> &GetObjectiveClients()
 
 Span<ObjectiveClient *const> GetObjectiveList()
 {
-    return {sList.GetData(), sList.GetCount()};
+    return sList;
 }
 
 static void LeaveList(const ObjectiveClient &objective)

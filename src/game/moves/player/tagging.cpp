@@ -47,7 +47,7 @@ static bool IsTaggingAllowed()
 
 Span<const TagMarker> GetTagMarkers()
 {
-    return {sMarkers.GetData(), sMarkers.GetCount()};
+    return sMarkers;
 }
 
 static TagMarker *FindMarker(EntityId target)
