@@ -56,7 +56,10 @@ private:
     using Bytes = std::array<char, sizeof(Thing)>;
     struct Hash
     {
-        size_t operator()(const Bytes &bytes) const { return std::hash<std::string_view>()({bytes.data(), bytes.size()}); }
+        size_t operator()(const Bytes &bytes) const
+        {
+            return std::hash<std::string_view>()({bytes.data(), bytes.size()});
+        }
     };
     std::unordered_map<Bytes, u32, Hash> mNumbers;
 };
