@@ -107,6 +107,7 @@ static void WatchCard(void *)
             SDL_PauseAudioDevice(sDevice, 0);
         }
     }
+    SDL_TLSCleanup(); // what it has noted for this thread when there was no card
     sHasStoppedWatching.SignalSemaphore();
 }
 
