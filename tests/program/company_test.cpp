@@ -221,6 +221,14 @@ TEST_F(Company, CarriesOffWhoLiesBesideAWall)
         Play(0.5f);
         EXPECT_EQ(GetPlayer().GetLocomotion()->mUseCandidate, MoveKind::GrabBody) << u32(heading);
     }
+    SpawnPickup({.mBlueprint = HashName("shotgun"), .mPosition = GetPlayer().GetPosition(), .mFalls = false});
+    Play(0.1f);
+    ASSERT_TRUE(FindThingInReach(GetPlayer()));
+    mGame.FeedPad(kPadX, 1);
+    Play(0.6f);
+    mGame.FeedPad(kPadX, 0);
+    EXPECT_FALSE(FindThingInReach(GetPlayer()));
+    EXPECT_FALSE(GetPlayer().IsInMove()) << "the button has taken the shotgun, not the body, too";
 }
 
 TEST_F(Company, MarksAGuardThroughTheBinoculars)

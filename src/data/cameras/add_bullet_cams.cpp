@@ -15,6 +15,7 @@
 #include "resources/data_names.h"
 
 #include <initializer_list>
+#include <vector>
 
 namespace Kovra
 {
@@ -282,6 +283,23 @@ static void AddVictimParts(DataSet &data)
     }
 }
 
+/// For bullets from a rifle. The rules say which shots are worth it.
+static void AddRifleCam(DataSet &data, const char *name, const char *shot, std::initializer_list<Attribute> rules)
+{
+    std::vector<Attribute> attributes = {Name("Sequence.01", shot),
+                                         Name(BulletCamAttribute::kModel, "bullet"),
+                                         Name(BulletCamAttribute::kSpentModel, "spent_bullet"),
+                                         Name(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+                                         Name(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+                                         Name(BulletCamAttribute::kStartSound, "BulletCam.Start"),
+                                         Name(BulletPictureAttribute::kSet, kBulletPicture),
+                                         Float(BulletPictureAttribute::kStrength, 1),
+                                         Float(BulletPictureAttribute::kInTime, 0.005f), // time nearly stands still
+                                         Float(BulletPictureAttribute::kOutTime, 0.4f)};
+    attributes.insert(attributes.end(), rules);
+    data.AddBlueprint("BulletCam", {HashName(name), 0, attributes});
+}
+
 void AddBulletCams(DataSet &data)
 {
     AddVictimParts(data);
@@ -302,22 +320,12 @@ void AddBulletCams(DataSet &data)
               Float("Hit.01.Weight", 2),
               Name("Hit.02", "Dolly"),
               Name("Hit.03", "Through")});
-    AddNamed(data,
-             "BulletCam",
-             "Rifle",
-             {Name("Sequence.01", "RifleShot"),
-              Name(BulletCamAttribute::kModel, "bullet"),
-              Name(BulletCamAttribute::kSpentModel, "spent_bullet"),
-              Name(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
-              Name(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
-              Name(BulletCamAttribute::kStartSound, "BulletCam.Start"),
-              Name(BulletPictureAttribute::kSet, kBulletPicture),
-              Float(BulletPictureAttribute::kStrength, 1),
-              Float(BulletPictureAttribute::kInTime, 0.005f), // time nearly stands still
-              Float(BulletPictureAttribute::kOutTime, 0.4f),
-              Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
-              Attribute::Bool(BulletCamRule::kNeedsKill, true), // he must die
-              Float(BulletCamRule::kCrowdRadius, 5)});          // who stands so near adds to the score
+    AddRifleCam(data,
+                "Rifle",
+                "RifleShot",
+                {Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
+                 Attribute::Bool(BulletCamRule::kNeedsKill, true), // he must die
+                 Float(BulletCamRule::kCrowdRadius, 5)});          // who stands so near adds to the score
     AddNamed(data,
              "BulletCam",
              "PowderShot",
@@ -325,21 +333,11 @@ void AddBulletCams(DataSet &data)
               Name("StartUp.02", "Shoulder"),
               Name("Travel.01", "Ride"),
               Name("Hit.01", "Blast")});
-    AddNamed(data,
-             "BulletCam",
-             "Powder",
-             {Name("Sequence.01", "PowderShot"),
-              Name(BulletCamAttribute::kModel, "bullet"),
-              Name(BulletCamAttribute::kSpentModel, "spent_bullet"),
-              Name(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
-              Name(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
-              Name(BulletCamAttribute::kStartSound, "BulletCam.Start"),
-              Name(BulletPictureAttribute::kSet, kBulletPicture),
-              Float(BulletPictureAttribute::kStrength, 1),
-              Float(BulletPictureAttribute::kInTime, 0.005f), // time nearly stands still
-              Float(BulletPictureAttribute::kOutTime, 0.4f),
-              Float(BulletCamRule::kLeastDistance, 20),                 // metres to it
-              Attribute::Bool(BulletCamRule::kIsAlwaysAllowed, true)}); // however lately there was another
+    AddRifleCam(data,
+                "Powder",
+                "PowderShot",
+                {Float(BulletCamRule::kLeastDistance, 20),                 // metres to it
+                 Attribute::Bool(BulletCamRule::kIsAlwaysAllowed, true)}); // however lately there was another
     // How often they come. For some time the next has to be so many times as good that none is.
     struct Frequency
     {

@@ -49,16 +49,11 @@ bool IsBetter(const ScoreRow &row, const ScoreRow &other)
 /// All read who plays for whom now.
 static void TellNewTeam(EntityId player, i32 team)
 {
-    i32 &before = sTeams[player % std::size(sTeams)];
-    if (before != team && before != kNoTeam && team != kNoTeam)
-    {
-        const char16_t *format =
-            FindText(HashName(Names::kMenuTexts), HashName(team == 0 ? "Match.NowRed" : "Match.NowBlue"));
-        char16_t line[kMostChatLine];
-        FormatWideString(line, std::size(line), format ? format : u"%s", GetPlayerName(player));
-        AddSystemLine(line);
-    }
-    before = team;
+    const char16_t *format =
+        FindText(HashName(Names::kMenuTexts), HashName(team == 0 ? "Match.NowRed" : "Match.NowBlue"));
+    char16_t line[kMostChatLine];
+    FormatWideString(line, std::size(line), format ? format : u"%s", GetPlayerName(player));
+    AddSystemLine(line);
 }
 
 void ResetTeamNotices()
@@ -69,6 +64,9 @@ void ResetTeamNotices()
 void UpdateTeamLists()
 {
     const bool hasTeams = HasTeamScores();
+    i32 teamsBefore[std::size(sTeams)];
+    std::copy(std::begin(sTeams), std::end(sTeams), teamsBefore);
+    ResetTeamNotices(); // who has left must not be taken for the next with his id
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         sBoards[team].mCount = 0;
@@ -82,7 +80,12 @@ void UpdateTeamLists()
         {
             continue;
         }
-        TellNewTeam(player->GetId(), hasTeams ? record->mTeamSlot : kNoTeam);
+        const u32 index = player->GetId() % std::size(sTeams);
+        sTeams[index] = hasTeams ? record->mTeamSlot : kNoTeam;
+        if (sTeams[index] != teamsBefore[index] && sTeams[index] != kNoTeam && teamsBefore[index] != kNoTeam)
+        {
+            TellNewTeam(player->GetId(), sTeams[index]);
+        }
         ScoreRow &row = sBoards[team].mRows[sBoards[team].mCount++];
         row.mPlayer = player->GetId();
         row.mScore = record->mScore;

@@ -550,7 +550,7 @@ static void StartRefill(ActorClient &character, const PickupObjectClient &refill
 void TakePickupsInFront()
 {
     ActorClient *character = FindLocalPlayerActor();
-    const PlayerController *controls = character ? character->GetPlayerController() : nullptr;
+    PlayerController *controls = character ? character->GetPlayerController() : nullptr;
     if (!controls || !character->IsAlive() || !character->GetItemHolder())
     {
         return;
@@ -560,6 +560,7 @@ void TakePickupsInFront()
     sServesOther = isHeld && (sServesOther || !MayReach(*character));
     const bool isReaching = isHeld && !sServesOther;
     const PickupObjectClient *found = FindPickupInFront(*character, isReaching);
+    controls->mHasTakenThing = isReaching && (controls->mHasTakenThing || found);
     if (found && found->GetContent().mKind == PickupKind::Refill)
     {
         StartRefill(*character, *found);

@@ -30,7 +30,8 @@ static void ChooseAction(CharacterLocomotion &loco)
              !character.IsUsingItem() && !ProbeMountTurret(loco)) // a grenade in his hand could no longer be thrown
     {
         ProbeBody(loco);
-        if (loco.mAction == LocomotionAction::GrabBody && FindThingInReach(character))
+        const bool takesThing = character.GetPlayerController()->mHasTakenThing || FindThingInReach(character);
+        if (loco.mAction == LocomotionAction::GrabBody && takesThing)
         {
             loco.mAction = LocomotionAction::Other; // the same key takes the weapon that the dead man has dropped
         }

@@ -156,6 +156,7 @@ public:
     bool mIsProneLatched = false;
     bool mIsInteractionOffered = false;
     u32 mInteractionOfferFrame = 0;   // the last one in which a trigger did so
+    bool mHasTakenThing = false;      // with the key that is still down
     bool mHasFiredOutOfCover = false; // the trigger counts for nothing
 
 private:

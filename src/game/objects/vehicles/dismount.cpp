@@ -45,7 +45,7 @@ static void TellToLeave(const Vehicle &vehicle, EntityId rider, MessageId way, c
 {
     if (const Actor *actor = FindActor(rider))
     {
-        SendEntityMessage(*actor, CreateEntityMessage(way, words, vehicle.GetClassId()), ToClientObjects);
+        SendToClientObjects(*actor, CreateEntityMessage(way, words, vehicle.GetClassId()));
     }
 }
 

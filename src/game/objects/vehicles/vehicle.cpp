@@ -254,7 +254,7 @@ void Vehicle::OpenDoor(u32 seat)
 {
     mOpenDoors |= u8(1u << seat);
     const EntityFlagPayload door = {.mEntity = seat / 2, .mFlag = seat % 2 == 0}; // row, and whether on the left
-    SendEntityMessage(*this, CreateEntityMessage(MessageId::PlayDoorClip, door, GetClassId()), ToClientObjects);
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::PlayDoorClip, door));
 }
 
 void Vehicle::EjectOccupants(u32 seats)
