@@ -43,13 +43,12 @@ namespace
 {
 constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
-constexpr auto kPlain = static_cast<CharacterType>(0), kShooter = static_cast<CharacterType>(1);
 
 // Who there is. How each fights stands in his tree.
 struct CharacterRow
 {
     const char *mName;
-    CharacterType mType = kPlain;
+    CharacterType mType = CharacterType::Plain;
     NameHash mTeam = kDeadTeam;
     Statistic mKillStatistic = Statistic::Kills; // which of the player's counts his deaths, besides that
     f32 mHealth = 100;
@@ -92,7 +91,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          .mModels = {"fuse_0", "fuse_1"},
          .mItems = {"claws", "keg"}},
         {.mName = "Rifleman",
-         .mType = kShooter,
+         .mType = CharacterType::Shooter,
          .mKillStatistic = Statistic::RiflemanKills,
          .mHealth = 120,
          .mDownLimit = 1,
@@ -101,7 +100,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          .mItems = {"old_rifle", "old_grenade"},
          .mHat = "undead_helmet"},
         {.mName = "Marksman",
-         .mType = kShooter,
+         .mType = CharacterType::Shooter,
          .mKillStatistic = Statistic::MarksmanKills,
          .mHealth = 120,
          .mDownLimit = 1,
