@@ -7,6 +7,7 @@
 #include "data/people/clip_sets.h"
 #include "data/people/people.h"
 #include "data/sounds/surfaces.h"
+#include "data/trees/minds.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
@@ -16,8 +17,10 @@
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
+#include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <cstdio>
 #include <string>
 #include <utility>
 #include <vector>
@@ -228,6 +231,11 @@ void AddCharacters(DataSet &data)
     for (const CharacterRow &row : GetCharacters())
     {
         AddCharacter(data, row);
+        if (row.mTeam == kDeadTeam && !*GetMindText(row.mName))
+        {
+            std::fprintf(stderr, "databuild: %s has no row in data/trees/add_trees.cpp\n", row.mName);
+            data.File(Names::kLevelsFile).Fail("an enemy has no mind");
+        }
     }
     // Players against each other wear the colour of their team.
     constexpr const char *kTeams[] = {"soldier_4", "soldier_5"};

@@ -51,6 +51,7 @@ Notices sNotices;
 AchievementTracking sTracking;
 }
 
+// The profile stores them by their place: a new one goes to the end.
 using enum Statistic;
 static constexpr AchievementRow kAchievements[] = {
     {"ACHIEVEMENT_KILL_50_GRUNTS", true, RiflemanKills, 500, 50},
