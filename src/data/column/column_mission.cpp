@@ -39,7 +39,7 @@ constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by 
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
-constexpr EntityId kLastSatchelId = 2567;
+constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
@@ -165,6 +165,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 
 void AddEndOfSigns(EventLinkSet &links, u32 lorry)
 {
+    links.AddLink(MessageId::Destroy, GetMarkerId(ProtectObjective, lorry)); // the hit that ends it would show it again
     if (lorry >= kSignedLorries)
     {
         return;
@@ -457,6 +458,24 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
 
 // How it ends
 
+/// For a while nobody says again that they are attacked: more hits follow, and one that is lost has words of its own.
+static void AddPauseOfAlarm(EventLinkSet &links)
+{
+    constexpr f32 kPause = 20; // seconds
+    links.AddLink(MessageId::Deactivate, kAlarmId);
+    links.AddLink(MessageId::Activate, kAlarmId, kPause);
+}
+
+static void WriteAlarm(Stream &file, LinkSets &links)
+{
+    EventLinkSet set;
+    SayToAll(set, "Column.Attack");
+    AddPauseOfAlarm(set);
+    SplitterBlock alarm(kAlarmId);
+    alarm.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    WriteEntityChunk(alarm, 0, file);
+}
+
 /// Each has a marker, which shows while it is in danger.
 static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries])
 {
@@ -468,7 +487,7 @@ static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries]
         task.mStations.push_back({.mMarker = {}, .mFollowed = kFirstConvoyLorryId + lorry, .mIsShown = false});
         alarms[lorry].AddLink(MessageId::Activate, marker);
         alarms[lorry].AddLink(MessageId::Deactivate, marker, kShown);
-        SayToAll(alarms[lorry], "Column.Attack");
+        alarms[lorry].AddLink(MessageId::Trigger, kAlarmId);
     }
     WriteObjective(file, task, {});
 }
@@ -479,11 +498,13 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     EventLinkSet &arrival = arrivals[static_cast<u32>(ConvoyBay::Fort)];
     arrival.AddLink(MessageId::IncrementObjective, EscortObjective);
     arrival.AddLink(MessageId::Trigger, kComersId);
-    EventLinkSet all, none;
+    EventLinkSet all, one, none;
     all.AddLink(MessageId::CompleteObjective, EscortObjective);
+    SayToAll(one, "Column.Lost", 1.5f);
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
     CountedTrigger comers(kComersId), losses(kLossesId);
     comers.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
+    losses.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(one)).mLinkSet});
     losses.mThresholds.GrowAndAppend(
         {.mCount = kConvoyLorries - kFewestLorries + 1, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
     WriteEntityChunk(comers, 0, file);
@@ -521,7 +542,7 @@ static EventLinkSet MakeLoss()
     lost.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
     lost.AddLink(MessageId::Trigger, kLossesId);
     lost.AddLink(MessageId::Trigger, kComersId, 4); // by then one loss too many has ended it
-    SayToAll(lost, "Column.Lost", 1.5f);
+    AddPauseOfAlarm(lost);
     return lost;
 }
 
@@ -534,6 +555,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteEnd(file, links, arrivals);
     EventLinkSet alarms[kConvoyLorries];
     WriteProtection(file, alarms);
+    WriteAlarm(file, links);
     WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
