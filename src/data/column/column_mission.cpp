@@ -40,6 +40,7 @@ constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
 constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
+constexpr EntityId kFirstWayOnId = 2570; // by the bay that players leave behind
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
@@ -276,10 +277,33 @@ static void WriteFuel(Stream &file, LinkSets &links)
     }
 }
 
+/// The dead of a bay vanish once all players are out of its sight. Somebody may still fight there.
+static void WriteWayOn(Stream &file, LinkSets &links, ConvoyBay bay)
+{
+    constexpr f32 kOutOfSight = 180; // metres
+    const u32 number = static_cast<u32>(bay);
+    EventLinkSet areGone;
+    AddEndOfDead(areGone, bay);
+    VolumeTrigger ahead(kFirstWayOnId + number);
+    ahead.mVolume.AddShape(MakeVolume({-200, 200, kBays[number].mNorth + kOutOfSight, 1400, -100, 200}));
+    ahead.mModes = VolumeTrigger::kAllLivingPlayers;
+    ahead.SetEntityEnabled(false);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(areGone));
+    if (ahead.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(ahead, 0, file);
+    }
+}
+
+static void AddWayOn(EventLinkSet &links, ConvoyBay bay)
+{
+    links.AddLink(MessageId::Activate, kFirstWayOnId + static_cast<u32>(bay));
+}
+
 static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, taken;
-    AddEndOfDead(comes, ConvoyBay::Ford);
+    AddWayOn(comes, ConvoyBay::Ford);
     comes.AddLink(MessageId::ReadyObjective, FindFuelObjective);
     for (u32 can = 0; can < kFuelCans; ++can)
     {
@@ -380,7 +404,7 @@ static void EndRuins(EventLinkSet &links)
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, held, stopped;
-    AddEndOfDead(comes, ConvoyBay::Sawmill);
+    AddWayOn(comes, ConvoyBay::Sawmill);
     comes.AddLink(MessageId::BeginObjectiveTimer, HoldQuarryObjective, 1);
     SwitchColumnLamp(comes, true);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -556,6 +580,8 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     EventLinkSet alarms[kConvoyLorries];
     WriteProtection(file, alarms);
     WriteAlarm(file, links);
+    WriteWayOn(file, links, ConvoyBay::Ford);
+    WriteWayOn(file, links, ConvoyBay::Sawmill);
     WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
