@@ -323,11 +323,14 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
 }
 
-/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over.
+/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over. No
+/// oil is left to be fetched, and nobody waits beside it.
 static void WriteChallenge(Stream &file, LinkSets &links)
 {
     EventLinkSet begins;
     AddEndOfGarrison(begins);
+    begins.AddLink(MessageId::Destroy, kOilId);
+    begins.AddLink(MessageId::Destroy, kCellarAmbush);
     begins.AddLink(MessageId::Trigger, kToLampId);
     AddGateFall(begins);
     f32 delay = 0.2f; // seconds: each readies the next
