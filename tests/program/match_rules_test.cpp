@@ -645,6 +645,12 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         options.*shot.mRule = false;
     }
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 1u) << "in his career, too";
+    Renew(kHostId);
+    mGame.Wait(1.5f); // he takes his weapon
+    EXPECT_TRUE(GetOwn().IsInvulnerable()) << "he may look round";
+    mGame.Click();
+    mGame.Wait(0.2f);
+    EXPECT_FALSE(GetOwn().IsInvulnerable()) << "but not shoot meanwhile";
     for (const EntityId victim : {mate, kOther})
     {
         Renew(victim);
