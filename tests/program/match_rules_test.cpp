@@ -24,6 +24,7 @@
 #include "game/objects/animation_entries.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
+#include "game/objects/trap.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
@@ -201,8 +202,13 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     FindPlayerRecord(kOther)->mTeamSlot = 0;
     FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
+    ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
+    const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
+    ASSERT_TRUE(mine);
+    const EntityId mineId = mine->GetId();
     AskForOtherTeam();
     mGame.Wait(0.2f);
+    EXPECT_FALSE(FindEntity(mineId)) << "his friends would walk into it";
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0) << "they were taken from those for whom he plays now";
     ASSERT_TRUE(Find(PickupKind::Tag, 0));

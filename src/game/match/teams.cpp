@@ -16,6 +16,7 @@
 #include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/trap.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -105,6 +106,7 @@ static void MoveToTeam(PlayerInfoRecord &record, i32 team)
         DropFlagOf(*character);
         DropTagsOf(*character);
     }
+    RemoveTrapsOf(record.mPlayer); // his friends would walk into them
     record.mTeamSlot = record.mSide = team;
     record.mTeamChangeTime = gFrameTimer.mGameClock;
     if (isAlive)
