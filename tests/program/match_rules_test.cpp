@@ -337,10 +337,12 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
         FindPlayerRecord(player)->mScore = {};
         FindPlayerRecord(player)->mTeamSlot = FindPlayerRecord(player)->mSide = player == kHostId;
     }
-    mGame.Wait(9);
-    EXPECT_EQ(CountTeamMembers(0), 3u);
-    mGame.Wait(1.5f);
-    EXPECT_EQ(CountTeamMembers(0), 2u) << "the last one plays for the others now";
+    mGame.Wait(10.5f);
+    EXPECT_EQ(CountTeamMembers(0), 3u) << "nobody is taken out of a fight";
+    Get(kOther + 1).Kill();
+    mGame.Wait(0.2f);
+    EXPECT_EQ(GetPlayerTeam(kOther + 1), 1) << "he plays for the others now";
+    EXPECT_EQ(CountTeamMembers(0), 2u);
     gGameSettings.mMatchTimeLimit = 2;
     SetLevelTimer(gFrameTimer.mGameClock - 121);
     mGame.Wait(1);
