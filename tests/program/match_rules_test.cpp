@@ -188,15 +188,20 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     ASSERT_TRUE(GetTeamBase(0, red));
     const Vector3 place = red + Vector3{4, 0, 0};
     Put(kOther, place);
+    FindPlayerRecord(kOther)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 3;
     Kill(kOther, kHostId);
     EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
     ASSERT_TRUE(Find(PickupKind::Tag, 1));
     Put(kHostId, place);
-    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 1);
-    EXPECT_FALSE(Find(PickupKind::Tag, 1));
+    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);
+    EXPECT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
     Put(kHostId, red);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0);
-    EXPECT_EQ(GetTeamScore(0), 1);
+    EXPECT_EQ(GetTeamScore(0), 3);
+    Put(kHostId, place);
+    EXPECT_FALSE(Find(PickupKind::Tag, 1));
+    Put(kHostId, red);
+    EXPECT_EQ(GetTeamScore(0), 4);
 
     // Two against none: he may change sides, and begins anew there. Once.
     FindPlayerRecord(kOther)->mTeamSlot = 0;
