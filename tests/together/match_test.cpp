@@ -179,7 +179,8 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
 TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
 {
     Begin(3, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; });
-    Get(2).Do([](GameDriver &) { FindLocalPlayerActor()->mIdleTime = 179; });
+    Get(2).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 179; });
+    Host().Do([](GameDriver &) { FindActor(FindPlayerCharacter(kHostId + 2))->Kill(); }); // he is a good target
     mParty->Wait(0.5f);
     EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 3u);
     mParty->Wait(3);
