@@ -170,7 +170,10 @@ static bool ReadHead(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    KeepGameStats(statistics);
+    if (!IsNetworkGame() || IsHost()) // guests have kept their own
+    {
+        KeepGameStats(statistics);
+    }
     SkipStreamBytes(stream, stream.GetReadableBytes());
     if (sCheckpoints.mHead.mLevel != GetCurrentLevelName() || sCheckpoints.mHead.mDataId != ReadDataId())
     {
@@ -207,7 +210,9 @@ bool RestoreLevel(bool fromCheckpoint)
         return false;
     }
     ResetLevelWorld();
-    gLevelProgress.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
+    // Guests begin with the level's start, and are told what has changed by then.
+    const bool isHosts = fromCheckpoint && !IsHost();
+    gLevelProgress.mOrigin = isCheckpoint || isHosts ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
     gLevelProgress.mIsContinued = std::exchange(sCheckpoints.mIsContinuing, false);
     if (isCheckpoint)
     {
@@ -286,6 +291,7 @@ void KeepLevelStart()
     if (gLevelProgress.mOrigin != LevelOrigin::Checkpoint && !IsContinuingFromCheckpoint())
     {
         GetCheckpointBuffer().Reset(false);
+        KeepGameStats(); // also for a guest who has come after the last checkpoint
     }
     sCheckpoints.mIsRestartRequested = IsContinuingFromCheckpoint();
     StopContinuing();
@@ -343,13 +349,10 @@ static bool PrintSavingNote(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
-/// A guest has no entities that could be saved.
+/// A guest has no entities that could be saved, but his kills.
 static bool TakeCheckpointRequest(const EntityMessage &)
 {
-    if (RunsEntities())
-    {
-        RequestCheckpointSave();
-    }
+    RunsEntities() ? RequestCheckpointSave() : KeepGameStats();
     return true;
 }
 
