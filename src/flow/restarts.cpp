@@ -286,10 +286,9 @@ static bool TakeRefusal(const EntityMessage &)
 
 void TellOthersToRestart()
 {
-    EntityMessage *message =
-        IsNetworkGame() && IsHost()
-            ? CreateEntityMessage(MessageId::RestartFromCheckpoint, FlagPayload{GoesBackToCheckpoint()})
-            : nullptr;
+    EntityMessage *message = IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::RestartFromCheckpoint,
+                                                                               FlagPayload{GoesBackToCheckpoint()})
+                                                         : nullptr;
     if (message)
     {
         message->mAddress = ToOtherMachines;

@@ -460,13 +460,18 @@ TEST_F(Together, ACheckpointBringsMusicAndKillsBackForAll)
     Guest().Do(countKill);
     mParty->Wait(1);
     Host().Do(
-        [](GameDriver &)
-        {
-            SendEntityMessage(
-                *FindLocalPlayerActor(), CreateEntityMessage(MessageId::RequestCheckpoint), ToGameSystem);
+        [](GameDriver &) {
+            SendEntityMessage(*FindLocalPlayerActor(), CreateEntityMessage(MessageId::RequestCheckpoint), ToGameSystem);
         });
     ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask([](GameDriver &) { return HasCheckpoint(); }); }));
     mParty->Wait(0.5f);
+    EXPECT_TRUE(Guest().Ask(
+        [](GameDriver &game)
+        {
+            game.Run("Profile.CMD.IsSaving"); // he reads it, too
+            return game.TakeOutput() == "1\n" &&
+                   *FindConsoleVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist")->mStorage.mBool;
+        }));
     Guest().Do(countKill);
     Host().Do([](GameDriver &) { RequestLevelRestart(true); });
     mParty->Wait(0.5f);
