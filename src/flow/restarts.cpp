@@ -69,6 +69,7 @@ Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
 bool sMustBegin;  // the others: the host's world has begun anew
+bool sMustGoBack; // and it is that of a checkpoint
 }
 
 bool CanRestartLevel()
@@ -297,8 +298,9 @@ static bool TakeRefusal(const EntityMessage &)
 
 void TellOthersToRestart()
 {
-    EntityMessage *message =
-        IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::RestartFromCheckpoint) : nullptr;
+    EntityMessage *message = IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::RestartFromCheckpoint,
+                                                                               FlagPayload{GoesBackToCheckpoint()})
+                                                         : nullptr;
     if (message)
     {
         message->mAddress = ToOtherMachines;
@@ -312,8 +314,10 @@ static bool TakeRestart(const EntityMessage &message)
 {
     if (!IsHost())
     {
+        const auto *fromCheckpoint = message.GetPayload<FlagPayload>();
         CountRestart(message.mTimeStamp);
         sMustBegin = true;
+        sMustGoBack = fromCheckpoint && fromCheckpoint->mValue != 0;
     }
     return true;
 }
@@ -328,7 +332,7 @@ void FollowHostsRestart()
     sMustBegin = false;
     if (state == LevelState::Play || state == LevelState::Results)
     {
-        RequestLevelRestart(false);
+        RequestLevelRestart(sMustGoBack);
     }
     else if (state == LevelState::WaitForLevel)
     {

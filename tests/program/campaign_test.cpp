@@ -7,6 +7,7 @@
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/spawners/spawn_controller.h"
 #include "gui/widgets/list_box.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/player_profile.h"
@@ -142,6 +143,7 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.WaitUntil(isHolding));
     player.Wait(2);
     EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
+    EXPECT_EQ(CountLivingEnemies(), 0u) << "the first attack hasn't been heard yet";
     EXPECT_TRUE(player.WaitUntil([] { return GetGateHeight() < 0.05f; })) << "though he hasn't come through it";
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();

@@ -68,6 +68,7 @@ static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;
     AddMood(allDead, kFortMusicId, YardMood, Mood::Calm);
+    allDead.AddLink(MessageId::Destroy, kYardMoodId);
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
     AddMood(killed, kFortMusicId, YardMood, Mood::Fights);
     AddFallenSleeper(killed);
