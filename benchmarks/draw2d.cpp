@@ -26,7 +26,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <ctime>
 #include <malloc.h>
 #include <vector>
 
@@ -40,13 +39,6 @@ static constexpr u32 kFrames = 60;
 static constexpr const char16_t *kTexts[] = {
     u"Ammunition 120 / 300", u"Hold the bridge until dawn", u"Sergeant", u"Press Start", u"12 June 1944"};
 static constexpr NameHash kTiles[] = {HashName("button_pad_a"), HashName("button_mouse"), HashName("button_pad_lb")};
-
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
-}
 
 static void DrawScene()
 {
@@ -86,10 +78,10 @@ static void DrawRecorded()
 static f64 MeasureFrame(void (*draw)())
 {
     BeginFramePass();
-    const f64 start = GetThreadTime();
+    const f64 start = GetWorkedTime();
     draw();
     FlushOverlayDrawing();
-    const f64 time = GetThreadTime() - start;
+    const f64 time = GetWorkedTime() - start;
     EndFramePass();
     return time;
 }

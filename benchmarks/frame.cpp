@@ -10,18 +10,9 @@
 #include "render/core/renderer.h"
 #include "render/screen/scene_copy.h"
 
-#include <ctime>
-
 namespace Kovra
 {
 static constexpr u32 kFrames = 200;
-
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
-}
 
 template <class Frame>
 static f64 MeasureFrame(Frame &&frame)
@@ -29,9 +20,9 @@ static f64 MeasureFrame(Frame &&frame)
     f64 best = 1e30;
     for (u32 i = 0; i < kFrames; ++i)
     {
-        const f64 start = GetThreadTime();
+        const f64 start = GetWorkedTime();
         frame();
-        const f64 time = GetThreadTime() - start;
+        const f64 time = GetWorkedTime() - start;
         best = time < best ? time : best;
     }
     return best;

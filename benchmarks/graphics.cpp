@@ -8,7 +8,6 @@
 #include "shaders/tests.h"
 
 #include <algorithm>
-#include <ctime>
 #include <malloc.h>
 
 namespace Kovra
@@ -43,13 +42,6 @@ struct Scene
     Ref<BlendState> mBlend;
     Ref<Sampler> mSampler;
 };
-}
-
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
 }
 
 bool Scene::Create()
@@ -111,10 +103,10 @@ void Scene::BeginFrame()
 
 f64 Scene::MeasureLayer()
 {
-    const f64 start = GetThreadTime();
+    const f64 start = GetWorkedTime();
     BeginFrame();
     DrawQuads(kQuads);
-    const f64 time = GetThreadTime() - start;
+    const f64 time = GetWorkedTime() - start;
     SwapChain::Present(false);
     return time;
 }
@@ -123,7 +115,7 @@ f64 Scene::MeasureLayer()
 f64 Scene::MeasureBare()
 {
     VkDescriptorSet sets[kTextures];
-    const f64 start = GetThreadTime();
+    const f64 start = GetWorkedTime();
     BeginFrame();
     DrawQuads(1);
     for (u32 i = 0; i < kTextures; ++i)
@@ -148,7 +140,7 @@ f64 Scene::MeasureBare()
             commands, VK_PIPELINE_BIND_POINT_GRAPHICS, pipeline->mLayout, 1, 1, &sets[quad % kTextures], 0, nullptr);
         vkCmdDraw(commands, 6, 1, quad * 6, 0);
     }
-    const f64 time = GetThreadTime() - start;
+    const f64 time = GetWorkedTime() - start;
     SwapChain::Present(false);
     return time;
 }

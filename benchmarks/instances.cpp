@@ -19,7 +19,6 @@
 #include "resources/stores/resource_chunks.h"
 
 #include <algorithm>
-#include <ctime>
 #include <vector>
 
 namespace Kovra
@@ -28,19 +27,12 @@ static constexpr u32 kTufts = 20000;
 static constexpr u32 kFrames = 50;
 static f64 sPassTime;
 
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
-}
-
 /// In place of the frame's own pass.
 static void MeasurePass()
 {
-    const f64 start = GetThreadTime();
+    const f64 start = GetWorkedTime();
     InstancesPass();
-    sPassTime = std::min(sPassTime, GetThreadTime() - start);
+    sPassTime = std::min(sPassTime, GetWorkedTime() - start);
 }
 
 static void LoadMeadow()

@@ -23,7 +23,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <memory>
 #include <vector>
 
@@ -34,13 +33,6 @@ static constexpr u32 kBones = 60;
 static constexpr u32 kFrames = 100;
 
 static std::vector<std::unique_ptr<ModelInstance>> sPeople;
-
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
-}
 
 /// A chain of bones with a triangle on each, in two groups.
 static void WritePerson(Stream &file)
@@ -101,8 +93,8 @@ static void PlacePeople()
 struct PassTime
 {
     f64 mStart = 0, mBest = 1e30;
-    void Begin() { mStart = GetThreadTime(); }
-    void End() { mBest = std::min(mBest, GetThreadTime() - mStart); }
+    void Begin() { mStart = GetWorkedTime(); }
+    void End() { mBest = std::min(mBest, GetWorkedTime() - mStart); }
 };
 static PassTime sTick, sSubmit, sDraw;
 

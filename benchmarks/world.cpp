@@ -24,26 +24,18 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 
 namespace Kovra
 {
 static constexpr u32 kFrames = 100;
 static f64 sPassTime;
 
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<f64>(time.tv_sec) + static_cast<f64>(time.tv_nsec) * 1e-9;
-}
-
 /// In place of the frame's own pass.
 static void MeasureEnvPass()
 {
-    const f64 start = GetThreadTime();
+    const f64 start = GetWorkedTime();
     EnvPass();
-    sPassTime = std::min(sPassTime, GetThreadTime() - start);
+    sPassTime = std::min(sPassTime, GetWorkedTime() - start);
 }
 
 static void LoadCity()

@@ -2,6 +2,7 @@
 
 #include "core/streams/memory_stream.h"
 #include "tests/net/node_fixture.h"
+#include "tests/support/thread_time.h"
 
 #include <cstring>
 
@@ -235,12 +236,9 @@ TEST_F(NodesTest, DISABLED_Cost)
                 stranger.Send(victim, datagram);
             }
             TestClock::Advance(1.0 / 60);
-            timespec begin;
-            timespec end;
-            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &begin);
+            const f64 begin = GetThreadTime();
             mNodes[0]->mNode.RunEvents();
-            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
-            const f64 time = f64(end.tv_sec - begin.tv_sec) * 1e6 + f64(end.tv_nsec - begin.tv_nsec) / 1e3;
+            const f64 time = 1000 * (GetThreadTime() - begin); // microseconds
             sum += time;
             longest = time > longest ? time : longest;
             for (u32 i = 1; i < mNodes.size(); ++i)

@@ -18,8 +18,8 @@
 #include "scenes/films/movie_subtitles.h"
 #include "tests/program/player.h"
 #include "tests/support/film_writer.h"
+#include "tests/support/thread_time.h"
 
-#include <ctime>
 #include <fstream>
 
 namespace Kovra
@@ -243,14 +243,6 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     // It is broken off with the program.
     Send(kTrigger, MessageId::Trigger);
     game.Wait(0.2f, 0.05f);
-}
-
-/// Milliseconds that the processor has worked for the calling thread, whatever else the machine does.
-static f64 GetThreadTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return f64(time.tv_sec) * 1e3 + f64(time.tv_nsec) / 1e6;
 }
 
 /// Of the main thread, for the largest films that the game is made for.
