@@ -8,7 +8,6 @@
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "play/game_settings.h"
-#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
@@ -19,8 +18,7 @@ MatchClocks gMatchClocks;
 
 static bool PrintMenuText(const char *key)
 {
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(GetMenuText(key));
 }
 
 static bool PrintSuddenDeathClock(bool showHelp)

@@ -152,12 +152,6 @@ bool IsScoreShown()
     return sDisplay.mIsShown || sDisplay.mRewardTime > 0;
 }
 
-static const char16_t *FindMenuText(const char *key)
-{
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return text ? text : u"";
-}
-
 void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128])
 {
     outText[0] = 0;
@@ -171,7 +165,7 @@ void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[12
                        : record.mHitsHead     ? (areSeveral ? "Shot.SeveralHead" : "Shot.Head")
                                               : (areSeveral ? "Shot.Several" : "Shot.Kill");
     char16_t what[64];
-    FormatWideString(what, std::size(what), FindMenuText(kind), record.mKillCount);
+    FormatWideString(what, std::size(what), GetMenuText(kind), record.mKillCount);
     constexpr f32 kFarthest = 99999;
     const bool hasDistance = record.mDistance > 0 && record.mDistance < kFarthest && !record.mIsExplosion;
     if (hasDistance)
@@ -233,7 +227,7 @@ static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
     sDisplay.mIsRewardNew = sDisplay.mIsRewardNew && place != 0;
     if (place == 0 && reward.mIsWon)
     {
-        return ConsolePrintLine(FindMenuText("Achievement.Won"));
+        return ConsolePrintLine(GetMenuText("Achievement.Won"));
     }
     return place == 0 &&
            (reward.mIsFraction

@@ -23,7 +23,6 @@
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "resources/blueprints/blueprints.h"
-#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
@@ -88,19 +87,13 @@ void ShowAllSupplies()
     sShowsAll = true;
 }
 
-static const char16_t *FindMenuText(const char *key)
-{
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return text ? text : u"";
-}
-
 // What he has taken
 
 /// format: the key of a text with places for a number and a name.
 static void AddNotice(const char *format, u32 count, const char *thing)
 {
     Text &text = sNotices[sNextNotice];
-    FormatWideString(text, std::size(text), FindMenuText(format), count, FindMenuText(thing));
+    FormatWideString(text, std::size(text), GetMenuText(format), count, GetMenuText(thing));
     GetHUDPrompts().AddPrompt({.mId = PromptId{kFirstNotice + static_cast<i32>(sNextNotice)},
                                .mList = HUDPrompt::List::Information,
                                .mText = text});
@@ -177,7 +170,7 @@ static void OfferThing(const ActorClient &character)
     const PickupObjectClient *thing = character.IsAlive() ? FindThingInReach(character) : nullptr;
     if (thing && thing->GetId() != sOffered)
     {
-        FormatWideString(sOffer, std::size(sOffer), FindMenuText("Prompt.Take"), FindMenuText(GetThingName(*thing)));
+        FormatWideString(sOffer, std::size(sOffer), GetMenuText("Prompt.Take"), GetMenuText(GetThingName(*thing)));
     }
     sOffered = thing ? thing->GetId() : kNoEntity;
     GetHUDPrompts().OfferAction({.mId = PromptId::TakeThing, .mText = sOffer}, thing != nullptr);

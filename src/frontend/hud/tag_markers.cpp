@@ -19,7 +19,6 @@
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
-#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 namespace Kovra
@@ -120,8 +119,7 @@ static bool DrawTagMarkers(bool showHelp)
 
 static bool PrintText(const char *key)
 {
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(GetMenuText(key));
 }
 
 /// What kind of vehicle it is.

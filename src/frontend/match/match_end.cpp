@@ -130,8 +130,7 @@ bool IsMatchEndShown()
 
 static bool PrintText(const char *key)
 {
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(GetMenuText(key));
 }
 
 template <bool (*Test)()>

@@ -2,12 +2,10 @@
 
 // What most commands of pages have in common: they print a text of the menus, or answer a question.
 
-#include "core/types.h"
+#include "resources/text/text_tables.h"
 
 namespace Kovra
 {
-/// "" when there is none.
-const char16_t *GetMenuText(const char *key);
 /// For commands that fill a text. Always true.
 bool PrintMenuText(const char *key);
 /// "1" or "0". Always true.

@@ -21,7 +21,6 @@
 #include "play/level_state.h"
 #include "play/program_state.h"
 #include "resources/blueprints/input_bindings.h"
-#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
@@ -338,12 +337,6 @@ static void CarryOut()
     }
 }
 
-static const char16_t *FindMenuText(const char *key)
-{
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
-    return text ? text : u"";
-}
-
 static u32 GetVoteKey(bool isYes)
 {
     return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
@@ -356,7 +349,7 @@ static const char16_t *DescribeKeys()
     char16_t characters[2][2];
     const char16_t *yes = GetInputName(GetVoteKey(true), characters[0]);
     const char16_t *no = GetInputName(GetVoteKey(false), characters[1]);
-    FormatWideString(sText, std::size(sText), FindMenuText("Vote.Keys"), yes ? yes : u"-", no ? no : u"-");
+    FormatWideString(sText, std::size(sText), GetMenuText("Vote.Keys"), yes ? yes : u"-", no ? no : u"-");
     return sText;
 }
 
@@ -372,7 +365,7 @@ static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMemb
     outText[0] = 0;
     if (static_cast<u32>(type) < std::size(kQuestions))
     {
-        FormatWideString(outText.mData, outText.mCount, FindMenuText(kQuestions[static_cast<u32>(type)]), name);
+        FormatWideString(outText.mData, outText.mCount, GetMenuText(kQuestions[static_cast<u32>(type)]), name);
     }
 }
 
@@ -403,8 +396,8 @@ static void TellState()
                          std::size(line),
                          u"%s %s",
                          sQuestion,
-                         state == VoteState::Passed   ? FindMenuText("Vote.Passed")
-                         : state == VoteState::Failed ? FindMenuText("Vote.Failed")
+                         state == VoteState::Passed   ? GetMenuText("Vote.Passed")
+                         : state == VoteState::Failed ? GetMenuText("Vote.Failed")
                                                       : DescribeKeys());
         AddSystemLine(line);
     }
@@ -647,7 +640,7 @@ static bool PrintChoice(i32 row, bool noArgument, bool showHelp)
         return showHelp;
     case Choice::Yes:
     case Choice::No:
-        return ConsolePrintLine(FindMenuText(choice.mChoice == Choice::Yes ? "Answer.Yes" : "Answer.No"));
+        return ConsolePrintLine(GetMenuText(choice.mChoice == Choice::Yes ? "Answer.Yes" : "Answer.No"));
     case Choice::Game:
     case Choice::Member:
         WriteQuestion(text, choice.mMember ? VoteType::Kick : GetGameVote(), choice.mMember);
@@ -677,12 +670,12 @@ static bool PrintState(bool showHelp)
 {
     const VoteState state = GetVotes().GetState();
     return showHelp ||
-           ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? FindMenuText("Vote.Wait")
+           ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? GetMenuText("Vote.Wait")
                                                               : CanPressKeys()      ? DescribeKeys()
                                                                                     : sQuestion)
-                            : state == VoteState::Passed   ? FindMenuText("Vote.Passed")
-                            : state == VoteState::Failed   ? FindMenuText("Vote.Failed")
-                            : CanVote() && FindObstacle()  ? FindMenuText("Vote.TooSoon")
+                            : state == VoteState::Passed   ? GetMenuText("Vote.Passed")
+                            : state == VoteState::Failed   ? GetMenuText("Vote.Failed")
+                            : CanVote() && FindObstacle()  ? GetMenuText("Vote.TooSoon")
                                                            : u"");
 }
 

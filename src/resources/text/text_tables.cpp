@@ -5,6 +5,7 @@
 #include "resources/blueprints/blueprint_queries.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/data_names.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_file.h"
 #include "resources/text/text_table.h"
@@ -22,6 +23,12 @@ const char16_t *FindText(NameHash category, NameHash key)
 {
     const TextTable *table = category && key ? sTables.FindStoreEntry(category) : nullptr;
     return table ? table->Find(key) : nullptr;
+}
+
+const char16_t *GetMenuText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return text ? text : u"";
 }
 
 const char16_t *FindTextAnywhere(NameHash key)

@@ -17,6 +17,8 @@ struct Blueprint;
 
 /// Null when there is none.
 const char16_t *FindText(NameHash category, NameHash key);
+/// Of the menus and the HUD (data/texts/menu_texts.cpp). "" when there is none.
+const char16_t *GetMenuText(const char *key);
 /// In any category.
 const char16_t *FindTextAnywhere(NameHash key);
 /// For records that may leave the category open, which is 0 then.
