@@ -2,6 +2,7 @@
 
 #include "audio/music/fade_curve.h"
 #include "audio/space/listeners.h"
+#include "core/maths/finite.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
@@ -84,7 +85,7 @@ static void PanToListener(VoiceSpace &voice, f32 scale, const Vector2 &direction
 
 void VoiceSpace::SetVoicePosition(const Vector3 &position)
 {
-    if (!std::isfinite(position.x + position.y + position.z))
+    if (!IsFinite(position))
     {
         return;
     }

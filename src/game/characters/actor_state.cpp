@@ -1,5 +1,6 @@
 #include "game/characters/actor_state.h"
 
+#include "core/maths/finite.h"
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
@@ -363,11 +364,6 @@ void Actor::GoOnAsLastTold()
 }
 
 // On the way
-
-static bool IsFinite(const Vector3 &vector)
-{
-    return std::isfinite(vector.x + vector.y + vector.z);
-}
 
 static constexpr u32 kCheckWords = LevelProgress::kDigestSize / sizeof(u32);
 

@@ -1,6 +1,7 @@
 #include "game/characters/damage_event.h"
 
 #include "core/console/print.h"
+#include "core/maths/finite.h"
 #include "core/streams/packed_values.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
@@ -220,11 +221,6 @@ static EntityMessage *CreateDamageMessage(const T &record, MessageId plain, Mess
         __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
     }
     return message;
-}
-
-static bool IsFinite(const Vector3 &vector)
-{
-    return std::isfinite(vector.x + vector.y + vector.z);
 }
 
 template <class T>

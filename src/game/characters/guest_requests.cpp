@@ -1,5 +1,6 @@
 #include "game/characters/guest_requests.h"
 
+#include "core/maths/finite.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
@@ -95,8 +96,7 @@ static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
     const Vector3 directions = request.mDirection + request.mProbeDirection;
     const bool hasPlace = request.mPosition.x != 0 || request.mPosition.y != 0 || request.mPosition.z != 0;
     const GamePhysicalObject *partner = FindGamePhysicalObject(request.mPartner);
-    return std::isfinite(directions.x + directions.y + directions.z) &&
-           (!hasPlace || IsInReach(character, request.mPosition + character.mLead, kMove)) &&
+    return IsFinite(directions) && (!hasPlace || IsInReach(character, request.mPosition + character.mLead, kMove)) &&
            (!partner ||
             (IsInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
 }

@@ -6,6 +6,7 @@
 #include "animation/clip_player.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "core/maths/finite.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/entity_class.h"
@@ -388,11 +389,6 @@ void GenericProjectile::ReplicateState(EntityId, bool)
 }
 
 // Made by the thrower's messages
-
-static bool IsFinite(const Vector3 &vector)
-{
-    return std::isfinite(vector.x + vector.y + vector.z);
-}
 
 /// Where the thing is held: his left hand has nothing else to do.
 static NameHash GetHandLocator(const ItemDefinition &item)

@@ -1,5 +1,6 @@
 #include "game/objects/trap.h"
 
+#include "core/maths/finite.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -272,11 +273,6 @@ void Tripmine::WriteReplicatedState(Stream &stream) const
 }
 
 // Laid by a character
-
-static bool IsFinite(const Vector3 &vector)
-{
-    return std::isfinite(vector.x + vector.y + vector.z);
-}
 
 static bool IsSound(const Quaternion &rotation)
 {

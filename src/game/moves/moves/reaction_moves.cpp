@@ -2,6 +2,7 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
 #include "animation/root_motion.h"
+#include "core/maths/finite.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/turn_in_place.h"
@@ -105,7 +106,7 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<DirectedMoveRequest>(view);
     const Vector3 threat = {request.mValues[0], request.mValues[1], request.mValues[2]};
-    const bool isKnown = std::isfinite(threat.x + threat.y + threat.z) && Dot3(threat, threat) > 1e-6f;
+    const bool isKnown = IsFinite(threat) && Dot3(threat, threat) > 1e-6f;
     mThreat = isKnown ? threat : Vector3();
     const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mThreat);
     const NameHash side =
