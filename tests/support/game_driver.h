@@ -43,6 +43,7 @@
 #include <chrono>
 #include <cmath>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <mutex>
 #include <thread>
@@ -120,7 +121,10 @@ public:
         EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
         ChooseAudioOutput(AudioOutputKind::Card);
         SetConsoleListener(nullptr);
-        sOutput.clear();
+        if (const std::string output = TakeOutput(); !output.empty() && testing::Test::HasFailure())
+        {
+            std::printf("Its console said:\n%s", output.c_str());
+        }
         SetUserFolder(UserFolder::Data, nullptr);
         SetUserFolder(UserFolder::Documents, nullptr);
     }
