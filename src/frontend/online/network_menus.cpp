@@ -34,6 +34,11 @@ bool IsAdversarialMenuActive()
     return sMenus == Menus::Versus;
 }
 
+GameMode GetFirstMode()
+{
+    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
+}
+
 const char *GetMenuToReturnTo()
 {
     return sMenus == Menus::Alone      ? Names::kMainMenuPage

@@ -11,6 +11,8 @@ namespace Kovra
 {
 /// False in the menus of somebody who plays alone.
 bool IsAdversarialMenuActive();
+/// Of those that a host can choose there.
+GameMode GetFirstMode();
 
 /// Whoever was invited, or comes by the command line, may not have seen the menu of his lobby.
 void TakeMenusOfLobby(GameMode mode);

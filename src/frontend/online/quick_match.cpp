@@ -56,11 +56,6 @@ struct Wish
 };
 Wish sMode, sMap;
 
-GameMode GetFirstMode()
-{
-    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
-}
-
 /// Of an entry of the list. Unknown: any, or behind the last.
 GameMode GetModeOfList(i32 index)
 {

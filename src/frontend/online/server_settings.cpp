@@ -111,11 +111,6 @@ static i32 FindMapIndex(NameHash level, GameMode mode)
     return GetMapOfMode(static_cast<u32>(index), mode) ? index : 0;
 }
 
-static GameMode GetFirstMode()
-{
-    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
-}
-
 /// That a match can reach in ten to fifteen minutes. 0 for missions.
 static i32 GetUsualScore(GameMode mode)
 {
