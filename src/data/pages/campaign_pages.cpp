@@ -120,7 +120,7 @@ static void AddMissionsPage(DataSet &data)
         y += kHeight;
     }
     AddCards(body);
-    page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch")}});
+    page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch"), MISSIONS("HasFilm")}});
     page.Write(data, Names::kFrontEndPagesFile);
 }
 

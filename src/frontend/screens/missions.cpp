@@ -234,19 +234,32 @@ static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
 }
 
 /// Of the card that has the focus. Not each mission has a film.
-static bool WatchFilm(bool showHelp)
+static bool FindFilm(char (&film)[96])
 {
     u32 place = 0;
-    char level[96], film[96];
-    if (showHelp || !FindMissionOfRow(std::max(sShown, 0), place) ||
+    char level[96];
+    if (!FindMissionOfRow(std::max(sShown, 0), place) ||
         !GetLevelPath(GetLevelNameHash(place, LevelList::Solo), level, sizeof(level)))
     {
-        return showHelp;
+        return false;
     }
     const std::string_view path = level;
     level[std::min(path.find_last_of('.'), path.size())] = 0;
     FormatString(film, sizeof(film), "Films\\%s.ogv", level + path.find_last_of("\\/") + 1);
-    return FileExists(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox});
+    return FileExists(film);
+}
+
+static bool PrintHasFilm(bool showHelp)
+{
+    char film[96];
+    return showHelp || ConsolePrintLine(FindFilm(film) ? u"1" : u"0");
+}
+
+static bool WatchFilm(bool showHelp)
+{
+    char film[96];
+    return showHelp ||
+           (FindFilm(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox}));
 }
 
 static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
@@ -386,6 +399,7 @@ void RegisterMissionCommands()
     RegisterUnsignedCommand(SELECT("PopulateDetail"), PrintDetail);
     RegisterIntCommand(SELECT("Choose"), ChooseCard);
     RegisterCommand(SELECT("Watch"), WatchFilm);
+    RegisterCommand(SELECT("HasFilm"), PrintHasFilm);
 #undef SELECT
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateBottlesFound",
                             [](i32, bool, bool showHelp) {
