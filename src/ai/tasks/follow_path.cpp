@@ -384,19 +384,19 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     {
         return;
     }
-    // Somebody may stand where no node reaches, or on a crate that blocks the way: he is met at its edge.
+    // Somebody may stand on a table, or on a crate that blocks the way: he is met at its edge.
     NavQueryFilter &reachable = GetController().GetHostRecord();
     const u16 zone = std::exchange(reachable.mZone, start->mZone);
     const bool needsOpenLink = std::exchange(reachable.mNeedsOpenLink, true);
     const bool allowsScan = std::exchange(reachable.mAllowsScan, reachable.mAllowsScan || !end); // far off all ways
-    if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end))
+    if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end) || !IsPointOnNavNode(*end, goal))
     {
-        way.mGoalNode = FindNearestNavNode(goal, reachable);
-        end = GetNavNode(way.mGoalNode);
-    }
-    if (end && !IsPointOnNavNode(*end, goal))
-    {
-        ClampToNavNode(way.mGoal, reachable);
+        way.mGoalNode = StepBesideNavGoal(way.mGoal, reachable);
+        if (way.mGoalNode == kNoNavNode)
+        {
+            way.mGoalNode = FindNearestNavNode(goal, reachable);
+            ClampToNavNode(way.mGoal, reachable);
+        }
     }
     reachable.mAllowsScan = allowsScan;
     reachable.mNeedsOpenLink = needsOpenLink;
