@@ -2,9 +2,11 @@
 
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/sound_events.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/logic_trigger.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "frontend/hud/prompts.h"
@@ -92,6 +94,8 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     Put(player, At(0, -9, 0));
     Put(player, At(6, -45, 0));
     EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";
+    const auto *search = static_cast<const LogicTrigger *>(FindEntity(kFortMusicId + Searching));
+    EXPECT_FALSE(search->GetResult()) << "nobody was left there for whom the music would be tense";
 
     // He has been saved there. Before that, to try again is to begin anew.
     const auto die = [&]

@@ -473,23 +473,35 @@ TEST_F(Together, WhoComesLateFindsTheSameWorld)
     ExpectSilence();
 }
 
-TEST_F(Together, ACheckpointBringsItsMusicBackForAll)
+TEST_F(Together, ACheckpointBringsMusicAndKillsBackForAll)
 {
     Begin(2);
+    const auto countKill = [](GameDriver &) { AddToStatistic(Statistic::Kills, 1); };
     Host().Do(StartSearchMusic);
+    Guest().Do(countKill);
     mParty->Wait(1);
     Host().Do(
-        [](GameDriver &)
-        {
-            EXPECT_TRUE(SaveCheckpoint());
-            RequestLevelRestart(true);
+        [](GameDriver &) {
+            SendEntityMessage(*FindLocalPlayerActor(), CreateEntityMessage(MessageId::RequestCheckpoint), ToGameSystem);
         });
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask([](GameDriver &) { return HasCheckpoint(); }); }));
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Guest().Ask(
+        [](GameDriver &game)
+        {
+            game.Run("Profile.CMD.IsSaving"); // he reads it, too
+            return game.TakeOutput() == "1\n" &&
+                   *FindConsoleVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist")->mStorage.mBool;
+        }));
+    Guest().Do(countKill);
+    Host().Do([](GameDriver &) { RequestLevelRestart(true); });
     mParty->Wait(0.5f);
     const auto isPlayed = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
     ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlayed) && Guest().Ask(isPlayed); }));
     mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(HearsFirstLayer));
     EXPECT_TRUE(Guest().Ask(HearsFirstLayer));
+    EXPECT_EQ(Guest().Ask([](GameDriver &) { return GetGameStats().mCounters[u32(Statistic::Kills)]; }), 1u);
     ExpectSilence();
 }
 

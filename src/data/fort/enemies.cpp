@@ -1,9 +1,9 @@
 #include "data/fort/enemies.h"
 
 #include "data/fort/advice.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
-#include "data/fort/fort_music.h"
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
@@ -68,6 +68,7 @@ static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;
     AddMood(allDead, kFortMusicId, YardMood, Mood::Calm);
+    allDead.AddLink(MessageId::Destroy, kYardMoodId);
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
     AddMood(killed, kFortMusicId, YardMood, Mood::Fights);
     AddFallenSleeper(killed);
