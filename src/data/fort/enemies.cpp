@@ -1,9 +1,9 @@
 #include "data/fort/enemies.h"
 
 #include "data/fort/advice.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
-#include "data/fort/fort_music.h"
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
