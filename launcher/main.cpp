@@ -194,7 +194,6 @@ public:
             button->color(button == &mLaunch ? kBrown : kDark, kGold);
             button->callback(Choose);
         }
-        mLaunch.shortcut(FL_Enter);
         mQuit.shortcut(FL_Escape);
         callback([](Fl_Widget *window, void *) { window->hide(); });
     }
@@ -216,6 +215,18 @@ private:
         auto *window = static_cast<QJ3LauncherDlg *>(button->window());
         window->mIsLaunched = button == &window->mLaunch;
         window->hide();
+    }
+
+    /// Return presses the button that has the focus, and elsewhere the one that starts the game.
+    int handle(int event) override
+    {
+        const bool isKey = event == FL_KEYBOARD || event == FL_SHORTCUT;
+        if (isKey && (Fl::event_key() == FL_Enter || Fl::event_key() == FL_KP_Enter))
+        {
+            (Fl::focus() == &mQuit ? mQuit : mLaunch).do_callback();
+            return 1;
+        }
+        return Fl_Double_Window::handle(event);
     }
 
     void draw() override

@@ -6,6 +6,7 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
@@ -20,6 +21,7 @@
 #include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
@@ -115,6 +117,26 @@ static void WriteEntities(Stream &stream)
     WriteClientRecords(stream);
 }
 
+/// They keep what they have done so far, and go back to it with the host.
+static void TellOthersThatSaved()
+{
+    EntityMessage *message =
+        IsNetworkGame() ? CreateEntityMessage(MessageId::RequestCheckpoint, FlagPayload{1}) : nullptr;
+    if (message)
+    {
+        message->mAddress = ToOtherMachines;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+static void NoteSaved()
+{
+    constexpr f32 kNoteTime = 3;
+    sCheckpoints.mNoteTime = kNoteTime;
+    KeepGameStats();
+}
+
 bool SaveCheckpoint()
 {
     GrowableBufferStream &buffer = GetNextCheckpointBuffer();
@@ -124,11 +146,10 @@ bool SaveCheckpoint()
         ConsolePrint(u"The checkpoint can't be saved, the last one stays: %s", isWritten ? "too large" : "damaged");
         return false;
     }
-    constexpr f32 kNoteTime = 3;
     KeepNextCheckpoint();
-    sCheckpoints.mNoteTime = kNoteTime;
-    KeepGameStats();
+    NoteSaved();
     KeepLastingMessages();
+    TellOthersThatSaved();
     return true;
 }
 
@@ -170,7 +191,10 @@ static bool ReadHead(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    KeepGameStats(statistics);
+    if (!IsNetworkGame() || IsHost()) // guests have kept their own
+    {
+        KeepGameStats(statistics);
+    }
     SkipStreamBytes(stream, stream.GetReadableBytes());
     if (sCheckpoints.mHead.mLevel != GetCurrentLevelName() || sCheckpoints.mHead.mDataId != ReadDataId())
     {
@@ -207,7 +231,9 @@ bool RestoreLevel(bool fromCheckpoint)
         return false;
     }
     ResetLevelWorld();
-    gLevelProgress.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
+    // Guests begin with the level's start, and are told what has changed by then.
+    const bool isHosts = fromCheckpoint && !IsHost();
+    gLevelProgress.mOrigin = isCheckpoint || isHosts ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
     gLevelProgress.mIsContinued = std::exchange(sCheckpoints.mIsContinuing, false);
     if (isCheckpoint)
     {
@@ -286,9 +312,17 @@ void KeepLevelStart()
     if (gLevelProgress.mOrigin != LevelOrigin::Checkpoint && !IsContinuingFromCheckpoint())
     {
         GetCheckpointBuffer().Reset(false);
+        KeepGameStats(); // also for a guest who has come after the last checkpoint
     }
     sCheckpoints.mIsRestartRequested = IsContinuingFromCheckpoint();
     StopContinuing();
+}
+
+bool CanGoBack()
+{
+    const PlayerInfoClient *guest =
+        RunsEntities() ? nullptr : GetPlayerInfoClients().FindClassInstance(GetLocalMachineId());
+    return guest ? (guest->mState.mFlags & PlayerInfoState::HasCheckpoint) != 0 : HasCheckpoint();
 }
 
 void UpdateCheckpoints()
@@ -310,7 +344,7 @@ void UpdateCheckpoints()
             PostSaveRequest(SaveRequest::StoreCheckpoint);
         }
     }
-    sCheckpoints.mExists = HasCheckpoint();
+    sCheckpoints.mExists = CanGoBack();
 }
 
 void LeaveCheckpoints()
@@ -343,12 +377,16 @@ static bool PrintSavingNote(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
-/// A guest has no entities that could be saved.
-static bool TakeCheckpointRequest(const EntityMessage &)
+/// A guest has no entities that could be saved. He hears of it again when the host has done so.
+static bool TakeCheckpointRequest(const EntityMessage &message)
 {
     if (RunsEntities())
     {
         RequestCheckpointSave();
+    }
+    else if (message.GetPayload<FlagPayload>())
+    {
+        NoteSaved();
     }
     return true;
 }

@@ -20,6 +20,8 @@ void RequestCheckpointSave();
 /// At once, whatever the player does. False when it can't be saved: the last one stays.
 bool SaveCheckpoint();
 
+/// Whether there is a checkpoint, which friends of the host share with him.
+bool CanGoBack();
 /// Asks the game's rules for a restart: from the last checkpoint if that is wanted and there is one, otherwise from the
 /// beginning. False when there can't be one now.
 bool RestartFromCheckpoint(bool restore);

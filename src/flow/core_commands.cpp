@@ -78,7 +78,7 @@ static bool AskToRestart(bool showHelp)
 {
     if (!showHelp)
     {
-        const char *question = HasCheckpoint() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
+        const char *question = CanGoBack() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
         ShowConfirmBox(question, [] { RestartFromCheckpoint(false); });
     }
     return true;

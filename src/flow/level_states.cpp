@@ -59,6 +59,11 @@ void RequestLevelRestart(bool fromCheckpoint)
     RequestLevelState(LevelState::CloseMenus);
 }
 
+bool GoesBackToCheckpoint()
+{
+    return sRestoresCheckpoint && HasCheckpoint();
+}
+
 /// Beside the level's own, with another extension.
 static void QueueLevelFile(const char *extension, u8 *digest = nullptr)
 {

@@ -17,6 +17,8 @@ namespace Kovra
 {
 /// From the last checkpoint, or from the start.
 void RequestLevelRestart(bool fromCheckpoint);
+/// Host: whether the restart that has begun does so from a checkpoint.
+bool GoesBackToCheckpoint();
 
 // For application states and their steps.
 void ResetLevelPlayState();

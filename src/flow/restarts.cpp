@@ -69,6 +69,7 @@ Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
 bool sMustBegin;  // the others: the host's world has begun anew
+bool sMustGoBack; // and it is that of a checkpoint
 }
 
 bool CanRestartLevel()
@@ -120,9 +121,22 @@ static void Answer(bool isYes)
         MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
 
-/// This machine's player. Who doesn't answer wants to go on.
+static void AddLine(const char *text)
+{
+    if (const char16_t *line = FindText(HashName(Names::kMenuTexts), HashName(text)))
+    {
+        AddSystemLine(line);
+    }
+}
+
+/// This machine's player. Who doesn't answer wants to go on. In a match a question before his eyes would cost him his
+/// life: there he says by the menu that he wants the same.
 static void AskHere(bool fromCheckpoint)
 {
+    if (IsAdversarialGame() && GetLevelState() == LevelState::Play)
+    {
+        return AddLine(kMatchRestartWish);
+    }
     sAsked = fromCheckpoint;
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -173,7 +187,7 @@ static void TellRefusal(EntityId player, bool fromCheckpoint)
     Post(MessageId::AnswerRestart, {static_cast<u8>(fromCheckpoint), 0}, ToMachineOfPlayer, player);
 }
 
-/// Who is asked in a match can't defend himself meanwhile.
+/// Nobody wants to read it all the time.
 static bool IsMatchLeftAlone()
 {
     constexpr f32 kPause = 60; // seconds
@@ -276,8 +290,7 @@ static bool TakeQuestion(const EntityMessage &message)
 static bool TakeRefusal(const EntityMessage &)
 {
     CloseAllMessageBoxes();
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kRestartRefused));
-    IsAdversarialGame() && text ? AddSystemLine(text) : ShowNotice(kRestartRefused);
+    IsAdversarialGame() ? AddLine(kRestartRefused) : ShowNotice(kRestartRefused);
     return true;
 }
 
@@ -285,8 +298,9 @@ static bool TakeRefusal(const EntityMessage &)
 
 void TellOthersToRestart()
 {
-    EntityMessage *message =
-        IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::RestartFromCheckpoint) : nullptr;
+    EntityMessage *message = IsNetworkGame() && IsHost() ? CreateEntityMessage(MessageId::RestartFromCheckpoint,
+                                                                               FlagPayload{GoesBackToCheckpoint()})
+                                                         : nullptr;
     if (message)
     {
         message->mAddress = ToOtherMachines;
@@ -300,8 +314,10 @@ static bool TakeRestart(const EntityMessage &message)
 {
     if (!IsHost())
     {
+        const auto *fromCheckpoint = message.GetPayload<FlagPayload>();
         CountRestart(message.mTimeStamp);
         sMustBegin = true;
+        sMustGoBack = fromCheckpoint && fromCheckpoint->mValue != 0;
     }
     return true;
 }
@@ -316,7 +332,7 @@ void FollowHostsRestart()
     sMustBegin = false;
     if (state == LevelState::Play || state == LevelState::Results)
     {
-        RequestLevelRestart(false);
+        RequestLevelRestart(sMustGoBack);
     }
     else if (state == LevelState::WaitForLevel)
     {

@@ -15,6 +15,7 @@ namespace Kovra
 {
 // Keys of the menu texts.
 inline constexpr char kRestartWish[] = "Restart.Wish", kCheckpointWish[] = "Restart.CheckpointWish";
+inline constexpr char kMatchRestartWish[] = "Restart.WishInMatch"; // a line among what is written
 inline constexpr char kRestartAsked[] = "Restart.Asked", kRestartRefused[] = "Restart.Refused";
 inline constexpr char kRestartTooEarly[] = "Restart.TooEarly";
 

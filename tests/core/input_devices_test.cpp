@@ -78,18 +78,21 @@ TEST_F(InputDevices, PadsComeAndGo)
     FeedPadValue(second, kPadRightStickUp, 1);
     Frames(1);
     EXPECT_TRUE(AnySkipInputPressed());
+    EXPECT_TRUE(IsInputButtonDown(kFirstPad, kPadA)) << "whichever he takes plays";
     EXPECT_TRUE(IsPadInUse());
-    EXPECT_EQ(GetDeviceValue(2, kPadLeft), 1);
-    EXPECT_EQ(GetDeviceValue(2, kPadUp), 0) << "one direction at a time";
-    EXPECT_EQ(GetDeviceValue(2, kPadLeftTrigger), 1);
-    EXPECT_EQ(GetDeviceValue(2, kPadRightTrigger), 0);
-    EXPECT_EQ(GetDeviceValue(2, kPadLeftStickLeft), 1);
-    EXPECT_EQ(GetDeviceValue(2, kPadRightStickUp), 1);
-    EXPECT_EQ(GetCrossAxisValue(2, kPadLeftStickUp), 1);
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadLeft), 1);
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadUp), 0) << "one direction at a time";
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadLeftTrigger), 1);
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadRightTrigger), 0);
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadLeftStickLeft), 1);
+    EXPECT_EQ(GetDeviceValue(kFirstPad, kPadRightStickUp), 1);
+    EXPECT_EQ(GetCrossAxisValue(kFirstPad, kPadLeftStickUp), 1);
 
-    // Pulled out while everything is pressed; the other one keeps its place.
-    PullOutPad(first);
+    // Pulled out while everything is pressed.
     PullOutPad(second);
+    Frames(1);
+    EXPECT_TRUE(IsPadLost()) << "although another one is there";
+    PullOutPad(first);
     const i32 third = PlugInPad();
     Frames(1);
     EXPECT_TRUE(IsPadConnected(1));
@@ -115,7 +118,7 @@ TEST_F(InputDevices, FifthPadGetsTheFirstFreePlace)
     FeedPadValue(pads[4], kPadB, 1);
     PullOutPad(pads[2]);
     Frames(2);
-    EXPECT_TRUE(IsInputButtonHeld(3, kPadB));
+    EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadB));
     PadState state;
     EXPECT_FALSE(ReadPad(kPadCount, state));
     for (i32 pad : pads)

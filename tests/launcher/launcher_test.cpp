@@ -165,6 +165,17 @@ TEST_F(LauncherTest, ASecondOneBringsTheFirstForward)
     EXPECT_FALSE(std::filesystem::exists(mFolder / "started"));
 }
 
+TEST_F(LauncherTest, ReturnPressesTheButtonThatHasTheFocus)
+{
+    const pid_t launcher = StartLauncher();
+    ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+    std::this_thread::sleep_for(1s); // a window that has just come doesn't hear keys
+    ASSERT_TRUE(RunCommand("xdotool key Tab key Return"));
+    int status = -1;
+    ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+    EXPECT_FALSE(std::filesystem::exists(mFolder / "started")) << "he has chosen to quit";
+}
+
 TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
 {
     const pid_t launcher = StartLauncher("-play");

@@ -7,6 +7,7 @@
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/spawners/spawn_controller.h"
 #include "gui/widgets/list_box.h"
 #include "online/profile/cloud_file.h"
 #include "online/profile/player_profile.h"
@@ -131,8 +132,11 @@ TEST(Challenge, BeginsAtTheLamp)
     Player player(kWithPictures);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
                 player.Choose("Campaign.Challenge") && player.See(Names::kChallengePage));
+    player.PressKey(kKeyRight);
     player.Wait(0.3f);
     player.TakePicture("challenge");
+    player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
+    EXPECT_EQ(player.TakeOutput(), "Last Light\n") << "no other mission has one";
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") && player.ReachPlay());
     const auto isHolding = []
     {
@@ -142,6 +146,7 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.WaitUntil(isHolding));
     player.Wait(2);
     EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
+    EXPECT_EQ(CountLivingEnemies(), 0u) << "the first attack hasn't been heard yet";
     EXPECT_TRUE(player.WaitUntil([] { return GetGateHeight() < 0.05f; })) << "though he hasn't come through it";
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();

@@ -227,6 +227,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(isLit());
     lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
     EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
+    EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective))) << "what is there to protect?";
 
     // Nobody wastes his powder on it.
     const Vector3 next = FindConvoyPlace(ConvoyBay::Ford, 1);

@@ -2,9 +2,11 @@
 
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/sound_events.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/logic_trigger.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "frontend/hud/prompts.h"
@@ -61,6 +63,9 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
         }
     }
     player.Wait(0.2f);
+    const auto isTense = [](MoodMusicEntity mood)
+    { return static_cast<const LogicTrigger *>(FindEntity(kFortMusicId + mood))->GetResult(); };
+    EXPECT_FALSE(isTense(Fighting)) << "nobody has noticed";
     EmptyTheFort(player);
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
     EXPECT_TRUE(FindSoundEvent(HashName(Names::kWhistleSound))->mWasPlayed);
@@ -92,6 +97,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     Put(player, At(0, -9, 0));
     Put(player, At(6, -45, 0));
     EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";
+    EXPECT_FALSE(isTense(Searching)) << "nobody was left there";
 
     // He has been saved there. Before that, to try again is to begin anew.
     const auto die = [&]

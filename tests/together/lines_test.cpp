@@ -119,7 +119,7 @@ void SayWhatIsAllowed(RandomState random)
                                       AppearanceAndLoadout,
                                       HudEventFirst,
                                       HudEventSecond,
-                                      kPlayerResults,
+                                      MessageId::PlayerResults,
                                       PauseRequestOff};
     const auto draw = [&](u32 count) { return (StepRandom(random) >> 8) % count; };
     const ActorClient *me = FindLocalPlayerActor();
@@ -174,6 +174,29 @@ u32 CountCharacters(GameDriver &)
 }
 }
 
+/// Before whoever stands in the yard.
+static EntityId AddBody(Program &host)
+{
+    return host.Ask(
+        [](GameDriver &)
+        {
+            Actor &body = AddEnemy("Drudge", kYard + kNorth * 1.2f);
+            body.SetAiPaused(true);
+            body.Kill();
+            return body.GetId();
+        });
+}
+
+static bool IsCarried(Program &program, EntityId id)
+{
+    return program.Ask(
+        [id](GameDriver &)
+        {
+            const ActorClient *body = FindActorClient(id);
+            return body && body->FindBearer();
+        });
+}
+
 /// The others see him stand there, and he is up to date as soon as he is back.
 TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
 {
@@ -206,15 +229,32 @@ TEST_F(Together, WhoIsAwayForLongIsOut)
     ExpectSilence();
 }
 
+/// He finds one at a gun, and the other with somebody on his shoulder.
 TEST_F(Together, AThirdComesLateAndLeavesEarly)
 {
     mParty = std::make_unique<Party>(3, kUsualLine);
     ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 2));
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(2);
+    for (const u32 who : {0u, 1u})
+    {
+        mCharacters.push_back(Get(who).Ask([](GameDriver &) { return FindLocalCharacter(); }));
+    }
+    Put(0, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Put(1, kYard, kNorth);
+    const EntityId body = AddBody(Host());
+    mParty->Wait(2);
+    Hold(0, 'E', 0.1f);
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(3);
+    Hold(1, 'E', 0.3f);
+    mParty->Wait(2.5f);
+    EXPECT_TRUE(IsCarried(Host(), body));
     ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
     EXPECT_LT(mParty->GetJoiningTime(), 2 + 0.4f); // 2 s, and more when his first words were lost
-    mParty->Wait(2);
+    mParty->Wait(4);
+    EXPECT_TRUE(IsCarried(Get(2), body));
+    EXPECT_NE(See(2, 0).mTurret, kNoEntity);
     ExpectSameWorld("all three are there");
     EXPECT_EQ(Guest().Ask(CountCharacters), 3u);
     Get(2).Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
@@ -299,14 +339,7 @@ TEST_F(Together, WhoQuitsInTheMiddleOfAMoveLeavesTheOtherFree)
 {
     Begin(2);
     Put(1, kYard, kNorth);
-    const EntityId drudge = Host().Ask(
-        [](GameDriver &)
-        {
-            Actor &body = AddEnemy("Drudge", kYard + kNorth * 1.2f);
-            body.SetAiPaused(true);
-            body.Kill();
-            return body.GetId();
-        });
+    const EntityId drudge = AddBody(Host());
     mParty->Wait(2);
     Hold(1, 'E', 0.3f);
     mParty->Wait(3);

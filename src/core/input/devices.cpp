@@ -15,6 +15,7 @@
 #include <cmath>
 #include <cstring>
 #include <initializer_list>
+#include <utility>
 
 namespace Kovra
 {
@@ -465,6 +466,19 @@ static void UpdatePad(u32 number)
     SetAxis(device, kPadRightStickRight, kPadRightStickLeft, GetStickPosition(state.mRightX));
 }
 
+/// Games and menus listen to the first pad alone: while nobody touches it, whichever is pressed becomes that.
+static void FollowTakenPad()
+{
+    for (u32 pad = kFirstPad + 1; pad < kInputDeviceCount; ++pad)
+    {
+        if (AnyPressed(pad, false) && !AnyDown(kFirstPad, true))
+        {
+            ExchangePads(0, pad - kFirstPad);
+            std::swap(sDevices[kFirstPad], sDevices[pad]);
+        }
+    }
+}
+
 void UpdateInputDevices()
 {
     SetPointerClicked(false);
@@ -477,10 +491,13 @@ void UpdateInputDevices()
         std::memcpy(device.mPrevious, device.mValues, sizeof(device.mValues));
     }
     UpdateKeyboardMouse();
+    const bool hadFirstPad = IsPadConnected(kFirstPad);
     for (u32 pad = kFirstPad; pad < kInputDeviceCount; ++pad)
     {
         UpdatePad(pad);
     }
+    const bool isFirstPadGone = hadFirstPad && !IsPadConnected(kFirstPad);
+    FollowTakenPad();
     for (u32 device = 0; device < kInputDeviceCount; ++device)
     {
         if (AnyDown(device, true))
@@ -489,7 +506,7 @@ void UpdateInputDevices()
             sIsPadLost = false;
         }
     }
-    if (sPadInUse && !IsAnyPadConnected())
+    if (sPadInUse && (isFirstPadGone || !IsAnyPadConnected()))
     {
         sPadInUse = false;
         sIsPadLost = true;

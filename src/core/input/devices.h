@@ -3,7 +3,8 @@
 #include "core/types.h"
 
 // Everything that the player can press, push or move, as numbers from 0 to 1 that are read once a frame. Device 0 is
-// the keyboard with the mouse, devices 1 to 4 are the pads. key_codes.h names the values.
+// the keyboard with the mouse, devices 1 to 4 are the pads. The one on which he last pressed a button is device 1.
+// key_codes.h names the values.
 //
 //     InitInputDevices();          // after the window
 //     ... each frame: UpdateInputDevices();

@@ -39,7 +39,8 @@ constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by 
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
 constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
-constexpr EntityId kLastSatchelId = 2567;
+constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
+constexpr EntityId kFirstWayOnId = 2570; // by the bay that players leave behind
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
@@ -165,6 +166,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 
 void AddEndOfSigns(EventLinkSet &links, u32 lorry)
 {
+    links.AddLink(MessageId::Destroy, GetMarkerId(ProtectObjective, lorry)); // the hit that ends it would show it again
     if (lorry >= kSignedLorries)
     {
         return;
@@ -275,10 +277,33 @@ static void WriteFuel(Stream &file, LinkSets &links)
     }
 }
 
+/// The dead of a bay vanish once all players are out of its sight. Somebody may still fight there.
+static void WriteWayOn(Stream &file, LinkSets &links, ConvoyBay bay)
+{
+    constexpr f32 kOutOfSight = 180; // metres
+    const u32 number = static_cast<u32>(bay);
+    EventLinkSet areGone;
+    AddEndOfDead(areGone, bay);
+    VolumeTrigger ahead(kFirstWayOnId + number);
+    ahead.mVolume.AddShape(MakeVolume({-200, 200, kBays[number].mNorth + kOutOfSight, 1400, -100, 200}));
+    ahead.mModes = VolumeTrigger::kAllLivingPlayers;
+    ahead.SetEntityEnabled(false);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(areGone));
+    if (ahead.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(ahead, 0, file);
+    }
+}
+
+static void AddWayOn(EventLinkSet &links, ConvoyBay bay)
+{
+    links.AddLink(MessageId::Activate, kFirstWayOnId + static_cast<u32>(bay));
+}
+
 static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, taken;
-    AddEndOfDead(comes, ConvoyBay::Ford);
+    AddWayOn(comes, ConvoyBay::Ford);
     comes.AddLink(MessageId::ReadyObjective, FindFuelObjective);
     for (u32 can = 0; can < kFuelCans; ++can)
     {
@@ -379,7 +404,7 @@ static void EndRuins(EventLinkSet &links)
 static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet comes, held, stopped;
-    AddEndOfDead(comes, ConvoyBay::Sawmill);
+    AddWayOn(comes, ConvoyBay::Sawmill);
     comes.AddLink(MessageId::BeginObjectiveTimer, HoldQuarryObjective, 1);
     SwitchColumnLamp(comes, true);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -457,6 +482,24 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
 
 // How it ends
 
+/// For a while nobody says again that they are attacked: more hits follow, and one that is lost has words of its own.
+static void AddPauseOfAlarm(EventLinkSet &links)
+{
+    constexpr f32 kPause = 20; // seconds
+    links.AddLink(MessageId::Deactivate, kAlarmId);
+    links.AddLink(MessageId::Activate, kAlarmId, kPause);
+}
+
+static void WriteAlarm(Stream &file, LinkSets &links)
+{
+    EventLinkSet set;
+    SayToAll(set, "Column.Attack");
+    AddPauseOfAlarm(set);
+    SplitterBlock alarm(kAlarmId);
+    alarm.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    WriteEntityChunk(alarm, 0, file);
+}
+
 /// Each has a marker, which shows while it is in danger.
 static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries])
 {
@@ -468,7 +511,7 @@ static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries]
         task.mStations.push_back({.mMarker = {}, .mFollowed = kFirstConvoyLorryId + lorry, .mIsShown = false});
         alarms[lorry].AddLink(MessageId::Activate, marker);
         alarms[lorry].AddLink(MessageId::Deactivate, marker, kShown);
-        SayToAll(alarms[lorry], "Column.Attack");
+        alarms[lorry].AddLink(MessageId::Trigger, kAlarmId);
     }
     WriteObjective(file, task, {});
 }
@@ -479,11 +522,13 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
     EventLinkSet &arrival = arrivals[static_cast<u32>(ConvoyBay::Fort)];
     arrival.AddLink(MessageId::IncrementObjective, EscortObjective);
     arrival.AddLink(MessageId::Trigger, kComersId);
-    EventLinkSet all, none;
+    EventLinkSet all, one, none;
     all.AddLink(MessageId::CompleteObjective, EscortObjective);
+    SayToAll(one, "Column.Lost", 1.5f);
     none.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0, .mWord = HashName("GameOver.Column")}, 3);
     CountedTrigger comers(kComersId), losses(kLossesId);
     comers.mThresholds.GrowAndAppend({.mCount = kConvoyLorries, .mLinkSet = links.Add(0, std::move(all)).mLinkSet});
+    losses.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(one)).mLinkSet});
     losses.mThresholds.GrowAndAppend(
         {.mCount = kConvoyLorries - kFewestLorries + 1, .mLinkSet = links.Add(0, std::move(none)).mLinkSet});
     WriteEntityChunk(comers, 0, file);
@@ -521,7 +566,7 @@ static EventLinkSet MakeLoss()
     lost.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
     lost.AddLink(MessageId::Trigger, kLossesId);
     lost.AddLink(MessageId::Trigger, kComersId, 4); // by then one loss too many has ended it
-    SayToAll(lost, "Column.Lost", 1.5f);
+    AddPauseOfAlarm(lost);
     return lost;
 }
 
@@ -534,6 +579,9 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteEnd(file, links, arrivals);
     EventLinkSet alarms[kConvoyLorries];
     WriteProtection(file, alarms);
+    WriteAlarm(file, links);
+    WriteWayOn(file, links, ConvoyBay::Ford);
+    WriteWayOn(file, links, ConvoyBay::Sawmill);
     WriteConvoy(file, links, ways, std::move(arrivals), std::move(alarms), MakeLoss());
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {

@@ -77,6 +77,11 @@ struct Attack
     MusicMood mMusic = {};                              // from then on; none: as before
 };
 
+constexpr EntityId GetHerald(u32 attack)
+{
+    return kFirstHeraldId + attack - FirstAttackObjective;
+}
+
 constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
                                 {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
 constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
@@ -240,7 +245,7 @@ struct Schedule
 static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &attack, u32 objective, EntityId first)
 {
     const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
-    const EntityId herald = kFirstHeraldId + objective - FirstAttackObjective;
+    const EntityId herald = GetHerald(objective);
     WriteSwitchedSound(file, herald, attack.mHerald);
     schedule.Send(attack.mTime, MessageId::ReadyObjective, objective);
     schedule.Send(attack.mTime, MessageId::Trigger, herald);
@@ -339,6 +344,7 @@ void AddBuriedTunnel(EventLinkSet &links)
 {
     AddClosedSide(links, kTunnel);
     links.AddLink(MessageId::CompleteObjective, TunnelAttackObjective);
+    links.AddLink(MessageId::Destroy, GetHerald(TunnelAttackObjective)); // nobody is left to knock
 }
 
 void AddCutRoad(EventLinkSet &links)

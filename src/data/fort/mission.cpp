@@ -12,8 +12,8 @@
 #include "data/fort/gate.h"
 #include "data/fort/opening.h"
 #include "data/fort/relief.h"
-#include "data/level/level_sounds.h"
 #include "data/level/level_kit.h"
+#include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"
 #include "data/level/watch.h"
@@ -135,7 +135,7 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
     if (next == ClearYardObjective)
     {
         MoveStart(set, kStartPointId, kYardStartId);
-        AddMood(set, kFortMusicId, YardMood, Mood::Searches);
+        set.AddLink(MessageId::Trigger, kYardMoodId);
     }
     if (next == CarryOilObjective)
     {
@@ -323,11 +323,14 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
 }
 
-/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over.
+/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over. No
+/// oil is left to be fetched, and nobody waits beside it.
 static void WriteChallenge(Stream &file, LinkSets &links)
 {
     EventLinkSet begins;
     AddEndOfGarrison(begins);
+    begins.AddLink(MessageId::Destroy, kOilId);
+    begins.AddLink(MessageId::Destroy, kCellarAmbush);
     begins.AddLink(MessageId::Trigger, kToLampId);
     AddGateFall(begins);
     f32 delay = 0.2f; // seconds: each readies the next
@@ -362,6 +365,16 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     WriteEntityChunk(way, 0, file);
 }
 
+/// For who comes into the yard as long as somebody stands there: he may have fought them from the bridge.
+static void WriteYardMood(Stream &file, LinkSets &links)
+{
+    EventLinkSet isTense;
+    AddMood(isTense, kFortMusicId, YardMood, Mood::Searches);
+    SplitterBlock mood(kYardMoodId);
+    mood.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(isTense)).mLinkSet});
+    WriteEntityChunk(mood, 0, file);
+}
+
 void WriteMission(Stream &file, LinkSets &links)
 {
     WriteStartPoint(file, kYardStartId, At(0, -12.5f, 0), kFortWell, false);
@@ -381,6 +394,7 @@ void WriteMission(Stream &file, LinkSets &links)
         WriteLoss(file, links, loss);
     }
     WriteMoodMusic(file, links, kFortMusicId, FortMoodCount);
+    WriteYardMood(file, links);
     WriteMusicTrigger(file, kDawnMusicId, MusicMood::Dawn);
     WriteIntruders(file, links);
     WriteAmbush(file, links);

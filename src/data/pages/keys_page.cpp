@@ -27,7 +27,8 @@ static void AddListPage(DataSet &data)
                              {.mCommand = KEYS("Configuration.Commands"), .mWidth = 380},
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
     list.mListFlags |= ListBox::RefreshesAlways;
-    OptionList pad(body, kTop + kRow * kRows + 18);
+    constexpr f32 kPadTop = kTop + kRow * kRows + 18;
+    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // beside the list there is no room
     pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
     pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
     pad.Link({&list});
@@ -57,6 +58,9 @@ static void AddPadPage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
+/// Behind the question: its last line would cross the castle's lit windows.
+static constexpr Rect kQuestionPanel = MakeCentredPlace(230, 960, 210);
+
 /// Any button may be the new one, so none of them leads back: that is left to the command.
 static void AddPressButtonPage(DataSet &data)
 {
@@ -66,6 +70,7 @@ static void AddPressButtonPage(DataSet &data)
     page.GetPage().mPageFlags &= ~kHandleBack;
     SetBindingName(page.GetPage().mUpdateCommand, KEYS("Pad.UpdateGetButton"));
     Group &body = page.GetBody();
+    AddImage(body, kQuestionPanel, Look::kPanel);
     FillFrom(AddText(body, MakeCentredPlace(250, 800, 60), nullptr, 1.2f, Look::kAccent, kTextCentre),
              KEYS("Pad.EditedCommand"));
     AddText(body, MakeCentredPlace(325, 1000, 44), "PadButtons.Press", Look::kItemSize, Look::kBright, kTextCentre);
@@ -81,6 +86,7 @@ static void AddPressKeyPage(DataSet &data)
     page.GetPage().mPageFlags &= ~kHandleBack;
     SetBindingName(page.GetPage().mUpdateCommand, KEYS("UpdateGetKey"));
     Group &body = page.GetBody();
+    AddImage(body, kQuestionPanel, Look::kPanel);
     FillFrom(AddText(body, MakeCentredPlace(250, 800, 60), nullptr, 1.2f, Look::kAccent, kTextCentre),
              KEYS("Configuration.EditedCommand"));
     AddText(body, MakeCentredPlace(325, 1000, 44), "Keys.Press", Look::kItemSize, Look::kBright, kTextCentre);

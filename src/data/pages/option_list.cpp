@@ -34,12 +34,10 @@ Rect OptionList::TakePlace()
     return place;
 }
 
-/// What the line is for, beside the list while it has the focus.
-static void AddNote(GUIWidget &widget, const char *key)
+void OptionList::AddNote(GUIWidget &widget, const char *key)
 {
-    constexpr Rect kPanel = MakePlace(776, 170, 420, 150);
     constexpr f32 kBorder = 20;
-    const Rect panel = GetMovedRect(kPanel, widget.mDesignRect.mMin * -1);
+    const Rect panel = GetMovedRect(mNotes, widget.mDesignRect.mMin * -1);
     const Vector2 border = {kBorder, kBorder};
     const Rect place = {panel.mMin + border, panel.mMax - border};
     for (GUIElement *part :

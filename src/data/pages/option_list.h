@@ -18,7 +18,11 @@ class TextBox;
 class OptionList
 {
 public:
-    OptionList(GUIObject &parent, f32 top) : mParent(parent), mY(top) {}
+    /// notes: where the line that has the focus says what it is for.
+    OptionList(GUIObject &parent, f32 top, const Rect &notes = MakePlace(776, 170, 420, 150))
+        : mParent(parent), mY(top), mNotes(notes)
+    {
+    }
 
     /// A whole number. The command prints its value as a text.
     Numeric &AddLevel(const char *key, const char *variable, const char *command, u32 argument = 0);
@@ -41,9 +45,11 @@ public:
 private:
     Rect TakePlace();
     void AddLine(GUIWidget &widget, const char *key);
+    void AddNote(GUIWidget &widget, const char *key);
 
     GUIObject &mParent;
     f32 mY;
+    Rect mNotes;
     std::vector<GUIWidget *> mWidgets;
 };
 }

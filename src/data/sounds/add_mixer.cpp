@@ -33,8 +33,8 @@ constexpr CategoryData kCategories[] = {
      {.mEnvironmentSend = 0, .mReverbSend = 0, .mIgnoresTimeScale = true}},
     {"Speech", kOptionCategoryNames[kSpeechVolume]},
     {"Voice", kOptionCategoryNames[kVoiceChatVolume], kDry},
-    {kCutsceneCategoryName, "", kDry},
-    {kMovieCategoryName, "", kDry},
+    {kCutsceneCategoryName, kOptionCategoryNames[kEffectsVolume], kDry},
+    {kMovieCategoryName, kOptionCategoryNames[kEffectsVolume], kDry},
 };
 
 struct Volumes

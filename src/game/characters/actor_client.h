@@ -230,12 +230,15 @@ public:
     f32 mFallStartHeight = 0;
     Vector3 mCoverSlide; // along the edge of cover, while it leans out
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
+    EntityId mHostsTurret = kNoEntity; // as the host has it
+    f32 mUnmannedTime = 0;             // seconds that he has been there, but not here
     EntityId mVehicle = kNoEntity;
     u32 mRiding = 0; // RidingBits
     EntityId mPartner = kNoEntity, mCarrier = kNoEntity;
     bool mCarriesBody = false;
     bool mIsSearched = false; // a dead body that has nothing left
     BodyState mBodyState = BodyState::None;
+    f32 mUnheldTime = 0; // seconds that mCarrier has been known, but not how he takes it
     EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
     u8 mMarkByte = 0;
     /// What a move lets it look at through a scope: a direction, and how far it may turn away, in radians.

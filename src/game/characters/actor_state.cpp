@@ -245,6 +245,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mReviveDuration = state.mReviveDuration;
     mDownTimeLeft = state.mDownTimeLeft;
     mCarrier = state.mCarrier;
+    mHostsTurret = state.mTurret;
     if (!IsAlive() && mAnimationController)
     {
         BeginDeath(nullptr); // who was dead before this half was made lies too

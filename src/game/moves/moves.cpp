@@ -1,6 +1,9 @@
 #include "game/moves/moves.h"
 
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -108,6 +111,29 @@ static void OfferActions(ActorClient &character)
     }
 }
 
+/// Who has come into the game since then hasn't seen him go to his gun. He does so now.
+static void ManGunLate(ActorClient &gunner, MoveManager &moves)
+{
+    constexpr f32 kMoment = 1.5f; // seconds, for the news that he goes there, or has left it
+    const bool isMissing = gunner.mHostsTurret != kNoEntity && gunner.mTurret == kNoEntity && !gunner.IsInMove() &&
+                           !gunner.IsSimulatedHere() && !RunsEntities();
+    gunner.mUnmannedTime = isMissing ? gunner.mUnmannedTime + gFrameTimer.mScaledFrameTime : 0;
+    if (gunner.mUnmannedTime < kMoment)
+    {
+        return;
+    }
+    gunner.mUnmannedTime = 0;
+    LocomotionMoveRequest request;
+    request.mMove = MoveId::kMount;
+    request.mPartner = gunner.mHostsTurret;
+    EntityMessage message; // for this half alone
+    message.mId = MessageId::RequestMove;
+    message.mSecondId = gunner.GetId();
+    message.mPayload = &request;
+    message.mPayloadSize = sizeof(request);
+    moves.HandleMessage(message);
+}
+
 void UpdateMoves()
 {
     for (ActorClient *character : GetActorClients())
@@ -118,6 +144,7 @@ void UpdateMoves()
             character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;
             LookOverLedge(*character);
             OfferActions(*character);
+            ManGunLate(*character, *manager);
             manager->Update();
         }
     }

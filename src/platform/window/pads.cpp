@@ -5,6 +5,8 @@
 
 #include <SDL.h>
 
+#include <utility>
+
 namespace Kovra
 {
 // A motor is told to run a little longer than until it is told again, so it stops when the program hangs.
@@ -152,6 +154,13 @@ void SetPadRumble(u32 pad, u16 low, u16 high)
         target.mHigh = high;
         StartRumble(target);
     }
+}
+
+void ExchangePads(u32 first, u32 second)
+{
+    SetPadRumble(first, 0, 0);
+    SetPadRumble(second, 0, 0);
+    std::swap(sPads[first], sPads[second]);
 }
 
 void RenewPadRumble()

@@ -2,7 +2,8 @@
 
 #include "core/types.h"
 
-// Game pads in four fixed places. A new pad takes the lowest free place and keeps it until it is pulled out.
+// Game pads in four fixed places. A new pad takes the lowest free place and keeps it until it is pulled out,
+// or ExchangePads moves it.
 //
 // Main thread.
 
@@ -26,4 +27,7 @@ bool ReadPad(u32 pad, PadState &outState);
 
 /// Strengths of the low-frequency and the high-frequency motor. They hold until the next call.
 void SetPadRumble(u32 pad, u16 low, u16 high);
+
+/// Each takes the other's place, which may be empty. Both stop shaking.
+void ExchangePads(u32 first, u32 second);
 }

@@ -1,5 +1,7 @@
 #include "game/moves/framework/body_links.h"
 
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -124,13 +126,41 @@ static void KeepBearerLink(ActorClient &bearer)
     }
 }
 
+/// Guests hear who has a body a moment before he takes it, and still when he has put it down. Who has come into the game
+/// in between hears nothing else.
+static void PutOnShoulder(ActorClient &bearer, ActorClient &body)
+{
+    constexpr f32 kMoment = 1.5f; // seconds
+    body.mUnheldTime += gFrameTimer.mScaledFrameTime;
+    if (body.mUnheldTime < kMoment)
+    {
+        return;
+    }
+    LocomotionMoveRequest request;
+    request.mMove = MoveId::kCarried;
+    body.LeaveRagdoll(bearer.GetPosition(), bearer.GetOrientation());
+    if (StartPartnerMove(bearer, body.GetId(), request))
+    {
+        SetBodyPartner(bearer, body.GetId());
+        SetCarryingBody(bearer, true);
+        bearer.HolsterWeapon();
+    }
+}
+
 static void KeepBodyLink(ActorClient &body)
 {
     if (body.mCarrier == kNoEntity && body.mBodyState == BodyState::None)
     {
+        body.mUnheldTime = 0;
         return;
     }
-    const ActorClient *bearer = FindActorClient(body.mCarrier);
+    ActorClient *bearer = FindActorClient(body.mCarrier);
+    const bool isOthers = !RunsEntities() && bearer && !bearer->IsSimulatedHere();
+    if (isOthers && body.mBodyState == BodyState::None && !body.IsAlive() && bearer->IsAlive() && !bearer->IsDowned())
+    {
+        PutOnShoulder(*bearer, body);
+        return;
+    }
     const bool isHandled = IsInMoveOf(body, {MoveKind::Grabbed, MoveKind::Pickedup, MoveKind::Dropped});
     if (!isHandled || !bearer || !bearer->IsAlive() || bearer->mPartner != body.GetId())
     {

@@ -3,6 +3,7 @@
 #include "animation/clip_player.h"
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
@@ -188,6 +189,15 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
     }
     if (!ride || message.mPayloadSize < count * sizeof(NameHash))
     {
+        return true;
+    }
+    constexpr f32 kLate = 1.5f; // seconds: the line was cut, and he has been down for long
+    if (gFrameTimer.mGameClock - message.mTimeStamp > kLate)
+    {
+        if (rider.GetCurrentMove() == ride)
+        {
+            rider.AbortCurrentMove();
+        }
         return true;
     }
     Words words = {};
