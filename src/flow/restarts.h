@@ -3,6 +3,7 @@
 // A game with others begins again for all at once, when all want it. The host asks them:
 //
 //     one:    RestartFromCheckpoint        ->  host: TakeRestartWish  ->  all others: a question
+//                                              (while a match is played a line to read)
 //     others: yes, or the same wish        ->  host: RequestLevelRestart
 //             no, or nothing for a while   ->  all read that somebody wants to go on
 //     host: his world goes, TellOthersToRestart  ->  guests: FollowHostsRestart

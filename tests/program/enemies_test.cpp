@@ -117,8 +117,9 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
 
 TEST_P(Enemies, FindAndFight)
 {
-    const Vector3 yard = At(-1, 3, 0), hall = At(-5, 10, 0), far = At(-3, -11, 0);
+    const Vector3 yard = At(-1, 3, 0), hall = At(-5, 10, 0), far = At(-3, -11, 0), onCrate = At(0.8f, 5.3f, 1.2f);
     for (const Meeting &meeting : {Meeting{"Drudge", hall, far, 25},
+                                   {"Drudge", onCrate, far, 15},
                                    {"Climber", yard, far, 15},
                                    {"Fuse", yard, far, 15},
                                    {"Captain", yard, far, 15},

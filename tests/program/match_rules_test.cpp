@@ -219,6 +219,8 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     ASSERT_TRUE(Find(PickupKind::Tag, 0));
     EXPECT_EQ(Find(PickupKind::Tag, 0)->GetContent().mQuantity, 2);
     EXPECT_FALSE(CanChangeTeam(kHostId));
+    EXPECT_LE(GetOwn().GetHealth(), 0) << "it doesn't save him from his rivals";
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0; }));
     EXPECT_GT(Length3(GetOwn().GetPosition() - red), 30);
 
     SetLevelTimer(gFrameTimer.mGameClock - 119); // it has gone on for long

@@ -96,8 +96,9 @@ void AskForOtherTeam()
     }
 }
 
-/// He begins anew, on the other side.
-static void MoveToTeam(PlayerInfoRecord &record, i32 team)
+/// He begins anew, on the other side. When it's his own wish he waits for that as the fallen do, or it would save him
+/// from his rivals.
+static void MoveToTeam(PlayerInfoRecord &record, i32 team, bool isOwnWish)
 {
     Actor *character = FindActor(FindPlayerCharacter(record.mPlayer));
     const bool isAlive = character && character->GetHealth() > 0;
@@ -109,7 +110,11 @@ static void MoveToTeam(PlayerInfoRecord &record, i32 team)
     RemoveTrapsOf(record.mPlayer); // his friends would walk into them
     record.mTeamSlot = record.mSide = team;
     record.mTeamChangeTime = gFrameTimer.mGameClock;
-    if (isAlive)
+    if (isAlive && isOwnWish)
+    {
+        character->Kill();
+    }
+    else if (isAlive)
     {
         RemovePlayerCharacter(*character);
         SpawnPlayer(record.mPlayer);
@@ -130,7 +135,7 @@ static bool TakeTeamRequest(const EntityMessage &message)
     {
         return false;
     }
-    MoveToTeam(*record, team);
+    MoveToTeam(*record, team, true);
     return true;
 }
 
@@ -185,7 +190,7 @@ void BalanceTeams()
     if (mover)
     {
         sUnevenTime = 0;
-        MoveToTeam(*mover, smaller);
+        MoveToTeam(*mover, smaller, false);
     }
 }
 
