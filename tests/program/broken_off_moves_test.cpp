@@ -132,6 +132,13 @@ void HideBehindRuin(Stage &stage)
     EXPECT_TRUE(Stage::Get().HasStance(true));
 }
 
+void PressScope(Stage &stage)
+{
+    FeedMouseButton(2, true);
+    stage.Frame();
+    FeedMouseButton(2, false);
+}
+
 void StandAtGun(Stage &stage)
 {
     stage.Put(kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
@@ -291,6 +298,7 @@ constexpr Act kActs[] = {
          stage.Tap('E');
          stage.Play(2.2f);
          EXPECT_NE(Stage::Get().mTurret, kNoEntity);
+         PressScope(stage); // which it doesn't have
          stage.Hold(kMouseButton1);
      },
      1},
@@ -311,14 +319,7 @@ constexpr Act kActs[] = {
      },
      4},
     {"binoculars", [](Stage &stage) { stage.Tap('B'); }, 2.5f},
-    {"scope",
-     [](Stage &stage)
-     {
-         FeedMouseButton(2, true);
-         stage.Frame();
-         FeedMouseButton(2, false);
-     },
-     1},
+    {"scope", PressScope, 1},
     {"reload",
      [](Stage &stage)
      {

@@ -266,6 +266,30 @@ TEST(Controls, FollowThePlayersOptions)
     EXPECT_TRUE(rifle.IsFull());
 }
 
+/// Also those that have none at first.
+TEST(Controls, HaveTheKeyThatThePlayerChooses)
+{
+    Soldier soldier(30);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
+    {
+        ResetCommandKeys();
+        SetCommandKey(command, kKeyEnd);
+        soldier.Frames(1);
+        FeedKey(kKeyEnd, true);
+        soldier.Frames(1);
+        u32 count = 0;
+        for (u32 action = 0; action < kPlayerActionCount; ++action)
+        {
+            count += controller.IsPressed(static_cast<PlayerAction>(action));
+        }
+        EXPECT_GT(count, 0u) << GetKeyCommandName(command);
+        FeedKey(kKeyEnd, false);
+        soldier.Frames(1);
+    }
+    ResetCommandKeys();
+}
+
 TEST(Controls, AnEmptyWeaponIsLoadedWithoutThem)
 {
     Soldier soldier(30);

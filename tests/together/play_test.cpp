@@ -80,6 +80,23 @@ f32 MeasureLight(GameDriver &)
     return light;
 }
 
+EntityId BuryAttacker(GameDriver &)
+{
+    return AddEnemy((std::string(CharacterName::kBuried) + kAttackerEnding).c_str(), kYard + kNorth * 8).GetId();
+}
+
+/// Somebody digs himself out, and is seen to.
+bool IsSeenToDig(Program &viewer, EntityId buried)
+{
+    return viewer.Ask(
+        [buried](GameDriver &)
+        {
+            const ActorClient *client = FindActorClient(buried);
+            const Move *move = client ? client->GetMoveManager()->GetCurrentMove() : nullptr;
+            return move && move->GetId() == MoveId::kAnimTemplate;
+        });
+}
+
 u32 CountPlayers(GameDriver &)
 {
     u32 count = 0;
@@ -449,7 +466,11 @@ TEST_F(Together, WhoComesLateFindsTheSameWorld)
     mParty->Wait(3);
     Host().Do(StartSearchMusic);
     Host().Do(SoundLampLit);
+    const EntityId buried = Host().Ask(BuryAttacker);
     ASSERT_TRUE(mParty->Join(1, Names::kFortLevel));
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(IsSeenToDig(Host(), buried) && IsSeenToDig(Guest(), buried));
+    Host().Do([buried](GameDriver &) { DestroyEntityAndNotify(*FindActor(buried)); });
     mParty->Wait(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
     EXPECT_TRUE(Host().Ask(HearsFirstLayer));
@@ -624,21 +645,8 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
         Get(who).Do([isOn](GameDriver &) { SetLocalPauseRequest(isOn); });
         mParty->Wait(0.5f);
     };
-    const EntityId buried = Host().Ask(
-        [](GameDriver &) {
-            return AddEnemy((std::string(CharacterName::kBuried) + kAttackerEnding).c_str(), kYard + kNorth * 8)
-                .GetId();
-        });
-    const auto doAllSeeHimDig = [&]
-    {
-        const auto sees = [buried](GameDriver &)
-        {
-            const ActorClient *client = FindActorClient(buried);
-            const Move *move = client ? client->GetMoveManager()->GetCurrentMove() : nullptr;
-            return move && move->GetId() == MoveId::kAnimTemplate;
-        };
-        return Host().Ask(sees) && Guest().Ask(sees);
-    };
+    const EntityId buried = Host().Ask(BuryAttacker);
+    const auto doAllSeeHimDig = [&] { return IsSeenToDig(Host(), buried) && IsSeenToDig(Guest(), buried); };
     mParty->Wait(1.5f);
     EXPECT_TRUE(doAllSeeHimDig());
     request(1, true);

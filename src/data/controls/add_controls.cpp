@@ -141,6 +141,11 @@ static constexpr Binding kKeyboard[] = {
     {static_cast<PlayerAction>(kVoteYesAction), Pressed(kKeyF1)},
     {static_cast<PlayerAction>(kVoteNoAction), Pressed(kKeyF1 + 1)},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
+    // These have no key until the player gives them one.
+    {PlayerAction::ToggleAim, Pressed(kNoInput)},
+    {PlayerAction::PreviousItem, Pressed(kNoInput)},
+    {PlayerAction::SelectTripMine, Pressed(kNoInput)},
+    {PlayerAction::SelectSatchel, Pressed(kNoInput)},
 };
 
 static constexpr Binding kPad[] = {

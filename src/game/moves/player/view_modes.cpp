@@ -134,21 +134,17 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
                                     : aim                                    ? ViewMode::Aim
                                     : isMounted && !character.IsLeavingGun() ? ViewMode::Aim
                                                                              : ViewMode::Normal;
-    if (binoculars || scope || aim)
+    if (binoculars || scope || aim || isMounted) // behind a gun he aims anyway, and no longer once he has left it
     {
         ClearViewToggles(controller);
         return;
     }
-    if (isMounted) // the rifle with its scope hangs on the back
-    {
-        controller.mIsScopeToggled = controller.mAreBinocularsToggled = false;
-    }
-    const bool canScope = !isMounted && IsOfType(GetHeldWeapon(character), ItemType::kRifle);
+    const bool canScope = IsOfType(GetHeldWeapon(character), ItemType::kRifle);
     // Pads have one button for both: first the ring is turned back.
     const bool turnsRing =
         IsMagnified(controller.mViewMode) && controller.mZoom.mZoom > 0 && controller.IsPressed(PlayerAction::ZoomOut);
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
-    if (hasBinoculars && !isMounted && !turnsRing && controller.IsPressed(PlayerAction::ToggleBinoculars))
+    if (hasBinoculars && !turnsRing && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
         const bool isOn = !controller.mAreBinocularsToggled;
         ClearViewToggles(controller);
