@@ -1,17 +1,17 @@
 // People who stand about: what they cost before anything moves them. Then people in moves, and what the player's
 // character finds out about its surroundings.
 
+#include "game/characters/characters.h"
 #include "bench.h"
 #include "core/console/run.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
-#include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/moves/locomotion/body_probe.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"

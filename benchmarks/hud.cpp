@@ -1,11 +1,11 @@
 // The pages over the fort while the player aims, is hit and has marked 32 of the dead: what they cost in a frame beyond
 // the world. Only the time of the main thread counts.
 
+#include "frontend/hud/hud.h"
 #include "bench.h"
 #include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "fort_game.h"
-#include "frontend/hud/hud.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"

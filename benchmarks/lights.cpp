@@ -1,13 +1,13 @@
 // 2,000 lamps over a town, every fourth a spot: what it costs the main thread to keep them sorted and to find those
 // that are seen.
 
+#include "render/lights/lights.h"
 #include "bench.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view_drivers.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/light_tree.h"
-#include "render/lights/lights.h"
 
 #include <cstdio>
 

@@ -1,16 +1,16 @@
 // Sixty-four of the dead who hunt the player through the fort. The program runs as it does for players, without a
 // window; what its minds take is measured with an update more in each frame.
 
-#include "bench.h"
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_controller.h"
 #include "ai/control/ai_system.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"
-#include "fort_game.h"
+#include "bench.h"
 #include "data/fort/fort_plan.h"
 #include "entity/core/class_instance_table.h"
+#include "fort_game.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"

@@ -1,6 +1,7 @@
 // 200 people of 60 bones in view, all of them walking: what a frame of them costs the main thread, from the clips to
 // the last draw call. The graphics card's work doesn't count.
 
+#include "render/models/models.h"
 #include "animation/animation_tree.h"
 #include "bench.h"
 #include "core/console/run.h"
@@ -15,7 +16,6 @@
 #include "render/materials/material_file.h"
 #include "render/materials/materials.h"
 #include "render/models/model_instance.h"
-#include "render/models/models.h"
 #include "render/screen/scene_copy.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"

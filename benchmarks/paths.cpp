@@ -1,8 +1,8 @@
 // Ways across a large field with holes, beside the library that many games take for that, on the same graph.
 
-#include "bench.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"
+#include "bench.h"
 #include "core/maths/random.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"

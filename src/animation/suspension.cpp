@@ -1,9 +1,9 @@
 #include "animation/suspension.h"
 
+#include "animation/ik_chain.h"
 #include "animation/weight_modifier.h"
 #include "core/maths/easing.h"
 #include "core/maths/scalar.h"
-#include "animation/ik_chain.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
 

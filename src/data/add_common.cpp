@@ -5,11 +5,11 @@
 #include "game/characters/damage_event.h"
 #include "game/weapons/weapon_attributes.h"
 #include "render/core/view.h"
-#include "render/screen/tone_mapping.h"
-#include "resources/data_names.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
+#include "render/screen/tone_mapping.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {

@@ -121,9 +121,22 @@ static void Answer(bool isYes)
         MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
 
-/// This machine's player. Who doesn't answer wants to go on.
+static void AddLine(const char *text)
+{
+    if (const char16_t *line = FindText(HashName(Names::kMenuTexts), HashName(text)))
+    {
+        AddSystemLine(line);
+    }
+}
+
+/// This machine's player. Who doesn't answer wants to go on. In a match a question before his eyes would cost him his
+/// life: there he says by the menu that he wants the same.
 static void AskHere(bool fromCheckpoint)
 {
+    if (IsAdversarialGame() && GetLevelState() == LevelState::Play)
+    {
+        return AddLine(kMatchRestartWish);
+    }
     sAsked = fromCheckpoint;
     if (!FindMenuPage(kMessageBoxPage))
     {
@@ -174,7 +187,7 @@ static void TellRefusal(EntityId player, bool fromCheckpoint)
     Post(MessageId::AnswerRestart, {static_cast<u8>(fromCheckpoint), 0}, ToMachineOfPlayer, player);
 }
 
-/// Who is asked in a match can't defend himself meanwhile.
+/// Nobody wants to read it all the time.
 static bool IsMatchLeftAlone()
 {
     constexpr f32 kPause = 60; // seconds
@@ -277,8 +290,7 @@ static bool TakeQuestion(const EntityMessage &message)
 static bool TakeRefusal(const EntityMessage &)
 {
     CloseAllMessageBoxes();
-    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kRestartRefused));
-    IsAdversarialGame() && text ? AddSystemLine(text) : ShowNotice(kRestartRefused);
+    IsAdversarialGame() ? AddLine(kRestartRefused) : ShowNotice(kRestartRefused);
     return true;
 }
 

@@ -3,6 +3,7 @@
 // A game with others begins again for all at once, when all want it. The host asks them:
 //
 //     one:    RestartFromCheckpoint        ->  host: TakeRestartWish  ->  all others: a question
+//                                              (while a match is played a line to read)
 //     others: yes, or the same wish        ->  host: RequestLevelRestart
 //             no, or nothing for a while   ->  all read that somebody wants to go on
 //     host: his world goes, TellOthersToRestart  ->  guests: FollowHostsRestart
@@ -15,6 +16,7 @@ namespace Kovra
 {
 // Keys of the menu texts.
 inline constexpr char kRestartWish[] = "Restart.Wish", kCheckpointWish[] = "Restart.CheckpointWish";
+inline constexpr char kMatchRestartWish[] = "Restart.WishInMatch"; // a line among what is written
 inline constexpr char kRestartAsked[] = "Restart.Asked", kRestartRefused[] = "Restart.Refused";
 inline constexpr char kRestartTooEarly[] = "Restart.TooEarly";
 

@@ -5,9 +5,9 @@
 #include "core/streams/primitives.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "play/level_state.h"
+#include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
-#include "resources/chunks/buffer_streams.h"
 #include "tests/audio/audio_fixture.h"
 
 #include <cstring>

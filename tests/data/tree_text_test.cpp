@@ -1,5 +1,5 @@
-#include "data/trees/tree_text.h"
 #include "core/streams/memory_stream.h"
+#include "data/trees/tree_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,6 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "gui/elements/image_element.h"
 #include "gui/elements/path_element.h"
 #include "gui/elements/text_element.h"
 #include "gui/widgets/anim_image.h"
@@ -9,7 +10,6 @@
 #include "gui/widgets/numeric.h"
 #include "gui/widgets/progress_bar.h"
 #include "gui/widgets/slider.h"
-#include "gui/elements/image_element.h"
 #include "tests/gui/quad_fixture.h"
 
 namespace Kovra

@@ -132,8 +132,11 @@ TEST(Challenge, BeginsAtTheLamp)
     Player player(kWithPictures);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
                 player.Choose("Campaign.Challenge") && player.See(Names::kChallengePage));
+    player.PressKey(kKeyRight);
     player.Wait(0.3f);
     player.TakePicture("challenge");
+    player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
+    EXPECT_EQ(player.TakeOutput(), "Last Light\n") << "no other mission has one";
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") && player.ReachPlay());
     const auto isHolding = []
     {

@@ -3,6 +3,8 @@
 #include "audio/dialogue/dialogue.h"
 #include "core/containers/dynamic_array.h"
 #include "core/startup/user_files.h"
+#include "data/fort/fort_objectives.h"
+#include "entity/messages/message_router.h"
 #include "flow/campaign_menu.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/characters/actor.h"
@@ -21,8 +23,10 @@
 #include "play/game_settings.h"
 #include "play/save_requests.h"
 #include "play/selected_level.h"
+#include "play/subtitle.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/files/data_id.h"
+#include "resources/text/text_tables.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
@@ -103,6 +107,7 @@ protected:
         SendDamageEvent(MakeDamageEvent(HashName("Base"), *mBegin.mEnemies.begin(), 10000));
         player.Wait(1);
         AddToStatistic(Statistic::Kills, kKills);
+        SendEntityMessage(GetSoldier(), CreateEntityMessage(MessageId::ReadyObjective), WallAttackObjective);
         ASSERT_TRUE(player.ReachCheckpoint());
         mSaved = Describe();
         ASSERT_GT(Length3(mSaved.mPlace - mBegin.mPlace), 1);
@@ -149,7 +154,9 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], kKills);
     EXPECT_EQ(gCareer[0].mCounters[u32(Statistic::Kills)], kKills) << "of all games: the same ones";
     EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard")) << "as that mission was chosen";
-    EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity); })) << "he is told once more what to do";
+    EXPECT_TRUE(player.WaitUntil([] { return IsSpeakerTalking(kNoEntity) && GetSubtitle()[0] != 0; }));
+    EXPECT_EQ(std::u16string(GetSubtitle()), FindText(HashName(Names::kSpokenTexts), HashName("GetIn")))
+        << "he is told once more what to do, but not of an earlier attack";
 
     // Who thinks again goes on as hard as before, and so does who is called away by friends.
     ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&

@@ -9,6 +9,7 @@
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "tests/support/describe_mind.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -68,6 +69,7 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
     for (u32 i = 0; i < count; ++i)
     {
         GetCharacterBrain(*FindActor(enemies[i]))->AcquireNearestTarget(true);
+        EXPECT_TRUE(FindActorClient(enemies[i])->GetModel()) << "nobody sees him";
     }
     f32 time = 0;
     bool isAttacked = false, isShaken = false;
@@ -107,15 +109,17 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
            before[0].x,
            before[0].y,
            before[0].z);
-    EXPECT_TRUE(isAttacked);
+    const Actor *first = FindActor(enemies[0]);
+    EXPECT_TRUE(isAttacked) << (first ? DescribeMind(*first, &soldier) : "");
     EXPECT_LT(longestStill, 4.5f);
     EXPECT_TRUE(isShaken || HashName(meeting.mKind) != HashName("Captain")) << "his steps are felt";
 }
 
 TEST_P(Enemies, FindAndFight)
 {
-    const Vector3 yard = At(-1, 3, 0), hall = At(-5, 10, 0), far = At(-3, -11, 0);
+    const Vector3 yard = At(-1, 3, 0), hall = At(-5, 10, 0), far = At(-3, -11, 0), onCrate = At(0.8f, 5.3f, 1.2f);
     for (const Meeting &meeting : {Meeting{"Drudge", hall, far, 25},
+                                   {"Drudge", onCrate, far, 15},
                                    {"Climber", yard, far, 15},
                                    {"Fuse", yard, far, 15},
                                    {"Captain", yard, far, 15},

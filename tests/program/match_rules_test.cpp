@@ -24,6 +24,7 @@
 #include "game/objects/animation_entries.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
+#include "game/objects/trap.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
@@ -187,27 +188,39 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     ASSERT_TRUE(GetTeamBase(0, red));
     const Vector3 place = red + Vector3{4, 0, 0};
     Put(kOther, place);
+    FindPlayerRecord(kOther)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 3;
     Kill(kOther, kHostId);
     EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
     ASSERT_TRUE(Find(PickupKind::Tag, 1));
     Put(kHostId, place);
-    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 1);
-    EXPECT_FALSE(Find(PickupKind::Tag, 1));
+    EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);
+    EXPECT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
     Put(kHostId, red);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0);
-    EXPECT_EQ(GetTeamScore(0), 1);
+    EXPECT_EQ(GetTeamScore(0), 3);
+    Put(kHostId, place);
+    EXPECT_FALSE(Find(PickupKind::Tag, 1));
+    Put(kHostId, red);
+    EXPECT_EQ(GetTeamScore(0), 4);
 
     // Two against none: he may change sides, and begins anew there. Once.
     FindPlayerRecord(kOther)->mTeamSlot = 0;
     FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
+    ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
+    const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
+    ASSERT_TRUE(mine);
+    const EntityId mineId = mine->GetId();
     AskForOtherTeam();
     mGame.Wait(0.2f);
+    EXPECT_FALSE(FindEntity(mineId)) << "his friends would walk into it";
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0) << "they were taken from those for whom he plays now";
     ASSERT_TRUE(Find(PickupKind::Tag, 0));
     EXPECT_EQ(Find(PickupKind::Tag, 0)->GetContent().mQuantity, 2);
     EXPECT_FALSE(CanChangeTeam(kHostId));
+    EXPECT_LE(GetOwn().GetHealth(), 0) << "it doesn't save him from his rivals";
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0; }));
     EXPECT_GT(Length3(GetOwn().GetPosition() - red), 30);
 
     SetLevelTimer(gFrameTimer.mGameClock - 119); // it has gone on for long
@@ -331,10 +344,12 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
         FindPlayerRecord(player)->mScore = {};
         FindPlayerRecord(player)->mTeamSlot = FindPlayerRecord(player)->mSide = player == kHostId;
     }
-    mGame.Wait(9);
-    EXPECT_EQ(CountTeamMembers(0), 3u);
-    mGame.Wait(1.5f);
-    EXPECT_EQ(CountTeamMembers(0), 2u) << "the last one plays for the others now";
+    mGame.Wait(10.5f);
+    EXPECT_EQ(CountTeamMembers(0), 3u) << "nobody is taken out of a fight";
+    Get(kOther + 1).Kill();
+    mGame.Wait(0.2f);
+    EXPECT_EQ(GetPlayerTeam(kOther + 1), 1) << "he plays for the others now";
+    EXPECT_EQ(CountTeamMembers(0), 2u);
     gGameSettings.mMatchTimeLimit = 2;
     SetLevelTimer(gFrameTimer.mGameClock - 121);
     mGame.Wait(1);
@@ -645,6 +660,12 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         options.*shot.mRule = false;
     }
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 1u) << "in his career, too";
+    Renew(kHostId);
+    mGame.Wait(1.5f); // he takes his weapon
+    EXPECT_TRUE(GetOwn().IsInvulnerable()) << "he may look round";
+    mGame.Click();
+    mGame.Wait(0.2f);
+    EXPECT_FALSE(GetOwn().IsInvulnerable()) << "but not shoot meanwhile";
     for (const EntityId victim : {mate, kOther})
     {
         Renew(victim);

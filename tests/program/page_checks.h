@@ -79,8 +79,7 @@ inline void CheckTexts(MenuPage &page, bool coversSigns = true)
     page.ReapplyVisibility();
     page.GUIObject::Update(0); // commands fill their texts
     FitPageToScreen(page);
-    std::vector<Rect> taken;
-    std::vector<std::pair<std::string, Rect>> signs;
+    std::vector<std::pair<std::string, Rect>> taken, signs;
     VisitObjects(page,
                  [&](GUIObject &object)
                  {
@@ -97,22 +96,22 @@ inline void CheckTexts(MenuPage &page, bool coversSigns = true)
                      ASSERT_TRUE(text->GetShownText());
                      const Rect covered = text->GetScreenRect();
                      CheckLetters(text->GetShownText());
-                     EXPECT_TRUE(IsInside(covered, text->GetRect()));
-                     EXPECT_TRUE(IsInside(covered, {{}, GetScreenSize()}));
+                     EXPECT_TRUE(IsInside(covered, text->GetRect())) << "doesn't fit into its place";
+                     EXPECT_TRUE(IsInside(covered, {{}, GetScreenSize()})) << "leaves the screen";
                      if (IsSeen(text))
                      {
-                         for (const Rect &other : taken)
+                         for (const auto &[name, other] : taken)
                          {
-                             EXPECT_FALSE(DoOverlap(covered, other));
+                             EXPECT_FALSE(DoOverlap(covered, other)) << "lies over " << name;
                          }
-                         taken.push_back(covered);
+                         taken.push_back({object.GetName(), covered});
                      }
                  });
     for (const auto &[name, sign] : signs)
     {
-        for (const Rect &text : taken)
+        for (const auto &[text, covered] : taken)
         {
-            EXPECT_FALSE(DoOverlap(sign, text)) << name;
+            EXPECT_FALSE(DoOverlap(sign, covered)) << text << " lies over " << name;
         }
     }
 }

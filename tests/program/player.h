@@ -7,6 +7,8 @@
 #include "resources/data_names.h"
 #include "tests/support/game_driver.h"
 
+#include <cstdio>
+
 namespace Kovra
 {
 /// For tests that don't look at the level.
@@ -52,6 +54,7 @@ public:
     {
         if (!See(widget.substr(0, widget.find('.')).c_str()) || !Focus(widget))
         {
+            std::printf("%s can't be chosen from %s\n", widget.c_str(), GetFocus().c_str());
             return false;
         }
         mDevice == Device::Mouse ? Click() : Press(kKeyReturn, kPadA);

@@ -177,11 +177,10 @@ TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Some go up the tower and some come down, and nowhere is room for all.
+/// Some go up the tower and some come down, and nowhere is room for all. Then back, and somebody watches them.
 TEST_F(TroubledMinds, TheyMeetOnTheStairs)
 {
     EmptyTheFort(mGame);
-    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(-1, -8, 0), {});
     const Vector3 landings[] = {At(17.3f, 19.3f, 7),
                                 At(17.3f, 14.7f, 9),
                                 At(12.7f, 14.7f, 11),
@@ -199,15 +198,16 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
     {
         GetMind(*walker).ClearTaskStack();
     }
+    bool isWayBack = false;
     const auto areThere = [&]
     {
         u32 count = 0;
         for (u32 i = 0; i < kCount; ++i)
         {
-            const Vector3 &goal = landings[kCount - 1 - i];
+            const Vector3 &goal = landings[isWayBack ? i : kCount - 1 - i];
             CharacterAiController &mind = GetMind(*walkers[i]);
             auto *walk = static_cast<FollowPathTask *>(mind.GetTaskStackTop());
-            if (!walk || walk->HasFlag(BehaviourTask::Failed))
+            if (!walk || walk->HasFlag(BehaviourTask::Failed) || (isWayBack && walk->HasFlag(BehaviourTask::Done)))
             {
                 mind.ClearTaskStack();
                 walk = static_cast<FollowPathTask *>(mind.PushTask(FollowPathTask::kType, true));
@@ -217,6 +217,10 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
         }
         return count == kCount;
     };
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(-1, -8, 0), {});
+    EXPECT_TRUE(mGame.WaitUntil(areThere));
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(15, 17, 5), {});
+    isWayBack = true;
     EXPECT_TRUE(mGame.WaitUntil(areThere));
 }
 

@@ -1,19 +1,24 @@
 // Somebody with each weapon in his hands: drawn, aimed, fired, loaded and put away.
 
+#include "audio/sounds/sound_events.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/appearance.h"
+#include "game/characters/loadout.h"
 #include "game/characters/reference_points.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
+#include "game/weapons/weapon_attributes.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/text/text_tables.h"
+#include "resources/textures/tiles.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
@@ -50,10 +55,29 @@ Vector3 FindHand(const ActorClient &person, const char *hand)
 }
 }
 
+/// What belongs to a weapon stands in several tables of data/, and nothing complains of what is missing there.
+static void ExpectWeaponsAreWhole()
+{
+    FindAllWeapons();
+    for (const LoadoutPlace place : {LoadoutPlace::Rifle, LoadoutPlace::Pistol, LoadoutPlace::Second})
+    {
+        for (u32 i = 0; const NameHash name = GetLoadoutWeapon(place, i); ++i)
+        {
+            const Blueprint *weapon = FindBlueprint(kWeaponCategory, name);
+            SCOPED_TRACE(GetBlueprintString(weapon, WeaponAttribute::kDisplayName, "a weapon without a name"));
+            EXPECT_TRUE(FindText(HashName(Names::kMenuTexts), name));
+            EXPECT_TRUE(FindTextureTile(name)) << "its picture";
+            EXPECT_TRUE(FindSoundEvent(GetBlueprintInt(weapon, WeaponSound::kShot, 0)));
+            EXPECT_TRUE(FindBlueprint(HashName("Shakes"), GetBlueprintInt(weapon, WeaponAttribute::kShake, 0)));
+        }
+    }
+}
+
 TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
 {
     GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ExpectWeaponsAreWhole();
     EmptyTheFort(game);
     ActorClient &player = *FindLocalPlayerActor();
     FindActor(player.GetId())->Teleport({-2, 0, -9}, {});

@@ -63,6 +63,9 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
         }
     }
     player.Wait(0.2f);
+    const auto isTense = [](MoodMusicEntity mood)
+    { return static_cast<const LogicTrigger *>(FindEntity(kFortMusicId + mood))->GetResult(); };
+    EXPECT_FALSE(isTense(Fighting)) << "nobody has noticed";
     EmptyTheFort(player);
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
     EXPECT_TRUE(FindSoundEvent(HashName(Names::kWhistleSound))->mWasPlayed);
@@ -94,8 +97,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     Put(player, At(0, -9, 0));
     Put(player, At(6, -45, 0));
     EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";
-    const auto *search = static_cast<const LogicTrigger *>(FindEntity(kFortMusicId + Searching));
-    EXPECT_FALSE(search->GetResult()) << "nobody was left there for whom the music would be tense";
+    EXPECT_FALSE(isTense(Searching)) << "nobody was left there";
 
     // He has been saved there. Before that, to try again is to begin anew.
     const auto die = [&]

@@ -1,4 +1,5 @@
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/loading/load_context.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_files.h"
@@ -6,7 +7,6 @@
 #include "resources/textures/texture_names.h"
 #include "resources/textures/textures.h"
 #include "resources/textures/tiles.h"
-#include "resources/loading/load_context.h"
 #include "tests/resources/reader_fixtures.h"
 
 namespace Kovra

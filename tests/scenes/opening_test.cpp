@@ -1,8 +1,8 @@
 // The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
 
 #include "data/fort/closing.h"
-#include "data/fort/relief.h"
 #include "data/fort/fort_objectives.h"
+#include "data/fort/relief.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"

@@ -1,7 +1,6 @@
 // Friends who fight: what one of them shoots, throws, takes and carries, and what becomes of him, is so for all.
 
 #include "data/fort/fort_plan.h"
-#include "physics/collision/volume_shapes.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/loadout.h"
 #include "game/objects/containers/container_client.h"
@@ -9,6 +8,7 @@
 #include "game/objects/pickup.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/firearm.h"
+#include "physics/collision/volume_shapes.h"
 #include "render/core/view.h"
 #include "tests/together/friends.h"
 

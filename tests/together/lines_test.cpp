@@ -119,7 +119,7 @@ void SayWhatIsAllowed(RandomState random)
                                       AppearanceAndLoadout,
                                       HudEventFirst,
                                       HudEventSecond,
-                                      kPlayerResults,
+                                      MessageId::PlayerResults,
                                       PauseRequestOff};
     const auto draw = [&](u32 count) { return (StepRandom(random) >> 8) % count; };
     const ActorClient *me = FindLocalPlayerActor();

@@ -3,14 +3,16 @@
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"
-#include "game/characters/player_info.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/match/flags.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/trap.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "tests/together/friends.h"
@@ -155,6 +157,16 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     Hold(1, kKeyEscape, 0.05f);
     mParty->Wait(0.7f);
     EXPECT_FALSE(Guest().Ask(hasMenu));
+    Guest().Do([](GameDriver &game) { game.Run("Core.Restart"); });
+    mParty->Wait(0.5f);
+    const auto readsWish = [](GameDriver &game)
+    {
+        game.Run("Multiplayer.GetSpamMessageByIndex 0");
+        return game.TakeOutput().find("begin again") != std::string::npos;
+    };
+    EXPECT_TRUE(Host().Ask(readsWish));
+    EXPECT_FALSE(Host().Ask([](GameDriver &) { return GetFocusedPage() != nullptr; })) << "he can defend himself";
+    Guest().Do([](GameDriver &) { CloseAllMessageBoxes(); });
     ASSERT_TRUE(Fight(120));
     const Standing end = Host().Ask(GetStanding);
     EXPECT_EQ(std::max(end.mTeamScores[0], end.mTeamScores[1]), 1);
@@ -167,7 +179,8 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
 TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
 {
     Begin(3, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; });
-    Get(2).Do([](GameDriver &) { FindLocalPlayerActor()->mIdleTime = 179; });
+    Get(2).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 179; });
+    Host().Do([](GameDriver &) { FindActor(FindPlayerCharacter(kHostId + 2))->Kill(); }); // he is a good target
     mParty->Wait(0.5f);
     EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 3u);
     mParty->Wait(3);

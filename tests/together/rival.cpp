@@ -1,7 +1,6 @@
 #include "tests/together/rival.h"
 
 #include "core/input/key_codes.h"
-#include "platform/window/scripted_input.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -12,6 +11,7 @@
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
+#include "platform/window/scripted_input.h"
 #include "play/game_settings.h"
 #include "tests/support/find_way.h"
 

@@ -2,8 +2,8 @@
 
 #include "ai/characters/step_aside.h"
 #include "ai/control/container_ai.h"
-#include "ai/control/vehicle_controller.h"
 #include "ai/control/tick_scheduler.h"
+#include "ai/control/vehicle_controller.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"

@@ -150,6 +150,7 @@ public:
     void Stop() final { Shutdown(); }
     bool IsRunning() const final { return (mFlags & Active) != 0; }
     void QueueMessageCopy(const EntityMessage &message) final;
+    void TellAnimationTo(EntityId player) final;
     void Read(Stream &stream) final { Load(stream); }
     void Write(Stream &stream) const final { Save(stream); }
 
@@ -198,6 +199,7 @@ private:
     BehaviourTask *PushStartedTask(BehaviourTask *task, bool hasStarted);
     void LinkOnStack(BehaviourTask &task);
     void ApplyAnimation(const AiAnimation &animation);
+    EntityMessage *MakeAnimationMessage();
     void PostAnimationMessage();
 
     AiHost &mHost;

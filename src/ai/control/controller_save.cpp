@@ -3,8 +3,8 @@
 
 #include "ai/control/ai_controller.h"
 
-#include "core/time/frame_timer.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 
 namespace Kovra
 {

@@ -165,18 +165,37 @@ void AiController::AfterThink()
     SetFlag(HasThought, false);
 }
 
-void AiController::PostAnimationMessage()
+EntityMessage *AiController::MakeAnimationMessage()
 {
     constexpr u32 kIsHeld = 4;
     mAnimation.mFlags = mHost.GetState() == kHeldHost ? mAnimation.mFlags | kIsHeld : mAnimation.mFlags & ~kIsHeld;
     // The clock that all machines share goes on while friends pause.
     AiAnimation told = mAnimation;
     told.mStartTime = FrameClock() - (gFrameTimer.mScaledTime - mAnimation.mStartTime);
-    if (EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, told))
+    EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, told);
+    if (message)
     {
         message->mAddress = message->mSecondId = mHost.GetEntityId();
         message->mReliable = true; // it is told once, and comes after the one that makes the character
-        PostEntityMessage(message);
+    }
+    return message;
+}
+
+void AiController::PostAnimationMessage()
+{
+    PostEntityMessage(MakeAnimationMessage());
+}
+
+void AiController::TellAnimationTo(EntityId player)
+{
+    const AnimTemplate *animTemplate = FindAnimationTemplate(u32(mAnimation.mTemplate));
+    const f32 elapsed = gFrameTimer.mScaledTime - mAnimation.mStartTime;
+    EntityMessage *message =
+        animTemplate && elapsed < GetTemplateDuration(*animTemplate, {}) ? MakeAnimationMessage() : nullptr;
+    if (message)
+    {
+        message->mAddress = ToClientObjects;
+        SendMessageToPlayerMachine(message, player);
     }
 }
 }

@@ -4,6 +4,8 @@
 #include "ai/navigation/nav_store.h"
 #include "core/containers/resize_array.h"
 #include "physics/collision/navigation_rays.h"
+#include "physics/collision/oriented_box.h"
+#include "physics/collision/ray_cast.h"
 
 #include <algorithm>
 #include <cmath>
@@ -135,20 +137,54 @@ void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilt
     }
 }
 
+static Vector3 FindPlaceOnNode(const NavNode &node, const Vector3 &position, const NavQueryFilter &filter)
+{
+    const Vector3 up = GetNavNodeDirection(node);
+    Vector3 way = position - node.mPosition;
+    way -= up * Dot3(way, up);
+    const f32 length = Length3(way);
+    const f32 room = std::max(node.GetRadius() - filter.mAgentRadius, 0.0f);
+    return node.mPosition + (length > room ? way * (room / length) : way);
+}
+
 bool ClampToNavNode(Vector3 &position, const NavQueryFilter &filter)
 {
     const NavNode *node = GetNavNode(FindNearestNavNode(position, filter));
-    if (!node)
+    position = node ? FindPlaceOnNode(*node, position, filter) : position;
+    return node != nullptr;
+}
+
+/// No wall or floor stands between somebody there and the other one.
+static bool IsInSight(const Vector3 &place, const Vector3 &other)
+{
+    constexpr f32 kEyes = 1.6f, kChest = 1; // metres
+    const Vector3 eyes = place + kWorldUp * kEyes;
+    Vector3 way = other + kWorldUp * kChest - eyes;
+    const f32 distance = NormaliseVector3(way);
+    RayHit wall;
+    return !RayTestStaticWorld({.mStart = eyes, .mDirection = way, .mLength = distance}, wall);
+}
+
+u16 StepBesideNavGoal(Vector3 &position, const NavQueryFilter &filter)
+{
+    constexpr f32 kNear = 4; // metres
+    const Vector3 goal = position;
+    u16 best = kNoNavNode;
+    f32 least = kNear;
+    const auto test = [&](u32 index)
     {
-        return false;
-    }
-    const Vector3 up = GetNavNodeDirection(*node);
-    Vector3 way = position - node->mPosition;
-    way -= up * Dot3(way, up);
-    const f32 length = Length3(way);
-    const f32 room = std::max(node->GetRadius() - filter.mAgentRadius, 0.0f);
-    position = node->mPosition + (length > room ? way * (room / length) : way);
-    return true;
+        const NavNode &node = sGraph.mNodes[index];
+        const Vector3 place = FindPlaceOnNode(node, goal, filter);
+        const f32 distance = Length3(goal - place);
+        if (distance < least && filter.AcceptNode(node) && IsInSight(place, goal))
+        {
+            least = distance;
+            best = static_cast<u16>(index);
+            position = place;
+        }
+    };
+    BoxWalkWorldTree(sGraph.mTree, GrowBounds({{goal.x, goal.x}, {goal.y, goal.y}, {goal.z, goal.z}}, kNear), test);
+    return best;
 }
 
 bool IsPositionOnNavGraph(const Vector3 &position, const NavQueryFilter &filter)

@@ -67,6 +67,9 @@ u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter);
 void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter);
 /// Moves a place onto the nearest node. False when there is none.
 bool ClampToNavNode(Vector3 &position, const NavQueryFilter &filter);
+/// Moves a place that no node reaches to where one can stand beside it: not behind a wall, nor on the floor above.
+/// kNoNavNode, and it stays, when there is nothing near.
+u16 StepBesideNavGoal(Vector3 &position, const NavQueryFilter &filter);
 bool IsPositionOnNavGraph(const Vector3 &position, const NavQueryFilter &filter);
 /// Within its circle and not below its ground.
 bool IsPointOnNavNode(const NavNode &node, const Vector3 &point, f32 *outSquaredDistance = nullptr);

@@ -14,6 +14,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,6 +23,7 @@
 namespace Kovra
 {
 static constexpr HostRequest kWalk = {.mKind = 1};
+static constexpr f32 kPlayersRoom = 1.5f; // metres: he isn't walked through
 
 // Places on a path
 
@@ -124,6 +126,10 @@ void DefaultPathMover::Update(f32 step)
         Warp(distance);
         Advance();
     }
+    if (mSqueezesTo >= 0 && (GetRemaining() <= mSqueezesTo || IsPlayerNear(mOwner.GetAgentPosition(), kPlayersRoom)))
+    {
+        Squeeze(-1);
+    }
     CheckProgress(step);
     if (!(mStatus & Stuck))
     {
@@ -170,33 +176,60 @@ void DefaultPathMover::CheckProgress(f32 step)
     }
 }
 
-/// Where several meet on a stair there is no room for all: he gets past them when no player sees it.
+/// Where several meet on a stair there is no room for all: he is put past them when no player sees it, else he squeezes
+/// through.
 bool DefaultPathMover::SlipPast()
 {
     constexpr f32 kInTheWay = 1.3f, kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
     const AiController &controller = mOwner.GetController();
     const Vector3 agent = mOwner.GetAgentPosition();
-    if (!IsSomebodyNear(controller, agent, kInTheWay) || IsWatched(agent))
+    if (!IsSomebodyNear(controller, agent, kInTheWay))
     {
         return false;
     }
+    bool isWatched = IsWatched(agent);
     for (f32 ahead = kNearest; ahead < std::min(kFarthest, GetRemaining()); ahead += kStep)
     {
         const PathPlace place = ProjectOnPath(mOwner.GetPath(), mOwner.GetWaypoint(), agent, ahead);
-        if (!IsStretchPassable(mPlace.mNext, place.mNext) || IsWatched(place.mPosition))
+        if (!IsStretchPassable(mPlace.mNext, place.mNext))
         {
             return false;
         }
-        if (!IsSomebodyNear(controller, place.mPosition))
+        isWatched = isWatched || IsWatched(place.mPosition);
+        if (IsSomebodyNear(controller, place.mPosition))
+        {
+            continue;
+        }
+        if (!isWatched)
         {
             Warp(ahead);
             Advance();
-            mStuckTime = mStandingTime = 0;
-            mBestRemaining = GetRemaining();
-            return true;
         }
+        else if (IsPlayerNear(agent, kPlayersRoom))
+        {
+            return false;
+        }
+        else
+        {
+            Squeeze(GetRemaining() - ahead);
+        }
+        mStuckTime = mStandingTime = 0;
+        mBestRemaining = GetRemaining();
+        return true;
     }
     return false;
+}
+
+/// He passes through others until so much of his way is left. Below 0: not at all.
+void DefaultPathMover::Squeeze(f32 remaining)
+{
+    const Actor *actor = GetControlledActor(mOwner.GetController());
+    PhysicsComponent *body = actor ? actor->GetPhysicsComponent() : nullptr;
+    if (body && (remaining < 0) != (mSqueezesTo < 0))
+    {
+        body->SetPhysicsBodyFlag(BodyPassesOthers, remaining >= 0);
+    }
+    mSqueezesTo = remaining;
 }
 
 /// What the feet can simply walk over.
@@ -351,19 +384,19 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     {
         return;
     }
-    // Somebody may stand where no node reaches, or on a crate that blocks the way: he is met at its edge.
+    // Somebody may stand on a table, or on a crate that blocks the way: he is met at its edge.
     NavQueryFilter &reachable = GetController().GetHostRecord();
     const u16 zone = std::exchange(reachable.mZone, start->mZone);
     const bool needsOpenLink = std::exchange(reachable.mNeedsOpenLink, true);
     const bool allowsScan = std::exchange(reachable.mAllowsScan, reachable.mAllowsScan || !end); // far off all ways
-    if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end))
+    if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end) || !IsPointOnNavNode(*end, goal))
     {
-        way.mGoalNode = FindNearestNavNode(goal, reachable);
-        end = GetNavNode(way.mGoalNode);
-    }
-    if (end && !IsPointOnNavNode(*end, goal))
-    {
-        ClampToNavNode(way.mGoal, reachable);
+        way.mGoalNode = StepBesideNavGoal(way.mGoal, reachable);
+        if (way.mGoalNode == kNoNavNode)
+        {
+            way.mGoalNode = FindNearestNavNode(goal, reachable);
+            ClampToNavNode(way.mGoal, reachable);
+        }
     }
     reachable.mAllowsScan = allowsScan;
     reachable.mNeedsOpenLink = needsOpenLink;

@@ -69,6 +69,7 @@ public:
     bool CanHandle() override { return true; }
     void OnEnter() override;
     void Update(f32 step) override;
+    void OnExit() override { Squeeze(-1); }
 
 protected:
     virtual void CheckProgress(f32 step);
@@ -84,6 +85,7 @@ private:
     bool TurnFirst();
     void Warp(f32 distance);
     bool SlipPast();
+    void Squeeze(f32 remaining);
     void Advance();
     void ComputeTarget();
     bool IsStretchPassable(u32 first, u32 last) const;
@@ -91,7 +93,8 @@ private:
     f32 mStuckTime = 0, mStandingTime = 0; // seconds without getting nearer: on the move, and altogether
     f32 mOffTime = 0;                      // seconds above or below its path
     f32 mBestRemaining = 1e30f;
-    PathPlace mPlace; // where it is on the path
+    f32 mSqueezesTo = -1; // metres of his way that are left when he is through; below 0: he passes through nobody
+    PathPlace mPlace;     // where it is on the path
     bool mHasTurned = false;
 };
 

@@ -86,6 +86,19 @@ bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 di
     return false;
 }
 
+bool IsPlayerNear(const Vector3 &place, f32 distance)
+{
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->GetHealth() > 0 && IsPlayerControlled(actor->GetId()) &&
+            Length3(actor->GetPosition() - place) < distance)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool IsWatched(const Vector3 &place)
 {
     constexpr f32 kInTheWay = 3, kSight = 60; // metres

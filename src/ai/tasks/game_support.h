@@ -28,6 +28,7 @@ bool IsInMove(EntityId character, NameHash move);
 bool IsAllyInView(const AiController &controller, EntityId target);
 /// Another living character is within so many metres: by default, too near for somebody else to stand there.
 bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 distance = 0.8f);
+bool IsPlayerNear(const Vector3 &place, f32 distance);
 /// A player would notice who vanishes there, or appears. One who bars the way does even behind a corner.
 bool IsWatched(const Vector3 &place);
 

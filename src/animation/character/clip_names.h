@@ -3,10 +3,10 @@
 // Where a character's clips stand in the blueprints: for the game and for the builder of its data. Values are of kind
 // Hash: a clip's name, or the name of a further blueprint.
 //
-//     pose table                       how it stands and goes (stance_table.h)
-//     weapon clips   kWeaponClips      what the hands do with a weapon; names the two below
-//     action clips   kClipSet          moves and flinches
-//     death clips    kClipSet          the same keys, other clips; poses of the hands
+//     pose table                            how it stands and goes (stance_table.h)
+//     weapon clips   kWeaponClipsCategory   what the hands do with a weapon; names the two below
+//     action clips   kClipSetCategory       moves and flinches
+//     death clips    kClipSetCategory       the same keys, other clips; poses of the hands
 //
 // A key is first looked for with the character's stance behind it: "Reload.Prone", then "Reload". A clip that plays
 // together with another one, as a change on top of it, stands under the key with ".Delta".

@@ -3,11 +3,11 @@
 #include "audio/engine/streamed_sources.h"
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
-#include "core/threads/worker_queue.h"
-#include "resources/files/uncounted_file.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
+#include "core/threads/worker_queue.h"
+#include "resources/files/uncounted_file.h"
 #include "resources/stores/load_set_store.h"
 #include "resources/stores/resource_chunks.h"
 

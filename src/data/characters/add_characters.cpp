@@ -7,6 +7,7 @@
 #include "data/people/clip_sets.h"
 #include "data/people/people.h"
 #include "data/sounds/surfaces.h"
+#include "data/trees/minds.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
@@ -16,8 +17,10 @@
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
+#include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <cstdio>
 #include <string>
 #include <utility>
 #include <vector>
@@ -48,13 +51,13 @@ constexpr NameHash kLivingTeam = HashName("Allies");
 struct CharacterRow
 {
     const char *mName;
-    CharacterType mType;
-    NameHash mTeam;
-    i32 mKillStatistic; // for achievements: Statistic, or a number of its own
-    f32 mHealth;
-    i32 mDownLimit;     // how often he gets up again; -1: always
-    const char *mClips; // pose table; weapons name the rest
-    const char *mRagdoll;
+    CharacterType mType = CharacterType::Plain;
+    NameHash mTeam = kDeadTeam;
+    Statistic mKillStatistic = Statistic::Kills; // which of the player's counts his deaths, besides that
+    f32 mHealth = 100;
+    i32 mDownLimit = 0;            // how often he gets up again; -1: always
+    const char *mClips = "undead"; // pose table; weapons name the rest
+    const char *mRagdoll = "undead";
     std::vector<const char *> mModels;
     std::vector<const char *> mItems; // the first one in his hands; even bare hands are one, for it names the clips
     const char *mHat = nullptr;       // the model of what can be shot off his head
@@ -63,62 +66,59 @@ struct CharacterRow
 
 static const std::vector<CharacterRow> &GetCharacters()
 {
-    constexpr auto kShooter = static_cast<CharacterType>(1);
-    constexpr auto kPlain = static_cast<CharacterType>(0);
     static const std::vector<CharacterRow> rows = {
-        {"Soldier",
-         CharacterType::Ordinary,
-         kLivingTeam,
-         0,
-         100,
-         -1,
-         "soldier",
-         "soldier",
-         {"soldier"},
-         {"rifle"}}, // the rest: add_loadouts.cpp
-        {"Drudge",
-         kPlain,
-         kDeadTeam,
-         58,
-         100,
-         1,
-         "undead",
-         "undead",
-         {"drudge_0", "drudge_1", "drudge_2", "drudge_3", "drudge_4", "drudge_5", "drudge_6", "drudge_7"},
-         {"claws"}},
-        {"Climber",
-         CharacterType::Jumper,
-         kDeadTeam,
-         58,
-         80,
-         0,
-         kClimberPoses,
-         "undead",
-         {"climber_0", "climber_1", "climber_2"},
-         {"claws"}},
-        {"Fuse",
-         CharacterType::Suicide,
-         kDeadTeam,
-         58,
-         60,
-         0,
-         "undead",
-         "undead",
-         {"fuse_0", "fuse_1"},
-         {"claws", "keg"}},
-        {"Rifleman",
-         kShooter,
-         kDeadTeam,
-         55,
-         120,
-         1,
-         "soldier",
-         "undead",
-         {"rifleman_0", "rifleman_1", "rifleman_2"},
-         {"old_rifle", "old_grenade"},
-         "undead_helmet"},
-        {"Marksman", kShooter, kDeadTeam, 59, 120, 1, "soldier", "undead", {"marksman_0", "marksman_1"}, {"old_rifle"}},
-        {"Captain", CharacterType::Big, kDeadTeam, 60, 650, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
+        {.mName = "Soldier",
+         .mType = CharacterType::Ordinary,
+         .mTeam = kLivingTeam,
+         .mDownLimit = -1,
+         .mClips = "soldier",
+         .mRagdoll = "soldier",
+         .mModels = {"soldier"},
+         .mItems = {"rifle"}}, // the rest: add_loadouts.cpp
+        {.mName = "Drudge",
+         .mKillStatistic = Statistic::DrudgeKills,
+         .mDownLimit = 1,
+         .mModels = {"drudge_0", "drudge_1", "drudge_2", "drudge_3", "drudge_4", "drudge_5", "drudge_6", "drudge_7"},
+         .mItems = {"claws"}},
+        {.mName = "Climber",
+         .mType = CharacterType::Jumper,
+         .mKillStatistic = Statistic::DrudgeKills,
+         .mHealth = 80,
+         .mClips = kClimberPoses,
+         .mModels = {"climber_0", "climber_1", "climber_2"},
+         .mItems = {"claws"}},
+        {.mName = "Fuse",
+         .mType = CharacterType::Suicide,
+         .mKillStatistic = Statistic::DrudgeKills,
+         .mHealth = 60,
+         .mModels = {"fuse_0", "fuse_1"},
+         .mItems = {"claws", "keg"}},
+        {.mName = "Rifleman",
+         .mType = CharacterType::Shooter,
+         .mKillStatistic = Statistic::RiflemanKills,
+         .mHealth = 120,
+         .mDownLimit = 1,
+         .mClips = "soldier",
+         .mModels = {"rifleman_0", "rifleman_1", "rifleman_2"},
+         .mItems = {"old_rifle", "old_grenade"},
+         .mHat = "undead_helmet"},
+        {.mName = "Marksman",
+         .mType = CharacterType::Shooter,
+         .mKillStatistic = Statistic::MarksmanKills,
+         .mHealth = 120,
+         .mDownLimit = 1,
+         .mClips = "soldier",
+         .mModels = {"marksman_0", "marksman_1"},
+         .mItems = {"old_rifle"}},
+        {.mName = "Captain",
+         .mType = CharacterType::Big,
+         .mKillStatistic = Statistic::CaptainKills,
+         .mHealth = 650,
+         .mClips = "heavy",
+         .mRagdoll = "heavy",
+         .mModels = {"heavy"},
+         .mItems = {"machine_gun", "fists"}},
+    };
     return rows;
 }
 
@@ -160,7 +160,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Integer(ActorAttribute::kClassId, kActorClass),
         Integer(ActorAttribute::kCharacterType, static_cast<i32>(row.mType)),
         Integer(ActorAttribute::kDownLimit, row.mDownLimit),
-        Integer(kKillStatistic, row.mKillStatistic),
+        Integer(kKillStatistic, static_cast<i32>(row.mKillStatistic)),
         Float(ActorAttribute::kMaximumHealth, row.mHealth),
         Float(ActorAttribute::kDownedHealth, 50),
         Float(ActorAttribute::kDownedProtection, 5),
@@ -231,6 +231,11 @@ void AddCharacters(DataSet &data)
     for (const CharacterRow &row : GetCharacters())
     {
         AddCharacter(data, row);
+        if (row.mTeam == kDeadTeam && !*GetMindText(row.mName))
+        {
+            std::fprintf(stderr, "databuild: %s has no row in data/trees/add_trees.cpp\n", row.mName);
+            data.File(Names::kLevelsFile).Fail("an enemy has no mind");
+        }
     }
     // Players against each other wear the colour of their team.
     constexpr const char *kTeams[] = {"soldier_4", "soldier_5"};

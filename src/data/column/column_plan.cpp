@@ -95,9 +95,9 @@ static constexpr Piece kPieces[] = {
     {Barrel, Iron, {-36.1f, -35.8f, 650.5f, 650.8f, 6.6f, 7.05f}},
     {Barrel, Iron, {-43.5f, -43.2f, 636.6f, 636.9f, 6.3f, 6.75f}},
     // Logs in its yard.
-    {Beam, Timber, {-31.6f, -30.9f, 628.4f, 635, 5.3f, 6}},
-    {Beam, Timber, {-30.9f, -30.2f, 628.2f, 634.7f, 5.3f, 6}},
-    {Beam, Timber, {-31.3f, -30.5f, 628.5f, 634.9f, 6, 6.7f}},
+    {Beam, Timber, {-31.6f, -30.9f, 631.3f, 637.7f, 5.3f, 6}},
+    {Beam, Timber, {-30.9f, -30.2f, 631, 637.4f, 5.3f, 6}},
+    {Beam, Timber, {-31.3f, -30.5f, 631.2f, 637.5f, 6, 6.7f}},
     {Beam, Timber, {-31.2f, -30.5f, 646.4f, 653, 5.3f, 6.1f}},
     {Beam, Timber, {-30.4f, -29.7f, 646, 652.4f, 5.3f, 6.1f}},
 

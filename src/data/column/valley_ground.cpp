@@ -168,22 +168,14 @@ void Ground::Add(const Square &square)
 static void AddWater(WorldMesh &mesh)
 {
     constexpr f32 kStep = 6, kReach = 9, kFarthest = 180; // metres
-    constexpr Vector3 kMirrored = {0.7f, 0.9f, 1.3f};     // light
     const f32 ford = FindRoadMiddle(kFordNorth);
-    WorldSurface water = GetSurface(Stuff::Flood);
-    water.mIsTouched = false;
-    water.mHasOcclusion = false;
-    water.mTileSize = kUncut;
+    WorldSurface water = GetSurface(Stuff::OpenWater);
     water.mCellSize = 60;
     const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
     {
         const f32 north = FindBrook(east) + beside;
-        return {At(east, north, GetWaterHeight()),
-                kWorldUp,
-                Vector2{north, east} * (1 / water.mTextureSize), // it flows along the picture's height
-                {},
-                kMirrored,
-                1};
+        // It flows along the picture's height.
+        return {At(east, north, GetWaterHeight()), kWorldUp, Vector2{north, east} * (1 / water.mTextureSize)};
     };
     for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)
     {

@@ -1,9 +1,9 @@
 #include "data/fort/enemies.h"
 
 #include "data/fort/advice.h"
+#include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
-#include "data/fort/fort_music.h"
 #include "data/fort/patrols.h"
 #include "data/level/groups.h"
 #include "data/level/link_sets.h"
@@ -70,7 +70,6 @@ static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
     AddMood(allDead, kFortMusicId, YardMood, Mood::Calm);
     allDead.AddLink(MessageId::Destroy, kYardMoodId);
     killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
-    AddMood(killed, kFortMusicId, YardMood, Mood::Fights);
     AddFallenSleeper(killed);
     allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
     return {links.Add(SpawnerEvent::kKilled, std::move(killed)), links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
@@ -88,9 +87,10 @@ void AddEndOfGarrison(EventLinkSet &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
-    const std::vector<EventLinkRef> reports = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
-    WriteSquad(file, kGuardSquad, reports);
-    WriteSquad(file, kSleeperSquad);
+    const std::vector<EventLinkRef> guards = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
+    const std::vector<EventLinkRef> sleepers = LinkSquadToMusic(links, kFortMusicId, YardMood);
+    WriteSquad(file, kGuardSquad, guards);
+    WriteSquad(file, kSleeperSquad, sleepers);
     WriteSquad(file, kSentinelSquad);
     EntityId id = kFirstSpawnerId;
     for (const EnemyGroup &group : MakeGroups())

@@ -257,14 +257,15 @@ static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, cons
 }
 
 /// Stone by stone, of an even height: people hide behind it and climb over it. To them it is one box.
-static void AddRuin(const Site &site)
+static void AddRuin(WorldMesh &mesh, const Piece &piece)
 {
+    WorldMesh parts;
+    const Site site(parts, piece);
     WorldSurface stones = site.mSurface;
     stones.mIsTouched = false;
     stones.mCastsShadow = true;
     WorldSurface mortar = GetUncut(Stuff::Earth);
     mortar.mIsTouched = false;
-    mortar.mHasOcclusion = false; // its corners lie between stones, and would make whole joints black
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
 
@@ -293,6 +294,29 @@ static void AddRuin(const Site &site)
                 {-site.mHalfLength, site.mHalfLength - kRagged / 2},
                 {0, site.mHeight},
                 body);
+
+    // Shadow maps are too coarse to keep the sun out of the joints, so nothing in there faces it.
+    for (WorldMesh::Face face : parts.GetFaces())
+    {
+        const Vector3 &normal = face.mCorners[0].mNormal;
+        const Vector3 middle = (face.mCorners[0].mPlace + face.mCorners[2].mPlace) / 2 - site.mFoot;
+        const bool isOutside = face.mSurface.mIsTouched || std::fabs(Dot3(normal, site.mRight)) > 0.7f ||
+                               Dot3(middle, kWorldUp) > site.mHeight - 0.04f ||
+                               Dot3(middle, site.mAhead) < 0.04f - site.mHalfLength ||
+                               Dot3(middle, site.mAhead) > site.mHalfLength - kRagged - 0.04f;
+        const bool isMortar = face.mSurface.mMaterial == mortar.mMaterial;
+        if (isMortar || !isOutside)
+        {
+            face.mSurface.mHasOcclusion = false; // its corners lie between stones, and would make whole joints black
+            for (WorldCorner &corner : face.mCorners)
+            {
+                const f32 openness = SmoothStep(-0.5f, 0.6f, Dot3(corner.mPlace - site.mFoot, kWorldUp));
+                corner.mNormal = kWorldDown;
+                corner.mTint = corner.mTint * (openness * (isMortar ? 2.2f : 1.2f)); // little light comes from below
+            }
+        }
+        mesh.AddFace(face);
+    }
 }
 
 /// An even slope in the middle, which people run up, and steep sides.
@@ -867,7 +891,7 @@ static void BuildPiece(WorldMesh &mesh, const Piece &piece)
     case Shape::Portcullis:
         return AddPortcullis(site);
     case Shape::Ruin:
-        return AddRuin(site);
+        return AddRuin(mesh, piece);
     case Shape::Rubble:
         return AddRubble(site);
     case Shape::Bridge:

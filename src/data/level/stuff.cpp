@@ -5,6 +5,7 @@
 #include "data/fonts/painting.h"
 #include "data/level/glows.h"
 #include "data/level/spruce.h"
+#include "data/level/water.h"
 #include "data/sounds/surfaces.h"
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
@@ -29,6 +30,7 @@ enum class Kind : u8
     CutOut,   // this and the following aren't touched
     Glowing,  // opaque
     Drifting, // translucent
+    Clear,    // water above its bed
 };
 
 struct StuffRow
@@ -71,8 +73,8 @@ constexpr StuffRow kStuff[] = {
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 512, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
-    {"pond", Kind::Drifting, {PaintPond, 256, 9}},
     {"flood", Kind::Solid, {PaintFlood, 256, 5}, {0.06f, 0.08f, 0.07f}, 1},
+    {"open_water", Kind::Clear, {PaintRipples, 128, 5}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
 static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));
@@ -101,6 +103,7 @@ WorldSurface GetSurface(Stuff stuff)
     const StuffRow &row = kStuff[static_cast<u32>(stuff)];
     const bool isSolid = row.mKind <= Kind::Solid;
     return {.mMaterial = GetMaterialName(row),
+            .mSecondMaterial = row.mKind == Kind::Clear ? GetMaterialName(row) : 0, // ripples cross each other
             .mTextureSize = row.mTexture.mMetres,
             .mIsTouched = isSolid,
             .mHasOcclusion = row.mKind <= Kind::CutOut,
@@ -119,6 +122,11 @@ static std::string GetNormalsName(const StuffRow &row)
     return std::string("\\Environments\\") + row.mName + "_normals.dds";
 }
 
+static bool HasNormals(const StuffRow &row)
+{
+    return row.mKind == Kind::Built || row.mKind == Kind::Clear;
+}
+
 static void UseTextures(const StuffRow &row, MaterialRecord &material)
 {
     const auto use = [&](MaterialTexture slot, const std::string &name)
@@ -127,7 +135,7 @@ static void UseTextures(const StuffRow &row, MaterialRecord &material)
         material.mShaderKey |= GetMapBit(slot);
     };
     use(MaterialTexture::Albedo, GetColoursName(row));
-    if (row.mKind == Kind::Built)
+    if (HasNormals(row))
     {
         use(MaterialTexture::Normal, GetNormalsName(row));
     }
@@ -155,6 +163,10 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     if (row.mKind > Kind::CutOut || !row.mCastsShadow)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
+    }
+    if (row.mKind == Kind::Clear)
+    {
+        FillWater(material);
     }
     if (row.mKind == Kind::Glowing)
     {
@@ -229,7 +241,7 @@ void AddStuff(DataSet &data)
     {
         if (row.mTexture.mPaint)
         {
-            const std::string normals = row.mKind == Kind::Built ? GetNormalsName(row) : "";
+            const std::string normals = HasNormals(row) ? GetNormalsName(row) : "";
             WriteComputedTexture(
                 file, row.mTexture, GetColoursName(row).c_str(), normals.empty() ? nullptr : normals.c_str());
         }
@@ -237,6 +249,7 @@ void AddStuff(DataSet &data)
     }
     rows.push_back(MakeLookupRow(0));         // the screen's
     Painting(4, 4).Write(file, kFilmTexture); // black while there is no film
+    WriteMirroredSky(file);
     WriteAnimations(file);
     const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
     WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});

@@ -35,8 +35,8 @@ enum class Stuff : u8
     Tuft,
     Ivy,
     Mist,
-    Pond,
     Flood,
+    OpenWater,
     Clouds,
     None,
 };

@@ -26,15 +26,17 @@ struct Mission
 {
     const char *mFolder;
     const char *mFile;
-    const char *mKey;     // of its name; with ".Line" and ".Briefing" those of what is told about it
-    const char *mPicture; // texture
+    const char *mKey;                 // of its name; with ".Line" and ".Briefing" those of what is told about it
+    const char *mPicture;             // texture
+    const char *mChallenge = nullptr; // key of a text: what of it can be played alone
 };
 }
 
 static constexpr char kCategory[] = "Level";
 
-static constexpr Mission kMissions[] = {{"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds"},
-                                        {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
+static constexpr Mission kMissions[] = {
+    {"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds", "Challenge.Hold"},
+    {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
 
 /// Where players fight each other, in all modes. Their files may also hold a mission.
 static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},
@@ -52,7 +54,8 @@ static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const
         BlueprintAttributeData::Text("loadingimage", mission.mPicture),
         BlueprintAttributeData::Hash("description", getText(".Line")),
         BlueprintAttributeData::Hash("briefing", getText(".Briefing")),
-        BlueprintAttributeData::Hash("dialogue", getText(".Briefing"))};
+        BlueprintAttributeData::Hash("dialogue", getText(".Briefing")),
+        BlueprintAttributeData::Hash("challenge", HashName(mission.mChallenge))};
     const NameHash id = HashName(key.c_str());
     data.AddBlueprint(kCategory, {id, 0, attributes});
     WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});

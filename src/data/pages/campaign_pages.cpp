@@ -1,6 +1,7 @@
 // What a player who plays alone finds behind the main menu: his campaign, and its missions.
 
 #include "data/pages/option_list.h"
+#include "gui/widgets/numeric.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -120,7 +121,7 @@ static void AddMissionsPage(DataSet &data)
         y += kHeight;
     }
     AddCards(body);
-    page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch")}});
+    page.AddHints(true, {{"Hint.Watch", kInputX, MISSIONS("Watch"), MISSIONS("HasFilm")}});
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
@@ -136,8 +137,16 @@ static void AddChallengePage(DataSet &data)
     SetBindingName(page.GetPage().mDeinitCommand, CHALLENGE("OnDeInit"));
     AddHeading(page.GetBody(), "Campaign.Challenge", kTop - 20);
     OptionList list(page.GetBody(), kTop);
-    list.AddLevel("Challenge.Mission", CHALLENGE("MapIndex"), CHALLENGE("PopulateMapList"));
-    list.AddLevel("Challenge.Kind", CHALLENGE("GameTypeIndex"), CHALLENGE("PopulateGameTypeList"));
+    const auto addLine = [&list](const char *number, const char *key, const char *variable, const char *command)
+    {
+        const Numeric &line = list.AddLevel(key, variable, command);
+        for (const u32 arrow : {line.mDecreaseChildId, line.mIncreaseChildId})
+        {
+            ShowWhenAnswered(*line.FindChildById(arrow), CHALLENGE("HasChoice"), number, "1");
+        }
+    };
+    addLine("0", "Challenge.Mission", CHALLENGE("MapIndex"), CHALLENGE("PopulateMapList"));
+    addLine("1", "Challenge.Kind", CHALLENGE("GameTypeIndex"), CHALLENGE("PopulateGameTypeList"));
     list.AddAction({.mKey = "Challenge.Start", .mCommand = CHALLENGE("OnStartPressed")});
     list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
     list.Link();

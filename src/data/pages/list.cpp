@@ -78,8 +78,8 @@ static void AddColumn(ListBox &list, f32 x, f32 width, const ListColumn &column)
 
 ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns)
 {
-    constexpr f32 kInset = 12; // of what a row shows
-    constexpr f32 kLine = 1.5f;
+    constexpr f32 kInset = 12;  // of what a row shows
+    constexpr f32 kLine = 1.7f; // a whole pixel even of a picture that is 800 wide
     const bool hasHeadings = std::ranges::any_of(columns, [](const ListColumn &column) { return column.mHeading; });
     const Vector2 border = {kBorder, kBorder};
     const Rect panel = {look.mPlace.mMin - border - Vector2{0, hasHeadings ? kHeadings : 0},

@@ -138,6 +138,11 @@ void PageBuilder::AddHint(f32 x, const KeyHint &hint)
         keys = &AddObject<Group>(mFooter, whole);
     }
     ShowForPad(*keys, false);
+    if (hint.mShownWhen)
+    {
+        ShowWhenAnswered(pad, hint.mShownWhen, nullptr, "1");
+        ShowWhenAnswered(*keys, hint.mShownWhen, nullptr, "1");
+    }
     const Rect key = MakePlace(0, 0, kKeyWidth, kHeight);
     AddImage(*keys, key, WithAlpha(Look::kMuted, 0.7f), Look::kKeyTexture);
     AddText(*keys, key, sign.mKey, 0.5f, Look::kBright, kTextCentre).mTextCategory = HashName(Names::kPlatformTexts);

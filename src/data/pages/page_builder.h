@@ -34,8 +34,9 @@ class DataSet;
 struct KeyHint
 {
     const char *mLabel;
-    u32 mInput;                     // one of GUIInputFlags: accept, back, or one of those below
-    const char *mCommand = nullptr; // runs then, wherever the focus is; a click on the hint runs it, too
+    u32 mInput;                       // one of GUIInputFlags: accept, back, or one of those below
+    const char *mCommand = nullptr;   // runs then, wherever the focus is; a click on the hint runs it, too
+    const char *mShownWhen = nullptr; // a command that answers 1; null: always
 };
 
 // Inputs that pages may give a meaning.

@@ -1,7 +1,7 @@
+#include "data/people/undead.h"
 #include "data/people/paints.h"
 #include "data/people/people.h"
 #include "data/people/shapes.h"
-#include "data/people/undead.h"
 
 #include "core/maths/scalar.h"
 #include "data/textures/noise.h"

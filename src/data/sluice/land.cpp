@@ -90,12 +90,11 @@ LandShape GetSluiceLand()
 void AddCanalWater(WorldMesh &mesh)
 {
     constexpr f32 kStep = 12, kHalfWidth = 9; // metres
-    constexpr Vector3 kMirrored = {3, 3, 3};  // light
-    const WorldSurface surface = GetSurface(Stuff::Pond);
+    const WorldSurface surface = GetSurface(Stuff::OpenWater);
     const auto getCorner = [&](f32 side, f32 z) -> WorldCorner
     {
         const f32 x = FindSluiceCanal(z) + side * kHalfWidth;
-        return {At(x, z, kWater), kWorldUp, Vector2{x, z} * (1 / surface.mTextureSize), {}, kMirrored, 1};
+        return {At(x, z, kWater), kWorldUp, Vector2{x, z} * (1 / surface.mTextureSize)};
     };
     for (const f32 way : {-1.0f, 1.0f})
     {

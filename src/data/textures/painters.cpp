@@ -264,14 +264,6 @@ Texel PaintClouds(const Vector2 &uv)
         Vector3{1, 1, 1} * (1 - 0.55f * SmoothStep(0.15f, 0.9f, thickness)), 0, SmoothStep(-0.05f, 0.7f, thickness)};
 }
 
-Texel PaintPond(const Vector2 &uv)
-{
-    const f32 ripples = TilingNoise(Warp(uv, 5, 0.03f, 128), 9, 26, 3, 129);
-    const f32 weeds = SmoothStep(0.25f, 0.6f, TilingNoise(uv, 4, 5, 4, 131));
-    const Vector3 water = Vector3{0.05f, 0.085f, 0.1f} * (1 + 0.9f * SmoothStep(0, 0.8f, ripples));
-    return {LerpVector3(water, {0.035f, 0.05f, 0.018f}, 0.7f * weeds), 0, 0.9f};
-}
-
 Texel PaintFlood(const Vector2 &uv)
 {
     const f32 waves = TilingNoise(Warp(uv, 4, 0.05f, 132), 5, 9, 4, 133);
@@ -280,6 +272,11 @@ Texel PaintFlood(const Vector2 &uv)
     const Vector3 water = Vector3{0.05f, 0.075f, 0.075f} * (1 + 0.8f * waves);
     return {LerpVector3(water, {0.3f, 0.34f, 0.33f}, 0.75f * rapids * SmoothStep(0.02f + 0.2f * rapids, 0, threads)),
             0.02f * waves};
+}
+
+Texel PaintRipples(const Vector2 &uv)
+{
+    return {{}, 0.03f * TilingNoise(Warp(uv, 4, 0.05f, 132), 9, 14, 3, 133)};
 }
 
 /// A golden tower on cloth, with a swallow's tail.

@@ -27,8 +27,8 @@ Texel PaintRock(const Vector2 &uv);
 Texel PaintBark(const Vector2 &uv); ///< It grows along v.
 Texel PaintMist(const Vector2 &uv);
 Texel PaintClouds(const Vector2 &uv);
-Texel PaintPond(const Vector2 &uv);  ///< Still water, as it mirrors a sky.
-Texel PaintFlood(const Vector2 &uv); ///< The same on its way, with foam.
+Texel PaintFlood(const Vector2 &uv); ///< Water with foam.
+Texel PaintRipples(const Vector2 &uv);
 
 // Single things, cut out by alpha.
 Texel PaintBanner(const Vector2 &uv);

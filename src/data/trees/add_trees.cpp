@@ -168,10 +168,10 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
                                                  Number("Cone.00.Angle.Vertical.Down", 60),
                                                  Number("Cone.00.Range.Score", 30),
                                                  Number("Cone.00.Range.Score.Minimum", 11),
-                                                 // Whoever stands beside it.
+                                                 // Whoever stands beside it, or on a crate.
                                                  Number("Cone.01.Range", 3),
                                                  Number("Cone.01.Angle.Horizontal", 170),
-                                                 Number("Cone.01.Angle.Vertical.Up", 50),
+                                                 Number("Cone.01.Angle.Vertical.Up", 85),
                                                  Number("Cone.01.Angle.Vertical.Down", 60),
                                                  Number("Cone.01.Range.Score", 30),
                                                  Number("Cone.01.Range.Score.Minimum", 20),

@@ -49,35 +49,17 @@ const EntityClass *FindEntityClass(u16 classId)
     return slot ? *slot : nullptr;
 }
 
-static bool HasRow(Span<const EntityClassRow> rows, u16 classId)
+void RegisterEntityClasses(Span<const EntityClass *const> classes)
 {
-    for (const EntityClassRow &row : rows)
+    for (const EntityClass *entityClass : classes)
     {
-        if (row.mId == classId)
+        if (!RegisterEntityClass(*entityClass))
         {
-            return true;
-        }
-    }
-    return false;
-}
-
-void RegisterEntityClasses(Span<const EntityClassRow> rows, Span<const EntityClass *const> built)
-{
-    for (const EntityClass *entityClass : built)
-    {
-        if (!HasRow(rows, entityClass->mId))
-        {
-            ConsolePrint(u"%s has no line in the list of entity classes: none are made", entityClass->mName);
-        }
-    }
-    for (const EntityClassRow &row : rows)
-    {
-        for (const EntityClass *entityClass : built)
-        {
-            if (entityClass->mId == row.mId)
-            {
-                RegisterEntityClass(*entityClass);
-            }
+            const EntityClass *other = FindEntityClass(entityClass->mId);
+            ConsolePrint(u"%s can't have the id %u: %s",
+                         entityClass->mName,
+                         entityClass->mId,
+                         other ? other->mName : "no class can");
         }
     }
 }

@@ -6,7 +6,7 @@
 //         1, "KovraEntityClass_TimeTrigger", CreateEntity<TimeTrigger>};
 //
 // and enter it in entity/classes/built_classes.inc as X(KovraEntityClass_TimeTrigger). The game's classes do the same
-// in game/objects/built_classes.inc.
+// in game/objects/built_classes.inc. When two have the same id the console says so at the start.
 
 #include "core/types.h"
 
@@ -81,14 +81,8 @@ bool CallEntityClassMessageHook(u16 messageId, u16 classId);
 /// Messages that make client halves. True: handled.
 bool HandleClassMessage(const EntityMessage &message);
 
-/// A line of the lists of all classes: entity/classes/engine_classes.cpp and game/objects/game_classes.cpp.
-struct EntityClassRow
-{
-    u16 mId;
-    const char *mName;
-};
-/// Those that are built, in the order of the list.
-void RegisterEntityClasses(Span<const EntityClassRow> rows, Span<const EntityClass *const> built);
+/// Names on the console whose id is taken.
+void RegisterEntityClasses(Span<const EntityClass *const> classes);
 void RegisterEngineEntityClasses();
 void RegisterGameEntityClasses();
 }

@@ -5,7 +5,7 @@
 // gives null when the payload is shorter.
 //
 // Payloads stand in level data and cross the network: numbers and layouts can't change. Unnamed ones are known from
-// data only.
+// data only. A new message has the next number after the highest.
 
 #include "core/maths/quaternion.h"
 
@@ -359,6 +359,10 @@ enum class MessageId : u16
     ForwardToPlayerCharacter = 32819,
     HudEventFirst = 32917,  // HUD event
     HudEventSecond = 32918, // HUD event
+    PlayerStanding = 32925, // PlayerStandingPayload of game/characters/player_info.h
+    MatchKill = 32926,      // MatchKillPayload of game/characters/match_score.h
+    ZoneOwner = 32927,      // FlagPayload: team
+    PlayerResults = 32928,  // PlayerResultsPayload of game/characters/player_results.h
 
     // Known by number only
     Unnamed13 = 13, // WordPayload

@@ -6,10 +6,10 @@
 #include "entity/core/friend_place.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
-#include "game/objects/vehicles/vehicle_client.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 // The console names that the HUD's pages bind to.
 
+#include "frontend/hud/hud_names.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud_drawing.h"
-#include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"

@@ -227,7 +227,9 @@ static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, Obj
 {
     const ObjectiveContent &content = objective.GetContent();
     const bool isToBeDone = content.mState == ObjectiveState::Ready;
-    if (isToBeDone && (isNew ? !IsLevelFromCheckpoint() || IsLevelContinued() : before == ObjectiveState::NotReady))
+    // Who comes into a game that goes on is told what it is about, but not of an attack that may be long over.
+    const bool isTold = !content.mIsSecondary && (!IsLevelFromCheckpoint() || IsLevelContinued());
+    if (isToBeDone && (isNew ? isTold : before == ObjectiveState::NotReady))
     {
         SpeakLine(content.mText);
     }

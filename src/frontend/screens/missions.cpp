@@ -125,12 +125,13 @@ void KeepMissionScore()
 // The page shows a card for each mission that there is.
 
 /// Null behind the last.
-static const LevelEntry *FindMissionOfRow(i32 row, u32 &outPlace)
+static const LevelEntry *FindMissionOfRow(i32 row, u32 &outPlace, bool withChallenge = false)
 {
     for (outPlace = 0; outPlace < kLevelsInList; ++outPlace)
     {
         const LevelEntry *level = GetListedLevel(outPlace, LevelList::Solo);
-        if (level && row-- == 0)
+        const bool counts = level && (!withChallenge || GetLevelChallenge(*level));
+        if (counts && row-- == 0)
         {
             return level;
         }
@@ -234,19 +235,32 @@ static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
 }
 
 /// Of the card that has the focus. Not each mission has a film.
-static bool WatchFilm(bool showHelp)
+static bool FindFilm(char (&film)[96])
 {
     u32 place = 0;
-    char level[96], film[96];
-    if (showHelp || !FindMissionOfRow(std::max(sShown, 0), place) ||
+    char level[96];
+    if (!FindMissionOfRow(std::max(sShown, 0), place) ||
         !GetLevelPath(GetLevelNameHash(place, LevelList::Solo), level, sizeof(level)))
     {
-        return showHelp;
+        return false;
     }
     const std::string_view path = level;
     level[std::min(path.find_last_of('.'), path.size())] = 0;
     FormatString(film, sizeof(film), "Films\\%s.ogv", level + path.find_last_of("\\/") + 1);
-    return FileExists(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox});
+    return FileExists(film);
+}
+
+static bool PrintHasFilm(bool showHelp)
+{
+    char film[96];
+    return showHelp || ConsolePrintLine(FindFilm(film) ? u"1" : u"0");
+}
+
+static bool WatchFilm(bool showHelp)
+{
+    char film[96];
+    return showHelp ||
+           (FindFilm(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox}));
 }
 
 static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
@@ -261,13 +275,19 @@ static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
 
 // The page of challenges: a mission, and what of it is to be played.
 
+/// Not each mission has one. Null behind the last.
+static const LevelEntry *FindChallenge(i32 row, u32 &outPlace)
+{
+    return FindMissionOfRow(row, outPlace, true);
+}
+
 static bool OpenChallenges(bool showHelp)
 {
     if (!showHelp)
     {
         u32 place = 0;
         i32 count = 0;
-        while (FindMissionOfRow(count, place))
+        while (FindChallenge(count, place))
         {
             ++count;
         }
@@ -283,20 +303,29 @@ static bool OpenChallenges(bool showHelp)
 static bool PrintChallengeMission(i32, bool, bool showHelp)
 {
     u32 place = 0;
-    const LevelEntry *level = showHelp ? nullptr : FindMissionOfRow(sChallengeMission, place);
+    const LevelEntry *level = showHelp ? nullptr : FindChallenge(sChallengeMission, place);
     return showHelp || (level && PrintName(*level, place));
 }
 
 static bool PrintChallengeKind(i32 kind, bool, bool showHelp)
 {
-    return showHelp || (kind == 0 && PrintText(FindText(HashName(Names::kMenuTexts), HashName("Challenge.Hold"))));
+    u32 place = 0;
+    const LevelEntry *level = showHelp || kind != 0 ? nullptr : FindChallenge(sChallengeMission, place);
+    return showHelp || (level && PrintText(GetLevelChallenge(*level)));
+}
+
+/// line: 0 for the mission, 1 for what of it.
+static bool PrintHasChoice(i32 line, bool, bool showHelp)
+{
+    const Var *variable = FindConsoleVariable(line == 0 ? CHALLENGE("MapIndex") : CHALLENGE("GameTypeIndex"));
+    return showHelp || ConsolePrintLine(variable->mMaximum.mInt > 0 ? u"1" : u"0");
 }
 
 /// The difficulty comes next.
 static bool ChooseChallenge(bool showHelp)
 {
     u32 place = 0;
-    if (showHelp || !FindMissionOfRow(sChallengeMission, place))
+    if (showHelp || !FindChallenge(sChallengeMission, place))
     {
         return true;
     }
@@ -316,6 +345,7 @@ static void RegisterChallenges()
     RegisterCommand(CHALLENGE("OnDeInit"), [](bool) { return true; });
     RegisterUnsignedCommand(CHALLENGE("PopulateMapList"), PrintChallengeMission);
     RegisterUnsignedCommand(CHALLENGE("PopulateGameTypeList"), PrintChallengeKind);
+    RegisterUnsignedCommand(CHALLENGE("HasChoice"), PrintHasChoice);
     RegisterCommand(CHALLENGE("OnStartPressed"), ChooseChallenge);
 }
 #undef CHALLENGE
@@ -386,6 +416,7 @@ void RegisterMissionCommands()
     RegisterUnsignedCommand(SELECT("PopulateDetail"), PrintDetail);
     RegisterIntCommand(SELECT("Choose"), ChooseCard);
     RegisterCommand(SELECT("Watch"), WatchFilm);
+    RegisterCommand(SELECT("HasFilm"), PrintHasFilm);
 #undef SELECT
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateBottlesFound",
                             [](i32, bool, bool showHelp) {

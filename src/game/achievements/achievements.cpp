@@ -22,18 +22,11 @@ struct AchievementRow
 {
     const char *mName;
     bool mIsOffered = false;
-    u32 mStatistic = 0;
+    Statistic mStatistic = {};
     u32 mTarget = 0; // of the statistic; 0: it doesn't count one
-};
-
-/// When the statistic grows, the player is told at each step from `mFirst` on.
-struct ProgressRule
-{
-    u32 mStatistic;
-    u32 mAchievement;
-    u32 mFirst;
-    u32 mTarget;
-    u32 mStep;
+    // The player is told how far he has come at each step from the first on; 0: he isn't.
+    u32 mStep = 0;
+    u32 mFirst = 0;
 };
 
 /// In the course of a level; kept with its checkpoints.
@@ -58,15 +51,17 @@ Notices sNotices;
 AchievementTracking sTracking;
 }
 
+// The profile stores them by their place: a new one goes to the end.
+using enum Statistic;
 static constexpr AchievementRow kAchievements[] = {
-    {"ACHIEVEMENT_KILL_50_GRUNTS", true, 55, 500},
-    {"ACHIEVEMENT_200_KILLS", true, 0, 1000},
-    {"ACHIEVEMENT_500_KILLS", true, 0, 5000},
-    {"ACHIEVEMENT_100_SHOTGUN_KILLS", true, 53, 100},
-    {"ACHIEVEMENT_20_MID_RESURRECT_KILLS", true, 54, 20},
-    {"ACHIEVEMENT_SUICIDE_GRENADE_KILL", true},
-    {"ACHIEVEMENT_100_SKELETON_EXPLOSIVE_KILLS", true, 57, 100},
-    {"ACHIEVEMENT_KILL_OCCULT_GENERAL"},
+    {"ACHIEVEMENT_KILL_50_GRUNTS", true, RiflemanKills, 500, 50},
+    {"ACHIEVEMENT_200_KILLS", true, Kills, 1000, 100},
+    {"ACHIEVEMENT_500_KILLS", true, Kills, 5000, 100, 1001},
+    {"ACHIEVEMENT_100_SHOTGUN_KILLS", true, ShotgunKills, 100, 10},
+    {"ACHIEVEMENT_20_MID_RESURRECT_KILLS", true, RisingKills, 20, 1},
+    {"ACHIEVEMENT_SUICIDE_GRENADE_KILL", true, LastKills, 1},
+    {"ACHIEVEMENT_100_SKELETON_EXPLOSIVE_KILLS", true, BlastKills, 100, 10},
+    {"ACHIEVEMENT_KILL_OCCULT_GENERAL", false, GeneralKills, 1},
     {"ACHIEVEMENT_PICKUP_SHOTGUN"},
     {"ACHIEVEMENT_PICKUP_PREACHER"},
     {"ACHIEVEMENT_CH1_4_PLAYERS", true},
@@ -75,52 +70,27 @@ static constexpr AchievementRow kAchievements[] = {
     {"ACHIEVEMENT_CH4_4_PLAYERS"},
     {"ACHIEVEMENT_CH5_4_PLAYERS"},
     {"ACHIEVEMENT_ALL_CHAPTERS_ELITE_4_PLAYERS"},
-    {"ACHIEVEMENT_10X_EXPLOSIVE_KILL", false, 61, 10},
-    {"ACHIEVEMENT_15X_EXPLOSIVE_KILL", false, 61, 15},
-    {"ACHIEVEMENT_20X_EXPLOSIVE_KILL", false, 61, 20},
-    {"ACHIEVEMENT_50_KICK_DOWNS", true, 28, 50},
-    {"ACHIEVEMENT_KILL_20_SNIPERS", true, 59, 20},
-    {"ACHIEVEMENT_KILL_100_GRUNTS", true, 58, 2000},
-    {"ACHIEVEMENT_KILL_20_ELITES", true, 60, 20},
+    {"ACHIEVEMENT_10X_EXPLOSIVE_KILL", false, MostBlastKills, 10},
+    {"ACHIEVEMENT_15X_EXPLOSIVE_KILL", false, MostBlastKills, 15},
+    {"ACHIEVEMENT_20X_EXPLOSIVE_KILL", false, MostBlastKills, 20},
+    {"ACHIEVEMENT_50_KICK_DOWNS", true, Blows, 50, 5},
+    {"ACHIEVEMENT_KILL_20_SNIPERS", true, MarksmanKills, 20, 1},
+    {"ACHIEVEMENT_KILL_100_GRUNTS", true, DrudgeKills, 2000, 100},
+    {"ACHIEVEMENT_KILL_20_ELITES", true, CaptainKills, 20, 1},
     {"ACHIEVEMENT_ALL_GOLD_BARS"},
     {"ACHIEVEMENT_ALL_BOTTLES"},
-    {"ACHIEVEMENT_KILL_FIRE_DEMON"},
-    {"ACHIEVEMENT_KILL_FIRE_ZOMBIES", false, 64, 100},
-    {"ACHIEVEMENT_KILL_SUMMONERS", false, 65, 20},
-    {"ACHIEVEMENT_KILL_FIRE_DEMONS", false, 63, 10},
+    {"ACHIEVEMENT_KILL_FIRE_DEMON", false, FireDemonKills, 1},
+    {"ACHIEVEMENT_KILL_FIRE_ZOMBIES", false, BurningKills, 100, 25},
+    {"ACHIEVEMENT_KILL_SUMMONERS", false, SummonerKills, 20, 10},
+    {"ACHIEVEMENT_KILL_FIRE_DEMONS", false, FireDemonKills, 10, 5},
     {"ACHIEVEMENT_SEARCH_ELITE", true},
     {"ACHIEVEMENT_POSSESSED"},
     {"ACHIEVEMENT_PHONE"},
     {"ACHIEVEMENT_KILL_TRAPPED_ELITE"},
-    {"ACHIEVEMENT_HEADSHOTS", true, 66, 500},
+    {"ACHIEVEMENT_HEADSHOTS", true, HeadKills, 500, 100},
     {"ACHIEVEMENT_MULTI_SNIPE"},
 };
 static_assert(std::size(kAchievements) == kAchievementCount);
-
-static constexpr ProgressRule kProgress[] = {
-    {0, 1, 0, 1000, 100},
-    {0, 2, 1001, 5000, 100},
-    {28, 19, 0, 50, 5},
-    {53, 3, 0, 100, 10},
-    {54, 4, 0, 20, 1},
-    {55, 0, 0, 500, 50},
-    {57, 6, 0, 100, 10},
-    {58, 21, 0, 2000, 100},
-    {59, 20, 0, 20, 1},
-    {60, 22, 0, 20, 1},
-    {63, 28, 1, 10, 5},
-    {64, 26, 0, 100, 25},
-    {65, 27, 0, 20, 10},
-    {66, 33, 0, 500, 100},
-};
-
-/// Won when the statistic has reached the number.
-static constexpr struct
-{
-    u32 mStatistic;
-    u32 mAchievement;
-    u32 mTarget;
-} kSingleGoals[] = {{56, 7, 1}, {61, 16, 10}, {61, 17, 15}, {61, 18, 20}, {62, 5, 1}, {63, 25, 1}};
 
 bool IsAchievementUnlocked(u32 achievement)
 {
@@ -187,27 +157,21 @@ void RemoveAchievementNotice()
 
 void CountForAchievements(u32 statistic, u32 before, u32 now)
 {
-    for (const auto &goal : kSingleGoals)
+    for (u32 achievement = 0; achievement < kAchievementCount; ++achievement)
     {
-        if (goal.mStatistic == statistic && now >= goal.mTarget)
-        {
-            UnlockAchievement(goal.mAchievement);
-        }
-    }
-    for (const ProgressRule &rule : kProgress)
-    {
-        if (rule.mStatistic != statistic || IsAchievementUnlocked(rule.mAchievement))
+        const AchievementRow &row = kAchievements[achievement];
+        if (row.mTarget == 0 || static_cast<u32>(row.mStatistic) != statistic || IsAchievementUnlocked(achievement))
         {
             continue;
         }
-        const u32 step = now / rule.mStep * rule.mStep;
-        if (now >= rule.mTarget)
+        const u32 step = row.mStep ? now / row.mStep * row.mStep : 0;
+        if (now >= row.mTarget)
         {
-            UnlockAchievement(rule.mAchievement);
+            UnlockAchievement(achievement);
         }
-        else if (now >= rule.mFirst && step > before)
+        else if (now >= row.mFirst && step > before)
         {
-            QueueAchievementProgress(rule.mAchievement, step, rule.mTarget);
+            QueueAchievementProgress(achievement, step, row.mTarget);
         }
     }
 }
@@ -243,7 +207,7 @@ bool GetOfferedAchievement(u32 place, AchievementState &outState)
     all.Merge(gCareer[1]);
     const bool isWon = gWonAchievements[achievement];
     outState = {
-        row.mName, isWon, isWon ? row.mTarget : std::min(all.mCounters[row.mStatistic], row.mTarget), row.mTarget};
+        row.mName, isWon, isWon ? row.mTarget : std::min(all.mCounters[u32(row.mStatistic)], row.mTarget), row.mTarget};
     return true;
 }
 

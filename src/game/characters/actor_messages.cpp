@@ -13,6 +13,7 @@
 #include "game/objects/trap.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
 
 #include <cmath>
@@ -135,7 +136,9 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::StartReviving:
     case MessageId::StopReviving:
         return HandleReviveMessage(message);
-    case MessageId::ItemSelection:
+    case MessageId::ItemSelection: // he fires, throws or loads
+        mDowned.mProtectionTime = IsAdversarialGame() ? 0 : mDowned.mProtectionTime;
+        [[fallthrough]];
     case MessageId::ItemStep:
     case MessageId::RequestWeaponAction:
     case MessageId::RequestItemUse:

@@ -72,7 +72,7 @@ NameHash ActorClient::FindWornHat() const
 /// The model has another first part from now on. Who is down keeps what he wears until he is finished.
 bool ActorClient::TryHitKnockOff(const DamageRecord &record)
 {
-    const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
+    const bool isLight = mType == CharacterType::Big || mType == CharacterType::Unnamed8;
     const Actor *entity = FindEntityHalf();
     const bool isProtected = entity ? entity->mDowned.mIsFirst || entity->mDowned.mIsSecond : mFlags.mMayRise;
     if (((!record.mHitsHead || record.mInstigator == GetId()) && !isLight) || (isProtected && !IsFinishedBy(record)) ||

@@ -9,11 +9,15 @@ namespace Kovra
 /// Stored numbers, from the character's blueprint.
 enum class CharacterType : i32
 {
+    Plain = 0,
+    Shooter = 1, // strikes with his weapon
     Suicide = 2,
     Special = 3,   // second appearance, revived by hits, never heals by itself
     Big = 4,       // a hit never crosses more than a fifth of its health
     Jumper = 5,    // uses jump links
     LastStand = 6, // finished by a hit of the head sphere
+    Unnamed7 = 7,  // nobody creeps up to these two; our data have neither
+    Unnamed8 = 8,  // any hit knocks his hat off, as that of a big one
     Ordinary = 9,  // players too
 };
 

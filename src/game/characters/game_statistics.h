@@ -42,10 +42,17 @@ enum class Statistic : u32
     PartsPlaced = 43, // in the mode that is about them
     ShotgunKills = 53,
     RisingKills = 54, // of those who lay there and would have risen again
+    RiflemanKills = 55,
+    GeneralKills = 56, // nobody in our levels
     BlastKills = 57,
+    DrudgeKills = 58, // and of those who are as simple
+    MarksmanKills = 59,
     CaptainKills = 60,
     MostBlastKills = 61, // by one
     LastKills = 62,      // by blasts, after his own death
+    FireDemonKills = 63, // these three are nobody in our levels, too
+    BurningKills = 64,
+    SummonerKills = 65,
     HeadKills = 66,
 };
 

@@ -127,7 +127,7 @@ static void TellKill(const Actor *killer, const Actor &victim, const DamageEvent
     kill.mIsExplosion = event.mType == kBlastDamage;
     if (info)
     {
-        SendReliably(*info, CreateEntityMessage(kMatchKill, kill, info->GetClassId()), ToClientObjects);
+        SendReliably(*info, CreateEntityMessage(MessageId::MatchKill, kill, info->GetClassId()), ToClientObjects);
     }
 }
 

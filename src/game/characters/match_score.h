@@ -7,7 +7,6 @@ namespace Kovra
 {
 class Actor;
 struct DamageEvent;
-enum class MessageId : u16;
 struct PlayerInfoRecord;
 
 /// What a player has achieved in a match against others. Its layout can't change: the other machines get it so.
@@ -39,11 +38,7 @@ void TakeTeamScores(PlayerInfoRecord &player);
 /// For him, and for his team where there are any.
 void AddMatchPoints(PlayerInfoRecord &player, i32 points);
 
-// Messages that only matches have, to the client halves of players.
-inline constexpr MessageId kPlayerStanding = static_cast<MessageId>(32925); // PlayerStandingPayload
-inline constexpr MessageId kMatchKill = static_cast<MessageId>(32926);
-
-/// Who has fallen in a match, for all machines.
+/// Who has fallen in a match, for all machines: to the client halves of players.
 struct MatchKillPayload
 {
     EntityId mKiller = kNoEntity; // players; kNoEntity: his own fault, or nobody's

@@ -156,7 +156,7 @@ void PlayerInfo::TellStanding()
     if (std::memcmp(&standing, &mTold, sizeof(standing)) != 0)
     {
         mTold = standing;
-        SendReliably(*this, CreateEntityMessage(kPlayerStanding, standing, GetClassId()), ToClientObjects);
+        SendReliably(*this, CreateEntityMessage(MessageId::PlayerStanding, standing, GetClassId()), ToClientObjects);
     }
 }
 
@@ -242,7 +242,7 @@ void PlayerInfo::RequestResume()
 
 bool PlayerInfo::HandleMessage(const EntityMessage &message)
 {
-    if (message.mId == kPlayerResults)
+    if (message.mId == MessageId::PlayerResults)
     {
         RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
         return true;
@@ -365,7 +365,7 @@ static void TakeStanding(PlayerInfoRecord &record, const PlayerStandingPayload &
 /// What only matches tell. True: it was that.
 static bool TakeMatchMessage(const EntityMessage &message, EntityId player)
 {
-    if (message.mId == kPlayerStanding)
+    if (message.mId == MessageId::PlayerStanding)
     {
         PlayerInfoRecord *record = FindPlayerRecord(player);
         const auto *standing = message.GetPayload<PlayerStandingPayload>();
@@ -375,7 +375,7 @@ static bool TakeMatchMessage(const EntityMessage &message, EntityId player)
         }
         return true;
     }
-    if (message.mId == kMatchKill)
+    if (message.mId == MessageId::MatchKill)
     {
         const auto *kill = message.GetPayload<MatchKillPayload>();
         if (kill && gShowMatchKill)
@@ -393,7 +393,8 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
     {
         return true;
     }
-    if (const auto *results = message.mId == kPlayerResults ? message.GetPayload<PlayerResultsPayload>() : nullptr)
+    if (const auto *results =
+            message.mId == MessageId::PlayerResults ? message.GetPayload<PlayerResultsPayload>() : nullptr)
     {
         TakePlayerResults(GetId(), *results);
         return true;

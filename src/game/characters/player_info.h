@@ -27,7 +27,7 @@ struct PlayerInfoRecord
     MemberScoreBlock mScore;
 };
 
-/// Payload of kPlayerStanding: what all machines must know of each player in a match.
+/// What all machines must know of each player in a match.
 struct PlayerStandingPayload
 {
     i32 mSide = 2;

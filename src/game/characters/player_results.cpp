@@ -12,7 +12,7 @@ static HashTable<PlayerResultsPayload> sResults{16};
 
 void TellPlayerResults(const PlayerResultsPayload &results)
 {
-    if (EntityMessage *message = CreateEntityMessage(kPlayerResults, results, kPlayerInfoClass))
+    if (EntityMessage *message = CreateEntityMessage(MessageId::PlayerResults, results, kPlayerInfoClass))
     {
         message->mAddress = message->mSecondId = GetLocalPlayerEntityId();
         message->mReliable = true;

@@ -5,16 +5,15 @@
 //
 // Main thread.
 
-#include "entity/messages/message_ids.h"
+#include "core/types.h"
 
 namespace Kovra
 {
-/// Payload of kPlayerResults. By column of the page: frontend/screens/result_statistics.h says what each counts.
+/// By column of the page: frontend/screens/result_statistics.h says what each counts.
 struct PlayerResultsPayload
 {
     u32 mValues[3] = {};
 };
-inline constexpr MessageId kPlayerResults = static_cast<MessageId>(32928);
 
 /// Of this machine's player, to all machines.
 void TellPlayerResults(const PlayerResultsPayload &results);

@@ -107,7 +107,8 @@ void TouchTag(PickupObject &tag, const Actor &character)
     {
         CountForMode(*helper, ModeCounter::TagAssists);
     }
-    tag.Take();
+    const i32 rest = tag.GetContent().mQuantity - count; // for others, or for him when he comes back
+    rest > 0 ? tag.SetQuantity(rest) : tag.Take();
 }
 
 static void BankTags(const Actor &character)

@@ -16,6 +16,7 @@
 #include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/trap.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
@@ -95,8 +96,9 @@ void AskForOtherTeam()
     }
 }
 
-/// He begins anew, on the other side.
-static void MoveToTeam(PlayerInfoRecord &record, i32 team)
+/// He begins anew, on the other side. When it's his own wish he waits for that as the fallen do, or it would save him
+/// from his rivals.
+static void MoveToTeam(PlayerInfoRecord &record, i32 team, bool isOwnWish)
 {
     Actor *character = FindActor(FindPlayerCharacter(record.mPlayer));
     const bool isAlive = character && character->GetHealth() > 0;
@@ -105,9 +107,14 @@ static void MoveToTeam(PlayerInfoRecord &record, i32 team)
         DropFlagOf(*character);
         DropTagsOf(*character);
     }
+    RemoveTrapsOf(record.mPlayer); // his friends would walk into them
     record.mTeamSlot = record.mSide = team;
     record.mTeamChangeTime = gFrameTimer.mGameClock;
-    if (isAlive)
+    if (isAlive && isOwnWish)
+    {
+        character->Kill();
+    }
+    else if (isAlive)
     {
         RemovePlayerCharacter(*character);
         SpawnPlayer(record.mPlayer);
@@ -128,12 +135,12 @@ static bool TakeTeamRequest(const EntityMessage &message)
     {
         return false;
     }
-    MoveToTeam(*record, team);
+    MoveToTeam(*record, team, true);
     return true;
 }
 
-/// Who has come last; somebody who is dead just now before all others, since he loses nothing by it.
-static PlayerInfoRecord *ChooseWhoMoves(i32 team)
+/// Who has come last, of those who are dead just now. When nobody is, and it can't wait, of all who carry no flag.
+static PlayerInfoRecord *ChooseWhoMoves(i32 team, bool canWait)
 {
     PlayerInfoRecord *chosen = nullptr;
     bool isChosenDead = false;
@@ -146,6 +153,10 @@ static PlayerInfoRecord *ChooseWhoMoves(i32 team)
         }
         const Actor *character = FindActor(FindPlayerCharacter(record->mPlayer));
         const bool isDead = !character || character->GetHealth() <= 0;
+        if (!isDead && (canWait || character->mFlags.mCarriesFlag))
+        {
+            continue;
+        }
         if (!chosen || (isDead != isChosenDead ? isDead : record->mPlayer > chosen->mPlayer))
         {
             chosen = record;
@@ -157,10 +168,11 @@ static PlayerInfoRecord *ChooseWhoMoves(i32 team)
 
 void BalanceTeams()
 {
-    constexpr f32 kPatience = 10; // seconds
+    constexpr f32 kPatience = 10, kLongPatience = 40; // seconds: nobody wants to be taken out of a fight
     constexpr f32 kLastMinute = 60;
     const GameMode mode = gGameSettings.mMode;
     const i32 more = static_cast<i32>(CountTeamMembers(0)) - static_cast<i32>(CountTeamMembers(1));
+    const i32 smaller = more > 0;
     const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
     const bool isNearlyOver = limit > 0 && limit - GetMatchTimeElapsed() < kLastMinute;
     const bool hasOneRifle = mode == GameMode::RifleVersusMachineGun;
@@ -173,11 +185,12 @@ void BalanceTeams()
         return;
     }
     sUnevenTime += gFrameTimer.mScaledFrameTime;
-    PlayerInfoRecord *mover = sUnevenTime > kPatience ? ChooseWhoMoves(more > 0 ? 0 : 1) : nullptr;
+    const bool canWait = sUnevenTime <= kLongPatience && CountTeamMembers(smaller) != 0;
+    PlayerInfoRecord *mover = sUnevenTime > kPatience ? ChooseWhoMoves(1 - smaller, canWait) : nullptr;
     if (mover)
     {
         sUnevenTime = 0;
-        MoveToTeam(*mover, more > 0 ? 1 : 0);
+        MoveToTeam(*mover, smaller, false);
     }
 }
 

@@ -16,7 +16,6 @@ namespace Kovra
 {
 static constexpr u32 kNewestData = 6;
 static constexpr u32 kNewestZone = 4;
-static constexpr auto kZoneOwner = static_cast<MessageId>(32927); // a team, to client halves
 
 ZoneData::ZoneData()
 {
@@ -128,7 +127,8 @@ void ControlledZone::SetOwner(i32 team)
 
 void ControlledZone::TellOwner() const
 {
-    SendReliably(*this, CreateEntityMessage(kZoneOwner, FlagPayload{static_cast<u8>(mTeam)}, kClass), ToClientObjects);
+    SendReliably(
+        *this, CreateEntityMessage(MessageId::ZoneOwner, FlagPayload{static_cast<u8>(mTeam)}, kClass), ToClientObjects);
 }
 
 void ControlledZone::Read(Stream &stream)
@@ -164,7 +164,7 @@ void ControlledZone::Write(Stream &stream) const
 
 bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
 {
-    if (message.mId == kZoneOwner)
+    if (message.mId == MessageId::ZoneOwner)
     {
         const auto *owner = message.GetPayload<FlagPayload>();
         mTeam = owner ? std::min<i32>(owner->mValue, kNoTeam) : mTeam;

@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -350,6 +351,10 @@ void GamePhysicalObject::ReplicateState(EntityId player, bool reliable)
     MemoryStream &data = GetScratchStream();
     WriteReplicatedState(data);
     SendCreationData(*this, data, player, reliable);
+    if (GetAi() && FindMachineOfPlayer(player) > 0)
+    {
+        GetAi()->TellAnimationTo(player);
+    }
 }
 
 ObjectStatePayload GamePhysicalObject::GetObjectState() const

@@ -23,6 +23,8 @@ public:
     virtual bool IsRunning() const = 0;
     /// The message stays the caller's: who wants to keep it takes a copy.
     virtual void QueueMessageCopy(const EntityMessage &message) = 0;
+    /// To the machine of a player who has come while it has its body play one.
+    virtual void TellAnimationTo(EntityId /*player*/) {}
 
     virtual void ApplyBlueprint(const Blueprint &) {}
     /// False: no such property. They answer before the object does.

@@ -3,7 +3,7 @@
 // Things with a body: crates, pickups, vehicles, characters. Each has an entity half on the host (physical_object.h,
 // game_physical_object.h), which decides, and a client half on every machine (model_client_object.h,
 // physical_object_client.h), which is seen and found by rays. Damage reaches the first by a message, and the second
-// shows it. game_classes.cpp lists all classes.
+// shows it. built_classes.inc lists all classes.
 
 #include "core/types.h"
 

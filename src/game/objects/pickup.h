@@ -80,6 +80,7 @@ public:
     void SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation);
     /// Of an event: what its taker's achievement event says.
     void SetEventValue(i32 value) { mContent.mEventValue = value; }
+    void SetQuantity(i32 quantity) { mContent.mQuantity = quantity; }
     /// Of a tag: who killed its owner.
     EntityId mSecondPlayer = kNoEntity;
 

@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
@@ -319,6 +320,18 @@ Trap *PlaceExplosive(const PlacementRecord &record, Actor &placer)
         trap->ReplicateState(kNoEntity, true);
     }
     return trap;
+}
+
+void RemoveTrapsOf(EntityId player)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        const bool isTrap = entity->GetClassId() == Trap::kClass || entity->GetClassId() == Tripmine::kClass;
+        if (isTrap && static_cast<const Trap *>(entity)->GetPlacerPlayer() == player)
+        {
+            DestroyEntityAndNotify(*entity);
+        }
+    }
 }
 
 // What is seen

@@ -76,6 +76,7 @@ public:
     virtual void InitFromPlacement(const PlacementRecord &record);
     virtual OrientedBox GetTriggerVolume() const;
     bool IsArmed() const;
+    EntityId GetPlacerPlayer() const { return mOwnerPlayer; }
 
     void Update() override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
@@ -164,4 +165,6 @@ void DrawWire(ModelRow &pieces, NameHash model, const Vector3 &from, const Vecto
 
 /// Host, for MessageId::PlaceItem. Null when the character has no such item.
 Trap *PlaceExplosive(const PlacementRecord &record, Actor &placer);
+/// Host: all that he has laid, without a bang.
+void RemoveTrapsOf(EntityId player);
 }

@@ -1,7 +1,7 @@
 #include "gui/elements/draw_overrides.h"
 
-#include "gui/core/virtual_screen.h"
 #include "gui/core/menu_page.h"
+#include "gui/core/virtual_screen.h"
 #include "gui/draw2d/fonts.h"
 #include "resources/text/text_tables.h"
 

@@ -12,7 +12,6 @@
 #include "game/cameras/bulletcam/bullet_cam_record.h"
 #include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
-#include "game/characters/player_results.h"
 #include "game/objects/impacts.h"
 #include "game/objects/projectile.h"
 #include "game/objects/turret.h"
@@ -85,7 +84,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::RaiseAchievementEvent, Own, kActorClass, kPlayerInfoClass},
     {MessageId::PauseRequestOn, Own, kPlayerInfoClass},
     {MessageId::PauseRequestOff, Own, kPlayerInfoClass},
-    {kPlayerResults, Own, kPlayerInfoClass},
+    {MessageId::PlayerResults, Own, kPlayerInfoClass},
     {MessageId::Destroy, Own, GenericProjectile::kClass},
     {MessageId::BulletCamTimeLeft, Own, kActorClass},
 

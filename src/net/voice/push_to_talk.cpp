@@ -1,8 +1,8 @@
 #include "net/voice/push_to_talk.h"
 
 #include "core/input/devices.h"
-#include "core/input/text_entry.h"
 #include "core/input/key_codes.h"
+#include "core/input/text_entry.h"
 #include "game/moves/player/key_commands.h"
 #include "net/voice/voice_chat.h"
 

@@ -1,7 +1,7 @@
 #include "physics/collision/object_tree.h"
 
-#include "physics/collision/oriented_box.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/oriented_box.h"
 #include "physics/collision/still_boxes.h"
 
 namespace Kovra

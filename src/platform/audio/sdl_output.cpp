@@ -5,9 +5,9 @@
 #include "platform/audio/mixer.h"
 #include "platform/system/clock.h"
 
+#include <SDL.h>
 #include <fcntl.h>
 #include <unistd.h>
-#include <SDL.h>
 
 #include <cstdio>
 #include <cstring>

@@ -4,9 +4,9 @@
 #include "platform/graphics/shader_code.h"
 #include "platform/graphics/shader_tables.h"
 
-#include <glslang/SPIRV/GlslangToSpv.h>
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
+#include <glslang/SPIRV/GlslangToSpv.h>
 
 #include <cstdio>
 #include <cstring>

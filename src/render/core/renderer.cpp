@@ -20,6 +20,7 @@
 #include "render/draw2d/lines.h"
 #include "render/glow/glow_quads.h"
 #include "render/glow/light_shafts.h"
+#include "render/lights/deferred_lighting.h"
 #include "render/materials/material_shaders.h"
 #include "render/models/model_drawing.h"
 #include "render/screen/anti_aliasing.h"
@@ -27,7 +28,6 @@
 #include "render/screen/world_shaders.h"
 #include "render/world/ground_cover_drawing.h"
 #include "render/world/instanced_drawing.h"
-#include "render/lights/deferred_lighting.h"
 
 namespace Kovra
 {

@@ -4,7 +4,7 @@
 // make both pictures when it is finished. HUD and menus are then drawn into the left one, and while the frame ends into
 // the right one.
 //
-// "Render.GraphicsOptions.UseStereo" asks for it; it needs full screen. Main thread, within a frame.
+// "Frontend.Options.Display.Stereo3D" asks for it; it needs full screen. Main thread, within a frame.
 
 #include "core/types.h"
 

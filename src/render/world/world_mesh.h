@@ -70,7 +70,7 @@ public:
 
     const DynamicArray<Face> &GetFaces() const { return mFaces; }
 
-    /// More SurfaceFlags for the faces from this one on.
+    /// More of SurfaceFlag for the faces from this one on.
     void AddTouchFlags(u32 firstFace, u16 flags);
 
 private:

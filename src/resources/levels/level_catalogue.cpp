@@ -142,6 +142,11 @@ NameHash GetLevelBriefingDialogue(const LevelEntry &level)
     return GetBlueprintInt(FindLevelBlueprint(level), HashName("dialogue"), 0);
 }
 
+const char16_t *GetLevelChallenge(const LevelEntry &level)
+{
+    return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("challenge"));
+}
+
 static i32 *GetList(LevelList list)
 {
     return sLists[static_cast<u32>(list)];

@@ -8,6 +8,7 @@
 //     previewimage, loadingimage    text    pictures
 //     description, briefing    hash    keys of texts
 //     dialogue       hash    event of the briefing as it is spoken
+//     challenge      hash    key of a text: what of it can be played alone; without one, nothing
 //
 // Levels of content packs may have a header instead (header_levels.h). Levels that aren't listed can still be played by
 // their path.
@@ -56,6 +57,8 @@ const char16_t *GetLevelDescription(const LevelEntry &level);
 /// For who is about to play it.
 const char16_t *GetLevelBriefing(const LevelEntry &level);
 NameHash GetLevelBriefingDialogue(const LevelEntry &level);
+/// What of it is a challenge. Null when there is none.
+const char16_t *GetLevelChallenge(const LevelEntry &level);
 
 /// Of the menus for one player and for several.
 enum class LevelList : u8

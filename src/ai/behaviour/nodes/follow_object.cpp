@@ -7,6 +7,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr u32 kId = 1040;
@@ -173,8 +175,9 @@ private:
     bool IsOutside(const Vector3 &place)
     {
         const FollowPathTask *path = mMode == Mode::Walk ? FindPathTask(*this) : nullptr;
-        const f32 distance = path ? GetPathLengthLeft(*path) : Length3(place - GetController().GetHostPosition());
-        return distance >= mNear;
+        // Who stands on a table is farther away than the end of the way to him.
+        const f32 distance = Length3(place - GetController().GetHostPosition());
+        return std::max(distance, path ? GetPathLengthLeft(*path) : 0) >= mNear;
     }
 
     void PlanPath(const Vector3 &place)

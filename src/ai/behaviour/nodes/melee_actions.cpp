@@ -43,13 +43,12 @@ struct Blow
 
 Blow FindPlainBlow(CharacterType type)
 {
-    constexpr auto kShooter = CharacterType(1);
     const bool isLastStand = type == CharacterType::LastStand;
     return {MoveId::kMeleeAttack,
             isLastStand ? kLastStandBlowDamage : MeleeDamage::kBlow,
-            isLastStand                                      ? kLastStandBlowClips
-            : type == kShooter || type == CharacterType::Big ? CommonClips::kArmedBlows
-                                                             : CommonClips::kBlows};
+            isLastStand                                                    ? kLastStandBlowClips
+            : type == CharacterType::Shooter || type == CharacterType::Big ? CommonClips::kArmedBlows
+                                                                           : CommonClips::kBlows};
 }
 
 Blow FindLeap(CharacterType type, f32 reach)

@@ -1,7 +1,7 @@
 // Notes in a tree, for people: their child stands in their place.
 
-#include "ai/behaviour/node_types.h"
 #include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_types.h"
 #include "core/containers/dynamic_string.h"
 
 namespace Kovra

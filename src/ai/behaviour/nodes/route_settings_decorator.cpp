@@ -1,7 +1,7 @@
 // Says how the walks below it find their ways.
 
-#include "ai/behaviour/node_types.h"
 #include "ai/behaviour/nodes/route_settings_decorator.h"
+#include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
 
 namespace Kovra

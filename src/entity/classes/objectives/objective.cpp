@@ -4,13 +4,13 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective_marker.h"
+#include "entity/classes/objectives/objective_state.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
-#include "entity/classes/objectives/objective_state.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>

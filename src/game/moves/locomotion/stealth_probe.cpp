@@ -15,7 +15,7 @@ bool CanBeKilledSilently(const ActorClient &killer, const ActorClient &other)
     return &killer != &other && other.mFlags.mIsAiDriven && other.IsAlive() && other.IsStanding() &&
            other.GetTeam() != killer.GetTeam() && !other.IsRiding() && other.mTurret == kNoEntity &&
            other.GetCharacterMarkByte() == 0 && other.mStealthKillPartner == kNoEntity && !other.mFlags.mIsTaken &&
-           type != CharacterType::Big && static_cast<i32>(type) != 7 && static_cast<i32>(type) != 8;
+           type != CharacterType::Big && type != CharacterType::Unnamed7 && type != CharacterType::Unnamed8;
 }
 
 bool IsWayToCharacterFree(const ActorClient &from, const ActorClient &to)

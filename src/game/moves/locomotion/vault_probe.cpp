@@ -1,7 +1,7 @@
+#include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
-#include "game/characters/actor_client.h"
 
 #include <cmath>
 

@@ -1,11 +1,11 @@
 #include "game/moves/locomotion/world_probes.h"
 
+#include "core/text/name_hash.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
-#include "core/text/name_hash.h"
 
 #include <cmath>
 

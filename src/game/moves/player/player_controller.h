@@ -123,6 +123,7 @@ public:
     f32 mInputBlockTimer = 1;
     f32 mLookMotion = 0; // radians, since the look came into motion
     f32 mNoLookTime = 0;
+    f32 mAwayTime = 0; // seconds in which he has done nothing in a match, in all his lives
     ScopeSway mSway;
     SprintStamina mSprint;
 

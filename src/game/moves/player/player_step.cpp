@@ -102,15 +102,18 @@ static bool HasNoActivityInput(const PlayerController &controller)
     return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
 }
 
-/// A match goes on without who has gone away from his machine. The host can't leave his own.
-static void LeaveMatchWhenIdle(ActorClient &character)
+/// A match goes on without who has gone away from his machine, however often he falls and comes back meanwhile. The
+/// host can't leave his own.
+static void LeaveMatchWhenAway(PlayerController &controller, const ActorClient &character)
 {
     constexpr f32 kLongest = 180; // seconds
-    if (!IsAdversarialGame() || IsHost() || character.mIdleTime < kLongest)
+    const bool isAway = IsAdversarialGame() && !IsHost() && HasNoActivityInput(controller);
+    controller.mAwayTime = isAway ? controller.mAwayTime + gFrameTimer.mFrameTime : 0;
+    if (controller.mAwayTime < kLongest)
     {
         return;
     }
-    character.mIdleTime = 0;
+    controller.mAwayTime = 0;
     if (EntityMessage *message = CreateEntityMessage(MessageId::LeaveIdlePlayer))
     {
         message->mAddress = ToGameSystem;
@@ -129,7 +132,6 @@ static void UpdateIdleTime(const PlayerController &controller, ActorClient &char
     else if (character.mIdleTime >= 0)
     {
         character.mIdleTime += gFrameTimer.mFrameTime;
-        LeaveMatchWhenIdle(character);
     }
 }
 
@@ -278,6 +280,7 @@ void RunPlayerSteps()
     if (character)
     {
         UpdateIdleTime(controller, *character);
+        LeaveMatchWhenAway(controller, *character);
     }
     // In a match the others go on.
     const bool mayChat = (!IsPauseMenuShown() || IsAdversarialGame()) && ControlCharacter(*player, character);

@@ -1,0 +1,68 @@
+#include "data/level/water.h"
+
+#include "core/maths/half.h"
+#include "core/text/name_hash.h"
+#include "data/level/level_kit.h"
+#include "data/textures/noise.h"
+#include "render/materials/material.h"
+#include "resources/textures/dds.h"
+#include "resources/textures/texture_files.h"
+
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+namespace Kovra
+{
+static constexpr char kMirroredSky[] = "\\Environments\\mirrored_sky.dds";
+
+void FillWater(MaterialRecord &material)
+{
+    material.mIsWater = true;
+    material.mTextureKeys[static_cast<u32>(MaterialTexture::Surroundings)] = HashNameNoExtension(kMirroredSky);
+    material.mWater = {.mFogColour = {0.012f, 0.022f, 0.026f, 1},
+                       .mScroll1 = {0, 0.07f, 1}, // it flows along v
+                       .mScroll2 = {0.015f, 0.12f, 1.7f},
+                       .mRippleScale = 0.5f,
+                       .mDepth = 1.6f};
+}
+
+/// The usual evening sky, as it is drawn, above woods.
+static Vector3 GetMirrored(const Vector3 &way)
+{
+    constexpr LevelLight kLight;
+    constexpr Vector3 kWoods = {0.045f, 0.065f, 0.11f};
+    const f32 up = -way.y, low = ClampToUnit(1 - up);
+    const f32 towardsSun = 0.5f + 0.5f * Dot3(way, GetSunset(kLight));
+    Vector3 light = LerpVector3(kLight.mSky, kLight.mHaze, std::pow(low, 2.5f));
+    light = LerpVector3(light, kLight.mHorizon, std::pow(low, 9.0f));
+    light = LerpVector3(light, kLight.mSunGlow, std::pow(towardsSun, 14.0f));
+    const f32 tops = 0.12f + 0.06f * TilingNoise({std::atan2(way.x, way.z) / (2 * kPi), 0}, 14, 1, 4, 140);
+    return LerpVector3(light, kWoods, SmoothStep(tops + 0.03f, tops - 0.03f, up));
+}
+
+void WriteMirroredSky(Stream &file)
+{
+    constexpr u32 kSide = 32;
+    std::vector<Half> texels;
+    for (u32 i = 0; i < 6 * kSide * kSide; ++i)
+    {
+        const f32 x = (2 * static_cast<f32>(i % kSide) + 1) / kSide - 1;
+        const f32 y = (2 * static_cast<f32>(i / kSide % kSide) + 1) / kSide - 1;
+        const Vector3 ways[] = {{1, -y, -x}, {-1, -y, x}, {x, 1, y}, {x, -1, -y}, {x, -y, 1}, {-x, -y, -1}};
+        const Vector3 light = GetMirrored(Normalised(ways[i / (kSide * kSide)]));
+        for (const f32 channel : {light.x, light.y, light.z, 1.0f})
+        {
+            texels.push_back(FloatToHalf(channel));
+        }
+    }
+    WriteTextureResource(file,
+                         kMirroredSky,
+                         {.mWidth = kSide,
+                          .mHeight = kSide,
+                          .mLayers = 6,
+                          .mIsCube = true,
+                          .mFormat = PixelFormat::RGBA16Float,
+                          .mPixels = {reinterpret_cast<const u8 *>(texels.data()), u32(texels.size() * sizeof(Half))}});
+}
+}
