@@ -114,6 +114,14 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_EQ(TakeHeard(), "3 ");
     EXPECT_EQ(search.GetSearcher(), kNoEntity);
 
+    hold(1);
+    for (const bool isHeld : {true, false}) // while he aims
+    {
+        ForgetTriggerOffer(player, isHeld);
+        EXPECT_EQ(search.GetSearcher(), isHeld ? actor.GetId() : kNoEntity);
+    }
+    EXPECT_EQ(TakeHeard(), "2 3 ");
+
     Actor &dying = AddCharacter(kNoEntity, {0, 0, 1});
     Send(search.GetId(), MessageId::SearchBegins, WordPayload{dying.GetId()});
     EXPECT_EQ(search.GetSearcher(), dying.GetId());

@@ -166,6 +166,18 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 
+    // A switch for aiming puts a grenade back, as the key that is held does.
+    gControlChoice.mKeys[u32(PlayerAction::ToggleAim)][0] = kKeyEnd;
+    BindPlayerControls();
+    FeedKey('G', true);
+    soldier.Hold({}, 4);
+    soldier.Tap(kKeyEnd);
+    FeedKey('G', false);
+    soldier.Hold({}, 8);
+    EXPECT_EQ(soldier.Get().GetSelectedItem()->GetCount(), grenades - 1);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+    ResetCommandKeys();
+
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
     soldier.mGame.Click(0);
     soldier.Hold({}, 1);

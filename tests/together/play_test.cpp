@@ -112,24 +112,31 @@ TEST_F(Together, GuestsMoveLikeTheHost)
 {
     Begin(2);
     EXPECT_EQ(Host().Ask(Look), Guest().Ask(Look));
-    Put(1, kYard, kNorth);
-    const Vector3 start = See(1, 1).mPlace;
-    EXPECT_LT(Length3(start - kYard), 0.3f);
-    constexpr u32 kFrames = 60;
-    f32 longest = 0; // step of a frame, as the host sees it
-    Get(1).Do([](GameDriver &) { FeedKey('S', true); });
-    for (u32 frame = 0; frame < kFrames; ++frame)
+    for (const f32 delay : {0.15f, kUsualLine.mDelay})
     {
-        const Vector3 before = See(0, 1).mPlace;
-        mParty->Frame();
-        longest = std::max(longest, Length3(See(0, 1).mPlace - before));
+        for (u32 i = 0; i < 2; ++i)
+        {
+            Get(i).Do([=](GameDriver &) { SetWire({.mDelay = delay, .mLoss = kUsualLine.mLoss}, i + 1); });
+        }
+        Put(1, kYard, kNorth);
+        const Vector3 start = See(1, 1).mPlace;
+        EXPECT_LT(Length3(start - kYard), 0.3f);
+        constexpr u32 kFrames = 60;
+        f32 longest = 0; // step of a frame, as the host sees it
+        Get(1).Do([](GameDriver &) { FeedKey('S', true); });
+        for (u32 frame = 0; frame < kFrames; ++frame)
+        {
+            const Vector3 before = See(0, 1).mPlace;
+            mParty->Frame();
+            longest = std::max(longest, Length3(See(0, 1).mPlace - before));
+        }
+        Get(1).Do([](GameDriver &) { FeedKey('S', false); });
+        mParty->Wait(0.8f);
+        const f32 way = Length3(See(1, 1).mPlace - start);
+        EXPECT_GT(way, 2);
+        EXPECT_LT(longest, 2 * way / kFrames) << "he goes evenly over a line of " << delay << " s";
+        ExpectSameSight(1, "after a walk");
     }
-    Get(1).Do([](GameDriver &) { FeedKey('S', false); });
-    mParty->Wait(0.5f);
-    const f32 way = Length3(See(1, 1).mPlace - start);
-    EXPECT_GT(way, 2);
-    EXPECT_LT(longest, 2 * way / kFrames) << "he goes evenly";
-    ExpectSameSight(1, "after a walk");
     Hold(1, 'X', 0.1f);
     mParty->Wait(1.5f);
     EXPECT_EQ(See(0, 1).mPosture, Posture::Prone);

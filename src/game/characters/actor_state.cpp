@@ -302,7 +302,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 static bool CouldHaveGotTo(const Actor &character, const Vector3 &place, f32 time)
 {
     constexpr f32 kFastest = 40, kSlack = 5; // metres a second, metres
-    return Length3(place - character.GetPosition()) <= kSlack + kFastest * (time - character.mStateReceivedTime);
+    return Length3(place - character.GetPosition()) <= kSlack + kFastest * (time - character.mLastStateTime);
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -342,7 +342,8 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
-    mLastStateTime = mStateReceivedTime = time;
+    mLastStateTime = time;
+    mStateReceivedTime = gFrameTimer.mGameClock; // later, by as much as his line takes
     mStateVelocity = record.mVelocity;
     mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
     mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;

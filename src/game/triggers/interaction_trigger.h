@@ -184,8 +184,8 @@ struct TriggerOffer
 };
 /// Each frame, for the player's character: offers the first trigger in reach, and uses it while the key is down.
 const TriggerOffer &UseTriggers(ActorClient &character, bool interacts, bool searches);
-/// In a frame in which he can't use anything. A search stands still.
-void ForgetTriggerOffer();
+/// In a frame in which he can't use anything. A search stands still until he lets go of the key.
+void ForgetTriggerOffer(const ActorClient &character, bool searches);
 /// That of the last frame.
 const TriggerOffer &GetTriggerOffer();
 

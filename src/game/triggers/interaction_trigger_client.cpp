@@ -285,9 +285,18 @@ const TriggerOffer &UseTriggers(ActorClient &character, bool interacts, bool sea
     return sOffer;
 }
 
-void ForgetTriggerOffer()
+void ForgetTriggerOffer(const ActorClient &character, bool searches)
 {
     sOffer = {};
+    for (InteractionTriggerClient *trigger : sTriggers)
+    {
+        auto *search =
+            trigger->GetClassId() == SearchTrigger::kClass ? static_cast<SearchTriggerClient *>(trigger) : nullptr;
+        if (search && !searches && search->GetSearcher() == character.GetId())
+        {
+            search->EndSearch(true);
+        }
+    }
 }
 
 const TriggerOffer &GetTriggerOffer()

@@ -107,7 +107,7 @@ static u32 GetActionInput(bool isPad, u32 action, u32 place)
 /// Some actions are bound either to a key that is held or to one that switches.
 static u32 GetTwinAction(u32 action)
 {
-    static constexpr u8 kTwins[][2] = {{13, 59}, {14, 60}, {15, 63}};
+    static constexpr u8 kTwins[][2] = {{13, 59}, {14, 60}, {15, 63}, {64, 60}};
     for (const auto &twins : kTwins)
     {
         if (action == twins[0] || action == twins[1])

@@ -243,6 +243,12 @@ bool IsReloadingWeapon(const ActorClient &character)
     return weapon && weapon->GetActionCode() == kReload && weapon->TestItemStateForAction(weapon->GetState(), false);
 }
 
+bool CanPutItemBack(const ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    return item && item->TestItemStateForAction(item->GetState(), false) && item->WaitsForRelease();
+}
+
 /// Held to get it ready, let go to throw or place it.
 static void UseSelectedItem(PlayerController &controller, const ActorClient &character, Item &item)
 {
@@ -267,7 +273,7 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
         }
         return;
     }
-    if (!item.TestItemStateForAction(item.GetState(), false) || !item.WaitsForRelease())
+    if (!CanPutItemBack(character))
     {
         return;
     }
@@ -275,7 +281,7 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     {
         item.RequestItemUse(false, kRelease);
     }
-    else if (controller.IsHeld(PlayerAction::CancelItem))
+    else if (controller.IsHeld(PlayerAction::CancelItem) || controller.IsPressed(PlayerAction::ToggleAim))
     {
         controller.mHasCancelledItem = true;
         item.RequestItemUse(false, kCancel);

@@ -24,6 +24,8 @@ void UpdateItemSelection(PlayerController &controller, ActorClient &character);
 void UpdatePlayerInteraction(PlayerController &controller, ActorClient &character);
 void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
 bool IsReloadingWeapon(const ActorClient &character);
+/// What he is about to throw or to lay. The key to aim does it, whether it is held or switches.
+bool CanPutItemBack(const ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 

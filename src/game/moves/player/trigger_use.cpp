@@ -20,7 +20,7 @@ void UpdateTriggerUse(PlayerController &controller, ActorClient &character)
 {
     if (!CanUseTriggers(controller, character))
     {
-        ForgetTriggerOffer();
+        ForgetTriggerOffer(character, controller.IsPressed(PlayerAction::Search));
         return;
     }
     const TriggerOffer &offer = UseTriggers(

@@ -143,7 +143,7 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
     // Pads have one button for both: first the ring is turned back.
     const bool turnsRing =
         IsMagnified(controller.mViewMode) && controller.mZoom.mZoom > 0 && controller.IsPressed(PlayerAction::ZoomOut);
-    bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
+    bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim) && !CanPutItemBack(character);
     if (hasBinoculars && !turnsRing && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
         const bool isOn = !controller.mAreBinocularsToggled;
