@@ -201,6 +201,8 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
     bool isWayBack = false;
     const auto areThere = [&]
     {
+        // Between the flights he sees them all.
+        gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), isWayBack ? At(15, 17, 11) : At(-1, -8, 0), {});
         u32 count = 0;
         for (u32 i = 0; i < kCount; ++i)
         {
@@ -217,9 +219,7 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
         }
         return count == kCount;
     };
-    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(-1, -8, 0), {});
     EXPECT_TRUE(mGame.WaitUntil(areThere));
-    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(15, 17, 5), {});
     isWayBack = true;
     EXPECT_TRUE(mGame.WaitUntil(areThere));
 }
