@@ -21,9 +21,9 @@ void FillWater(MaterialRecord &material)
     material.mIsWater = true;
     material.mTextureKeys[static_cast<u32>(MaterialTexture::Surroundings)] = HashNameNoExtension(kMirroredSky);
     material.mWater = {.mFogColour = {0.012f, 0.022f, 0.026f, 1},
-                       .mScroll1 = {0, 0.07f, 1}, // it flows along v
-                       .mScroll2 = {0.015f, 0.12f, 1.7f},
-                       .mRippleScale = 0.5f,
+                       .mScroll1 = {0, 0.02f, 0.23f}, // it flows along v
+                       .mScroll2 = {0.015f, 0.09f, 0.9f},
+                       .mRippleScale = 0.3f,
                        .mDepth = 1.6f};
 }
 
