@@ -11,8 +11,8 @@
 
 #include "core/maths/random.h"
 #include "core/maths/vector.h"
-#include "tests/support/game_driver.h"
 #include "tests/support/find_way.h"
+#include "tests/support/game_driver.h"
 
 #include <map>
 #include <set>

@@ -1,9 +1,9 @@
 // The soldier as he really moves, clips, fades and held feet together, drawn without the level. To be looked at after
 // each change to how people move: build/pictures/motion_*.png.
 
+#include "data/clips/stance.h"
 #include "data/people/people.h"
 #include "data/weapons/weapons.h"
-#include "data/clips/stance.h"
 #include "render/models/model_instance.h"
 #include "tests/data/people_picture.h"
 #include "tests/program/soldier.h"

@@ -4,6 +4,7 @@
 #include "core/startup/user_files.h"
 #include "data/pages/page_builder.h"
 #include "frontend/screens/pause_menu.h"
+#include "gui/core/message_box.h"
 #include "gui/elements/image_element.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/slider.h"
@@ -13,7 +14,6 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/texture_views.h"
-#include "gui/core/message_box.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 

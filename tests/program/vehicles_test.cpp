@@ -6,7 +6,6 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
-#include "game/weapons/item.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -15,6 +14,7 @@
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/road_game.h"
 

@@ -6,8 +6,8 @@
 //     lobby[1].mIsReady = true;
 //     FindMadeUpGames(500);
 
-#include "core/text/wide_text.h"
 #include "core/text/format.h"
+#include "core/text/wide_text.h"
 #include "gui/draw2d/chat_display.h"
 #include "online/lobby/lobby.h"
 #include "play/disconnect_reason.h"

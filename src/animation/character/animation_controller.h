@@ -27,12 +27,12 @@
 #include "animation/animation_tree.h"
 #include "animation/character/aim_rig.h"
 #include "animation/character/animation_state.h"
-#include "animation/clip_tags.h"
-#include "animation/facial_animation.h"
 #include "animation/character/direction_smoother.h"
 #include "animation/character/hit_reactions.h"
 #include "animation/character/idle_variations.h"
 #include "animation/character/stance_sets.h"
+#include "animation/clip_tags.h"
+#include "animation/facial_animation.h"
 
 namespace Kovra
 {

@@ -3,8 +3,8 @@
 // What players look for in the missions: bottles to be shot, and bars of gold to be taken. Each mission has as many of
 // them as PlayerProfile says, and the player's profile knows which he has found.
 
-#include "core/types.h"
 #include "core/maths/vector.h"
+#include "core/types.h"
 
 namespace Kovra
 {

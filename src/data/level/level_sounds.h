@@ -1,8 +1,8 @@
 #pragma once
 
+#include "audio/sounds/sound_events.h"
 #include "audio/space/phonon_chunk.h"
 #include "audio/space/reverb_blend.h"
-#include "audio/sounds/sound_events.h"
 #include "data/level/plan.h"
 #include "data/sounds/synthesis.h"
 

@@ -4,8 +4,8 @@
 //
 // Main thread.
 
-#include "gui/draw2d/text_layout.h"
 #include "gui/draw2d/fonts.h"
+#include "gui/draw2d/text_layout.h"
 
 namespace Kovra
 {

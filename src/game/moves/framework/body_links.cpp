@@ -126,8 +126,8 @@ static void KeepBearerLink(ActorClient &bearer)
     }
 }
 
-/// Guests hear who has a body a moment before he takes it, and still when he has put it down. Who has come into the game
-/// in between hears nothing else.
+/// Guests hear who has a body a moment before he takes it, and still when he has put it down. Who has come into the
+/// game in between hears nothing else.
 static void PutOnShoulder(ActorClient &bearer, ActorClient &body)
 {
     constexpr f32 kMoment = 1.5f; // seconds
