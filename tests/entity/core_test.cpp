@@ -207,6 +207,20 @@ TEST_F(EntityCore, ClientHalfFollowsItsEntity)
     EXPECT_EQ(GetClientObjectCount() + GetEntityCount(), 0u);
 }
 
+TEST_F(EntityCore, MessagesMakeNothingThatHasNoId)
+{
+    ASSERT_TRUE(RegisterEntityClass(kMirroredClass));
+    for (const EntityId id : {kNoEntity, EntityId{70}})
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 0, 0x8030);
+        message->mAddress = ToClientObjects;
+        message->mSecondId = id;
+        PostEntityMessage(message);
+    }
+    EXPECT_NE(FindClientObject(70), nullptr);
+    EXPECT_EQ(GetClientObjectCount(), 1u);
+}
+
 TEST_F(EntityCore, MovesEvenlyBetweenTheTransformsThatAreSet)
 {
     MirroredClient client(5000);

@@ -36,9 +36,9 @@ pid_t StartProgram(const std::string &command)
 }
 
 template <class Condition>
-bool WaitFor(Condition &&condition)
+bool WaitFor(Condition &&condition, unsigned attempts = 1200)
 {
-    for (unsigned attempt = 0; attempt < 1200; ++attempt)
+    for (unsigned attempt = 0; attempt < attempts; ++attempt)
     {
         if (condition())
         {
@@ -57,6 +57,13 @@ bool HasEnded(pid_t process, int &outStatus)
 bool RunCommand(const std::string &command)
 {
     return system((command + " >/dev/null 2>&1").c_str()) == 0;
+}
+
+/// A window that has just come doesn't hear keys, on a busy machine for seconds.
+template <class Condition>
+bool PressUntil(const std::string &keys, Condition &&condition)
+{
+    return WaitFor([&] { return RunCommand("xdotool " + keys) && WaitFor(condition, 200); }, 6);
 }
 
 std::string ReadText(const std::filesystem::path &path)
@@ -169,10 +176,9 @@ TEST_F(LauncherTest, ReturnPressesTheButtonThatHasTheFocus)
 {
     const pid_t launcher = StartLauncher();
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
-    std::this_thread::sleep_for(1s); // a window that has just come doesn't hear keys
-    ASSERT_TRUE(RunCommand("xdotool key Tab key Return"));
+    std::this_thread::sleep_for(1s);
     int status = -1;
-    ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
+    ASSERT_TRUE(PressUntil("key Tab key Return", [&] { return HasEnded(launcher, status); }));
     EXPECT_FALSE(std::filesystem::exists(mFolder / "started")) << "he has chosen to quit";
 }
 
@@ -201,9 +207,8 @@ TEST_F(LauncherTest, AMissingGameIsReported)
     std::filesystem::remove(mFolder / "bin/Gravecall");
     const pid_t launcher = StartLauncher();
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
-    std::this_thread::sleep_for(1s); // a window that has just come doesn't hear keys
-    ASSERT_TRUE(RunCommand("xdotool key Return"));
-    ASSERT_TRUE(WaitFor([&] { return ReadText(mFolder / "output") == "Error Code 2\n"; }));
+    std::this_thread::sleep_for(1s);
+    ASSERT_TRUE(PressUntil("key Return", [&] { return ReadText(mFolder / "output") == "Error Code 2\n"; }));
     ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
     int status = -1;
     ASSERT_TRUE(WaitFor([&] { return RunCommand("xdotool key Return"), HasEnded(launcher, status); }));

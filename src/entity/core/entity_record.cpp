@@ -134,7 +134,7 @@ bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> 
     {
         return false;
     }
-    if (!KeepsClientObjects() || (flags & RecordHasNoClient))
+    if (!KeepsClientObjects() || (flags & RecordHasNoClient) || id == kNoEntity)
     {
         return true;
     }

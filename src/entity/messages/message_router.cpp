@@ -89,7 +89,8 @@ static bool DeliverToClientObjectById(const EntityMessage &message)
     {
         return DeliverToObject(*object, message);
     }
-    if (IsWorldBeingTornDown() || (IsClientObjectLeaving(message.mSecondId) && message.mId != MessageId::CreateClient))
+    if (message.mSecondId == kNoEntity || IsWorldBeingTornDown() || // what had no id would never be found again
+        (IsClientObjectLeaving(message.mSecondId) && message.mId != MessageId::CreateClient))
     {
         return false;
     }
