@@ -59,6 +59,16 @@ bool RunCommand(const std::string &command)
     return system((command + " >/dev/null 2>&1").c_str()) == 0;
 }
 
+/// An open list is a window of its own.
+std::string GetWindowAtMouse()
+{
+    FILE *const output = popen("xdotool getmouselocation --shell 2>/dev/null", "r");
+    std::string text(256, '\0');
+    text.resize(fread(text.data(), 1, text.size(), output));
+    pclose(output);
+    return text;
+}
+
 /// A window that has just come doesn't hear keys, on a busy machine for seconds.
 template <class Condition>
 bool PressUntil(const std::string &keys, Condition &&condition)
@@ -88,23 +98,37 @@ struct LauncherTest : testing::Test
                                                  << mFolder.string() << "/end ]; do sleep 0.05; done\n";
         std::filesystem::permissions(mFolder / "bin/Gravecall", std::filesystem::perms::owner_all);
 
-        const std::string number = (mFolder / "display").string();
-        mServer = StartProgram("Xvfb -displayfd 3 -screen 0 640x480x24 3>" + number + " 2>/dev/null");
-        WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
-        setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
+        WaitFor([this] { return StartDisplay(); }, 5);
         setenv("LANG", "C", 1);
         setenv("XDG_DATA_HOME", mFolder.c_str(), 1); // the game's player is another one in each test
         setenv("ASAN_OPTIONS", "detect_leaks=0", 1); // the toolkit keeps its own until the end
-        mManager = StartProgram("openbox 2>/dev/null");
     }
     ~LauncherTest() override
     {
-        for (const pid_t process : {mManager, mServer})
-        {
-            kill(process, SIGKILL);
-            waitpid(process, nullptr, 0);
-        }
+        EndDisplay();
         std::filesystem::remove_all(mFolder);
+    }
+
+    /// On a busy machine the server sometimes ends just after it has told its number.
+    bool StartDisplay()
+    {
+        const std::filesystem::path number = mFolder / "display";
+        std::filesystem::remove(number);
+        // Else it starts anew when a tool is its only client and leaves, and throws out who is just coming.
+        mServer = StartProgram("Xvfb -noreset -displayfd 3 -screen 0 640x480x24 3>" + number.string());
+        WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
+        setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
+        const bool answers = WaitFor([] { return RunCommand("xdotool getmouselocation"); }, 40);
+        if (!answers)
+        {
+            EndDisplay();
+        }
+        return answers;
+    }
+    void EndDisplay() const
+    {
+        kill(mServer, SIGKILL);
+        waitpid(mServer, nullptr, 0);
     }
 
     pid_t StartLauncher(const std::string &arguments = "") const
@@ -113,7 +137,7 @@ struct LauncherTest : testing::Test
     }
     static bool WaitForWindow(const std::string &title)
     {
-        return WaitFor([&] { return RunCommand("xdotool search --name '" + title + "' windowactivate --sync"); });
+        return WaitFor([&] { return RunCommand("xdotool search --name '" + title + "' windowfocus --sync"); });
     }
     std::string WaitForGame() const
     {
@@ -124,23 +148,25 @@ struct LauncherTest : testing::Test
 
     std::filesystem::path mFolder;
     pid_t mServer;
-    pid_t mManager;
 };
 }
 
 TEST_F(LauncherTest, StartsTheGameInTheChosenLanguageAndEndsWithIt)
 {
     const char *const kSwitches[] = {"-langint\n", "-langfra\n", "-langita\n", "-langdeu\n", "-langesn\n"};
+    const std::string mouse = "xdotool search --name 'GRAVECALL LAUNCHER' mousemove --window %1 ";
     std::string steps = "key Return"; // from English down the list
     for (const char *const languageSwitch : kSwitches)
     {
         const pid_t launcher = StartLauncher();
         ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
-        std::this_thread::sleep_for(500ms);
         // The list by mouse and keys, then the button by mouse.
-        ASSERT_TRUE(RunCommand("xdotool search --name 'GRAVECALL LAUNCHER' mousemove --window %1 380 197 click 1 "
-                               "sleep 0.5 " +
-                               steps + " sleep 0.5 mousemove --window %1 380 227 click 1"));
+        ASSERT_TRUE(RunCommand(mouse + "380 197"));
+        const std::string window = GetWindowAtMouse();
+        ASSERT_TRUE(PressUntil("click 1", [&] { return GetWindowAtMouse() != window; }));
+        ASSERT_TRUE(RunCommand("xdotool " + steps));
+        ASSERT_TRUE(WaitFor([&] { return GetWindowAtMouse() == window; }));
+        RunCommand(mouse + "380 227 click 1");
         EXPECT_EQ(WaitForGame(), languageSwitch);
         int status = -1;
         EXPECT_FALSE(HasEnded(launcher, status));
@@ -230,7 +256,7 @@ TEST_F(LauncherTest, TheGameEndsWithItsLauncherAndWithItsDisplay)
 
     const pid_t alone = StartProgram(game.string() + "/bin/Gravecall -subwindow -winsize=320,180 2>/dev/null");
     ASSERT_TRUE(WaitForWindow("Corvane Velmoran 2"));
-    kill(mServer, SIGKILL);
+    EndDisplay();
     int status = -1;
     const bool hasEnded = WaitFor([&] { return HasEnded(alone, status); });
     EXPECT_TRUE(hasEnded);
