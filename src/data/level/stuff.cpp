@@ -122,6 +122,12 @@ static std::string GetNormalsName(const StuffRow &row)
     return std::string("\\Environments\\") + row.mName + "_normals.dds";
 }
 
+/// Clear water shows what lies below it.
+static bool HasColours(const StuffRow &row)
+{
+    return row.mKind != Kind::Clear;
+}
+
 static bool HasNormals(const StuffRow &row)
 {
     return row.mKind == Kind::Built || row.mKind == Kind::Clear;
@@ -134,7 +140,10 @@ static void UseTextures(const StuffRow &row, MaterialRecord &material)
         material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
         material.mShaderKey |= GetMapBit(slot);
     };
-    use(MaterialTexture::Albedo, GetColoursName(row));
+    if (HasColours(row))
+    {
+        use(MaterialTexture::Albedo, GetColoursName(row));
+    }
     if (HasNormals(row))
     {
         use(MaterialTexture::Normal, GetNormalsName(row));
@@ -241,9 +250,11 @@ void AddStuff(DataSet &data)
     {
         if (row.mTexture.mPaint)
         {
-            const std::string normals = HasNormals(row) ? GetNormalsName(row) : "";
-            WriteComputedTexture(
-                file, row.mTexture, GetColoursName(row).c_str(), normals.empty() ? nullptr : normals.c_str());
+            const std::string colours = GetColoursName(row), normals = GetNormalsName(row);
+            WriteComputedTexture(file,
+                                 row.mTexture,
+                                 HasColours(row) ? colours.c_str() : nullptr,
+                                 HasNormals(row) ? normals.c_str() : nullptr);
         }
         rows.push_back(MakeLookupRow(row.mGloss));
     }

@@ -134,7 +134,10 @@ void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const ch
         normals[i] = Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f;
     };
     ParallelFor(side * side, kTexelsInBatch, shade);
-    WriteTexels(file, name, std::move(colours), texture.mHasHoles, TexelStorage::Colours);
+    if (name)
+    {
+        WriteTexels(file, name, std::move(colours), texture.mHasHoles, TexelStorage::Colours);
+    }
     if (normalsName)
     {
         WriteTexels(file, normalsName, std::move(normals), texture.mHasHoles, TexelStorage::Directions);

@@ -29,7 +29,7 @@ struct ComputedTexture
 };
 
 /// With all mip levels. Baked light has no direction, so the colours also show the relief, as if lit from above.
-/// normalsName: null for no normal map.
+/// name, normalsName: null for no such picture.
 void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName);
 
 enum class TexelStorage : u8
