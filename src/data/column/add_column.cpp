@@ -14,6 +14,7 @@
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/level/water.h"
 #include "data/vehicles/vehicles.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -82,6 +83,7 @@ void AddColumn(DataSet &data)
     plan.mPieces = {pieces.data(), all};
     AddValley(mesh);
     GrowValley(mesh, tufts, trees);
+    WriteMirroredSky(file, plan.mLight);
     WriteWorld(file, mesh, plan, probes);
     if (!WritePlants(file, tufts, trees, probes))
     {

@@ -260,7 +260,6 @@ void AddStuff(DataSet &data)
     }
     rows.push_back(MakeLookupRow(0));         // the screen's
     Painting(4, 4).Write(file, kFilmTexture); // black while there is no film
-    WriteMirroredSky(file);
     WriteAnimations(file);
     const DynamicArray<MaterialRecord> materials = GetStuffMaterials();
     WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});

@@ -4,7 +4,7 @@
 #include "core/text/name_hash.h"
 #include "data/level/level_kit.h"
 #include "data/textures/noise.h"
-#include "render/materials/material.h"
+#include "render/materials/material_file.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 
@@ -27,21 +27,19 @@ void FillWater(MaterialRecord &material)
                        .mDepth = 1.6f};
 }
 
-/// The usual evening sky, as it is drawn, above woods.
-static Vector3 GetMirrored(const Vector3 &way)
+/// The sky as it is drawn, above woods.
+static Vector3 GetMirrored(const LevelLight &sky, const Vector3 &way)
 {
-    constexpr LevelLight kLight;
-    constexpr Vector3 kWoods = {0.045f, 0.065f, 0.11f};
     const f32 up = -way.y, low = ClampToUnit(1 - up);
-    const f32 towardsSun = 0.5f + 0.5f * Dot3(way, GetSunset(kLight));
-    Vector3 light = LerpVector3(kLight.mSky, kLight.mHaze, std::pow(low, 2.5f));
-    light = LerpVector3(light, kLight.mHorizon, std::pow(low, 9.0f));
-    light = LerpVector3(light, kLight.mSunGlow, std::pow(towardsSun, 14.0f));
+    const f32 towardsSun = 0.5f + 0.5f * Dot3(way, GetSunset(sky));
+    Vector3 light = LerpVector3(sky.mSky, sky.mHaze, std::pow(low, 2.5f));
+    light = LerpVector3(light, sky.mHorizon, std::pow(low, 9.0f));
+    light = LerpVector3(light, sky.mSunGlow, std::pow(towardsSun, 14.0f));
     const f32 tops = 0.12f + 0.06f * TilingNoise({std::atan2(way.x, way.z) / (2 * kPi), 0}, 14, 1, 4, 140);
-    return LerpVector3(light, kWoods, SmoothStep(tops + 0.03f, tops - 0.03f, up));
+    return LerpVector3(light, sky.mSkyLight / 3, SmoothStep(tops + 0.03f, tops - 0.03f, up));
 }
 
-void WriteMirroredSky(Stream &file)
+void WriteMirroredSky(Stream &file, const LevelLight &light)
 {
     constexpr u32 kSide = 32;
     std::vector<Half> texels;
@@ -50,8 +48,8 @@ void WriteMirroredSky(Stream &file)
         const f32 x = (2 * static_cast<f32>(i % kSide) + 1) / kSide - 1;
         const f32 y = (2 * static_cast<f32>(i / kSide % kSide) + 1) / kSide - 1;
         const Vector3 ways[] = {{1, -y, -x}, {-1, -y, x}, {x, 1, y}, {x, -1, -y}, {x, -y, 1}, {-x, -y, -1}};
-        const Vector3 light = GetMirrored(Normalised(ways[i / (kSide * kSide)]));
-        for (const f32 channel : {light.x, light.y, light.z, 1.0f})
+        const Vector3 colour = GetMirrored(light, Normalised(ways[i / (kSide * kSide)]));
+        for (const f32 channel : {colour.x, colour.y, colour.z, 1.0f})
         {
             texels.push_back(FloatToHalf(channel));
         }
@@ -64,5 +62,7 @@ void WriteMirroredSky(Stream &file)
                           .mIsCube = true,
                           .mFormat = PixelFormat::RGBA16Float,
                           .mPixels = {reinterpret_cast<const u8 *>(texels.data()), u32(texels.size() * sizeof(Half))}});
+    // The material is there from the start on. Read once more, it finds the picture.
+    WriteMaterialChunk(file, {&GetStuffMaterials()[static_cast<u32>(Stuff::OpenWater)], 1});
 }
 }

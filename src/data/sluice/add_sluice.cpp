@@ -7,6 +7,7 @@
 #include "data/level/level_map.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/level/water.h"
 #include "data/level/wind.h"
 #include "data/sluice/bridge.h"
 #include "data/sluice/flood.h"
@@ -132,6 +133,7 @@ void AddSluice(DataSet &data)
     AddLand(mesh, GetSluiceLand(), tufts, cover);
     AddCanalWater(mesh);
     WriteMeadow(file, cover);
+    WriteMirroredSky(file, plan.mLight);
     WriteWorld(file, mesh, plan, probes);
     if (!WritePlants(file, tufts, {}, probes))
     {
