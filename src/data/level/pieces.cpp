@@ -264,7 +264,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
     WorldSurface stones = site.mSurface;
     stones.mIsTouched = false;
     stones.mCastsShadow = true;
-    WorldSurface mortar = GetUncut(Stuff::Earth);
+    WorldSurface mortar = GetUncut(Stuff::Bark);
     mortar.mIsTouched = false;
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
@@ -295,7 +295,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
                 {0, site.mHeight},
                 body);
 
-    // Shadow maps are too coarse to keep the sun out of the joints, so nothing in there faces it.
+    // Shadow maps are too coarse to keep light out of the joints, so what is in there is dark, and lit like the wall.
     for (WorldMesh::Face face : parts.GetFaces())
     {
         const Vector3 &normal = face.mCorners[0].mNormal;
@@ -304,15 +304,15 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
                                Dot3(middle, kWorldUp) > site.mHeight - 0.04f ||
                                Dot3(middle, site.mAhead) < 0.04f - site.mHalfLength ||
                                Dot3(middle, site.mAhead) > site.mHalfLength - kRagged - 0.04f;
-        const bool isMortar = face.mSurface.mMaterial == mortar.mMaterial;
-        if (isMortar || !isOutside)
+        if (face.mSurface.mMaterial == mortar.mMaterial || !isOutside)
         {
+            face.mSurface.mMaterial = mortar.mMaterial;
             face.mSurface.mHasOcclusion = false; // its corners lie between stones, and would make whole joints black
             for (WorldCorner &corner : face.mCorners)
             {
-                const f32 openness = SmoothStep(-0.5f, 0.6f, Dot3(corner.mPlace - site.mFoot, kWorldUp));
-                corner.mNormal = kWorldDown;
-                corner.mTint = corner.mTint * (openness * (isMortar ? 2.2f : 1.2f)); // little light comes from below
+                const Vector3 place = corner.mPlace - site.mFoot;
+                corner.mNormal = site.mRight * std::copysign(1.0f, Dot3(place, site.mRight));
+                corner.mTint = corner.mTint * (2.4f * SmoothStep(-0.5f, 0.6f, Dot3(place, kWorldUp)));
             }
         }
         mesh.AddFace(face);
