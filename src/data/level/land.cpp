@@ -136,12 +136,13 @@ void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &fac
     WorldCorner(&corners)[4] = face.mCorners;
     bool isPath = false;
     bool isAllGrass = true;
-    Vector3 normal;
+    // A cliff's corners can lie on ledges, and be level.
+    const Vector3 normal =
+        Normalised(Cross3(corners[2].mPlace - corners[0].mPlace, corners[3].mPlace - corners[1].mPlace));
     for (const WorldCorner &corner : corners)
     {
         isPath |= shape.mGetPath(corner.mPlace.x, corner.mPlace.z) > 0;
         isAllGrass &= corner.mOpacity == 1;
-        normal += corner.mNormal / 4;
     }
     const WorldSurface bare = GetSurface(isPath && normal.y < -0.8f ? Stuff::Earth : Stuff::Rock);
     const Vector3 facing = normal.y < -0.8f                            ? kWorldUp
