@@ -98,6 +98,15 @@ protected:
         EXPECT_LE(Get(victim).GetHealth(), 0);
     }
 
+    /// This machine's player does.
+    static EntityId LayMine(const Vector3 &place)
+    {
+        ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
+        const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
+        EXPECT_TRUE(mine);
+        return mine ? mine->GetId() : kNoEntity;
+    }
+
     /// Of a kind, on this machine.
     static const PickupObjectClient *Find(PickupKind kind, u32 team)
     {
@@ -207,13 +216,10 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     FindPlayerRecord(kOther)->mTeamSlot = 0;
     FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
-    ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
-    const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
-    ASSERT_TRUE(mine);
-    const EntityId mineId = mine->GetId();
+    const EntityId mine = LayMine(place);
     AskForOtherTeam();
     mGame.Wait(0.2f);
-    EXPECT_FALSE(FindEntity(mineId)) << "his friends would walk into it";
+    EXPECT_FALSE(FindEntity(mine)) << "his friends would walk into it";
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0) << "they were taken from those for whom he plays now";
     ASSERT_TRUE(Find(PickupKind::Tag, 0));
@@ -320,12 +326,17 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
         EXPECT_EQ(hasRifle(kOther), side == 1) << "one against machine guns";
     }
     FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 1;
+    const EntityId mine = LayMine(GetOwn().GetPosition());
+    Kill(kHostId, kOther);
+    EXPECT_EQ(GetPlayerTeam(kOther), 1) << "he has taken the rifleman's place";
+    EXPECT_FALSE(FindEntity(mine)) << "its owner's new friends would walk into it";
+    ASSERT_TRUE(SpawnPlayer(kOther));
     for (const EntityId player : {kOther + 1, kOther + 2})
     {
         ASSERT_TRUE(SpawnPlayer(player));
         EXPECT_EQ(GetPlayerTeam(player), 0) << "there is only one rifle";
     }
-    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 0; // as if he had left
+    FindPlayerRecord(kOther)->mTeamSlot = FindPlayerRecord(kOther)->mSide = 0; // as if he had left
     mGame.Wait(10.5f);
     EXPECT_EQ(CountTeamMembers(1), 1u) << "somebody else gets it";
     for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
