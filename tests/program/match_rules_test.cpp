@@ -107,6 +107,12 @@ protected:
         return mine ? mine->GetId() : kNoEntity;
     }
 
+    static void Leave(EntityId player)
+    {
+        RemovePlayerCharacter(Get(player));
+        DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(player));
+    }
+
     /// Of a kind, on this machine.
     static const PickupObjectClient *Find(PickupKind kind, u32 team)
     {
@@ -420,8 +426,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     ASSERT_TRUE(Get(kOther).mFlags.mCarriesFlag);
     const Vector3 way = blue + Vector3{4, 0, 0}; // none of his rivals is there
     Put(kOther, way);
-    RemovePlayerCharacter(Get(kOther));
-    DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(kOther));
+    Leave(kOther);
     mGame.Wait(0.5f);
     ASSERT_TRUE(Find(PickupKind::Flag, 0));
     EXPECT_LT(Length3(Find(PickupKind::Flag, 0)->GetPosition() - way), 2);
@@ -455,13 +460,16 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     ShowConfirmBox(Names::kLeaveQuestion, [] {});
     mGame.Wait(0.2f);
     EXPECT_TRUE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage)));
-    gGameSettings.mOptions.mScoreLimit = 6;
+    AddTeamPoints(0, 9);
+    Leave(third);
+    Leave(late);
     EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
     mGame.Wait(gGameSettings.mOptions.mRespawnTime + 1.0f);
     EXPECT_FALSE(IsPauseMenuShown(true));
     EXPECT_FALSE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage))) << "nobody has answered";
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
+    EXPECT_LT(GetTeamScore(1), GetTeamScore(0)) << "but who is left has won";
     LeaveByThePage("Victory\n");
 }
 
