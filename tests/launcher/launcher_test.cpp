@@ -125,10 +125,14 @@ struct LauncherTest : testing::Test
         }
         return answers;
     }
-    void EndDisplay() const
+    void EndDisplay()
     {
-        kill(mServer, SIGKILL);
-        waitpid(mServer, nullptr, 0);
+        if (mServer)
+        {
+            kill(mServer, SIGKILL);
+            waitpid(mServer, nullptr, 0);
+            mServer = 0;
+        }
     }
 
     pid_t StartLauncher(const std::string &arguments = "") const
@@ -147,7 +151,7 @@ struct LauncherTest : testing::Test
     void EndGame() const { std::ofstream(mFolder / "end") << "now"; }
 
     std::filesystem::path mFolder;
-    pid_t mServer;
+    pid_t mServer = 0;
 };
 }
 

@@ -130,7 +130,7 @@ void AddBan(u64 user, const char16_t *name)
 {
     BanEntry entry = {.mUser = user};
     CopyWideStringBounded(entry.mName, name, std::size(entry.mName));
-    if (sIsLoaded && !IsBanned(user) && sBans.ListPushFront(entry))
+    if (sIsLoaded && !sBans.FindListNode(entry) && sBans.ListPushFront(entry))
     {
         SaveBanList();
     }
