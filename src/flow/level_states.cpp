@@ -177,9 +177,17 @@ static void StepCountDown()
     }
 }
 
+/// Unless that leads back from his weapons, which he may choose meanwhile.
+static bool IsWaitBrokenOff()
+{
+    const NameHash weapons = HashName(Names::kLoadoutPage);
+    const bool isPressed = IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kFirstPad, kPadB);
+    return isPressed && !IsMenuPageOpen(weapons);
+}
+
 static void StepWaitForHost()
 {
-    if (IsInputButtonDown(kKeyboardMouse, kKeyEscape))
+    if (IsWaitBrokenOff())
     {
         EndLevel(DisconnectReason::Unknown);
     }

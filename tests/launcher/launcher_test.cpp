@@ -114,7 +114,7 @@ struct LauncherTest : testing::Test
     {
         const std::filesystem::path number = mFolder / "display";
         std::filesystem::remove(number);
-        // Else it starts anew when a tool is its only client and leaves, and throws out who is just coming.
+        // Without -noreset it starts anew when its last client leaves, and throws out who is just coming.
         mServer = StartProgram("Xvfb -noreset -displayfd 3 -screen 0 640x480x24 3>" + number.string());
         WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
         setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
@@ -125,10 +125,14 @@ struct LauncherTest : testing::Test
         }
         return answers;
     }
-    void EndDisplay() const
+    void EndDisplay()
     {
-        kill(mServer, SIGKILL);
-        waitpid(mServer, nullptr, 0);
+        if (mServer)
+        {
+            kill(mServer, SIGKILL);
+            waitpid(mServer, nullptr, 0);
+            mServer = 0;
+        }
     }
 
     pid_t StartLauncher(const std::string &arguments = "") const
@@ -147,7 +151,7 @@ struct LauncherTest : testing::Test
     void EndGame() const { std::ofstream(mFolder / "end") << "now"; }
 
     std::filesystem::path mFolder;
-    pid_t mServer;
+    pid_t mServer = 0;
 };
 }
 

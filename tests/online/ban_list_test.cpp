@@ -107,4 +107,37 @@ TEST_F(BansOfLobbies, WhoIsBannedCannotComeBackToLaterOnesEither)
     StepUntil([&] { return host.CountMembers() == 2; });
     EXPECT_EQ(host.CountMembers(), 2u);
 }
+
+TEST_F(BansOfLobbies, WhoIsVotedOutMayComeAgainAfterTheGame)
+{
+    Gather(3);
+    LobbyMachine &host = (*this)[0], &rude = (*this)[1];
+    host.mLobby.RequestStartGame();
+    StepUntil([&] { return IsTrueForAll([](LobbyMachine &machine) { return machine.mLobby.IsGameLaunching(); }); });
+    for (u32 i = 0; i < 3; ++i)
+    {
+        host.mLobby.MarkMemberLoaded((*this)[i].GetUser(), 1000 + i);
+    }
+    const auto isPlaying = [](LobbyMachine &machine) { return machine.mLobby.GetState() == LobbyState::InGame; };
+    ASSERT_LT(StepUntil([&] { return IsTrueForAll(isPlaying); }), 1);
+    const auto endGame = [](LobbyMachine &machine)
+    {
+        machine.mLobby.EndNetworkGame();
+        machine.mLobby.FinishGame();
+    };
+    BanForThisGame(rude.GetUser());
+    host.mLobby.KickMember(*host.mLobby.GetMembers()->FindLobbyMemberByUser(rude.GetUser()));
+    Wait(0.1f);
+    endGame(rude);
+    ASSERT_LT(StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; }), 5);
+
+    Join(rude);
+    StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(rude.mLobby.GetError(), DisconnectReason::ServerKick);
+    endGame(host);
+    endGame((*this)[2]);
+    ASSERT_LT(StepUntil([&] { return host.IsInLobby() && (*this)[2].IsInLobby(); }), 5);
+    Join(rude);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+}
 }

@@ -203,6 +203,20 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
     ManGun(*lorry);
+    // The sign of a hit stays as long after the next one.
+    const auto isInDanger = []
+    {
+        const auto *sign = GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective));
+        return sign && sign->IsActive();
+    };
+    for (u32 hit = 0; hit < 2; ++hit)
+    {
+        lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 60), false, true);
+        mGame->Wait(8, kFrame);
+        EXPECT_TRUE(isInDanger());
+    }
+    mGame->Wait(5, kFrame);
+    EXPECT_FALSE(isInDanger());
     const u32 enemies = CountLivingEnemies();
     gLogicHooks.mPlaceObject(FindLocalCharacter(), GetTollCrank() + Vector3{-1.2f, 1.2f, 1.8f}, {});
     mGame->Wait(0.4f);

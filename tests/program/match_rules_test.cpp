@@ -98,6 +98,21 @@ protected:
         EXPECT_LE(Get(victim).GetHealth(), 0);
     }
 
+    /// This machine's player does.
+    static EntityId LayMine(const Vector3 &place)
+    {
+        ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
+        const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
+        EXPECT_TRUE(mine);
+        return mine ? mine->GetId() : kNoEntity;
+    }
+
+    static void Leave(EntityId player)
+    {
+        RemovePlayerCharacter(Get(player));
+        DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(player));
+    }
+
     /// Of a kind, on this machine.
     static const PickupObjectClient *Find(PickupKind kind, u32 team)
     {
@@ -207,13 +222,10 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     FindPlayerRecord(kOther)->mTeamSlot = 0;
     FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
-    ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
-    const Trap *mine = PlaceExplosive({.mPosition = place, .mItem = HashName("mine")}, GetOwn());
-    ASSERT_TRUE(mine);
-    const EntityId mineId = mine->GetId();
+    const EntityId mine = LayMine(place);
     AskForOtherTeam();
     mGame.Wait(0.2f);
-    EXPECT_FALSE(FindEntity(mineId)) << "his friends would walk into it";
+    EXPECT_FALSE(FindEntity(mine)) << "his friends would walk into it";
     EXPECT_EQ(GetPlayerTeam(kHostId), 1);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0) << "they were taken from those for whom he plays now";
     ASSERT_TRUE(Find(PickupKind::Tag, 0));
@@ -320,12 +332,17 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
         EXPECT_EQ(hasRifle(kOther), side == 1) << "one against machine guns";
     }
     FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 1;
+    const EntityId mine = LayMine(GetOwn().GetPosition());
+    Kill(kHostId, kOther);
+    EXPECT_EQ(GetPlayerTeam(kOther), 1) << "he has taken the rifleman's place";
+    EXPECT_FALSE(FindEntity(mine)) << "its owner's new friends would walk into it";
+    ASSERT_TRUE(SpawnPlayer(kOther));
     for (const EntityId player : {kOther + 1, kOther + 2})
     {
         ASSERT_TRUE(SpawnPlayer(player));
         EXPECT_EQ(GetPlayerTeam(player), 0) << "there is only one rifle";
     }
-    FindPlayerRecord(kHostId)->mTeamSlot = FindPlayerRecord(kHostId)->mSide = 0; // as if he had left
+    FindPlayerRecord(kOther)->mTeamSlot = FindPlayerRecord(kOther)->mSide = 0; // as if he had left
     mGame.Wait(10.5f);
     EXPECT_EQ(CountTeamMembers(1), 1u) << "somebody else gets it";
     for (const EntityId player : {kHostId, kOther, kOther + 1, kOther + 2})
@@ -409,8 +426,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     ASSERT_TRUE(Get(kOther).mFlags.mCarriesFlag);
     const Vector3 way = blue + Vector3{4, 0, 0}; // none of his rivals is there
     Put(kOther, way);
-    RemovePlayerCharacter(Get(kOther));
-    DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(kOther));
+    Leave(kOther);
     mGame.Wait(0.5f);
     ASSERT_TRUE(Find(PickupKind::Flag, 0));
     EXPECT_LT(Length3(Find(PickupKind::Flag, 0)->GetPosition() - way), 2);
@@ -444,13 +460,16 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     ShowConfirmBox(Names::kLeaveQuestion, [] {});
     mGame.Wait(0.2f);
     EXPECT_TRUE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage)));
-    gGameSettings.mOptions.mScoreLimit = 6;
+    AddTeamPoints(0, 9);
+    Leave(third);
+    Leave(late);
     EXPECT_TRUE(mGame.WaitUntil(IsMatchEndShown));
     mGame.Wait(gGameSettings.mOptions.mRespawnTime + 1.0f);
     EXPECT_FALSE(IsPauseMenuShown(true));
     EXPECT_FALSE(IsMenuPageListedOpen(HashName(Names::kMessageBoxPage))) << "nobody has answered";
     EXPECT_TRUE(IsMatchEndShown());
     mGame.TakePicture("match_end_while_dead");
+    EXPECT_LT(GetTeamScore(1), GetTeamScore(0)) << "but who is left has won";
     LeaveByThePage("Victory\n");
 }
 

@@ -201,7 +201,7 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
     bool isWayBack = false;
     const auto areThere = [&]
     {
-        // Between the flights he sees them all.
+        // On the way back the player is held between the flights, where he sees them all.
         gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), isWayBack ? At(15, 17, 11) : At(-1, -8, 0), {});
         u32 count = 0;
         for (u32 i = 0; i < kCount; ++i)

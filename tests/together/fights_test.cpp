@@ -233,11 +233,20 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     EXPECT_TRUE(Guest().Ask(isCarried));
     TakePictures("carry");
     ExpectSameWorld("on his shoulder");
+    Host().Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
     Hold(1, 'E', 0.3f);
     mParty->Wait(2.5f);
     EXPECT_FALSE(Host().Ask(isCarried));
     EXPECT_FALSE(Guest().Ask(isCarried));
     ExpectSameWorld("put down");
+
+    // Back to the checkpoint he has let go of it. It falls where he stands.
+    Host().Do([](GameDriver &) { RequestLevelRestart(true); });
+    mParty->Wait(0.5f);
+    const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlaying) && Guest().Ask(isPlaying); }));
+    const Vector3 place = Guest().Ask([drudge](GameDriver &) { return FindActorClient(drudge)->GetPosition(); });
+    EXPECT_LT(Length3(place - See(1, 1).mPlace), 1.5f);
     ExpectSilence();
 }
 

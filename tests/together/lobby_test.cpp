@@ -730,7 +730,11 @@ TEST_F(LobbyPlay, DISABLED_AMatchGoesOnWhenSomebodyIsPutOut)
     ASSERT_LT(WaitFor({&rude}, [](GameDriver &) { return IsInMenus(); }), 10);
     Wait(2);
     TakePictures("kicked");
-    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetState(); }), LobbyState::Idle);
+    const auto isOut = [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle; };
+    EXPECT_TRUE(rude.Ask(isOut));
+    FindAndJoin(rude);
+    EXPECT_LT(WaitFor({&rude}, isOut), 2) << "he may come again when the match is over";
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::ServerKick);
     for (Program *program : {&host, &guest})
     {
         EXPECT_TRUE(program->Ask(IsPlaying));

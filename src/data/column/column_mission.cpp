@@ -42,6 +42,7 @@ constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 25
 constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
 constexpr EntityId kFirstWayOnId = 2570; // by the bay that players leave behind
 constexpr EntityId kPassIsFreeId = 4090;
+constexpr EntityId kFirstSignClockId = 4091; // by lorry
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
@@ -349,6 +350,19 @@ static void WritePlace(Stream &file, LinkSets &links, EntityId id, const PlanBox
     }
 }
 
+/// Counts down once, when it is activated or reset.
+static void WriteClock(Stream &file, LinkSets &links, EntityId id, f32 seconds, EventLinkSet &&isOver)
+{
+    TimeTrigger clock(id);
+    clock.mPeriod = clock.mRemaining = seconds;
+    clock.SetEntityEnabled(false);
+    const EventLinkRef link = links.Add(EventTriggered, std::move(isOver));
+    if (clock.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(clock, 0, file);
+    }
+}
+
 /// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
 /// again there, unless it has set out before. Then the sign shows where to lay one. Who has been there has nothing
 /// more to do than wait: the tank hurries.
@@ -365,14 +379,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
     CountedTrigger checkpoint(kRuinsCheckpointId);
     checkpoint.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(again)).mLinkSet});
     WriteEntityChunk(checkpoint, 0, file);
-    TimeTrigger clock(kTankClockId);
-    clock.mPeriod = clock.mRemaining = kTankTime;
-    clock.SetEntityEnabled(false);
-    const EventLinkRef lateLink = links.Add(EventTriggered, std::move(late));
-    if (clock.SetEventLinks({&lateLink, 1}))
-    {
-        WriteEntityChunk(clock, 0, file);
-    }
+    WriteClock(file, links, kTankClockId, kTankTime, std::move(late));
     comes.AddLink(MessageId::CompleteObjective, FetchSatchelObjective);
     comes.AddLink(MessageId::Trigger, kRuinsCheckpointId);
     WritePlace(file, links, kRuinsId, {31, 42, 1014, 1027, 19, 28}, std::move(comes));
@@ -500,8 +507,8 @@ static void WriteAlarm(Stream &file, LinkSets &links)
     WriteEntityChunk(alarm, 0, file);
 }
 
-/// Each has a marker, which shows while it is in danger.
-static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries])
+/// Each has a marker, which shows from a hit on until none has followed for a while.
+static void WriteProtection(Stream &file, LinkSets &links, EventLinkSet (&alarms)[kConvoyLorries])
 {
     constexpr f32 kShown = 12; // seconds
     Task task = {.mId = ProtectObjective, .mText = "Protect", .mTarget = 0, .mIsLong = true};
@@ -510,8 +517,11 @@ static void WriteProtection(Stream &file, EventLinkSet (&alarms)[kConvoyLorries]
         const EntityId marker = GetMarkerId(ProtectObjective, lorry);
         task.mStations.push_back({.mMarker = {}, .mFollowed = kFirstConvoyLorryId + lorry, .mIsShown = false});
         alarms[lorry].AddLink(MessageId::Activate, marker);
-        alarms[lorry].AddLink(MessageId::Deactivate, marker, kShown);
+        alarms[lorry].AddLink(MessageId::Reset, kFirstSignClockId + lorry);
         alarms[lorry].AddLink(MessageId::Trigger, kAlarmId);
+        EventLinkSet isOver;
+        isOver.AddLink(MessageId::Deactivate, marker);
+        WriteClock(file, links, kFirstSignClockId + lorry, kShown, std::move(isOver));
     }
     WriteObjective(file, task, {});
 }
@@ -578,7 +588,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteQuarry(file, links, arrivals);
     WriteEnd(file, links, arrivals);
     EventLinkSet alarms[kConvoyLorries];
-    WriteProtection(file, alarms);
+    WriteProtection(file, links, alarms);
     WriteAlarm(file, links);
     WriteWayOn(file, links, ConvoyBay::Ford);
     WriteWayOn(file, links, ConvoyBay::Sawmill);

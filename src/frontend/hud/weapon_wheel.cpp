@@ -8,7 +8,7 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
-#include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"
 #include "gui/elements/row_content.h"
@@ -39,11 +39,6 @@ void ResetWeaponWheel()
 {
     sWheel = {};
     gHUD.mShowsWheel = false;
-}
-
-static bool ComesBefore(const Item &a, const Item &b)
-{
-    return a.mClassCode != b.mClassCode ? a.mClassCode < b.mClassCode : a.GetId() < b.GetId();
 }
 
 static void ListWeapons(const InventoryCategory &group)

@@ -16,6 +16,7 @@
 #include "gui/elements/row_content.h"
 #include "net/game/network_game.h"
 #include "online/lobby/lobby.h"
+#include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "render/models/model_instance.h"
@@ -110,8 +111,16 @@ const ScoreRow *FindBestPlayer()
 
 i32 GetBoardWinner()
 {
+    if (!HasTeamScores())
+    {
+        return kNoTeam;
+    }
+    if (IsLevelComplete() && GetLevelResult().mOutcome == static_cast<u32>(GameOutcome::TooFewPlayers))
+    {
+        return GetPlayerTeam(GetLocalPlayerEntityId()); // all others have gone
+    }
     const i32 first = sBoards[0].mPoints, second = sBoards[1].mPoints;
-    return !HasTeamScores() || first == second ? kNoTeam : second > first;
+    return first == second ? kNoTeam : second > first;
 }
 
 bool IsLocalNotBehind()

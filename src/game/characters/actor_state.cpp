@@ -15,6 +15,7 @@
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprint_queries.h"
 
 #include <algorithm>
@@ -247,9 +248,11 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mDownTimeLeft = state.mDownTimeLeft;
     mCarrier = state.mCarrier;
     mHostsTurret = state.mTurret;
-    if (!IsAlive() && mAnimationController)
+    if (!IsAlive() && mAnimationController && !mFlags.mHasHadKillingReaction)
     {
-        BeginDeath(nullptr); // who was dead before this half was made lies too
+        // Who was dead before this half was made lies too. His model may not have been anywhere yet.
+        GetModel()->SetModelTransform(GetPosition(), GetOrientation());
+        BeginDeath(nullptr);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
 #include "game/match/tags.h"
+#include "game/objects/trap.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/shot_score.h"
 #include "play/game_settings.h"
@@ -178,6 +179,7 @@ void SwapRifleVsMGRoles(Actor &killer, const Actor *victim)
     }
     for (PlayerInfoRecord *record : records)
     {
+        RemoveTrapsOf(record->mPlayer); // his new friends would walk into them
         record->mSide = record->mTeamSlot = record->mSide == 0;
     }
     killer.Kill(); // he comes back with the other's weapons

@@ -15,6 +15,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "net/game/lobby_game.h"
 #include "online/lobby/lobby.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -325,6 +326,7 @@ static void CarryOut()
     case VoteType::Kick:
         if (target && !target->mIsLocal)
         {
+            BanForThisGame(target->mUser);
             lobby.KickMember(*target);
         }
         else if (target && lobby.GetPhase() == LobbyPhase::Lobby)

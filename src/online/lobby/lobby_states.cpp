@@ -4,6 +4,7 @@
 #include "online/lobby/lobby.h"
 #include "online/lobby/lobby_messages.h"
 #include "online/lobby/quality_rating.h"
+#include "online/server/ban_list.h"
 #include "play/disconnect_reason.h"
 
 namespace Kovra
@@ -82,6 +83,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         SetPhase(LobbyPhase::Lobby);
         RestoreJoinInProgress();
         BalanceTeams();
+        EndBansForThisGame();
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:

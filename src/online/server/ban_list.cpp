@@ -26,6 +26,7 @@ struct BanFileHeader
 };
 
 NodeList<BanEntry> sBans; // the newest first
+NodeList<u64> sVotedOut;
 bool sIsLoaded;
 char sPath[kLongestPath];
 }
@@ -82,6 +83,7 @@ void LoadBanList(u16 port)
 void ClearBanList()
 {
     sBans.ClearNodeList();
+    EndBansForThisGame();
     sIsLoaded = false;
 }
 
@@ -109,7 +111,7 @@ static void SaveBanList()
 
 bool IsBanned(u64 user)
 {
-    return sBans.FindListNode({.mUser = user}) != nullptr;
+    return sBans.FindListNode({.mUser = user}) || sVotedOut.FindListNode(user);
 }
 
 const BanEntry *GetBan(u32 index)
@@ -128,7 +130,7 @@ void AddBan(u64 user, const char16_t *name)
 {
     BanEntry entry = {.mUser = user};
     CopyWideStringBounded(entry.mName, name, std::size(entry.mName));
-    if (sIsLoaded && !IsBanned(user) && sBans.ListPushFront(entry))
+    if (sIsLoaded && !sBans.FindListNode(entry) && sBans.ListPushFront(entry))
     {
         SaveBanList();
     }
@@ -145,5 +147,15 @@ void RemoveBan(u64 user)
     {
         SaveBanList();
     }
+}
+
+void BanForThisGame(u64 user)
+{
+    sVotedOut.ListPushFront(user);
+}
+
+void EndBansForThisGame()
+{
+    sVotedOut.ClearNodeList();
 }
 }

@@ -28,10 +28,15 @@ void LoadBanList(u16 port);
 /// The file stays.
 void ClearBanList();
 
+/// For good, or voted out.
 bool IsBanned(u64 user);
 /// The newest is 0; null behind the last.
 const BanEntry *GetBan(u32 index);
 /// Both do nothing while no list is loaded: they would write a file without those who are in it.
 void AddBan(u64 user, const char16_t *name);
 void RemoveBan(u64 user);
+
+/// The others have voted him out: he may come again after the game. In no file.
+void BanForThisGame(u64 user);
+void EndBansForThisGame();
 }

@@ -11,8 +11,7 @@ namespace Kovra
 static constexpr f32 kCycleDelay = 0.3f; // seconds for further presses
 static constexpr f32 kChangePause = 0.25f;
 
-/// The order in which one goes through a group.
-static bool ComesBefore(const Item &a, const Item &b)
+bool ComesBefore(const Item &a, const Item &b)
 {
     return a.mClassCode != b.mClassCode ? a.mClassCode < b.mClassCode : a.GetId() < b.GetId();
 }

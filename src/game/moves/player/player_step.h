@@ -7,6 +7,7 @@
 namespace Kovra
 {
 class ActorClient;
+class Item;
 
 /// Chooses the controls that count: those of the game, of a cutscene or of the bullet camera.
 void SelectPlayerActionMaps();
@@ -26,6 +27,8 @@ void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
 bool IsReloadingWeapon(const ActorClient &character);
 /// What he is about to throw or to lay. The key to aim does it, whether it is held or switches.
 bool CanPutItemBack(const ActorClient &character);
+/// The order in which one goes through weapons, and through items.
+bool ComesBefore(const Item &a, const Item &b);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 

@@ -105,7 +105,9 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
     case MessageId::PlayDoorClip:
         if (const auto *door = message.GetPayload<EntityFlagPayload>(); door && mRig)
         {
-            mRig->OpenDoor(2 * door->mEntity + (door->mFlag ? 0 : 1));
+            constexpr f32 kLate = 1.5f; // seconds: the line was cut meanwhile
+            const bool isNews = gFrameTimer.mGameClock - message.mTimeStamp < kLate;
+            mRig->OpenDoor(2 * door->mEntity + (door->mFlag ? 0 : 1), isNews);
         }
         return true;
     default:
@@ -175,7 +177,7 @@ void VehicleClient::Update()
         {
             if (mOpenDoors >> door & 1)
             {
-                mRig->OpenDoor(door);
+                mRig->OpenDoor(door, false);
             }
         }
         Vector3 wheels[VehicleSprings::kWheels];

@@ -13,6 +13,8 @@
 namespace Kovra
 {
 static constexpr Vector3 kRight = {1, 0, 0}, kDown = {0, 1, 0}, kForward = {0, 0, 1};
+static constexpr f32 kWide = 1.15f;  // radians that an open door stands at
+static constexpr f32 kFallsShut = 1; // m/s
 
 static i32 FindBone(const Blueprint *blueprint, NameHash attribute)
 {
@@ -56,22 +58,27 @@ void WheeledRig::Modifier::Apply(u32 first, u32 last)
     move(mSteeringWheel);
 }
 
-void WheeledRig::OpenDoor(u32 door)
+void WheeledRig::OpenDoor(u32 door, bool isNews)
 {
-    if (door < kDoors)
+    if (door >= kDoors)
     {
-        mDoors[door].mIsOpen = true;
+        return;
+    }
+    mDoors[door].mIsOpen = true;
+    if (!isNews && mOwner.GetSpeed() < kFallsShut)
+    {
+        mDoors[door].mAngle = kWide;
     }
 }
 
 /// They swing on their hinges, and fall shut when it drives off.
 void WheeledRig::UpdateDoors(f32 time)
 {
-    constexpr f32 kWide = 1.15f, kStiffness = 22, kDamping = 5;
+    constexpr f32 kStiffness = 22, kDamping = 5;
     for (u32 i = 0; i < kDoors; ++i)
     {
         Door &door = mDoors[i];
-        door.mIsOpen = door.mIsOpen && mOwner.GetSpeed() < 1;
+        door.mIsOpen = door.mIsOpen && mOwner.GetSpeed() < kFallsShut;
         const f32 wanted = door.mIsOpen ? kWide : 0;
         constexpr f32 kStep = 1.0f / 120;
         for (f32 left = time; left > 0; left -= kStep)

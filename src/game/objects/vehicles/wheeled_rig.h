@@ -13,7 +13,7 @@ public:
     explicit WheeledRig(VehicleClient &owner);
 
     void Update(f32 time) override;
-    void OpenDoor(u32 door) override;
+    void OpenDoor(u32 door, bool isNews) override;
 
 private:
     static constexpr u32 kWheels = VehicleSprings::kWheels, kDoors = 4;
