@@ -264,7 +264,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
     WorldSurface stones = site.mSurface;
     stones.mIsTouched = false;
     stones.mCastsShadow = true;
-    WorldSurface mortar = GetUncut(Stuff::Bark);
+    WorldSurface mortar = GetUncut(Stuff::Bark); // nothing is darker
     mortar.mIsTouched = false;
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
