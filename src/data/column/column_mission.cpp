@@ -8,6 +8,7 @@
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "data/level/clock.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"
@@ -347,19 +348,6 @@ static void WritePlace(Stream &file, LinkSets &links, EntityId id, const PlanBox
     if (place.SetEventLinks({&link, 1}))
     {
         WriteEntityChunk(place, 0, file);
-    }
-}
-
-/// Counts down once, when it is activated or reset.
-static void WriteClock(Stream &file, LinkSets &links, EntityId id, f32 seconds, EventLinkSet &&isOver)
-{
-    TimeTrigger clock(id);
-    clock.mPeriod = clock.mRemaining = seconds;
-    clock.SetEntityEnabled(false);
-    const EventLinkRef link = links.Add(EventTriggered, std::move(isOver));
-    if (clock.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(clock, 0, file);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
+#include "data/level/clock.h"
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/pieces.h"
@@ -16,7 +17,6 @@
 #include "data/textures/noise.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/splitter_block.h"
-#include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
@@ -301,20 +301,6 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     }
 }
 
-/// Once it is activated it ticks, first after a whole period. In seconds.
-static void WriteClock(Stream &file, LinkSets &links, EntityId id, f32 period, EventLinkSet &&ticks)
-{
-    const EventLinkRef tick = links.Add(EventTriggered, std::move(ticks));
-    TimeTrigger clock(id);
-    clock.mPeriod = clock.mRemaining = period;
-    clock.mFlags |= TimeTrigger::Repeats;
-    clock.SetEntityEnabled(false);
-    if (clock.SetEventLinks({&tick, 1}))
-    {
-        WriteEntityChunk(clock, 0, file);
-    }
-}
-
 /// It falls behind who has come in, but not before those who are after him are inside too: whom he has to find in the
 /// yard is never shut out.
 static void WriteCatch(Stream &file, LinkSets &links)
@@ -328,7 +314,7 @@ static void WriteCatch(Stream &file, LinkSets &links)
     SplitterBlock hook(kCatchId);
     hook.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(falls)).mLinkSet});
     WriteEntityChunk(hook, 0, file);
-    WriteClock(file, links, kCatchClockId, 0.5f, std::move(tries));
+    WriteClock(file, links, kCatchClockId, 0.5f, std::move(tries), ClockMode::Repeats);
 }
 
 static void WriteRaisers(Stream &file, LinkSets &links)
@@ -344,13 +330,13 @@ static void WriteRaisers(Stream &file, LinkSets &links)
     gone.AddLink(MessageId::Deactivate, kThreatMarkerId);
     pull.AddLink(MessageId::Trigger, kWinchId);
     WriteWatch(file, links, kRaisersId, {&kRaisers, 1}, std::move(come), std::move(gone));
-    WriteClock(file, links, kRaisersClockId, kRaisersTime, std::move(pull));
+    WriteClock(file, links, kRaisersClockId, kRaisersTime, std::move(pull), ClockMode::Repeats);
 
     // While it is down they are heard to push.
     EventLinkSet ticks, push;
     ticks.AddLink(MessageId::Trigger, kPushId);
     push.AddLink(MessageId::Trigger, kPushSoundId);
-    WriteClock(file, links, kPushClockId, kPushTime, std::move(ticks));
+    WriteClock(file, links, kPushClockId, kPushTime, std::move(ticks), ClockMode::Repeats);
     SplitterBlock pushed(kPushId);
     pushed.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(push)).mLinkSet});
     pushed.SetEntityEnabled(false);

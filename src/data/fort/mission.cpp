@@ -12,6 +12,7 @@
 #include "data/fort/gate.h"
 #include "data/fort/opening.h"
 #include "data/fort/relief.h"
+#include "data/level/clock.h"
 #include "data/level/level_kit.h"
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
@@ -24,7 +25,6 @@
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/places/teleporter.h"
 #include "entity/classes/triggers/look_at_trigger.h"
-#include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "frontend/screens/missions.h"
@@ -310,14 +310,7 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
     }
 
     WriteWatch(file, links, intruder, {&kAtTheLamp, 1}, std::move(comes), std::move(goes));
-    TimeTrigger time(clock);
-    time.mPeriod = time.mRemaining = kTakes;
-    time.SetEntityEnabled(false);
-    const EventLinkRef timeLink = links.Add(EventTriggered, std::move(dark));
-    if (time.SetEventLinks({&timeLink, 1}))
-    {
-        WriteEntityChunk(time, 0, file);
-    }
+    WriteClock(file, links, clock, kTakes, std::move(dark));
     WriteSearch(
         file, torch, kLampReach, "LightLamp", {.mSeconds = 1.5f}, {links.Add(EventTriggered, std::move(burns))}, false);
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
