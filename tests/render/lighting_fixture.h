@@ -13,7 +13,7 @@ namespace Kovra
 {
 using DescribeLight = std::function<void(LightDefinition &)>;
 
-struct ViewPoint
+struct NamedView
 {
     const char *mName;
     Vector3 mPosition;
@@ -70,7 +70,7 @@ protected:
         return light;
     }
 
-    static void Look(const ViewPoint &camera)
+    static void Look(const NamedView &camera)
     {
         const Matrix3 orientation = MatrixFromDirection(Normalised(camera.mTarget - camera.mPosition));
         ApplyCamera({.mPosition = camera.mPosition, .mOrientation = orientation, .mFov = 1});

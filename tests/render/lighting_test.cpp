@@ -66,7 +66,7 @@ TEST_F(Lighting, EveryKindLightsWhatItReachesFromOutsideAndInside)
          }},
     };
     const Vector3 axis = Normalised(kLampTarget - kLampPlace);
-    const ViewPoint kCameras[] = {
+    const NamedView kCameras[] = {
         {"outside", {5, -5, -7}, kLampTarget},
         {"opposite", {-4, -7, 5.5f}, kLampTarget},
         {"inside", kLampPlace + axis * 2, kLampTarget + Vector3{0.5f, 0, 0}},
@@ -78,7 +78,7 @@ TEST_F(Lighting, EveryKindLightsWhatItReachesFromOutsideAndInside)
     {
         mLights.clear();
         const RenderLight &light = *AddLight(describe).GetRenderLight();
-        for (const ViewPoint &camera : kCameras)
+        for (const NamedView &camera : kCameras)
         {
             // Only the marks can tell what lies behind a clip box.
             gLightingSwitches.mUseStencilBuffer = light.Has(RenderLight::ClipBox) || &camera != &kCameras[1];
@@ -255,13 +255,13 @@ TEST_F(Lighting, YardAtDuskLooksAsStored)
     add(LightKind::Spot, {4, -5, -4}, {-0.3f, 1, 0.3f}, {0.4f, 1.6f, 0.6f});
     add(LightKind::Projector, {1, -3, 2.5f}, {0.5f, 0.15f, 1}, {1, 1, 1.5f});
 
-    const ViewPoint kSides[] = {
+    const NamedView kSides[] = {
         {"yard_from_left", {-5, -1.7f, -4}, {2, -1, 4}},
         {"yard_from_above", {1, -14, -3}, {0, 0, 1}},
         {"yard_from_behind", {9, -6, 10}, {-2, 0, 0}},
         {"yard", {5, -3.2f, -8}, {-0.5f, -0.8f, 2}},
     };
-    for (const ViewPoint &side : kSides)
+    for (const NamedView &side : kSides)
     {
         Look(side);
         Frame();
