@@ -3,6 +3,7 @@
 #include "bench.h"
 #include "scenes.h"
 
+#include "core/console/run.h"
 #include "core/text/name_hash.h"
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
@@ -196,6 +197,7 @@ static void MeasureContainers()
 void Bench_world_objects()
 {
     InitTaskSystem();
+    InitConsole();
     InitPhysicsWorld();
     StartModels();
     StartObjectTypes();
@@ -246,6 +248,7 @@ void Bench_world_objects()
     ShutdownWorldObjects();
     ClearModels();
     ShutdownPhysicsWorld();
+    ShutdownConsole();
     ShutdownTaskSystem();
 }
 }

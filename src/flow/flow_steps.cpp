@@ -52,6 +52,7 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
@@ -319,6 +320,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
+    {LevelState::StartWorld, Moment::Enter, {"flashes of sights", ForgetScopeGlints}},
     {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
@@ -371,6 +373,7 @@ static constexpr FlowStep kPrepareSteps[] = {
     {"load that runs", StopLoading},
     {"world", ResetWorldState},
     {"decals", ClearDecals},
+    {"game time", RestartGameTime},
 };
 
 static constexpr FlowStep kResetSteps[] = {

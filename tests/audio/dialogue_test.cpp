@@ -131,6 +131,28 @@ TEST_F(Dialogue, NobodySaysTwoThingsAtOnceAndTheMoreImportantOneStays)
     }
 }
 
+TEST_F(Dialogue, IsNotRepeatedTooSoonUnlessTheTimeBeginsAnew)
+{
+    AddLine("a", u"A");
+    ::Kovra::DialogueEvent *talk = AddTalk("talk", {"a"}, Selection::InTurn);
+    talk->mLeastInterval = 60;
+    DialogueHandle handle;
+    const auto isSaid = [&]
+    {
+        StopAllDialogue(true);
+        StartDialogueEvent({.mEvent = talk}, &handle);
+        return handle != kNoDialogue;
+    };
+    gFrameTimer.mScaledTime = 1000;
+    EXPECT_TRUE(isSaid());
+    gFrameTimer.mScaledTime = 1050;
+    EXPECT_FALSE(isSaid());
+    gFrameTimer.mScaledTime = 1060;
+    EXPECT_TRUE(isSaid());
+    RestartGameTime();
+    EXPECT_TRUE(isSaid());
+}
+
 TEST_F(Dialogue, OfTheMissionWaitsAndIsSavedWhenNobodyHoldsIt)
 {
     AddLine("a", u"First");

@@ -175,6 +175,24 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     Stop();
 }
 
+/// After days on one clock a server's game would go in steps.
+TEST_F(FlowTest, BeginsTheTimeOfAGameAnewWithEachLevel)
+{
+    WriteLevel("Envs/Test.pc", 1);
+    Start(false);
+    ASSERT_TRUE(ReachFrontEnd());
+    for (u32 frame = 0; frame < 1000; ++frame)
+    {
+        TestClock::Advance(0.2);
+        UpdateFrameTimer();
+    }
+    const f32 before = gFrameTimer.mScaledTime;
+    RunConsoleLine(u"Core.StartGame Test");
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_LT(gFrameTimer.mScaledTime, before - 100);
+    Stop();
+}
+
 TEST_F(FlowTest, KeepsStartUpScreensWithoutPagesAsLong)
 {
     Start(false);

@@ -384,7 +384,15 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
         Use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
         EXPECT_EQ(count(CarryFuelObjective), can + 1);
     }
-    EXPECT_GT(CountLivingEnemies(), 0u) << "the noise wakes whoever is near; those of the ford are out of sight";
+    const auto knowsHim = [](const Actor &actor)
+    {
+        constexpr f32 kMill = 60; // metres: those of the ford are farther away
+        const Actor &player = *FindActor(FindLocalCharacter());
+        CharacterPerceptionBrain *brain = GetCharacterBrain(actor);
+        return actor.GetHealth() > 0 && Length3(actor.GetPosition() - player.GetPosition()) < kMill && brain &&
+               brain->FindAnyRecord(player.GetId());
+    };
+    EXPECT_TRUE(FindWhoever(knowsHim)) << "the noise wakes whoever is near";
     const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
     GetOn(lorry);
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Sawmill), ObjectiveState::Completed, 8));

@@ -167,8 +167,13 @@ static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Spea
 
 static bool MayStart(const DialogueEvent *event)
 {
-    return event && gFrameTimer.mScaledTime - event->mLastStart >= event->mLeastInterval &&
-           (event->mChance >= 100 || RandomIntInRange(GetThreadRandom(), 1, 100) <= event->mChance);
+    if (!event)
+    {
+        return false;
+    }
+    const f32 since = gFrameTimer.mScaledTime - event->mLastStart;
+    const bool isRested = since >= event->mLeastInterval || since < 0; // the time begins anew with each level
+    return isRested && (event->mChance >= 100 || RandomIntInRange(GetThreadRandom(), 1, 100) <= event->mChance);
 }
 
 void StartDialogueEvent(const DialogueRequest &request, DialogueHandle *outHandle)

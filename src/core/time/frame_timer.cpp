@@ -79,6 +79,13 @@ void InitFrameTimer()
     };
 }
 
+void RestartGameTime()
+{
+    constexpr f32 kLongAgo = 60; // seconds: who says that he did something at 0 may do it again
+    sSums.mScaledTime = kLongAgo;
+    gFrameTimer.mScaledTime = kLongAgo;
+}
+
 static void WaitForRateLimit()
 {
     if (gFrameTimer.mBackgroundRateLimit <= 0.0f)

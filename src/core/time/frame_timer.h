@@ -39,6 +39,9 @@ void StartTimers();
 /// Everything but the millisecond clock and the frame counter from zero.
 void InitFrameTimer();
 
+/// Between two worlds, as nothing in one could stand it: after days its steps would grow.
+void RestartGameTime();
+
 /// Once a frame. Waits when there is a rate limit.
 void UpdateFrameTimer();
 

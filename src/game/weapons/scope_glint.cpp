@@ -190,10 +190,15 @@ void UpdateScopeGlints()
     }
 }
 
+void ForgetScopeGlints()
+{
+    std::ranges::fill(sLast, LastGlint());
+}
+
 void StartScopeGlints()
 {
     sSettings = {};
-    std::ranges::fill(sLast, LastGlint());
+    ForgetScopeGlints();
     RegisterFloatVariable(u"Dravik2.ScopeGlint.InnerMinBrightness", &sSettings.mInnerLeast, 0.1f, 1);
     RegisterFloatVariable(u"Dravik2.ScopeGlint.OuterMinBrightness", &sSettings.mOuterLeast, 0.1f, 1);
     RegisterFloatVariable(u"Dravik2.ScopeGlint.AboutFireBrightness", &sSettings.mAboutToFire, 0.1f, 1);

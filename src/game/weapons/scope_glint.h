@@ -23,6 +23,8 @@ void ShowAnnouncedShot(const ActorClient &shooter);
 
 /// An update of each frame, for all who aim at the player of this machine.
 void UpdateScopeGlints();
+/// A level begins: nobody has flashed yet.
+void ForgetScopeGlints();
 /// Start-up: console names.
 void StartScopeGlints();
 }
