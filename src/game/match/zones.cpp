@@ -171,6 +171,7 @@ void UpdateZones()
 
 bool IsDominationTotal()
 {
-    return gGameSettings.mDomination.mHasTotalDomination != 0 && sDomination.mTotal > kTotalDominationTime;
+    return gGameSettings.mMode == GameMode::Domination && gGameSettings.mDomination.mHasTotalDomination != 0 &&
+           sDomination.mTotal > kTotalDominationTime;
 }
 }
