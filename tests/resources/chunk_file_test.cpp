@@ -183,6 +183,8 @@ TEST_F(ChunkFiles, MainThreadChunksWaitForIt)
 {
     static std::vector<std::pair<void (*)(void *), void *>> waiting;
     static std::vector<std::pair<void (*)(void *), void *>> drops;
+    waiting.clear();
+    drops.clear();
     SetChunkLoaderHooks({nullptr,
                          [](void (*read)(void *), void (*drop)(void *), void *chunk)
                          {
