@@ -340,4 +340,15 @@ TEST_F(SquadTest, IsWrittenAsItWasRead)
     EXPECT_EQ(FindFactionSquad(kTheDead), mSquad) << "the first one stays";
     EXPECT_EQ(FindFactionSquad(kTheLiving), nullptr);
 }
+
+TEST_F(SquadTest, TheNextOneWithTheNumberOfATeamsSquadIsNotTheTeams)
+{
+    mSquad->MakeTeamSquad();
+    const EntityId id = mSquad->GetId();
+    DestroyEntityAndNotify(*mSquad);
+    FlushDestroyQueue();
+    mSquad = new InfantrySquad(id);
+    mSquad->SetTeam(kTheDead);
+    EXPECT_EQ(FindFactionSquad(kTheDead), nullptr);
+}
 }

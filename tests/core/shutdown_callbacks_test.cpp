@@ -9,6 +9,7 @@ namespace Kovra
 TEST(ShutdownCallbacks, RunOnceForEachRunOfTheProgramLatestFirst)
 {
     static std::string sCalls;
+    sCalls.clear();
     static ShutdownCallback sFirst = {"first", [] { sCalls += "1"; }};
     static ShutdownCallback sSecond = {"second", [] { sCalls += "2"; }};
     for (const char *calls : {"21", "2121"})

@@ -236,7 +236,8 @@ TEST_F(MainWindow, AltTabOutOfFullScreenAndBack)
 TEST_F(MainWindow, OthersAreToldWhenTheFocusChanges)
 {
     static bool sMuted = false;
-    static bool sIsNetworkGame = false;
+    static bool sIsNetworkGame;
+    sIsNetworkGame = false;
     gWindowHooks.mMuteInBackground = [](bool mute) { sMuted = mute; };
     gWindowHooks.mIsNetworkGame = [] { return sIsNetworkGame; };
     Open();

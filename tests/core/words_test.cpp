@@ -42,6 +42,7 @@ TEST(Words, KeysOfLines)
 TEST(Words, PrintedWithoutSignsOfKeys)
 {
     static std::u16string sPrinted;
+    sPrinted.clear();
     const ConsoleSink before = SetConsoleRedirect(
         [](const char16_t *line)
         {

@@ -17,6 +17,7 @@
 #include "frontend/frontend.h"
 #include "platform/files/files.h"
 #include "play/flow_hooks.h"
+#include "play/save_requests.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/chunks/chunk_file.h"
@@ -97,6 +98,10 @@ protected:
     void Stop()
     {
         ShutdownGameFlow();
+        while (GetSaveRequest() != SaveRequest::None)
+        {
+            UpdateProfileSaves(); // what the last frame has left to the next
+        }
         ShutdownFrontEnd();
         EXPECT_EQ(GetEntityCount(), 0u);
         EXPECT_EQ(GetClientObjectCount(), 0u);

@@ -173,6 +173,7 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     ASSERT_TRUE(ReachFrontEnd());
     EXPECT_TRUE(ConsoleSays("connection terminated/failed, reason = KOVRA_NDR_TIMEOUT"));
     Stop();
+    DestroyAllMenuPages();
 }
 
 /// After days on one clock a server's game would go in steps.

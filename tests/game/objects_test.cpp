@@ -2,6 +2,7 @@
 #include "tests/game/object_fixture.h"
 
 #include "animation/animation_template.h"
+#include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/framework/move_manager.h"
@@ -424,6 +425,7 @@ TEST_F(Objects, DisappearsWithAnEffect)
 
 TEST_F(Objects, EachFadeEatsThemAwayElsewhere)
 {
+    SeedRandom(1);
     LoadBoxModel("Box");
     LoadBlueprints(0xBE07CD4E, {{HashName("Fade"), 0, {}}});
     auto *box = new PhysicsObject(kNoEntity);

@@ -33,7 +33,11 @@ inline CollisionMesh MakeBoxMesh(const Bounds &box)
 class BodiesTest : public testing::Test
 {
 protected:
-    BodiesTest() { InitPhysicsWorld(); }
+    BodiesTest()
+    {
+        InitPhysicsWorld();
+        FreeStaticCollisionQuads(); // tests without bodies leave theirs
+    }
     ~BodiesTest() override { ShutdownPhysicsWorld(); }
 
     /// 80 metres square at height 0.

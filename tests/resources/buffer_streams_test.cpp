@@ -52,6 +52,7 @@ TEST(BufferStreams, ChunksGoInAndOut)
 
     static u32 sum;
     sum = 0;
+    SetStateChunkReader(ChunkCode("inpt"), nullptr); // the program's own
     SetStateChunkReader(ChunkCode("inpt"),
                         [](const ChunkHeader &header, Stream &stream)
                         {

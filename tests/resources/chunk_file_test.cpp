@@ -44,17 +44,23 @@ protected:
         sLog.clear();
         sFaults.clear();
         SetChunkFaultObserver(AddFault);
+        TakeOutReaders(); // the program's own
         ASSERT_TRUE(SetChunkReader(ChunkCode("META"), ReadWords));
     }
 
     void TearDown() override
     {
+        TakeOutReaders();
+        SetChunkFaultObserver(nullptr);
+        SetChunkLoaderHooks({});
+    }
+
+    static void TakeOutReaders()
+    {
         SetChunkReader(ChunkCode("META"), nullptr);
         SetChunkReader(ChunkCode("BLUE"), nullptr);
         SetChunkReader(ChunkCode("HTXT"), nullptr);
         SetStateChunkReader(ChunkCode("inpt"), nullptr);
-        SetChunkFaultObserver(nullptr);
-        SetChunkLoaderHooks({});
     }
 
     /// A chunk of the words 1, 2, 3 ... whose header asks for `wanted` of them.
@@ -177,6 +183,8 @@ TEST_F(ChunkFiles, MainThreadChunksWaitForIt)
 {
     static std::vector<std::pair<void (*)(void *), void *>> waiting;
     static std::vector<std::pair<void (*)(void *), void *>> drops;
+    waiting.clear();
+    drops.clear();
     SetChunkLoaderHooks({nullptr,
                          [](void (*read)(void *), void (*drop)(void *), void *chunk)
                          {

@@ -7,6 +7,7 @@
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
 #include "flow/checkpoint.h"
+#include "game/moves/player/player_checkpoint.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -69,6 +70,7 @@ static void StartSavedState()
     LoadAnAmbientZone();
     InitConsole();
     StartCheckpoints();
+    StartPlayerCheckpoints(); // another file's player may still be there, and is kept too
     ShutdownConsole();
 }
 

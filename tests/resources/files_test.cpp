@@ -10,6 +10,7 @@
 
 #include <cstring>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -159,10 +160,12 @@ TEST(DataFiles, TwelveAreOpenAtATime)
     const TestFolder folder;
     ASSERT_TRUE(WriteText("A file.txt", "text"));
     ASSERT_TRUE(WriteText("Empty.txt", ""));
-    for (i32 handle = 0; handle < 12; ++handle)
+    std::set<i32> handles; // in which order they come depends on how earlier files were closed
+    for (u32 i = 0; i < 12; ++i)
     {
-        EXPECT_EQ(OpenDataFile("A file.txt"), handle);
+        handles.insert(OpenDataFile("A file.txt"));
     }
+    EXPECT_EQ(handles, std::set<i32>({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}));
     EXPECT_EQ(OpenDataFile("A file.txt"), kNoDataFile);
     EXPECT_EQ(OpenDataStream("A file.txt"), nullptr);
     EXPECT_STREQ(GetDataFilePath(0x01000003), "A file.txt");

@@ -25,6 +25,7 @@ protected:
         sRead.clear();
         sFaults = 0;
         StartResourceChunks();
+        SetResourceReader(ResourceKind::Sound, 0, nullptr); // the program's own
         ASSERT_TRUE(SetResourceReader(ResourceKind::Sound, 0, ReadNote));
         SetChunkFaultObserver([](const ChunkFault &) { ++sFaults; });
     }

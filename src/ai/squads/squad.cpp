@@ -57,7 +57,7 @@ const ClassInstanceTable<Squad> &GetSquads()
 static Squad *FindSquadOf(const TeamSquad &team)
 {
     Squad *squad = sSquads.FindClassInstance(team.mSquad);
-    return squad && squad->GetTeam() == team.mTeam ? squad : nullptr;
+    return squad && squad->IsOfWholeTeam() && squad->GetTeam() == team.mTeam ? squad : nullptr;
 }
 
 Squad *FindFactionSquad(NameHash team)

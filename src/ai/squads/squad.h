@@ -65,6 +65,7 @@ public:
     void SetTeam(NameHash team) { mTeam = team; }
     /// Everybody of the team without a squad is in this one, and it is found by the team. Before ReapplyState.
     void MakeTeamSquad();
+    bool IsOfWholeTeam() const { return mIsTeamSquad; }
     bool IsEligibleMember(EntityId character) const;
     void AddMember(EntityId character);
     void RemoveMember(EntityId character);
