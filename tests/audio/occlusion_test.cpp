@@ -25,7 +25,8 @@ protected:
         LoadTestWorld(walls);
         gOcclusionRules = {[](const RayHit &) { return 0.5f; }};
         AddWave("hiss", MakeSine(6000, 480), true);
-        RunFrames();
+        AdvanceClocks(1); // whatever round ran is over, and a new one begins
+        UpdateAllAudio();
     }
 
     void TearDown() override
@@ -164,7 +165,7 @@ TEST_F(Occlusion, ARoundIsSharedOutWhereTimeStandsStill)
         PlayAt(5).SetVoicePosition({0, 0, 15});
     }
     std::vector<u32> raysByFrame;
-    for (u32 frame = 0; frame < 12; ++frame)
+    for (u32 frame = 0; frame < 15; ++frame) // the round before it takes 0.1 s
     {
         sRays = 0;
         RunFrames();

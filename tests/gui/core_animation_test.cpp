@@ -108,7 +108,8 @@ TEST_F(GUIAnimations, LastFrameIsTheSameAtAnySpeed)
 
 TEST_F(GUIAnimations, VariablesDriveTracks)
 {
-    static f32 health = 25;
+    static f32 health;
+    health = 25;
     RegisterFloatVariable(u"Test.Health", &health, 0, 100);
     RegisterFloatVariable(u"Test.Fixed", &health, 5, 5);
     GUIAnimation &animation = AddAnimation("Track", GUIPropertyType::Alpha, {{0, 0}, {1, 1}});

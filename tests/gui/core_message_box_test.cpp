@@ -106,7 +106,6 @@ TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
 /// Else a question that waits is answered by its own clock, or by a press that was meant for the one before it.
 TEST_F(MessageBoxes, TimeBeginsWhenABoxIsSeen)
 {
-    const u32 before = gFrameTimer.mMilliseconds;
     const auto waitTwoSeconds = []
     {
         gFrameTimer.mMilliseconds += 2000;
@@ -121,7 +120,6 @@ TEST_F(MessageBoxes, TimeBeginsWhenABoxIsSeen)
     EXPECT_TRUE(second.HasJustCome());
     waitTwoSeconds();
     EXPECT_FALSE(second.HasJustCome());
-    gFrameTimer.mMilliseconds = before; // carets of other tests blink by it
 }
 
 TEST_F(MessageBoxes, OwnedBoxIsDeletedThoughItIsStillWanted)

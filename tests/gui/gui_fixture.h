@@ -29,6 +29,7 @@ protected:
         sLog.clear();
         TestPicture::sDrawn.clear();
         gFrameTimer.mFrameTime = 0.1f;
+        gFrameTimer.mMilliseconds = 0; // carets blink by it
     }
 
     void TearDown() override

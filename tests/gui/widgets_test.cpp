@@ -439,7 +439,8 @@ TEST_F(GUIWidgets, BarsCutTheirPictures)
     ImageElement &image = Add<ImageElement>(bar, "Fill", {{0, 0}, {100, 40}});
     page.Layout({{0, 0}, {1280, 720}});
     bar.mMaximum = 200;
-    static f32 sValue = 50;
+    static f32 sValue;
+    sValue = 50;
     RegisterFloatVariable(u"Test.Value", &sValue, -1000, 1000);
     bar.mVariable.SetBindingName("Test.Value");
     for (const auto &test : kCases)

@@ -57,6 +57,7 @@ TEST_F(Graphics, ClearsAndDrawsATriangle)
                                                   {"Colour", 0, PixelFormat::RGBA8Unorm}};
     static constexpr ColourVertex kVertices[] = {{-1, 1, 0xFF0000FF}, {1, 1, 0xFF00FF00}, {-1, -1, 0xFFFF0000}};
     TextureView *target = MakeTarget(64, 64);
+    SwapChain::Present(false); // triangles are counted from here
     gContext->SetTarget(target);
     gContext->SetViewport({.mWidth = 64, .mHeight = 64});
     gContext->ClearTarget(target, {0, 0, 1, 1});

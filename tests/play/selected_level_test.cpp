@@ -68,6 +68,7 @@ TEST(SelectedLevel, ProgressHearsOfSoloLevels)
     BuildLevelLists();
 
     static NameHash sEntered;
+    sEntered = 0;
     gFlowHooks.mEnterSoloLevel = [](NameHash level) { sEntered = level; };
     SelectLevel("Envs/Mill/Other.pc");
     EXPECT_EQ(sEntered, 0u);

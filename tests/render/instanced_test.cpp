@@ -94,6 +94,8 @@ TEST_F(InstancedTest, PlantsBendBeforeThoseWhoWalkThroughThem)
     mesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("ground")});
     ASSERT_TRUE(WriteWorldMesh(file, mesh, mMaterials));
     ASSERT_TRUE(WriteInstancedMeshes(file, models, instances));
+    AddMeshPusher({-3.2f, 0, 0}, 0.5f, 60); // in the level before
+    UnloadInstancedMeshes();
     Load(file);
 
     const f32 before = gFrameTimer.mScaledFrameTime;

@@ -225,6 +225,7 @@ TEST_F(Evening, SkyObjectsStayAroundTheCamera)
 {
     static std::string sDrawn;
     static SkyObjectPlace sPlace;
+    sDrawn.clear();
     Moon moon;
     moon.SetTransform({100, -50, 0}, {});
     SetDrawnWithSky(moon, true);

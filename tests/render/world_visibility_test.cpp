@@ -104,6 +104,7 @@ TEST_F(Visibility, AsksNowAndThenWhetherSomethingIsHidden)
     EXPECT_EQ(CountDraws(object, 5), 0u);
     ExecuteConsoleLine(u"Visibility.RenderEverything 1", ConsoleLineSource::Program);
     EXPECT_EQ(CountDraws(object), 1u);
+    ExecuteConsoleLine(u"Visibility.RenderEverything 0", ConsoleLineSource::Program);
 }
 
 TEST_F(Visibility, KnowsSpheres)

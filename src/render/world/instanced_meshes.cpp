@@ -543,6 +543,7 @@ void UnloadInstancedMeshes()
     sSet = InstancedMeshSet();
     sGeometry = {};
     sFrame.mFrame = ~0u;
+    sPusherCount = 0;
 }
 
 void ShutdownInstancedMeshes()
