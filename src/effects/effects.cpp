@@ -301,6 +301,5 @@ void ShutdownEffects()
     ClearEffectStores();
     gDrawParticlesBelowWater = nullptr;
     gGetWindAt = nullptr;
-    SetLevelWind({});
 }
 }

@@ -37,7 +37,10 @@ TEST(Affectors, AddUpTheirWindsAndDriveTheClock)
     EXPECT_EQ(QuerySphereAffectors(box, found), 2u);
     const SphereAffector *all[8];
     EXPECT_EQ(QuerySphereAffectors(box, all), 3u);
+    SetLevelWind({0, 0, 3});
     ResetAffectorPools();
     EXPECT_EQ(GetAffectorState().mWindRange.z.mMax, 0);
+    SumWinds();
+    EXPECT_TRUE(GetAffectorState().mWind == Vector3()) << "the next world has a wind of its own, or none";
 }
 }

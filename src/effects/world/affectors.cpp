@@ -185,6 +185,6 @@ void ResetAffectorPools()
     gGlobalAffectors.FreePoolBlocks();
     sWinds.FreePoolBlocks();
     sState = {};
-    UpdateWindRange();
+    SetLevelWind({});
 }
 }
