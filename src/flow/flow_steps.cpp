@@ -7,6 +7,7 @@
 #include "audio/audio.h"
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/music/music.h"
+#include "audio/sounds/play_sound.h"
 #include "core/console/panel.h"
 #include "core/console/remote_requests.h"
 #include "core/time/frame_timer.h"
@@ -447,6 +448,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
+    {"sounds that end by themselves", StopPassingSounds},
     {"music", StopMusic},
     {"HUD", ResetHUD},
 };

@@ -323,8 +323,13 @@ TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
     for (const char *line : {"Dravik2.Checkpoint.Load", "Core.Restart"})
     {
         player.Stand(kFortTowerTop + kEars);
+        SoundHandle burst = kNoSound;
+        PlaySound({.mEvent = FindSoundEvent(HashName(kWallBurstSound)), .mOutHandle = &burst});
+        ReleaseSound(&burst);
+        EXPECT_EQ(GetPlayingCount(HashName(kWallBurstSound)), 1u);
         player.Pause();
         ASSERT_TRUE(player.See(Names::kPausePage) && player.Run(line) && player.Frame() && player.ReachPlay());
+        EXPECT_EQ(GetPlayingCount(HashName(kWallBurstSound)), 0u) << "the wall stands again";
         player.Hear(4);
         EXPECT_GT(GetLevel(player.Hear(1)), -42) << line;
         EXPECT_EQ(GetPlayingPhononCount(), phonons) << line;

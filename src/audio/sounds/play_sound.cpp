@@ -459,6 +459,22 @@ void StopAllSounds()
     }
 }
 
+void StopPassingSounds()
+{
+    constexpr f32 kFade = 0.05f; // seconds
+    if (sTable)
+    {
+        ForEachSoundInstance(
+            [](SoundSlot &slot)
+            {
+                if (SoundHandle handle = slot.mHandle; !IsSoundLooping(handle))
+                {
+                    StopSound(&handle, kFade, false);
+                }
+            });
+    }
+}
+
 void StopSoundsOfZone(const VolumeShapeSet &shapes)
 {
     if (sTable)

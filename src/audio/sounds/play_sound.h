@@ -58,6 +58,8 @@ void SetSoundPitch(SoundHandle handle, f32 pitch);
 
 /// At once. All handles are void afterwards.
 void StopAllSounds();
+/// All but the looping ones fade out, also where somebody holds them: what they tell of never happened.
+void StopPassingSounds();
 
 /// How many sound under this SoundEvent::GetLimitKey.
 u32 GetPlayingCount(u32 limitKey);
