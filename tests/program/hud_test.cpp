@@ -510,6 +510,19 @@ TEST(HUD, DeathCountsAndHasAnEndWithoutABodyToo)
     EXPECT_TRUE(game.See(Names::kGameOverPage));
 }
 
+TEST(HUD, ARestartTakesBackWhatHeReadOfParts)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    FindActor(FindLocalPlayerActor()->GetId())->mFlags.mParts = 1;
+    game.Wait(0.5f);
+    EXPECT_TRUE(gHUD.mShowsPartCollected);
+    ASSERT_TRUE(game.Run("Core.Restart"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    game.Wait(0.2f);
+    EXPECT_FALSE(gHUD.mShowsPartCollected);
+}
+
 TEST(HUD, RewardsWaitUntilAShotWasRead)
 {
     Player game(kQuick);

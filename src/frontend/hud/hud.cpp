@@ -53,6 +53,7 @@ namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
 static bool sIsHiddenForCutscene;
+static f32 sPartNewsTime; // seconds for which he still reads that he has taken a part, or brought it
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -93,6 +94,7 @@ static void DestroyPlayerHUD()
         UpdateMap(false);
         ShowHUD(false);
         sIsHiddenForCutscene = false; // the next one is still to be hidden
+        sPartNewsTime = 0;
         ClearHUDEffects();
     }
 }
@@ -239,10 +241,9 @@ static void OfferMoves(const ActorClient &character)
 static void ShowPart(bool isCarried, f32 time)
 {
     constexpr f32 kShownTime = 4; // seconds
-    static f32 sTimeLeft;
-    sTimeLeft = isCarried != gHUD.mCarriesPart ? kShownTime : std::max(sTimeLeft - time, 0.0f);
+    sPartNewsTime = isCarried != gHUD.mCarriesPart ? kShownTime : std::max(sPartNewsTime - time, 0.0f);
     gHUD.mCarriesPart = isCarried;
-    gHUD.mShowsPartCollected = sTimeLeft > 0;
+    gHUD.mShowsPartCollected = sPartNewsTime > 0;
 }
 
 /// What he can use where he stands, and how far he has come with it.
