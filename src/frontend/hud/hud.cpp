@@ -102,6 +102,7 @@ void ResetHUD()
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
     SaveProfile();
+    ResetNoiseMeter();
     ResetDeath();
     ResetWaves();
     ResetTeamMates();
