@@ -412,6 +412,20 @@ TEST(HUD, ALevelCanMarkSomebodyAgain)
     }
 }
 
+TEST(HUD, NobodySeesHowLoudHeWasBeforeARestart)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const ActorClient &player = *FindLocalPlayerActor();
+    AddEnemy("Drudge", player.GetPosition() + Vector3{0, 0, 16}).SetAiPaused(true);
+    const bool &isHidden = *FindConsoleVariable(u"DV2.HUD.AllowNoise")->mStorage.mBool;
+    game.PressKey('C');
+    EXPECT_TRUE(game.WaitUntil([&] { return !isHidden; }));
+    ResetHUD();
+    EXPECT_TRUE(isHidden);
+}
+
 TEST(HUD, TakesNoMemoryInAFrame)
 {
     Player game(kQuick);

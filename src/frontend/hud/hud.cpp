@@ -104,6 +104,7 @@ void ResetHUD()
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
     SaveProfile();
+    ResetNoiseMeter();
     ResetDeath();
     ResetWaves();
     ResetTeamMates();

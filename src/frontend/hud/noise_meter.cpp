@@ -29,9 +29,14 @@ struct NoiseMeter
 }
 static NoiseMeter sMeter;
 
-void RegisterNoiseVariables()
+void ResetNoiseMeter()
 {
     sMeter = {};
+}
+
+void RegisterNoiseVariables()
+{
+    ResetNoiseMeter();
     RegisterFloatVariable(u"DV2.HUD.AllowedNoiseLevel", &sMeter.mAllowed, 0, kMost);
     RegisterFloatVariable(u"DV2.HUD.CurrentNoiseLevel", &sMeter.mCurrent, 0, kMost);
     RegisterBoolVariable(u"DV2.HUD.AllowNoise", &sMeter.mIsAllowed);
