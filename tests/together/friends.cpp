@@ -337,7 +337,10 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
         }
         else if (std::fabs(thing.mHealth - other->second.mHealth) > 2)
         {
-            note(id, std::string(thing.mText) + "; the guest has him healthier or weaker");
+            // Who is hit or heals has another one each time: only what the guest keeps is wrong for long.
+            note(id,
+                 std::string(thing.mText) + "; the guest has him at a health of " +
+                     std::to_string(other->second.mHealth));
         }
         else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
         {
