@@ -19,13 +19,13 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
 #include "net/game/lobby_game.h"
+#include "net/lobby/lobby.h"
 #include "net/talk/chat.h"
 #include "net/talk/remote_console.h"
 #include "net/talk/votes.h"
-#include "online/lobby/lobby.h"
-#include "online/profile/cloud_file.h"
 #include "play/game_settings.h"
 #include "play/save_requests.h"
+#include "saves/profile/cloud_file.h"
 #include "scenes/films/fullscreen_movie.h"
 
 namespace Kovra

@@ -13,7 +13,6 @@
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
-#include "online/profile/player_profile.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/last_checkpoint.h"
@@ -25,6 +24,7 @@
 #include "resources/files/scan_files.h"
 #include "resources/levels/file_paths.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 

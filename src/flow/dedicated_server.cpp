@@ -8,12 +8,12 @@
 #include "frontend/frontend.h"
 #include "frontend/online/map_rotation.h"
 #include "net/game/lobby_game.h"
-#include "online/lobby/lobby.h"
-#include "online/users/local_user.h"
+#include "net/lobby/lobby.h"
 #include "platform/system/standard_input.h"
 #include "play/disconnect_reason.h"
 #include "play/program_state.h"
 #include "play/server_mode.h"
+#include "saves/users/local_user.h"
 
 #include <iterator>
 

@@ -4,7 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "net/game/network_game.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/program_state.h"
 #include "play/selected_level.h"

@@ -7,7 +7,7 @@
 #include "entity/core/machine_table.h"
 #include "flow/async_loader.h"
 #include "gui/core/message_box.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"

@@ -11,7 +11,7 @@ namespace Kovra
 {
 void RunUpdateTasks();
 
-/// In a level more is to be done: players, bullets, HUD. Both may be called twice.
+/// Turns the tasks on that only levels need: players, bullets, HUD. Calling it twice does no harm.
 void SetLevelHooks(bool isInLevel);
 
 /// The task that also runs while a level fades in: screen fade, effects, surroundings.

@@ -38,9 +38,8 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/gui.h"
 #include "net/game/lobby_game.h"
+#include "net/lobby/lobby.h"
 #include "net/service/join_request.h"
-#include "online/lobby/lobby.h"
-#include "online/profile/cloud_file.h"
 #include "platform/graphics/graphics.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -48,6 +47,7 @@
 #include "play/program_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/cloud_file.h"
 
 namespace Kovra
 {

@@ -143,7 +143,7 @@ static Rule sRules[] = {
     {MessageId::RequestResume},
     {MessageId::HudEventFirst},
     {MessageId::HudEventSecond},
-    // Owner: online/, for multiplayer games
+    // Owner: net/game and game/match, for multiplayer games
     {MessageId::ResendAppearances},
     {MessageId::RequestTeam},
     {MessageId::KeepAlive},
@@ -170,7 +170,7 @@ static Rule sNotices[] = {
     {MessageId::HudEventSecond},
     {MessageId::LowerKillFactor},
     {MessageId::ResetKillFactor},
-    // Owner: online/, for clients of a network game
+    // Owner: net/game, for guests
     {MessageId::LevelLoaded},
     {MessageId::WarmupEnds},
     {MessageId::KeepAliveAnswer},

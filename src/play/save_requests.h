@@ -25,7 +25,7 @@ enum class SaveRequest : u8
 bool PostSaveRequest(SaveRequest request);
 SaveRequest GetSaveRequest();
 
-/// Owner: online/, the store of profiles. Start-up only; null takes the function out again.
+/// Owner: saves/, the store of profiles. Start-up only; null takes the function out again.
 void SetSaveRequestHandler(SaveRequest request, void (*handler)());
 
 /// Once a frame.

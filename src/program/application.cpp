@@ -8,7 +8,6 @@
 #include "flow/app_state.h"
 #include "flow/core_commands.h"
 #include "net/service/join_request.h"
-#include "online/users/local_user.h"
 #include "platform/files/current_folder.h"
 #include "platform/files/files.h"
 #include "platform/system/crash_report.h"
@@ -18,6 +17,7 @@
 #include "play/server_mode.h"
 #include "program/startup_lists.h"
 #include "resources/files/content_packs.h"
+#include "saves/users/local_user.h"
 
 #include <cstdio>
 #include <cstring>
@@ -78,7 +78,7 @@ static bool StartUser()
     SetOnlineServiceActive(GetUserId() != 0);
     if (start != UserStart::Ready)
     {
-        TellWhyItEnds(sPlaysAlready ? "The game runs already. -user=NAME starts it for somebody else"
+        TellWhyItEnds(sPlaysAlready ? "The game has been started already. Use -user=NAME to start it for another user"
                                     : "The name behind -user= may have letters, digits, - and _, at most 31");
     }
     return start == UserStart::Ready;

@@ -37,10 +37,10 @@ protected:
     {
         auto *node = new GuidanceNode(id);
         node->mPosition = place;
-        auto *act = new StateMachineNodeA(7);
-        act->mFlag = true;
-        act->mSecondId = 1; // for a time
-        act->mLow = act->mHigh = wait;
+        auto *act = new StateMachineNodeA;
+        act->mActs = true;
+        act->mWait = NodeWait::ForTime;
+        act->mLeastWait = act->mMostWait = wait;
         EXPECT_TRUE(node->mTree.Own(act, std::to_string(id).c_str()));
         mEntities.push_back(node);
         return *node;
@@ -51,8 +51,8 @@ protected:
         auto *spline = new GuidanceSpline(id);
         const Vector3 points[] = {from.mPosition, to.mPosition};
         EXPECT_TRUE(spline->Connect(from.GetId(), to.GetId(), points));
-        auto *travel = new StateMachineNodeB(8);
-        travel->mCount = 1; // at its own speed
+        auto *travel = new StateMachineNodeB;
+        travel->mTravel = SplineTravel::AtOwnSpeed;
         EXPECT_TRUE(spline->mTree.Own(travel, std::to_string(id).c_str()));
         mEntities.push_back(spline);
         return *spline;
@@ -158,7 +158,7 @@ TEST_F(Guidance, PathsCrossWhatOnlyGuidanceKnows)
     GuidanceNode &near = AddNode(101, {0, 0, 2}, 0.2f), &far = AddNode(102, {0, 0, 4}, 0);
     GuidanceSpline &over = AddSpline(103, near, far);
     auto *travel = static_cast<StateMachineNodeB *>(const_cast<BehaviourNode *>(over.mTree.FindRoot()));
-    travel->mCount = 2; // as fast as the way says
+    travel->mTravel = SplineTravel::BySpline;
     const EntityId way = over.GetId();
     near.SetNodeLinks({&way, 1});
 
@@ -237,7 +237,7 @@ TEST_F(Guidance, EntitiesAreWrittenAsTheyWereRead)
     auto *attractor = new GuidanceAttractor(104);
     mEntities.push_back(attractor);
     attractor->mRadius = 7;
-    attractor->mWayTree.Own(new StateMachineNodeC(9), "way");
+    attractor->mWayTree.Own(new StateMachineNodeC, "way");
     for (EntityObject *entity : mEntities)
     {
         MemoryStream first, second;

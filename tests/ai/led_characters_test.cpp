@@ -48,19 +48,13 @@ protected:
         return *node;
     }
 
-    enum Travel : u32
-    {
-        AsTheWaySays = 2, // as fast
-        OnFoot = 3,
-    };
-
-    static EntityId AddWay(const GuidanceNode &from, const GuidanceNode &to, Travel kind = AsTheWaySays)
+    static EntityId AddWay(const GuidanceNode &from, const GuidanceNode &to, SplineTravel kind = SplineTravel::BySpline)
     {
         auto *spline = new GuidanceSpline(kNoEntity);
         const Vector3 points[] = {from.mPosition, to.mPosition};
         EXPECT_TRUE(spline->Connect(from.GetId(), to.GetId(), points));
-        auto *travel = new StateMachineNodeB(8);
-        travel->mCount = kind;
+        auto *travel = new StateMachineNodeB;
+        travel->mTravel = kind;
         EXPECT_TRUE(spline->mTree.Own(travel, std::to_string(spline->GetId()).c_str()));
         return spline->GetId();
     }
@@ -104,10 +98,10 @@ TEST_F(LedCharacters, GoWhereTheNodeSends)
 TEST_F(LedCharacters, GoWhereLevelLogicWants)
 {
     GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
-    auto *post = new StateMachineNodeA(7);
-    post->mFlag = true;
-    post->mSecondId = 1; // for a time
-    post->mLow = post->mHigh = 100;
+    auto *post = new StateMachineNodeA;
+    post->mActs = true;
+    post->mWait = NodeWait::ForTime;
+    post->mLeastWait = post->mMostWait = 100;
     GuidanceNode &start = AddNode({}, post);
     std::vector<EntityId> ways;
     for (u32 i = 0; i < 8; ++i)
@@ -152,7 +146,7 @@ TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
 
     const GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
     GuidanceNode &start = AddNode({}, nullptr);
-    const EntityId way = AddWay(start, goal, OnFoot);
+    const EntityId way = AddWay(start, goal, SplineTravel::OnFoot);
     start.SetNodeLinks({&way, 1});
     const Actor &player = AddCharacter(kFirstPlayer, {0, 0, 1.2f});
     Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
@@ -191,11 +185,11 @@ TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
     place.mPosition = {0, 0, 4};
     place.mOrder = 1; // the nearest first
     place.mRadius = 9;
-    auto *post = new StateMachineNodeA(7);
-    post->mFlag = true;
-    post->mSecondId = 1; // for a time
-    post->mLow = post->mHigh = 100;
-    ASSERT_TRUE(place.mTree.Own(post, "post") && place.mWayTree.Own(new StateMachineNodeC(9), "way"));
+    auto *post = new StateMachineNodeA;
+    post->mActs = true;
+    post->mWait = NodeWait::ForTime;
+    post->mLeastWait = post->mMostWait = 100;
+    ASSERT_TRUE(place.mTree.Own(post, "post") && place.mWayTree.Own(new StateMachineNodeC, "way"));
     place.SetEntityEnabled(false);
     auto &controller = *new AttractorController(kNoEntity);
     controller.mAttractors.GrowAndAppend(place.GetId());

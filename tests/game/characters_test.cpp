@@ -278,7 +278,7 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
     hit.mDirection = hit.mNormal = {0, 0, 1};
     hit.mBone = 7;
     hit.mPart = 3;
-    hit.mHitsNeck = 1;
+    hit.mHitsBelly = 1;
     hit.mWasDown = 1;
     CharacterStateRecord state;
     state.mLookDirection = {0, 0, 1};
@@ -296,7 +296,7 @@ TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
     EXPECT_EQ(hitAgain.mType, kBullet);
     EXPECT_EQ(hitAgain.mTarget, 12345u);
     EXPECT_EQ(hitAgain.mAmount, 37.5f);
-    EXPECT_EQ(std::tuple(hitAgain.mBone, hitAgain.mPart, hitAgain.mHitsNeck, hitAgain.mWasDown),
+    EXPECT_EQ(std::tuple(hitAgain.mBone, hitAgain.mPart, hitAgain.mHitsBelly, hitAgain.mWasDown),
               std::tuple(7, 3, 1, 1u));
     CharacterStateRecord stateAgain;
     ASSERT_TRUE(ReadCharacterStateMessage(*packedState, stateAgain));
@@ -398,8 +398,8 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
         u32 mFlags;
     } cases[] = {
         {[](DownedState &) {}, 0},
-        {[](DownedState &downed) { downed.mIsFirst = true; }, KillReport::InLastStand | KillReport::LiesForGood},
-        {[](DownedState &downed) { downed.mIsSecond = true; }, KillReport::Lies | KillReport::LiesForGood},
+        {[](DownedState &downed) { downed.mIsInLastStand = true; }, KillReport::InLastStand | KillReport::LiesForGood},
+        {[](DownedState &downed) { downed.mIsLying = true; }, KillReport::Lies | KillReport::LiesForGood},
         {[](DownedState &downed) { downed.mCount = 2; }, KillReport::HadRisen}};
     for (const auto &[prepare, flags] : cases)
     {

@@ -4,12 +4,12 @@
 #include "core/cipher/byte_hash.h"
 #include "core/streams/memory_stream.h"
 #include "net/game/lobby_game.h"
+#include "net/lobby/lobby_messages.h"
 #include "net/node/lobby_content.h"
 #include "net/service/online_layer.h"
-#include "online/lobby/lobby_messages.h"
-#include "online/users/local_user.h"
+#include "saves/users/local_user.h"
 #include "tests/hostile/trial.h"
-#include "tests/online/lobby_fixture.h"
+#include "tests/net/lobby_fixture.h"
 #include "tests/program/player.h"
 
 #include <cstring>

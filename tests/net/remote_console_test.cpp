@@ -4,8 +4,8 @@
 #include "core/console/registry.h"
 #include "core/console/remote_requests.h"
 #include "core/console/run.h"
-#include "online/lobby/lobby_messages.h"
-#include "tests/online/lobby_fixture.h"
+#include "net/lobby/lobby_messages.h"
+#include "tests/net/lobby_fixture.h"
 
 #include <algorithm>
 #include <string>

@@ -3,9 +3,9 @@
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
 #include "net/links/server_handshake.h"
-#include "online/users/local_user.h"
 #include "platform/network/sockets.h"
 #include "platform/system/signatures.h"
+#include "saves/users/local_user.h"
 #include "tests/support/test_clock.h"
 
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "net/talk/votes.h"
 
-#include "tests/online/lobby_fixture.h"
+#include "tests/net/lobby_fixture.h"
 
 namespace Kovra
 {

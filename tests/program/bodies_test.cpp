@@ -463,7 +463,7 @@ static void Trouble(EntityId whom, EntityId other)
     event.mImpulse = f32(draw(300));
     event.mBone = i32(draw(80)) - 1;
     event.mHitsHead = draw(3) == 0;
-    event.mHitsNeck = draw(3) == 0;
+    event.mHitsBelly = draw(3) == 0;
     event.mIsQuiet = draw(4) == 0;
     SendDamageEvent(event);
 }

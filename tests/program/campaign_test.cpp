@@ -9,11 +9,11 @@
 #include "game/characters/characters.h"
 #include "game/spawners/spawn_controller.h"
 #include "gui/widgets/list_box.h"
-#include "online/profile/cloud_file.h"
-#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/cloud_file.h"
+#include "saves/profile/player_profile.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 

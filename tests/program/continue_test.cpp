@@ -13,11 +13,6 @@
 #include "game/characters/players.h"
 #include "game/weapons/firearm.h"
 #include "gui/core/message_box.h"
-#include "online/profile/campaign_progress.h"
-#include "online/profile/cloud_file.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
-#include "online/users/local_user.h"
 #include "platform/files/files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -27,6 +22,11 @@
 #include "resources/chunks/buffer_streams.h"
 #include "resources/files/data_id.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/campaign_progress.h"
+#include "saves/profile/cloud_file.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
+#include "saves/users/local_user.h"
 #include "tests/program/player.h"
 
 #include <algorithm>

@@ -15,10 +15,10 @@
 #include "game/weapons/item.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
-#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
 #include "tests/program/soldier.h"
 
 namespace Kovra

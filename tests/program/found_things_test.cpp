@@ -4,7 +4,7 @@
 #include "game/characters/players.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
-#include "online/profile/player_profile.h"
+#include "saves/profile/player_profile.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"

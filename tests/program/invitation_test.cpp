@@ -1,8 +1,8 @@
+#include "net/lobby/lobby.h"
 #include "net/node/online_node.h"
 #include "net/service/join_request.h"
-#include "online/lobby/lobby.h"
-#include "online/users/local_user.h"
 #include "play/disconnect_reason.h"
+#include "saves/users/local_user.h"
 #include "tests/program/player.h"
 
 #include <cstdlib>

@@ -1,10 +1,10 @@
-#include "online/boards/leaderboards.h"
+#include "saves/boards/leaderboards.h"
 
 #include "core/startup/command_line.h"
 #include "game/characters/game_statistics.h"
-#include "online/profile/cloud_file.h"
-#include "online/profile/lasting_statistics.h"
-#include "online/users/local_user.h"
+#include "saves/profile/cloud_file.h"
+#include "saves/profile/lasting_statistics.h"
+#include "saves/users/local_user.h"
 #include "tests/program/player.h"
 
 namespace Kovra

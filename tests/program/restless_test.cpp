@@ -3,8 +3,8 @@
 
 #include "core/maths/random.h"
 #include "core/startup/user_files.h"
-#include "online/profile/cloud_file.h"
 #include "platform/files/files.h"
+#include "saves/profile/cloud_file.h"
 #include "tests/program/player.h"
 
 #include <cstdlib>

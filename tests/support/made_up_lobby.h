@@ -9,7 +9,7 @@
 #include "core/text/format.h"
 #include "core/text/wide_text.h"
 #include "gui/draw2d/chat_display.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
 #include <bit>

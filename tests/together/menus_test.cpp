@@ -4,7 +4,7 @@
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "gui/widgets/list_box.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "tests/together/party.h"
 
 #include <string_view>

@@ -6,7 +6,7 @@
 
 #include "entity/messages/message_router.h"
 #include "net/game/lobby_game.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"

@@ -201,11 +201,11 @@ void StateMachineNodeA::Load(Stream &stream)
         return;
     }
     BehaviourNode::Load(stream);
-    mFlag = ReadStreamBool(stream);
-    mFirstId = ReadStreamU32(stream);
-    mSecondId = ReadStreamU32(stream);
-    mLow = ReadStreamF32(stream);
-    mHigh = ReadStreamF32(stream);
+    mActs = ReadStreamBool(stream);
+    mAnimation = ReadStreamU32(stream);
+    mWait = NodeWait(ReadStreamU32(stream));
+    mLeastWait = ReadStreamF32(stream);
+    mMostWait = ReadStreamF32(stream);
     mNotifies |= version == 0;
 }
 
@@ -213,11 +213,11 @@ void StateMachineNodeA::Save(Stream &stream) const
 {
     WriteStreamU32(stream, 1);
     BehaviourNode::Save(stream);
-    WriteStreamBool(stream, mFlag);
-    WriteStreamU32(stream, mFirstId);
-    WriteStreamU32(stream, mSecondId);
-    WriteStreamF32(stream, mLow);
-    WriteStreamF32(stream, mHigh);
+    WriteStreamBool(stream, mActs);
+    WriteStreamU32(stream, mAnimation);
+    WriteStreamU32(stream, u32(mWait));
+    WriteStreamF32(stream, mLeastWait);
+    WriteStreamF32(stream, mMostWait);
 }
 
 bool StateMachineNodeA::HandleMessage(const EntityMessage &message)
@@ -235,11 +235,11 @@ bool StateMachineNodeA::HandleMessage(const EntityMessage &message)
             field = value;
         }
     };
-    take(1, mFlag, change->mFlag != 0);
-    take(2, mFirstId, change->mIds[0]);
-    take(4, mSecondId, change->mIds[1]);
-    take(8, mLow, change->mRange[0]);
-    take(16, mHigh, change->mRange[1]);
+    take(1, mActs, change->mFlag != 0);
+    take(2, mAnimation, change->mIds[0]);
+    take(4, mWait, NodeWait(change->mIds[1]));
+    take(8, mLeastWait, change->mRange[0]);
+    take(16, mMostWait, change->mRange[1]);
     return true;
 }
 
@@ -256,16 +256,16 @@ void StateMachineNodeB::Load(Stream &stream)
         return;
     }
     BehaviourNode::Load(stream);
-    mFirstId = ReadStreamU32(stream);
-    mCount = ReadStreamU32(stream);
-    mValue = ReadStreamF32(stream);
-    mFirstFlag = version >= 1 && ReadStreamBool(stream);
-    mIsValueEnabled = version >= 2 ? ReadStreamBool(stream) : mValue > kLeastValue;
+    mAnimation = ReadStreamU32(stream);
+    mTravel = SplineTravel(ReadStreamU32(stream));
+    mScatter = ReadStreamF32(stream);
+    mKeepsMoving = version >= 1 && ReadStreamBool(stream);
+    mIsScatterEnabled = version >= 2 ? ReadStreamBool(stream) : mScatter > kLeastValue;
     if (version >= 3)
     {
-        mSecondCount = ReadStreamU32(stream);
+        mAttempts = ReadStreamU32(stream);
     }
-    mSecondFlag = version >= 4 && ReadStreamBool(stream);
+    mUnusedFlag = version >= 4 && ReadStreamBool(stream);
     mNotifies |= version < 5;
 }
 
@@ -273,13 +273,13 @@ void StateMachineNodeB::Save(Stream &stream) const
 {
     WriteStreamU32(stream, 5);
     BehaviourNode::Save(stream);
-    WriteStreamU32(stream, mFirstId);
-    WriteStreamU32(stream, mCount);
-    WriteStreamF32(stream, mValue);
-    WriteStreamBool(stream, mFirstFlag);
-    WriteStreamBool(stream, mIsValueEnabled);
-    WriteStreamU32(stream, mSecondCount);
-    WriteStreamBool(stream, mSecondFlag);
+    WriteStreamU32(stream, mAnimation);
+    WriteStreamU32(stream, u32(mTravel));
+    WriteStreamF32(stream, mScatter);
+    WriteStreamBool(stream, mKeepsMoving);
+    WriteStreamBool(stream, mIsScatterEnabled);
+    WriteStreamU32(stream, mAttempts);
+    WriteStreamBool(stream, mUnusedFlag);
 }
 
 void StateMachineNodeC::Load(Stream &stream)
@@ -296,16 +296,16 @@ void StateMachineNodeC::Load(Stream &stream)
     }
     if (version > 0)
     {
-        mFlag = ReadStreamBool(stream);
+        mIsScatterEnabled = ReadStreamBool(stream);
     }
-    mValue = ReadStreamF32(stream);
+    mScatter = ReadStreamF32(stream);
     if (version == 0)
     {
-        mFlag = mValue > kLeastValue;
+        mIsScatterEnabled = mScatter > kLeastValue;
     }
     if (version >= 3)
     {
-        mCount = ReadStreamU32(stream);
+        mAttempts = ReadStreamU32(stream);
     }
 }
 
@@ -313,9 +313,9 @@ void StateMachineNodeC::Save(Stream &stream) const
 {
     WriteStreamU32(stream, 3);
     BehaviourNode::Save(stream);
-    WriteStreamBool(stream, mFlag);
-    WriteStreamF32(stream, mValue);
-    WriteStreamU32(stream, mCount);
+    WriteStreamBool(stream, mIsScatterEnabled);
+    WriteStreamF32(stream, mScatter);
+    WriteStreamU32(stream, mAttempts);
 }
 
 static BehaviourNode *MakePlainNode(u32 taskType)

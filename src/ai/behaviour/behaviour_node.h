@@ -133,50 +133,79 @@ public:
     NodeParameter mInterval{MakeFloatValue(-1)}; // seconds for which an answer holds
 };
 
-/// A guidance node: act and wait.
+/// The tasks that lead an agent, which the three nodes below describe (ai/guidance/guidance_steps.cpp). Stored numbers.
+enum class GuidanceStepType : u32
+{
+    ActAtNode = 7,
+    TravelAlongSpline = 8,
+    WalkToAttractor = 9,
+};
+
+/// How long somebody stays at a guidance node. Stored numbers.
+enum class NodeWait : u32
+{
+    ForOrder = 0,
+    ForTime = 1,
+    ForAnimation = 2,
+    ForWay = 3, // until one can go on
+};
+
+/// How somebody moves along a guidance spline. Stored numbers.
+enum class SplineTravel : u32
+{
+    WithAnimation = 0, // for as long as the animation takes
+    AtOwnSpeed = 1,
+    BySpline = 2, // at the speed that the spline sets
+    OnFoot = 3,   // by a path of its own
+};
+
+/// Acts and waits at a guidance node.
 class StateMachineNodeA final : public BehaviourNode
 {
 public:
-    explicit StateMachineNodeA(u32 taskType);
+    explicit StateMachineNodeA(u32 taskType = u32(GuidanceStepType::ActAtNode));
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
     /// MessageId::SetStateMachineNode changes it for everybody.
     bool HandleMessage(const EntityMessage &message) override;
 
-    bool mFlag = false;
-    u32 mFirstId = ~0u;
-    u32 mSecondId = 0;
-    f32 mLow = 0, mHigh = 0; // seconds
+    bool mActs = false;   // false: goes on at once
+    u32 mAnimation = ~0u; // template; ~0: none
+    NodeWait mWait = NodeWait::ForOrder;
+    f32 mLeastWait = 0, mMostWait = 0; // seconds, for NodeWait::ForTime
 };
 
-/// A guidance spline: travel along it.
+/// Travels along a guidance spline.
 class StateMachineNodeB final : public BehaviourNode
 {
 public:
-    explicit StateMachineNodeB(u32 taskType);
+    explicit StateMachineNodeB(u32 taskType = u32(GuidanceStepType::TravelAlongSpline));
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
 
-    u32 mFirstId = ~0u;
-    u32 mCount = 3;
-    f32 mValue = 0;
-    bool mFirstFlag = false;
-    bool mIsValueEnabled = false;
-    bool mSecondFlag = false;
-    u32 mSecondCount = 1;
+    u32 mAnimation = ~0u; // template; ~0: none
+    SplineTravel mTravel = SplineTravel::OnFoot;
+    f32 mScatter = 0; // metres around the spline's end, when enabled
+    bool mKeepsMoving = false;
+    bool mIsScatterEnabled = false;
+    bool mUnusedFlag = false; // only stored
+    u32 mAttempts = 1;        // to find a path
 };
 
-/// An attractor: walk there.
+/// Walks to an attractor.
 class StateMachineNodeC final : public BehaviourNode
 {
 public:
-    explicit StateMachineNodeC(u32 taskType) : BehaviourNode(kStateMachineNodeC, taskType) {}
+    explicit StateMachineNodeC(u32 taskType = u32(GuidanceStepType::WalkToAttractor))
+        : BehaviourNode(kStateMachineNodeC, taskType)
+    {
+    }
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
 
-    bool mFlag = false;
-    f32 mValue = 0;
-    u32 mCount = 1;
+    bool mIsScatterEnabled = false;
+    f32 mScatter = 0;  // metres around the attractor, when enabled
+    u32 mAttempts = 1; // to find a path
 };
 
 /// Reads the version that a body begins with. False, and the stream has failed, for one above `newest`.

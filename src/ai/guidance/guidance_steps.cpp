@@ -1,5 +1,4 @@
-// What an agent does at the entities that lead it: 7 acts and waits at a node, 8 travels along a spline, 9 walks to an
-// attractor.
+// What an agent does at the entities that lead it (GuidanceStepType).
 
 #include "ai/behaviour/node_types.h"
 #include "ai/guidance/guidance_task.h"
@@ -112,7 +111,7 @@ private:
 
 // At a node
 
-class NodeWaitTask final : public TaskWithState<GuidanceStep, 7>
+class NodeWaitTask final : public TaskWithState<GuidanceStep, u32(GuidanceStepType::ActAtNode)>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -130,10 +129,10 @@ public:
             return;
         }
         const auto &step = static_cast<const StateMachineNodeA &>(*node);
-        mActs = step.mFlag;
-        mAnimation = i32(step.mFirstId);
-        mWait = Wait(step.mSecondId);
-        mTime = step.mLow + (step.mHigh - step.mLow) * RandomUnitFloat(GetThreadRandom());
+        mActs = step.mActs;
+        mAnimation = i32(step.mAnimation);
+        mWait = step.mWait;
+        mTime = step.mLeastWait + (step.mMostWait - step.mLeastWait) * RandomUnitFloat(GetThreadRandom());
         NotifyLike(*node);
     }
 
@@ -211,18 +210,10 @@ public:
         return false;
     }
 
-    bool HasNextSpline() const override { return mWait == Wait::ForWay; }
+    bool HasNextSpline() const override { return mWait == NodeWait::ForWay; }
     EntityId GetNextSpline() const override { return mNext; }
 
 private:
-    enum class Wait : u32 // stored
-    {
-        ForOrder = 0,
-        ForTime = 1,
-        ForAnimation = 2,
-        ForWay = 3, // until one can go on
-    };
-
     void Finish()
     {
         EndAnimation();
@@ -246,7 +237,7 @@ private:
     void PrepareNext(const GuidanceNode &node)
     {
         mNext = kNoEntity;
-        GuidanceTask *guidance = mWait == Wait::ForWay ? FindGuidance() : nullptr;
+        GuidanceTask *guidance = mWait == NodeWait::ForWay ? FindGuidance() : nullptr;
         if (!guidance)
         {
             return;
@@ -275,14 +266,14 @@ private:
     {
         switch (mWait)
         {
-        case Wait::ForOrder:
+        case NodeWait::ForOrder:
             return false;
-        case Wait::ForTime:
+        case NodeWait::ForTime:
             mTime -= step;
             return mTime <= 0;
-        case Wait::ForAnimation:
+        case NodeWait::ForAnimation:
             return IsAnimationOver();
-        case Wait::ForWay:
+        case NodeWait::ForWay:
             break;
         default:
             return true;
@@ -319,7 +310,7 @@ private:
     bool mIsActing = false;
     bool mActs = false;
     i32 mAnimation = -1;
-    Wait mWait = Wait::ForOrder;
+    NodeWait mWait = NodeWait::ForOrder;
     f32 mTime = 0; // seconds
     EntityId mNext = kNoEntity;
 };
@@ -409,7 +400,7 @@ private:
 
 // Along a spline
 
-class SplineTravelTask final : public TaskWithState<WalkToNodeStep, 8, 10>
+class SplineTravelTask final : public TaskWithState<WalkToNodeStep, u32(GuidanceStepType::TravelAlongSpline), 10>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -428,11 +419,11 @@ public:
             return;
         }
         const auto &step = static_cast<const StateMachineNodeB &>(*node);
-        mAnimation = i32(step.mFirstId);
-        mTravel = Travel(step.mCount);
-        mScatter = step.mIsValueEnabled ? step.mValue : 0;
-        mKeepsMoving = step.mFirstFlag;
-        mAttempts = step.mSecondCount;
+        mAnimation = i32(step.mAnimation);
+        mTravel = step.mTravel;
+        mScatter = step.mIsScatterEnabled ? step.mScatter : 0;
+        mKeepsMoving = step.mKeepsMoving;
+        mAttempts = step.mAttempts;
         NotifyLike(*node);
     }
 
@@ -442,19 +433,19 @@ public:
         const GuidanceSpline *spline = FindSpline();
         const GuidanceNode *goal = FindGoal();
         const GuidanceNode *start = spline ? GetGuidanceNodes().FindClassInstance(spline->mStartNode) : nullptr;
-        if (!goal || mTravel > Travel::OnFoot || (mTravel != Travel::OnFoot && !start))
+        if (!goal || mTravel > SplineTravel::OnFoot || (mTravel != SplineTravel::OnFoot && !start))
         {
             return FailStep();
         }
         GetController().GetHost().SetBodyEnabled(spline->mGuideFlags & GuidanceSpline::KeepsOthersApart);
         mElapsed = mDistance = 0;
         mNextMarker = 0;
-        mKeepsMoving &= mTravel != Travel::OnFoot && goal->GetComing() <= 1 && !HoldsWhoComes(*goal);
-        if (mTravel == Travel::OnFoot)
+        mKeepsMoving &= mTravel != SplineTravel::OnFoot && goal->GetComing() <= 1 && !HoldsWhoComes(*goal);
+        if (mTravel == SplineTravel::OnFoot)
         {
             return WalkTo(*goal);
         }
-        const bool isTimed = mTravel == Travel::WithAnimation;
+        const bool isTimed = mTravel == SplineTravel::WithAnimation;
         Play(mAnimation, isTimed, isTimed ? goal->mPosition : kNowhere, isTimed ? goal->GetRotation() : Quaternion());
         mOffset = GetController().GetHostPosition() - start->mPosition;
         mDuration = isTimed ? GetAnimationLength(mAnimation) : 0;
@@ -482,7 +473,7 @@ public:
             return;
         }
         mElapsed += step;
-        if (mTravel == Travel::OnFoot)
+        if (mTravel == SplineTravel::OnFoot)
         {
             mCarriedTime = 0;
             if (UpdateWalk(*goal))
@@ -501,7 +492,7 @@ public:
         if (message.mId == MessageId::StartTimedMode)
         {
             const auto *mode = message.GetPayload<WordPayload>();
-            if (mode && (mTravel == Travel::AtOwnSpeed || mTravel == Travel::BySpline))
+            if (mode && (mTravel == SplineTravel::AtOwnSpeed || mTravel == SplineTravel::BySpline))
             {
                 Play(i32(mode->mValue), false);
             }
@@ -509,7 +500,7 @@ public:
         }
         if (message.mId == MessageId::FinishGuidance)
         {
-            if (!HasFlag(Done) && mTravel != Travel::OnFoot && WantsToKeepMoving(message))
+            if (!HasFlag(Done) && mTravel != SplineTravel::OnFoot && WantsToKeepMoving(message))
             {
                 KeepMoving({});
             }
@@ -520,19 +511,11 @@ public:
     }
 
 private:
-    enum class Travel : u32 // stored
-    {
-        WithAnimation = 0, // as long as that takes
-        AtOwnSpeed = 1,
-        BySpline = 2, // as fast as that says
-        OnFoot = 3,   // by its own way
-    };
-
     /// One stops there, unless there is nothing to do.
     static bool HoldsWhoComes(const GuidanceNode &goal)
     {
         const BehaviourNode *root = goal.mTree.FindRoot();
-        return root && (root->mClassId != kStateMachineNodeA || static_cast<const StateMachineNodeA *>(root)->mFlag);
+        return root && (root->mClassId != kStateMachineNodeA || static_cast<const StateMachineNodeA *>(root)->mActs);
     }
 
     const GuidanceSpline *FindSpline()
@@ -590,7 +573,7 @@ private:
         const f32 fraction = length > 0 ? mDistance / length : 1;
         constexpr f32 kPatience = 0.25f, kSettles = 1; // seconds
         f32 speed = 0;
-        if (mTravel == Travel::AtOwnSpeed)
+        if (mTravel == SplineTravel::AtOwnSpeed)
         {
             if (!GetOwnSpeed(speed) && mElapsed > kPatience)
             {
@@ -601,14 +584,15 @@ private:
         }
         else
         {
-            speed = mTravel == Travel::BySpline ? EvaluateSampledCurve(spline.mSpeed, fraction) : length / mDuration;
+            speed =
+                mTravel == SplineTravel::BySpline ? EvaluateSampledCurve(spline.mSpeed, fraction) : length / mDuration;
         }
         const f32 aim = mDistance + speed * step;
         Vector3 point;
         Quaternion rotation;
         const f32 reached = GetSplinePlacement(spline.mSpline, aim, point, rotation);
         const Vector3 tangent = GetSplineTangent(spline.mSpline, reached);
-        if (mTravel != Travel::WithAnimation)
+        if (mTravel != SplineTravel::WithAnimation)
         {
             point = mElapsed < kSettles ? point + mOffset * (kSettles - mElapsed) : point;
             point = spline.mGuideFlags & GuidanceSpline::FollowsGround ? FindGroundBelow(point) : point;
@@ -638,7 +622,7 @@ private:
     }
 
     i32 mAnimation = -1;
-    Travel mTravel = Travel::AtOwnSpeed;
+    SplineTravel mTravel = SplineTravel::AtOwnSpeed;
     bool mKeepsMoving = false;
     f32 mElapsed = 0, mDuration = 0; // seconds
     f32 mDistance = 0;               // metres
@@ -648,7 +632,7 @@ private:
 
 // To an attractor
 
-class AttractorApproachTask final : public TaskWithState<WalkToNodeStep, 9, 5>
+class AttractorApproachTask final : public TaskWithState<WalkToNodeStep, u32(GuidanceStepType::WalkToAttractor), 5>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -662,8 +646,8 @@ public:
         if (node && node->mClassId == kStateMachineNodeC)
         {
             const auto &step = static_cast<const StateMachineNodeC &>(*node);
-            mScatter = step.mFlag ? step.mValue : 0;
-            mAttempts = step.mCount;
+            mScatter = step.mIsScatterEnabled ? step.mScatter : 0;
+            mAttempts = step.mAttempts;
             NotifyLike(*node);
         }
     }

@@ -13,8 +13,8 @@
 #include "game/objects/pickup_records.h"
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
-#include "online/profile/player_profile.h"
 #include "physics/physics_component.h"
+#include "saves/profile/player_profile.h"
 
 #include <string>
 

@@ -53,12 +53,11 @@ void WriteSquad(Stream &file, EntityId id, Span<const EventLinkRef> reports)
 
 void WriteStop(Stream &file, GuidanceNode &node, f32 leastWait, f32 mostWait)
 {
-    constexpr u32 kActAtNode = 7, kForOrder = 0, kForTime = 1;
-    auto *act = new StateMachineNodeA(kActAtNode);
-    act->mFlag = true;
-    act->mSecondId = mostWait > 0 ? kForTime : kForOrder;
-    act->mLow = leastWait;
-    act->mHigh = mostWait;
+    auto *act = new StateMachineNodeA;
+    act->mActs = true;
+    act->mWait = mostWait > 0 ? NodeWait::ForTime : NodeWait::ForOrder;
+    act->mLeastWait = leastWait;
+    act->mMostWait = mostWait;
     if (node.mTree.Own(act, "post"))
     {
         WriteEntityChunk(node, 0, file);
@@ -67,10 +66,9 @@ void WriteStop(Stream &file, GuidanceNode &node, f32 leastWait, f32 mostWait)
 
 void WriteWalk(Stream &file, EntityId id, EntityId from, EntityId to, Span<const Vector3> places)
 {
-    constexpr u32 kTravel = 8, kOnFoot = 3;
     GuidanceSpline way(id);
-    auto *travel = new StateMachineNodeB(kTravel);
-    travel->mCount = kOnFoot;
+    auto *travel = new StateMachineNodeB;
+    travel->mTravel = SplineTravel::OnFoot;
     if (way.Connect(from, to, places) && way.mTree.Own(travel, "way"))
     {
         WriteEntityChunk(way, 0, file);

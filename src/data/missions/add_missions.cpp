@@ -4,7 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
-#include "online/lobby/automatch_tuning.h"
+#include "net/lobby/automatch_tuning.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"

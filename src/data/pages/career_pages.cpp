@@ -1,8 +1,8 @@
 // What the player has achieved.
 
 #include "data/pages/page_builder.h"
-#include "online/profile/lasting_statistics.h"
 #include "resources/data_names.h"
+#include "saves/profile/lasting_statistics.h"
 
 #include <iterator>
 

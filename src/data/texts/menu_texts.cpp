@@ -8,7 +8,7 @@
 #include "flow/campaign_menu.h"
 #include "flow/restarts.h"
 #include "frontend/match/page_names.h"
-#include "online/profile/cloud_file.h"
+#include "saves/profile/cloud_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"

@@ -99,13 +99,13 @@ PlacedClientObject::~PlacedClientObject()
 void PlacedClientObject::Activate()
 {
     ClientObject::Activate();
-    SetHidden(kHiddenWhileInactive, false);
+    SetHidden(HiddenWhileInactive, false);
 }
 
 void PlacedClientObject::Deactivate()
 {
     ClientObject::Deactivate();
-    SetHidden(kHiddenWhileInactive, true);
+    SetHidden(HiddenWhileInactive, true);
 }
 
 bool PlacedClientObject::GetPosition(Vector3 &outPosition) const

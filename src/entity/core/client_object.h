@@ -61,11 +61,19 @@ public:
     void StopInterpolation();
     TransformInterpolator *GetInterpolator() const { return mInterpolator; }
 
-    // Reasons to hide it, each for another part of the game.
-    void SetHiddenBit0(bool hidden) { SetHidden(1, hidden); }
-    void SetHiddenBit1(bool hidden) { SetHidden(2, hidden); }
-    void SetHiddenBit2(bool hidden) { SetHidden(4, hidden); }
+    /// Who hides the object. It is shown when nobody does.
+    enum HiddenBy : u8
+    {
+        HiddenByItself = 1, // taken, found, faded out, or drawn by the HUD instead
+        HiddenByHost = 2,   // its entity is hidden (PhysicalObject::Hidden, MessageId::Hide)
+        HiddenByScene = 4,  // a cutscene, or whatever else owns it (MessageId::HideByOwner)
+        HiddenWhileInactive = 8,
+    };
+    void SetHiddenBit0(bool isHiddenByItself) { SetHidden(HiddenByItself, isHiddenByItself); }
+    void SetHiddenBit1(bool isHiddenByHost) { SetHidden(HiddenByHost, isHiddenByHost); }
+    void SetHiddenBit2(bool isHiddenByScene) { SetHidden(HiddenByScene, isHiddenByScene); }
     bool IsHidden() const { return mHideBits != 0; }
+    /// Returns a combination of HiddenBy.
     u8 GetHideBits() const { return mHideBits; }
     virtual void OnVisibilityChanged() {}
 
@@ -80,8 +88,6 @@ public:
     virtual void GetDrawBounds(Bounds &outBounds) const { GetBounds(outBounds); }
 
 private:
-    static constexpr u8 kHiddenWhileInactive = 8;
-
     void SetHidden(u8 bit, bool hidden);
     void Refresh() const;
     void JoinShownList();

@@ -21,7 +21,7 @@ inline constexpr NameHash kBlow = 0xCC8ECBE8;
 inline constexpr NameHash kCaptainSearched = 0x1ACFE13C; // his body
 inline constexpr NameHash kScopedFromPlace = 0xA9A20669; // from where the level counts them
 inline constexpr NameHash kKillsOfShot = 0xB4D1595D, kMissed = 0xF2FAF815;
-/// With the number of what was found, by which levels know it (online/profile/player_profile.h).
+/// With the number of what was found, by which levels know it (saves/profile/player_profile.h).
 inline constexpr NameHash kBottleFound = 0x963521C0, kGoldFound = 0xFA2DB6E9;
 }
 

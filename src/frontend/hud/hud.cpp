@@ -40,11 +40,11 @@
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
-#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/screen_fade.h"
 #include "render/draw2d/batch2d.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <memory>

@@ -17,8 +17,8 @@
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
-#include "online/profile/player_profile.h"
 #include "render/core/view.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 #include <cmath>

@@ -13,10 +13,10 @@
 #include "frontend/match/mode_notices.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "online/profile/player_profile.h"
 #include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 

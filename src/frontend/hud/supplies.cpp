@@ -213,13 +213,13 @@ static void DrawSupply(const ImageElement &sign, const Vector3 &position, f32 di
 /// A marked place has its sign as long as nothing that lies there has one.
 static void DrawSupplyPlaces(const ImageElement &sign, const ActorClient &character)
 {
-    constexpr u8 kHasNoPicture = 1; // always
-    constexpr f32 kReach = 4;       // metres
+    constexpr f32 kReach = 4; // metres
     for (const AmmoMarkerClient *marker : GetAmmoMarkers())
     {
         const Vector3 position = marker->GetPosition();
         const f32 distance = Length3(position - character.GetPosition());
-        bool isShown = marker->IsActive() && (marker->GetHideBits() & ~kHasNoPicture) == 0 && IsSupplyWanted(distance);
+        bool isShown = marker->IsActive() && (marker->GetHideBits() & ~PlacedClientObject::HiddenByItself) == 0 &&
+                       IsSupplyWanted(distance);
         for (const PickupObjectClient *pickup : GetPickupClients())
         {
             isShown =

@@ -15,7 +15,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "gui/elements/row_content.h"
 #include "net/game/network_game.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"

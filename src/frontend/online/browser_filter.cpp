@@ -4,9 +4,9 @@
 #include "core/text/format.h"
 #include "frontend/online/network_menus.h"
 #include "frontend/online/page_commands.h"
-#include "online/lobby/search_results.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
+#include "net/lobby/search_results.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <iterator>

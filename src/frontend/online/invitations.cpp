@@ -8,10 +8,10 @@
 #include "frontend/frontend.h"
 #include "frontend/online/page_commands.h"
 #include "gui/core/message_box.h"
+#include "net/lobby/lobby.h"
 #include "net/service/join_request.h"
 #include "net/service/online_layer.h"
-#include "online/boards/leaderboards.h"
-#include "online/lobby/lobby.h"
+#include "saves/boards/leaderboards.h"
 
 #include <algorithm>
 #include <iterator>

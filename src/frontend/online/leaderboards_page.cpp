@@ -5,12 +5,12 @@
 #include "core/text/format.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/result_statistics.h"
-#include "online/boards/leaderboards.h"
-#include "online/users/local_user.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "play/server_mode.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/boards/leaderboards.h"
+#include "saves/users/local_user.h"
 
 #include <algorithm>
 #include <iterator>

@@ -9,7 +9,7 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/core/message_box.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 
 namespace Kovra

@@ -1,7 +1,7 @@
 #pragma once
 
 // The pages of a lobby: "Frontend.Lobby.". They show what the lobby's list of members says at that moment
-// (online/lobby/member_list.h); nothing is kept here but the row that the player looks at.
+// (net/lobby/member_list.h); nothing is kept here but the row that the player looks at.
 //
 // Main thread.
 

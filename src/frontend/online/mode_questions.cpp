@@ -8,12 +8,12 @@
 #include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
 #include "game/match/flags.h"
-#include "online/lobby/lobby.h"
-#include "online/profile/player_profile.h"
+#include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/selected_level.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 #include <iterator>

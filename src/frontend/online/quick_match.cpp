@@ -11,8 +11,8 @@
 #include "frontend/online/server_settings.h"
 #include "gui/core/message_box.h"
 #include "gui/widgets/list_box.h"
-#include "online/lobby/automatch.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/automatch.h"
+#include "net/lobby/lobby.h"
 #include "resources/levels/level_catalogue.h"
 
 #include <algorithm>

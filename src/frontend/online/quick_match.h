@@ -1,7 +1,7 @@
 #pragma once
 
 // The shortest way into a game with others: the best one that is open is joined, and where there is none the player
-// opens his own (online/lobby/automatch.h). On its page he says which mode and which place he wants, if he minds.
+// opens his own (net/lobby/automatch.h). On its page he says which mode and which place he wants, if he minds.
 // "Frontend.QuickMatch.", "Frontend.Browse.FindQuickmatch", "Network.Matchmaking."
 //
 // Main thread.

@@ -13,7 +13,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 

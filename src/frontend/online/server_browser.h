@@ -1,7 +1,7 @@
 #pragma once
 
 // The page that lists the games of others: "Frontend.Browse.". The search and its results are the lobby's
-// (online/lobby/lobby.h).
+// (net/lobby/lobby.h).
 //
 // Main thread.
 

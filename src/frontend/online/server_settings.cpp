@@ -11,14 +11,14 @@
 #include "gui/core/open_pages.h"
 #include "gui/widgets/list_box.h"
 #include "gui/widgets/numeric.h"
-#include "online/lobby/lobby.h"
-#include "online/profile/campaign_progress.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
-#include "online/users/local_user.h"
+#include "net/lobby/lobby.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/campaign_progress.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
+#include "saves/users/local_user.h"
 
 #include <algorithm>
 #include <iterator>

@@ -7,10 +7,10 @@
 #include "frontend/match/page_names.h"
 #include "frontend/online/page_commands.h"
 #include "gui/elements/row_content.h"
+#include "net/lobby/lobby.h"
+#include "net/lobby/muting.h"
 #include "net/service/online_layer.h"
-#include "online/boards/leaderboards.h"
-#include "online/lobby/lobby.h"
-#include "online/lobby/muting.h"
+#include "saves/boards/leaderboards.h"
 
 #include <iterator>
 #include <utility>

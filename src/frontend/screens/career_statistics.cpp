@@ -9,11 +9,11 @@
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the player has achieved in all his games, as a part of his profile (online/profile/profile_files.h). A level
+// What the player has achieved in all his games, as a part of his profile (saves/profile/profile_files.h). A level
 // that he begins anew takes nothing away from it.
 //
 //     RegisterCareerStatistics();   // start-up
@@ -25,7 +25,7 @@ enum class Career : u8
 u32 GetCareerValue(u32 id, Career career);
 
 void UpdateCareer();
-/// The game has come to its end, and counts (online/profile/lasting_statistics.h).
+/// The game has come to its end, and counts (saves/profile/lasting_statistics.h).
 void CountCareerGame();
 
 void BeginCareerLevel();

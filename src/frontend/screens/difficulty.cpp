@@ -8,12 +8,12 @@
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
-#include "online/lobby/lobby.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
+#include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <iterator>

@@ -7,11 +7,11 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "gui/widgets/list_box.h"
-#include "online/profile/cloud_file.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/cloud_file.h"
 
 namespace Kovra
 {

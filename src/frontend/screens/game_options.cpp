@@ -6,12 +6,12 @@
 #include "core/text/name_hash.h"
 #include "game/moves/player/control_options.h"
 #include "gui/draw2d/captions.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
-#include "online/users/local_user.h"
 #include "play/subtitle.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
+#include "saves/users/local_user.h"
 
 #include <iterator>
 

@@ -8,10 +8,10 @@
 #include "game/characters/loadout.h"
 #include "gui/core/open_pages.h"
 #include "gui/elements/row_content.h"
-#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <iterator>

@@ -8,9 +8,6 @@
 #include "game/characters/game_statistics.h"
 #include "gui/core/open_pages.h"
 #include "gui/elements/row_content.h"
-#include "online/profile/campaign_progress.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
 #include "play/flow_hooks.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -19,6 +16,9 @@
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
+#include "saves/profile/campaign_progress.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 #include "scenes/films/fullscreen_movie.h"
 
 #include <algorithm>

@@ -24,7 +24,7 @@
 #include "gui/elements/fmv_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/gui.h"
-#include "online/lobby/lobby.h"
+#include "net/lobby/lobby.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"

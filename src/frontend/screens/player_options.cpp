@@ -7,9 +7,9 @@
 #include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
-#include "online/profile/local_options.h"
-#include "online/profile/profile_files.h"
 #include "resources/data_names.h"
+#include "saves/profile/local_options.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 

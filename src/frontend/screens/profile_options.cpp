@@ -6,12 +6,12 @@
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
 #include "gui/draw2d/captions.h"
-#include "online/profile/local_options.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
 #include "play/save_requests.h"
 #include "play/subtitle.h"
 #include "resources/blueprints/input_bindings.h"
+#include "saves/profile/local_options.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the player's profile (online/profile/) and those who use what he has set. The pages of the options call
+// Between the player's profile (saves/profile/) and those who use what he has set. The pages of the options call
 // these.
 
 namespace Kovra

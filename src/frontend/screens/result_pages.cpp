@@ -16,8 +16,6 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "gui/gui.h"
-#include "online/profile/campaign_progress.h"
-#include "online/profile/profile_files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -25,6 +23,8 @@
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/campaign_progress.h"
+#include "saves/profile/profile_files.h"
 
 #include <initializer_list>
 #include <utility>

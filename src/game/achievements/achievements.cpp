@@ -5,11 +5,11 @@
 #include "game/characters/game_statistics.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/pickup.h"
-#include "online/profile/player_profile.h"
-#include "online/profile/profile_files.h"
 #include "play/game_settings.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <iterator>

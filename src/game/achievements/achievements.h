@@ -9,7 +9,7 @@
 //
 // Main thread.
 
-#include "online/profile/profile_files.h"
+#include "saves/profile/profile_files.h"
 
 namespace Kovra
 {

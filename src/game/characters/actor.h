@@ -38,11 +38,10 @@ struct DownedState
     f32 mAiDownTime = 15;     // seconds
     f32 mDownTimer = 20;      // runs while the character is down
     f32 mPlayerDownTime = 20; // seconds
-    bool mIsFirst = false;    // its last stand
-    bool mIsSecond = false;   // lies, and can get up again
-    bool mIsThird = false;
-    u8 mCount = 0; // how often it has got up again
-    u8 mExtra = 0;
+    bool mIsInLastStand = false;
+    bool mIsLying = false;     // and can get up again
+    bool mLiesForGood = false; // was finished; the other two then tell how it was down before
+    u8 mCount = 0;             // how often it has got up again
     bool mWasByHit = false;
     bool mWasByRevive = false;
     f32 mHealth = 100; // that remains meanwhile
@@ -106,7 +105,7 @@ public:
 
     // Going down and getting up again (actor_downed.cpp).
     /// In a state in which a hit can finish it.
-    bool IsDown() const override { return mDowned.mIsFirst || (mDowned.mIsSecond && !mDowned.mIsThird); }
+    bool IsDown() const override { return mDowned.mIsInLastStand || (mDowned.mIsLying && !mDowned.mLiesForGood); }
     /// As the last hit left it, or found it when it has ended it.
     const DownedState &GetDownedByHit() const { return mDownedByHit; }
     bool CanBeDowned() const;

@@ -698,7 +698,7 @@ bool ActorClient::IsFinishedBy(const DamageRecord &record) const
         const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
         return type && !GetBlueprintBool(type, DamageTypeAttribute::kSparesHeads, true);
     }
-    return record.mHitsHeadSphere && mType == CharacterType::LastStand;
+    return record.mHitsHeart && mType == CharacterType::LastStand;
 }
 
 void ActorClient::OnKilled(const DamageRecord &record)

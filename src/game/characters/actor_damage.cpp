@@ -105,7 +105,7 @@ bool Actor::IsFinishedBy(const DamageEvent &event, const Blueprint *type) const
     }
     const bool sparesHead = GetBlueprintBool(type, DamageTypeAttribute::kSparesHeads, true);
     return (event.mHitsHead && IsFinishable() && type && !sparesHead) ||
-           (event.mHitsHeadSphere && IsLastStandFinishable() && mType == CharacterType::LastStand);
+           (event.mHitsHeart && IsLastStandFinishable() && mType == CharacterType::LastStand);
 }
 
 /// A big one loses at most what is left of the fifth of its health that it is in.
@@ -164,9 +164,9 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     mDownedByHit = mDowned;
     if (hit.mWasDown && hit.mFinishes)
     {
-        mDownedByHit.mIsFirst = before.mIsFirst;
-        mDownedByHit.mIsSecond = before.mIsSecond;
-        mDownedByHit.mIsThird = true;
+        mDownedByHit.mIsInLastStand = before.mIsInLastStand;
+        mDownedByHit.mIsLying = before.mIsLying;
+        mDownedByHit.mLiesForGood = true;
     }
     if (hit.mFinishes)
     {
@@ -186,7 +186,7 @@ void Actor::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     {
         return;
     }
-    if (mDowned.mIsSecond)
+    if (mDowned.mIsLying)
     {
         LieDown();
     }
@@ -241,7 +241,7 @@ bool Actor::ApplyFinalDeathReaction(const DamageEvent &event)
 
 void Actor::Kill()
 {
-    if (mDowned.mIsFirst || mDowned.mIsSecond || mDowned.mIsThird)
+    if (mDowned.mIsInLastStand || mDowned.mIsLying || mDowned.mLiesForGood)
     {
         return; // it lies, and can still be finished or get up
     }

@@ -40,7 +40,7 @@ void DownRules::Read(const Blueprint *rules)
 bool Actor::CanBeDowned() const
 {
     const i32 limit = GetBlueprintInteger(FindObjectBlueprint(*this), ActorAttribute::kDownLimit, 0);
-    return !mDowned.mIsSecond && !mDowned.mIsThird && (limit == -1 || static_cast<i32>(mDowned.mCount) < limit);
+    return !mDowned.mIsLying && !mDowned.mLiesForGood && (limit == -1 || static_cast<i32>(mDowned.mCount) < limit);
 }
 
 f32 Actor::GetDownTime() const
@@ -69,15 +69,14 @@ void Actor::StartDownedProtection()
 
 void Actor::EnterSecondDownedState()
 {
-    mDowned.mIsFirst = false;
-    mDowned.mIsSecond = true;
+    mDowned.mIsInLastStand = false;
+    mDowned.mIsLying = true;
     SetDownedPose(false);
 }
 
 void Actor::ClearDownedState()
 {
-    mDowned.mIsFirst = mDowned.mIsSecond = mDowned.mIsThird = false;
-    mDowned.mExtra = 0;
+    mDowned.mIsInLastStand = mDowned.mIsLying = mDowned.mLiesForGood = false;
     mDowned.mWasByHit = mDowned.mWasByRevive = false;
     mDowned.mHealth = GetMaximumHealth();
     SetDownedPose(false);
@@ -150,7 +149,7 @@ bool Actor::FindDownPoint(Vector3 &outPosition) const
 
 void Actor::ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit)
 {
-    const bool mayFall = !mDowned.mWasByHit && event.mHitsNeck && !event.mIsSpecialTarget && !event.mHitsHead &&
+    const bool mayFall = !mDowned.mWasByHit && event.mHitsBelly && !event.mIsSpecialTarget && !event.mHitsHead &&
                          !event.mIsQuiet && mPartner == kNoEntity &&
                          RandomFloatInRange(GetThreadRandom(), 0, 100) <= gDownRules.mChance &&
                          gDownRules.mTimer > gDownRules.mDelay;
@@ -194,10 +193,10 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
             mDowned.mHealth = isMelee ? GetHealth() : GetMaximumHealth();
         }
     }
-    if (!mDowned.mIsSecond && putsDown && !mFlags.mIsInMarkup &&
+    if (!mDowned.mIsLying && putsDown && !mFlags.mIsInMarkup &&
         GetBlueprintBool(FindObjectBlueprint(*this), ActorAttribute::kHasLastStand, false) && FindDownPoint(point))
     {
-        mDowned.mIsFirst = mDowned.mWasByHit = true;
+        mDowned.mIsInLastStand = mDowned.mWasByHit = true;
         mDowned.mHealth = GetMaximumHealth();
     }
     if (mType == CharacterType::Special)
@@ -228,7 +227,7 @@ void Actor::UpdateDowned()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
     mDowned.mProtectionTime = std::max(mDowned.mProtectionTime - time, 0.0f);
-    if (mDowned.mIsSecond && IsNotPlayerSide())
+    if (mDowned.mIsLying && IsNotPlayerSide())
     {
         UpdateLying();
         return;
@@ -376,7 +375,7 @@ void Actor::ResetRecoveryState()
 {
     mDowned.mCount += mDowned.mWasByHit;
     mDowned.mWasRevivedByHit = false;
-    mDowned.mWasByHit = mDowned.mWasByRevive = mDowned.mIsSecond = false;
+    mDowned.mWasByHit = mDowned.mWasByRevive = mDowned.mIsLying = false;
 }
 
 void Actor::MarkRevived()

@@ -87,7 +87,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::AdvanceDowned:
-        if (mDowned.mIsFirst)
+        if (mDowned.mIsInLastStand)
         {
             EnterSecondDownedState();
         }

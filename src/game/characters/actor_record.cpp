@@ -28,9 +28,9 @@ static void VisitFlags(ActorFlags &flags, DownedState &downed, Visit &&visit)
                        &flags.mIsDownAndOut,
                        &flags.mHasSecondAppearance,
                        &flags.mCarriesFlag,
-                       &downed.mIsFirst,
-                       &downed.mIsSecond,
-                       &downed.mIsThird,
+                       &downed.mIsInLastStand,
+                       &downed.mIsLying,
+                       &downed.mLiesForGood,
                        &downed.mWasByHit,
                        &downed.mWasByRevive,
                        &downed.mIsFinishable,
@@ -53,7 +53,7 @@ void Actor::Write(Stream &stream) const
     DownedState downed = mDowned;
     VisitFlags(flags, downed, [&stream](bool flag) { WriteStreamBool(stream, flag); });
     WriteStreamU8(stream, mDowned.mCount);
-    WriteStreamU8(stream, mDowned.mExtra);
+    WriteStreamU8(stream, 0); // unused
     WriteStreamF32(stream, std::max(mDowned.mProtectionTime, mPlayer != kNoEntity ? kTimeToLookRound : 0));
     WriteStreamF32(stream, mDowned.mDownTimer);
     WriteStreamF32(stream, mDowned.mHealth);
@@ -105,7 +105,7 @@ void Actor::Read(Stream &stream)
     VisitFlags(mFlags, mDowned, [&stream](bool &flag) { flag = ReadStreamBool(stream); });
     mFlags.mIsTaken = false; // nobody holds anybody when a game is loaded
     mDowned.mCount = ReadStreamU8(stream);
-    mDowned.mExtra = ReadStreamU8(stream);
+    SkipStreamBytes(stream, 1); // unused
     mDowned.mProtectionTime = ReadStreamFiniteF32(stream);
     mDowned.mDownTimer = ReadStreamFiniteF32(stream);
     mDowned.mHealth = ReadStreamFiniteF32(stream);

@@ -74,7 +74,7 @@ bool ActorClient::TryHitKnockOff(const DamageRecord &record)
 {
     const bool isLight = mType == CharacterType::Big || mType == CharacterType::Unnamed8;
     const Actor *entity = FindEntityHalf();
-    const bool isProtected = entity ? entity->mDowned.mIsFirst || entity->mDowned.mIsSecond : mFlags.mMayRise;
+    const bool isProtected = entity ? entity->mDowned.mIsInLastStand || entity->mDowned.mIsLying : mFlags.mMayRise;
     if (((!record.mHitsHead || record.mInstigator == GetId()) && !isLight) || (isProtected && !IsFinishedBy(record)) ||
         !GetModel() || !GetModel()->GetPart(0))
     {

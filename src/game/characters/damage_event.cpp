@@ -46,8 +46,8 @@ DamageRecord MakeDamageRecord(const DamageEvent &event)
     record.mPart = event.mPart;
     record.mIsSpecialTarget = event.mIsSpecialTarget;
     record.mHitsHead = event.mHitsHead;
-    record.mHitsHeadSphere = event.mHitsHeadSphere;
-    record.mHitsNeck = event.mHitsNeck;
+    record.mHitsHeart = event.mHitsHeart;
+    record.mHitsBelly = event.mHitsBelly;
     record.mDistance = event.mDistance;
     return record;
 }
@@ -112,8 +112,8 @@ static void WriteDamageEvent(BitWriter &writer, const DamageEvent &event)
                           event.mIsSpecialTarget,
                           event.mIsScoped,
                           event.mHitsHead,
-                          event.mHitsHeadSphere,
-                          event.mHitsNeck})
+                          event.mHitsHeart,
+                          event.mHitsBelly})
     {
         writer.WriteBool(flag != 0);
     }
@@ -144,8 +144,8 @@ static DamageEvent ReadPackedEvent(BitReader &reader)
                      &event.mIsSpecialTarget,
                      &event.mIsScoped,
                      &event.mHitsHead,
-                     &event.mHitsHeadSphere,
-                     &event.mHitsNeck})
+                     &event.mHitsHeart,
+                     &event.mHitsBelly})
     {
         *flag = reader.ReadBool();
     }
@@ -164,7 +164,7 @@ static void WriteObjectDamageEvent(BitWriter &writer, const DamageRecord &record
     writer.WriteIndexPlusOne(record.mBone);
     writer.WriteIndexPlusOne(record.mSecondBone);
     WriteOptionalIndex(writer, record.mPart);
-    for (const u8 flag : {record.mIsSpecialTarget, record.mHitsHead, record.mHitsHeadSphere, record.mHitsNeck})
+    for (const u8 flag : {record.mIsSpecialTarget, record.mHitsHead, record.mHitsHeart, record.mHitsBelly})
     {
         writer.WriteBool(flag != 0);
     }
@@ -188,7 +188,7 @@ static DamageRecord ReadObjectDamageEvent(BitReader &reader)
     record.mBone = reader.ReadIndexPlusOne();
     record.mSecondBone = reader.ReadIndexPlusOne();
     record.mPart = ReadOptionalIndex(reader);
-    for (u8 *flag : {&record.mIsSpecialTarget, &record.mHitsHead, &record.mHitsHeadSphere, &record.mHitsNeck})
+    for (u8 *flag : {&record.mIsSpecialTarget, &record.mHitsHead, &record.mHitsHeart, &record.mHitsBelly})
     {
         *flag = reader.ReadBool();
     }

@@ -51,9 +51,9 @@ struct DamageEvent
     u8 mUnused = 0;
     u8 mIsSpecialTarget = 0;
     u8 mIsScoped = 0;
-    u8 mHitsHead = 0;       // takes the target's second damage table
-    u8 mHitsHeadSphere = 0; // finishes a last stand
-    u8 mHitsNeck = 0;
+    u8 mHitsHead = 0;  // takes the target's second damage table
+    u8 mHitsHeart = 0; // finishes a last stand
+    u8 mHitsBelly = 0; // may put the target down
     u8 mAlsoUnused = 0;
     f32 mDistance = -1; // of the shot, metres; below 0: not known
 };
@@ -84,8 +84,8 @@ struct DamageRecord
     i32 mPart = -1;
     u8 mIsSpecialTarget = 0;
     u8 mHitsHead = 0;
-    u8 mHitsHeadSphere = 0;
-    u8 mHitsNeck = 0;
+    u8 mHitsHeart = 0;
+    u8 mHitsBelly = 0;
     f32 mDistance = -1;
     u32 mWasDown = 0; // before the hit
 };

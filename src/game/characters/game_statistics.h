@@ -9,7 +9,7 @@
 
 #include "core/maths/vector.h"
 #include "core/text/name_hash.h"
-#include "online/profile/statistics_table.h"
+#include "saves/profile/statistics_table.h"
 
 namespace Kovra
 {

@@ -88,8 +88,8 @@ static u32 GetVictimFlags(const Actor &victim, EntityId killer)
     const bool wasHeld = victim.mBodyState == BodyState::Carried && victim.mCarrier == killer;
     return (wasHeld ? KillReport::WasHeldByKiller : 0u) |
            (victim.GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |
-           (downed.mIsFirst ? KillReport::InLastStand : 0u) | (downed.mIsSecond ? KillReport::Lies : 0u) |
-           (downed.mIsThird ? KillReport::LiesForGood : 0u) | (downed.mCount != 0 ? KillReport::HadRisen : 0u);
+           (downed.mIsInLastStand ? KillReport::InLastStand : 0u) | (downed.mIsLying ? KillReport::Lies : 0u) |
+           (downed.mLiesForGood ? KillReport::LiesForGood : 0u) | (downed.mCount != 0 ? KillReport::HadRisen : 0u);
 }
 
 void ScoreObjectKill(const DamageEvent &event)

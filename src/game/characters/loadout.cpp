@@ -10,11 +10,11 @@
 #include "game/weapons/item.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
-#include "online/profile/profile_files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprint_queries.h"
 #include "resources/data_names.h"
+#include "saves/profile/profile_files.h"
 
 #include <algorithm>
 #include <iterator>

@@ -6,7 +6,7 @@
 //
 // Main thread.
 
-#include "online/profile/player_profile.h"
+#include "saves/profile/player_profile.h"
 
 namespace Kovra
 {

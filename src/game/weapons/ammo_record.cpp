@@ -48,7 +48,7 @@ bool LoadAmmoData(AmmoRecord &record)
     record.mWindFactor = GetBlueprintFloat(data, RoundsAttribute::kWindFactor, 0);
     record.mGravity = GetBlueprintFloat(data, RoundsAttribute::kGravity, 10);
     record.mDamageFactor = GetBlueprintFloat(data, 0xEF6FAF46, 1);
-    record.mSecondValue = GetBlueprintFloat(data, 0x5B2F3036, 0);
+    record.mImpulse = GetBlueprintFloat(data, 0x5B2F3036, 0);
     return true;
 }
 

@@ -27,7 +27,7 @@ struct AmmoRecord
     f32 mWindFactor = 0;
     f32 mGravity = 10; // metres a second squared
     f32 mDamageFactor = 1;
-    f32 mSecondValue = 0;
+    f32 mImpulse = 0; // of a hit, newton seconds
 
     u32 mCount = 0;
     bool mIsUnlimited = false; // counts as full

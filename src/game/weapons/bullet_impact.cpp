@@ -397,7 +397,7 @@ static DamageEvent DescribeHit(const Bullet &bullet, const RayHit &hit, NameHash
     event.mPosition = bullet.mPosition - FindShownLead(bullet, hit.mEntity);
     event.mDirection = bullet.mDirection;
     event.mNormal = hit.mNormal;
-    event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mSecondValue : 0;
+    event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mImpulse : 0;
     event.mBone = hit.mBone;
     event.mPart = hit.mPart;
     event.mIsQuiet = bullet.mWeapon.mClassCode == WeaponPlace::kPistol && bullet.mWeapon.GetTuning().mIsQuiet;
@@ -438,8 +438,8 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mSurfaceEffect = character ? kFleshSurface : hit.mSurface;
     event.mAmmoEffect = GetAmmoEffect(bullet, way);
     event.mHitsHead = body.mIsHead;
-    event.mHitsHeadSphere = body.mIsHeart;
-    event.mHitsNeck = body.mIsBelly;
+    event.mHitsHeart = body.mIsHeart;
+    event.mHitsBelly = body.mIsBelly;
     const bool isWeakPoint = IsWeakPoint(bullet, hit);
     if (isWeakPoint)
     {

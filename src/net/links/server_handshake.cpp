@@ -1,9 +1,9 @@
 #include "net/links/server_handshake.h"
 
 #include "core/cipher/cipher_keys.h"
-#include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
 #include "resources/files/content_packs.h"
+#include "saves/users/local_user.h"
 
 #include <algorithm>
 #include <cstddef>

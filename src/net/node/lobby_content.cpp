@@ -2,7 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "core/text/narrow_text.h"
-#include "online/users/local_user.h"
+#include "saves/users/local_user.h"
 
 #include <cstring>
 

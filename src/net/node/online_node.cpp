@@ -3,7 +3,7 @@
 #include "core/memory/aligned.h"
 #include "core/text/narrow_text.h"
 #include "core/time/clock.h"
-#include "online/users/local_user.h"
+#include "saves/users/local_user.h"
 
 #include <cstring>
 

@@ -4,8 +4,8 @@
 #include "core/streams/primitives.h"
 #include "core/text/narrow_text.h"
 #include "net/node/online_node.h"
-#include "online/users/local_user.h"
 #include "platform/system/secure_random.h"
+#include "saves/users/local_user.h"
 
 #include <algorithm>
 #include <cstring>

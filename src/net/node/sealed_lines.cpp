@@ -2,10 +2,10 @@
 
 #include "core/memory/aligned.h"
 #include "core/text/narrow_text.h"
-#include "online/users/local_user.h"
 #include "platform/network/packet_channel.h"
 #include "platform/system/sealing.h"
 #include "platform/system/secure_random.h"
+#include "saves/users/local_user.h"
 
 #include <cstddef>
 #include <cstring>

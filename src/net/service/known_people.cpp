@@ -4,8 +4,8 @@
 #include "core/containers/dynamic_array.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
-#include "online/profile/cloud_file.h"
 #include "platform/system/signatures.h"
+#include "saves/profile/cloud_file.h"
 
 namespace Kovra
 {

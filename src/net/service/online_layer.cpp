@@ -4,7 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "net/service/known_people.h"
 #include "net/voice/push_to_talk.h"
-#include "online/users/local_user.h"
+#include "saves/users/local_user.h"
 
 #include <cstdlib>
 #include <new>

@@ -4,7 +4,7 @@
 #include "core/console/registry.h"
 #include "net/game/lobby_game.h"
 #include "net/service/online_layer.h"
-#include "online/users/local_user.h"
+#include "saves/users/local_user.h"
 
 namespace Kovra
 {

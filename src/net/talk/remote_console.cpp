@@ -7,8 +7,8 @@
 #include "core/console/run.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
-#include "online/lobby/lobby.h"
-#include "online/lobby/lobby_messages.h"
+#include "net/lobby/lobby.h"
+#include "net/lobby/lobby_messages.h"
 #include "platform/system/secure_random.h"
 #include "resources/files/digest.h"
 

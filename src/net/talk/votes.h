@@ -8,7 +8,7 @@
 //
 // Main thread.
 
-#include "online/lobby/lobby_messages.h"
+#include "net/lobby/lobby_messages.h"
 
 namespace Kovra
 {

@@ -3,9 +3,9 @@
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/moves/player/control_options.h"
 #include "game/weapons/shot_score.h"
-#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 #include <cmath>

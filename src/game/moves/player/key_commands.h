@@ -21,7 +21,7 @@ const char *GetKeyCommandGroup(u32 command);
 /// One key may do both, since they never count at the same time.
 bool MayShareKey(u32 command, u32 other);
 
-/// Its number among the keys that are stored (online/profile/local_options.h).
+/// Its number among the keys that are stored (saves/profile/local_options.h).
 u32 GetStoredKeyNumber(u32 command);
 
 /// kNoInput for none.

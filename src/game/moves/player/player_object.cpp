@@ -12,10 +12,10 @@
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_checkpoint.h"
 #include "gui/core/open_pages.h"
-#include "online/profile/player_profile.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "render/core/view.h"
+#include "saves/profile/player_profile.h"
 
 #include <cmath>
 #include <new>

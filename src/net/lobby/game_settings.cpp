@@ -1,0 +1,134 @@
+#include "net/lobby/game_settings.h"
+
+#include "platform/network/packet_channel.h"
+#include "play/selected_level.h"
+#include "resources/levels/level_catalogue.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+struct SwitchRow
+{
+    LobbySettingsBlock::Switch mBit;
+    bool GameRuleOptions::*mOption;
+};
+}
+
+static constexpr SwitchRow kSwitches[] = {
+    {LobbySettingsBlock::DeathCam, &GameRuleOptions::mDeathCam},
+    {LobbySettingsBlock::BulletCam, &GameRuleOptions::mBulletCam},
+    {LobbySettingsBlock::ShowsPlayersKiller, &GameRuleOptions::mShowsPlayersKiller},
+    {LobbySettingsBlock::SniperRifles, &GameRuleOptions::mSniperRifles},
+    {LobbySettingsBlock::SubMachineGuns, &GameRuleOptions::mSubMachineGuns},
+    {LobbySettingsBlock::Pistols, &GameRuleOptions::mPistols},
+    {LobbySettingsBlock::Items, &GameRuleOptions::mItems},
+    {LobbySettingsBlock::TripMines, &GameRuleOptions::mTripMines},
+    {LobbySettingsBlock::LandMines, &GameRuleOptions::mLandMines},
+    {LobbySettingsBlock::Explosives, &GameRuleOptions::mExplosives},
+    {LobbySettingsBlock::AimAssist, &GameRuleOptions::mAimAssist},
+    {LobbySettingsBlock::BulletDrop, &GameRuleOptions::mBulletDrop},
+    {LobbySettingsBlock::BulletTrails, &GameRuleOptions::mBulletTrails},
+    {LobbySettingsBlock::ForcesRespawn, &GameRuleOptions::mForcesRespawn},
+    {LobbySettingsBlock::FriendlyFire, &GameRuleOptions::mFriendlyFire},
+    {LobbySettingsBlock::InfinitePistolAmmo, &GameRuleOptions::mInfinitePistolAmmo},
+    {LobbySettingsBlock::OneShotKills, &GameRuleOptions::mOneShotKills},
+    {LobbySettingsBlock::HeadShotsOnly, &GameRuleOptions::mHeadShotsOnly},
+    {LobbySettingsBlock::SingleBulletReload, &GameRuleOptions::mSingleBulletReload},
+    {LobbySettingsBlock::ScopeGlint, &GameRuleOptions::mScopeGlint},
+    {LobbySettingsBlock::Tagging, &GameRuleOptions::mTagging},
+    {LobbySettingsBlock::ZoomsOutToReload, &GameRuleOptions::mZoomsOutToReload},
+    {LobbySettingsBlock::SuddenDeath, &GameRuleOptions::mSuddenDeath},
+    {LobbySettingsBlock::UsesSimulatedPlayers, &GameRuleOptions::mUsesSimulatedPlayers},
+    {LobbySettingsBlock::BalancesTeams, &GameRuleOptions::mBalancesTeams},
+    {LobbySettingsBlock::HasFixedFlags, &GameRuleOptions::mHasFixedFlags},
+    {LobbySettingsBlock::IsUndeadGame, &GameRuleOptions::mIsUndeadGame},
+};
+
+u32 GetTeamCountForGameType(GameMode mode)
+{
+    return IsTeamGameType(mode) ? 2 : mode < GameMode::Solo ? 1 : 0;
+}
+
+u32 GetMinPlayersForGameType(GameMode mode)
+{
+    switch (mode)
+    {
+    case GameMode::CoopWaves:
+    case GameMode::CoopBombingRun:
+    case GameMode::CoopSniperTeams:
+    case GameMode::KeepTheFlag:
+    case GameMode::RifleVersusMachineGun:
+        return 2;
+    default:
+        return 1;
+    }
+}
+
+LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
+{
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    LobbySettingsBlock block;
+    block.mVersion = kPacketProtocolVersion;
+    block.mGameMode = u32(gGameSettings.mMode);
+    block.mPlayerLimit = gGameSettings.mMaximumPlayerCount;
+    block.mLevel = GetCurrentLevelName();
+    block.mAllowsJoining = allowsJoining;
+    block.mTimeLimit = u8(std::min(gGameSettings.mMatchTimeLimit, 255u));
+    block.mWarmupTime = u8(options.mWarmupTime);
+    block.mWindStrength = i8(options.mWindStrength);
+    block.mRespawnTime = u8(options.mRespawnTime);
+    block.mSimulatedPlayers = options.mSimulatedPlayers;
+    block.mScoreLimit = u32(options.mScoreLimit);
+    block.mDifficulty = options.mDifficulty;
+    block.mAiDifficulty = options.mAiDifficulty;
+    block.mWeaponDifficulty = options.mWeaponDifficulty;
+    block.mTacticalDifficulty = options.mTacticalDifficulty;
+    for (const SwitchRow &row : kSwitches)
+    {
+        block.mSwitches |= options.*row.mOption ? u32(row.mBit) : 0;
+    }
+    block.mSwitches |= options.mSpectatorCam ? 0 : u32(LobbySettingsBlock::HasNoSpectatorCam);
+    return block;
+}
+
+bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
+{
+    GameRuleOptions &options = gGameSettings.mOptions;
+    for (const SwitchRow &row : kSwitches)
+    {
+        options.*row.mOption = (block.mSwitches & row.mBit) != 0;
+    }
+    options.mSpectatorCam = !(block.mSwitches & LobbySettingsBlock::HasNoSpectatorCam);
+    // What a host may choose in the menus
+    options.mWarmupTime = std::min<i32>(block.mWarmupTime, 30);
+    options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);
+    options.mRespawnTime = std::clamp<i32>(block.mRespawnTime, 2, 30);
+    options.mSimulatedPlayers = std::clamp(block.mSimulatedPlayers, 0, 4);
+    options.mScoreLimit = i32(std::min(block.mScoreLimit, 9999u));
+    options.mDifficulty = block.mDifficulty;
+    options.mAiDifficulty = block.mAiDifficulty;
+    options.mWeaponDifficulty = block.mWeaponDifficulty;
+    options.mTacticalDifficulty = block.mTacticalDifficulty;
+    gGameSettings.mMatchTimeLimit = std::min<u32>(block.mTimeLimit, 60);
+    gGameSettings.mMaximumPlayerCount = std::clamp(block.mPlayerLimit, 2u, 12u);
+    gGameSettings.mLevel = block.mLevel;
+    gGameSettings.mMode = GameMode(std::min(block.mGameMode, u32(GameMode::RifleVersusMachineGun)));
+    ApplyGameModeFlags();
+
+    char path[96];
+    const bool isSelected = block.mLevel != 0 && block.mLevel == GetCurrentLevelName();
+    if (isSelected)
+    {
+        return true;
+    }
+    if (!GetLevelPath(block.mLevel, path, sizeof path))
+    {
+        return false;
+    }
+    SelectLevel(path);
+    return true;
+}
+}

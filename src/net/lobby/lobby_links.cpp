@@ -1,0 +1,576 @@
+// The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
+// changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
+
+#include "core/time/frame_timer.h"
+#include "net/links/peer_links.h"
+#include "net/links/socket_links.h"
+#include "net/lobby/lobby.h"
+#include "net/lobby/lobby_messages.h"
+#include "net/lobby/quality_rating.h"
+#include "net/server/ban_list.h"
+#include "play/disconnect_reason.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
+static constexpr u32 kClockInterval = 5000; // milliseconds
+
+/// Not while a link calls its owner.
+bool Lobby::ChooseLinks(bool areSockets)
+{
+    if (mLobbyLink && mHostLink && mHasSocketLinks == areSockets)
+    {
+        return true;
+    }
+    delete mLobbyLink;
+    delete mHostLink;
+    mHasSocketLinks = areSockets;
+    if (areSockets)
+    {
+        const LineSettings &settings = mPeers->GetNode().GetSettings();
+        const SocketServer server = {.mKey = settings.mKey,
+                                     .mAddress = GetListeningAddress(settings.mThisMachineOnly),
+                                     .mIsSameAsBefore = settings.mIsSameAsBefore};
+        mLobbyLink = MakeSocketHostLink(*this, server);
+        mHostLink = MakeSocketClientLink(*this, settings.mKey);
+    }
+    else
+    {
+        mLobbyLink = MakePeerHostLink(*mPeers, *this);
+        mHostLink = MakePeerClientLink(*mPeers, *this);
+    }
+    return mLobbyLink && mHostLink;
+}
+
+// Host
+
+bool Lobby::OpenLobbyLink()
+{
+    constexpr u16 kFurtherPorts = 9; // for more servers on one machine
+    if (mLobbyLink->IsOpen())
+    {
+        return true;
+    }
+    u16 port = kLobbyLinkPort;
+    while (!mLobbyLink->Open(port) && mHasSocketLinks && port < kLobbyLinkPort + kFurtherPorts)
+    {
+        ++port;
+    }
+    LoadBanList(port);
+    return mLobbyLink->IsOpen();
+}
+
+template <class Message>
+void Lobby::SendToMembers(LobbyMessage type, const Message &message)
+{
+    for (const LobbyMember *member : mMembers->GetMembers())
+    {
+        if (!member->mIsLocal && !member->mIsNew && member->mLinkId != 0)
+        {
+            mLobbyLink->SendTo(member->mLinkId, u16(type), GetMessageBytes(message));
+        }
+    }
+}
+
+Span<const u8> Lobby::GetGreeting()
+{
+    return mIsLocked ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();
+}
+
+LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
+{
+    const u64 user = mLobbyLink->GetPeerAddress(peer).mUser;
+    if (!IsLobbyActive() || mState == LobbyState::Creating || user == 0)
+    {
+        return LinkCode::Failed;
+    }
+    if (IsBanned(user))
+    {
+        return LobbyRefusal::kKicked;
+    }
+    JoinRequest request;
+    ReconnectRequest reconnection;
+    if (ReadLobbyMessage(data, reconnection))
+    {
+        return TakeBack(peer, user);
+    }
+    return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
+}
+
+bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
+{
+    const u64 names[] = {mPeers->GetNode().GetUser(), user};
+    return !mIsLocked || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
+           CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
+}
+
+void Lobby::NoteInvited(u64 user)
+{
+    u64 *place = std::find(std::begin(mInvited), std::end(mInvited) - 1, user); // else over the oldest
+    std::copy_backward(mInvited, place, place + 1);
+    mInvited[0] = user;
+    SendInvited();
+}
+
+void Lobby::SendInvited()
+{
+    if (mIsLocked && !IsServer())
+    {
+        SendToMembers(LobbyMessage::Invited, mInvited);
+    }
+}
+
+LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
+{
+    if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
+    {
+        return LobbyRefusal::kGameIsClosed;
+    }
+    if (!MayEnter(user, request.mPassword))
+    {
+        return LobbyRefusal::kWrongPassword;
+    }
+    // He has come again before his old line was missed. That ends by itself; to close it would close his new one.
+    if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
+    {
+        OnPeerClosed(former->mLinkId, LinkCode::TimedOut);
+    }
+    LobbyMemberRecord record;
+    record.mUser = user;
+    record.mTeam = mMembers->ChooseTeamForJoin();
+    record.mLinkId = peer;
+    memcpy(record.mName, request.mName, sizeof record.mName);
+    record.mData = request.mData;
+    record.mVoiceChannels = request.mChannels.mVoice;
+    record.mTextChannels = request.mChannels.mText;
+    record.mHasMicrophone = request.mHasMicrophone != 0;
+    record.mHostPreference = request.mHostPreference;
+    const bool hasPlace = mMembers->GetFreePlaces() != 0 && record.mTeam != kNoLobbyTeam;
+    return hasPlace && mMembers->AddLobbyMember(record) ? LinkCode::Accepted : LobbyRefusal::kFull;
+}
+
+void Lobby::SendClock()
+{
+    mLastClockTime = gFrameTimer.mMilliseconds;
+    SendToMembers(LobbyMessage::Clock, gFrameTimer.mGameClock);
+}
+
+void Lobby::SendLobbyBlock()
+{
+    mMembers->mIsBlockChanged = false;
+    mMembers->mAreAttributesChanged = true;
+    SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
+}
+
+void Lobby::OnPeerConnected(u32 peer)
+{
+    mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
+    if (mIsLocked && !IsServer()) // nobody takes over from a server
+    {
+        mLobbyLink->SendTo(peer, u16(LobbyMessage::Password), GetMessageBytes(mPasswordLock));
+        mLobbyLink->SendTo(peer, u16(LobbyMessage::Invited), GetMessageBytes(mInvited));
+    }
+}
+
+void Lobby::OnPeerClosed(u32 peer, LinkCode code)
+{
+    LobbyMember *member = IsLobbyActive() && !mIsHandingOver ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    if (member)
+    {
+        member->mLeaveCode = u16(code);
+        mMembers->RemoveLobbyMember(*member);
+        SendToMembers(LobbyMessage::MemberLeft, peer);
+        BalanceTeams();
+    }
+}
+
+void Lobby::PutOut(LobbyMember &member, LinkCode code)
+{
+    const u32 peer = member.mLinkId;
+    OnPeerClosed(peer, code); // the others needn't wait until he has answered
+    mLobbyLink->ClosePeer(peer, code);
+}
+
+/// Nobody has to change sides in the middle of a match.
+void Lobby::BalanceTeams()
+{
+    if (IsLobbyActive() && mState == LobbyState::PreGame)
+    {
+        mMembers->BalanceTeams();
+    }
+}
+
+void Lobby::OnPeerMessage(u32 peer, u16 type, Span<const u8> data)
+{
+    LobbyMember *member = IsLobbyActive() ? mMembers->FindLobbyMemberByLinkId(peer) : nullptr;
+    if (!member)
+    {
+        return;
+    }
+    MemberDataMessage choice;
+    u64 invited;
+    const bool isForObserver = type == u16(LobbyMessage::Chat) || type >= u16(LobbyMessage::FirstFree) ||
+                               IsRemoteConsoleMessage(LobbyMessage(type));
+    if (isForObserver && mObserver)
+    {
+        mObserver->OnLobbyMessage(LobbyMessage(type), data, member);
+    }
+    else if (type == u16(LobbyMessage::Invited) && ReadLobbyMessage(data, invited))
+    {
+        NoteInvited(invited);
+    }
+    else if (type == u16(LobbyMessage::MemberData) && ReadLobbyMessage(data, choice))
+    {
+        member->mIsReady = choice.mIsReady != 0;
+        member->mIsInGame = choice.mIsInGame != 0;
+        member->mIsServerReady = choice.mIsServerReady != 0;
+        member->mData = choice.mData;
+        member->mVoiceChannels = choice.mChannels.mVoice;
+        member->mTextChannels = choice.mChannels.mText;
+        member->mMutedBy = choice.mChannels.mMutedBy;
+        member->mHasMicrophone = choice.mHasMicrophone != 0;
+        member->mHostPreference = choice.mHostPreference;
+        member->mIsChanged = true;
+        if (mState == LobbyState::PreGame)
+        {
+            mMembers->LetIntoTeam(*member, choice.mWantedTeam);
+        }
+    }
+}
+
+static MemberUpdateMessage BuildMemberUpdate(const LobbyMember &member)
+{
+    MemberUpdateMessage update;
+    update.mId = member.mId;
+    update.mIsLoaded = member.mIsLoaded;
+    update.mIsReady = member.mIsReady;
+    update.mIsInGame = member.mIsInGame;
+    update.mIsServerReady = member.mIsServerReady;
+    update.mTeam = member.mTeam;
+    update.mData = member.mData;
+    memcpy(update.mScore, member.mScore, sizeof update.mScore);
+    update.mChannels = {member.mVoiceChannels, member.mTextChannels, 0, member.mMutedBy};
+    update.mHasMicrophone = member.mHasMicrophone;
+    update.mLinkId = member.mLinkId;
+    update.mHostPreference = member.mHostPreference;
+    update.mFurtherPlayers = member.mFurtherPlayers;
+    update.mPlayers = member.mPlayers;
+    return update;
+}
+
+/// Who is new gets the whole list, then the lobby: with that he is inside.
+void Lobby::WelcomeNewMembers()
+{
+    for (const LobbyMember *newcomer : mMembers->GetMembers())
+    {
+        if (newcomer->mIsNew && !newcomer->mIsLocal)
+        {
+            SendToMembers(LobbyMessage::Member, static_cast<const LobbyMemberRecord &>(*newcomer));
+        }
+    }
+    for (LobbyMember *newcomer : mMembers->GetMembers())
+    {
+        for (const LobbyMember *member : mMembers->GetMembers())
+        {
+            if (newcomer->mIsNew && !newcomer->mIsLocal)
+            {
+                mLobbyLink->SendTo(newcomer->mLinkId,
+                                   u16(LobbyMessage::Member),
+                                   GetMessageBytes(static_cast<const LobbyMemberRecord &>(*member)));
+            }
+        }
+        if (newcomer->mIsNew && !newcomer->mIsLocal)
+        {
+            mLobbyLink->SendTo(newcomer->mLinkId, u16(LobbyMessage::Lobby), GetMessageBytes(mMembers->mBlock));
+        }
+    }
+    for (LobbyMember *member : mMembers->GetMembers())
+    {
+        member->mIsNew = false;
+    }
+}
+
+void Lobby::HostBroadcastStep()
+{
+    if (!mMembers || IsMigrating(mState) || mState == LobbyState::Terminating)
+    {
+        return;
+    }
+    SendLocalMemberData();
+    if (!mMembers->mIsHosting)
+    {
+        return;
+    }
+    for (LobbyMember *member : mMembers->GetMembers())
+    {
+        if (member->mIsChanged && !member->mIsNew)
+        {
+            SendToMembers(LobbyMessage::MemberUpdate, BuildMemberUpdate(*member));
+        }
+        member->mIsChanged = false;
+    }
+    if (mMembers->mIsBlockChanged)
+    {
+        SendLobbyBlock();
+    }
+    WelcomeNewMembers();
+    if (mState == LobbyState::PreGame && gFrameTimer.mMilliseconds - mLastClockTime >= kClockInterval)
+    {
+        SendClock();
+    }
+}
+
+bool Lobby::SendLobbyMessage(LobbyMessage type, Span<const u8> data)
+{
+    const bool isOwn = type < LobbyMessage::Chat && !IsRemoteConsoleMessage(type);
+    if (!mMembers || isOwn || (type > LobbyMessage::LastFree && !IsVoteMessage(type)))
+    {
+        return false;
+    }
+    return mMembers->mIsHosting ? mLobbyLink && mLobbyLink->SendToAll(u16(type), data)
+                                : mHostLink && mHostLink->Send(u16(type), data);
+}
+
+bool Lobby::SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data)
+{
+    return IsLobbyActive() && mLobbyLink->SendTo(member.mLinkId, u16(type), data);
+}
+
+// The others
+
+void Lobby::ConnectToHost(const NetAddress &address, u16 port)
+{
+    JoinRequest request;
+    request.mUser = mPeers->GetNode().GetUser();
+    mService->GetLocalPlayerName(request.mName, std::size(request.mName));
+    request.mHostPreference = GetQualityLevel();
+    request.mQuality = mTarget.mPing;
+    request.mData = mMemberData;
+    request.mHasMicrophone = mHasMicrophone;
+    mHostLink->Connect(address, port, GetMessageBytes(request));
+}
+
+/// Whoever has opened a lobby of that name, or sits at that address: he doesn't learn the password.
+void Lobby::OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish)
+{
+    mTarget.mAddress.mUser = host;
+    u8 lock[PasswordLock::kSize];
+    const u64 names[] = {host, mPeers->GetNode().GetUser()};
+    PasswordProof proof;
+    if (HasPassword() && greeting.mCount == sizeof lock && wish.mCount == sizeof(JoinRequest))
+    {
+        memcpy(lock, greeting.mData, sizeof lock);
+        if (ProvePassword(GetPasswordBytes(), lock, GetMessageBytes(names), proof))
+        {
+            memcpy(wish.mData + offsetof(JoinRequest, mPassword), &proof, sizeof proof);
+        }
+    }
+}
+
+void Lobby::SendLocalMemberData()
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (!mIsDataChanged || mMembers->mIsHosting || !mHasLobbyBlock || now - mLastDataTime < kDataInterval)
+    {
+        return;
+    }
+    mIsDataChanged = false;
+    mLastDataTime = now;
+    MemberDataMessage choice;
+    choice.mIsReady = mIsReady;
+    choice.mIsInGame = mIsInGame;
+    choice.mIsServerReady = mState == LobbyState::PreparingServer;
+    choice.mWantedTeam = std::exchange(mWantedTeam, kNoLobbyTeam);
+    choice.mData = mMemberData;
+    choice.mHasMicrophone = mHasMicrophone;
+    choice.mHostPreference = GetQualityLevel();
+    mHostLink->Send(u16(LobbyMessage::MemberData), GetMessageBytes(choice));
+}
+
+void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
+{
+    if (!mMembers || mMembers->mIsHosting)
+    {
+        return;
+    }
+    LobbyBlock block;
+    LobbyMemberRecord record;
+    MemberUpdateMessage update;
+    PasswordLock lock;
+    u32 linkId;
+    f32 clock;
+    switch (LobbyMessage(type))
+    {
+    case LobbyMessage::Lobby:
+        if (ReadLobbyMessage(data, block))
+        {
+            ApplyLobbyBlock(block);
+        }
+        break;
+    case LobbyMessage::Member:
+        if (ReadLobbyMessage(data, record))
+        {
+            ApplyMemberRecord(record);
+        }
+        break;
+    case LobbyMessage::MemberUpdate:
+        if (ReadLobbyMessage(data, update))
+        {
+            ApplyMemberUpdate(update);
+        }
+        break;
+    case LobbyMessage::MemberLeft:
+        if (LobbyMember *member = ReadLobbyMessage(data, linkId) ? mMembers->FindLobbyMemberByLinkId(linkId) : nullptr;
+            member && !member->mIsLocal)
+        {
+            mMembers->RemoveLobbyMember(*member);
+        }
+        break;
+    case LobbyMessage::Password:
+        if (ReadLobbyMessage(data, lock))
+        {
+            mPasswordLock = lock;
+            mIsLocked = true;
+            mMembers->mAreAttributesChanged = true;
+        }
+        break;
+    case LobbyMessage::Invited:
+        (void)ReadLobbyMessage(data, mInvited);
+        break;
+    case LobbyMessage::Clock:
+        if (ReadLobbyMessage(data, clock) && clock >= 0)
+        {
+            constexpr f32 kJump = 10; // seconds: the host's clock has begun anew, with a game that then failed
+            SyncGameClock(clock, !mHasLobbyBlock || std::abs(clock - gFrameTimer.mGameClock) > kJump);
+        }
+        break;
+    default:
+        if (mObserver && (type >= u16(LobbyMessage::Chat) || IsRemoteConsoleMessage(LobbyMessage(type))))
+        {
+            mObserver->OnLobbyMessage(LobbyMessage(type), data, nullptr);
+        }
+        break;
+    }
+}
+
+void Lobby::ApplyLobbyBlock(const LobbyBlock &block)
+{
+    if (block.mCapacity == 0 || block.mCapacity > kLobbyCapacity || block.mTeamCount > kMostLobbyTeams)
+    {
+        return;
+    }
+    mMembers->mBlock = block;
+    mMembers->mAreAttributesChanged = true;
+    mAllowsJoining = block.mSettings.mAllowsJoining != 0; // the host's choice, though it may be closed for a moment
+    const bool isRunning = block.mPhase >= LobbyPhase::PreparingGame && block.mPhase <= LobbyPhase::InGame;
+    if (!mHasLobbyBlock && mState == LobbyState::Connecting && isRunning)
+    {
+        mSavedGameCounter = block.mGameCounter; // he goes into the game that runs
+    }
+    mHasLobbyBlock = true;
+}
+
+void Lobby::ApplyMemberRecord(const LobbyMemberRecord &record)
+{
+    LobbyMember *member = mMembers->FindLobbyMemberByUser(record.mUser);
+    if (!member)
+    {
+        mMembers->AddLobbyMember(record);
+        return;
+    }
+    mMembers->CopyMemberRecord(*member, record);
+    if (member->mIsLocal)
+    {
+        member->mData = mMemberData;
+        member->mIsReady = mIsReady;
+    }
+}
+
+void Lobby::ApplyMemberUpdate(const MemberUpdateMessage &update)
+{
+    LobbyMember *member = mMembers->FindLobbyMemberByLinkId(update.mLinkId);
+    if (!member)
+    {
+        return;
+    }
+    member->mId = update.mId;
+    member->mIsLoaded = update.mIsLoaded;
+    member->mIsServerReady = update.mIsServerReady;
+    member->mVoiceChannels = update.mChannels.mVoice;
+    member->mTextChannels = update.mChannels.mText;
+    member->mMutedBy = update.mChannels.mMutedBy;
+    member->mHasMicrophone = update.mHasMicrophone != 0;
+    member->mHostPreference = update.mHostPreference;
+    member->mFurtherPlayers = update.mFurtherPlayers;
+    member->mPlayers = update.mPlayers;
+    memcpy(member->mScore, update.mScore, sizeof member->mScore);
+    mMembers->SetMemberTeam(*member, update.mTeam);
+    if (!member->mIsLocal) // of himself he knows more than the host does
+    {
+        member->mIsReady = update.mIsReady != 0;
+        member->mIsInGame = update.mIsInGame != 0;
+        member->mData = update.mData;
+    }
+}
+
+static DisconnectReason GetLeaveReason(LinkCode code)
+{
+    switch (u16(code))
+    {
+    case 2:
+        return DisconnectReason::ServerQuit;
+    case 3:
+        return DisconnectReason::ServerKick;
+    case 4:
+        return DisconnectReason::Timeout;
+    case 6:
+        return DisconnectReason::ServerFull;
+    case 7:
+        return DisconnectReason::Version;
+    case 9:
+        return DisconnectReason::JoiningClosed;
+    case 11:
+        return DisconnectReason::Password;
+    default:
+        return DisconnectReason::LinkFailed;
+    }
+}
+
+void Lobby::OnLinkClosed(LinkCode code)
+{
+    mHasLobbyBlock = false;
+    if (!mMembers || mMembers->mIsHosting || IsMigrating(mState) || mState == LobbyState::Terminating)
+    {
+        return;
+    }
+    const DisconnectReason reason = GetLeaveReason(code);
+    const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
+                            code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
+                            code == LinkCode::OtherVersion;
+    constexpr u32 kMostAttempts = 3;
+    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    {
+        SetLobbyState(LobbyState::JoiningLobby); // an old line to the host was still about to end
+    }
+    else if (!isUnwanted && IsMigrationAllowed())
+    {
+        if (LobbyMember *host = mMembers->GetHostMember())
+        {
+            mMembers->RemoveLobbyMember(*host);
+        }
+        mMembers->mBlock.mHostLinkId = 0;
+        SetLobbyState(LobbyState::MigratingAfterLoss);
+    }
+    else if (mError == DisconnectReason::None)
+    {
+        const bool isOver = IsRanked() && mState == LobbyState::PostGame; // all part after it
+        LeaveLobby(isOver ? DisconnectReason::None : reason);
+    }
+}
+}

@@ -1,0 +1,60 @@
+#include "saves/profile/checkpoint_files.h"
+
+#include "core/console/print.h"
+#include "core/containers/dynamic_array.h"
+#include "play/last_checkpoint.h"
+#include "play/save_requests.h"
+#include "resources/chunks/buffer_streams.h"
+#include "saves/profile/cloud_file.h"
+
+namespace Kovra
+{
+static constexpr char kFile[] = "checkpoint4.cld"; // the program has one slot, and that is its number
+
+static bool sIsUnsaved;
+
+bool IsCheckpointUnsaved()
+{
+    return sIsUnsaved;
+}
+
+static void ReportFailure(bool isSaved)
+{
+    sIsUnsaved = !isSaved;
+    if (!isSaved)
+    {
+        ConsolePrint(u"The checkpoint can't be written: it is lost when the game ends");
+    }
+}
+
+/// An empty one takes the place of the last, which nobody shall continue.
+static void StoreCheckpoint()
+{
+    if (!SaveCloudFile(kFile, GetCheckpointBuffer().GetData(), ReportFailure))
+    {
+        ReportFailure(false);
+    }
+}
+
+/// Without a file, or with a damaged one, there is no checkpoint.
+static void LoadCheckpoint()
+{
+    WaitForSavedFiles();
+    FixedBufferStream &buffer = GetCheckpointBuffer();
+    buffer.Reset(false);
+    DynamicArray<u8> payload;
+    if (ReadCloudFile(kFile, payload) && !buffer.Write(payload.begin(), payload.GetCount()))
+    {
+        ConsolePrint(u"No memory for the last checkpoint");
+    }
+}
+
+void StartCheckpointFiles()
+{
+    sIsUnsaved = false;
+    SetSaveRequestHandler(SaveRequest::StoreCheckpoint, StoreCheckpoint);
+    SetSaveRequestHandler(SaveRequest::StoreCheckpointInFirstSlot, StoreCheckpoint);
+    SetSaveRequestHandler(SaveRequest::LoadCheckpoint, LoadCheckpoint);
+    SetSaveRequestHandler(SaveRequest::LoadCheckpointOfFirstSlot, LoadCheckpoint);
+}
+}

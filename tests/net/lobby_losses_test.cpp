@@ -1,0 +1,275 @@
+// Programs that end, lines that break and people who come at the worst moment. Whoever is left must be in a lobby that
+// works, or out of it with a reason to read.
+
+#include "net/lobby/lobby_messages.h"
+#include "tests/net/lobby_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+struct LobbyLosses : LobbyTest
+{
+    /// What the game does for its lobby (net/game/lobby_game.h): all are connected at once, and whoever is in a match
+    /// that can't go on comes back.
+    void Play(LobbyMachine &machine, bool isOver)
+    {
+        Lobby &lobby = machine.mLobby;
+        const LobbyState state = lobby.GetState();
+        for (u32 i = 0; lobby.IsLobbyActive() && state == LobbyState::PreparingGame && i < mMachines.size(); ++i)
+        {
+            mAreAllLoaded &&mMachines[i] ? lobby.MarkMemberLoaded(mMachines[i]->GetUser(), kNoEntity + 1 + i) : void();
+        }
+        if (state == LobbyState::InGame && (isOver || lobby.GetError() != DisconnectReason::None))
+        {
+            lobby.EndNetworkGame();
+        }
+        if (state == LobbyState::EndingGame || state == LobbyState::PostGame)
+        {
+            lobby.FinishGame();
+        }
+    }
+
+    void PlayOn(f32 seconds, bool isOver)
+    {
+        for (; seconds > 0; seconds -= 1 / 60.0f)
+        {
+            StepGame(isOver);
+        }
+    }
+
+    void StepGame(bool isOver)
+    {
+        Step();
+        for (const auto &machine : mMachines)
+        {
+            machine ? Play(*machine, isOver) : void();
+        }
+    }
+
+    bool ReachState(LobbyMachine &machine, LobbyState state, bool isOver)
+    {
+        for (u32 i = 0; i < 1200 && machine.mLobby.GetState() != state; ++i)
+        {
+            StepGame(isOver);
+        }
+        return machine.mLobby.GetState() == state;
+    }
+
+    /// Those in a lobby see each other and nobody else, under one host; the others are out and read why.
+    bool IsInOrder()
+    {
+        u32 hosts = 0;
+        mInside = 0;
+        for (const auto &machine : mMachines)
+        {
+            mInside += machine && machine->IsInLobby();
+            hosts += machine && machine->IsInLobby() && machine->mLobby.IsLobbyActive();
+        }
+        const auto isWell = [this](LobbyMachine &machine)
+        {
+            return machine.IsInLobby()
+                       ? machine.CountMembers() == mInside && machine.mLobby.GetMembers()->GetHostMember()
+                       : machine.mLobby.GetState() == LobbyState::Idle &&
+                             machine.mLobby.GetError() != DisconnectReason::None;
+        };
+        return hosts == (mInside != 0) && IsTrueForAll(isWell);
+    }
+
+    bool mAreAllLoaded = true;
+    u32 mInside = 0;
+};
+}
+
+TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
+{
+    constexpr LobbyState kStates[] = {LobbyState::PreGame,
+                                      LobbyState::StartRequested,
+                                      LobbyState::PreparingServer,
+                                      LobbyState::PreparingGame,
+                                      LobbyState::StartingGame,
+                                      LobbyState::InGame,
+                                      LobbyState::EndingGame,
+                                      LobbyState::PostGame,
+                                      LobbyState::ReturningToLobby};
+    for (u32 run = 0; run < 2 * std::size(kStates); ++run)
+    {
+        const LobbyState state = kStates[run / 2];
+        LoseDatagrams(run % 2 == 0 ? 0 : 0.1f, run + 1);
+        for (const f32 next : {-1.0f, 0.0f, 0.7f}) // seconds later whoever would be next ends, too; -1: he doesn't
+        {
+            const bool isOver = state > LobbyState::InGame;
+            const std::string when = "state " + std::to_string(u32(state)) + ", the next after " + std::to_string(next);
+            mMachines.clear();
+            for (u32 i = 0; i < 4; ++i)
+            {
+                Add().mLobby.SetUsesRankedMatch(state == LobbyState::PreparingServer);
+                i == 0 ? Host((*this)[0]) : Join((*this)[i]);
+            }
+            ASSERT_LT(StepUntil([&] { return Agree(4); }), 1) << when;
+            mAreAllLoaded = state != LobbyState::PreparingGame;
+            if (state != LobbyState::PreGame)
+            {
+                (*this)[0].mLobby.RequestStartGame();
+                ASSERT_TRUE(ReachState((*this)[0], std::min(state, LobbyState::InGame), false)) << when;
+                PlayOn(state == LobbyState::PreparingGame || state >= LobbyState::InGame ? 1 : 0, false);
+                ASSERT_TRUE(ReachState((*this)[0], state, isOver)) << when;
+            }
+            Kill(0);
+            mAreAllLoaded = true;
+            PlayOn(next, isOver);
+            next >= 0 ? Kill(1) : void();
+            f32 time = 0;
+            for (; time < 40 && !IsInOrder(); time += 1 / 60.0f)
+            {
+                StepGame(isOver);
+            }
+            EXPECT_LT(time, 3) << when;
+            // On the way into a game all go back to the menus.
+            const bool isOnItsWay = state == LobbyState::PreparingGame || state == LobbyState::StartingGame;
+            const auto reason = mMachines[3]->mLobby.GetError();
+            if (!isOnItsWay || mLoss == 0) // else some haven't heard yet that it begins
+            {
+                EXPECT_EQ(mInside, isOnItsWay ? 0u : next < 0 ? 3u : 2u) << when;
+                EXPECT_EQ(reason, isOnItsWay ? DisconnectReason::Timeout : DisconnectReason::None) << when;
+            }
+            if (isOnItsWay && mInside == 0) // they gather anew
+            {
+                Host((*this)[2]);
+                Join((*this)[3]);
+                EXPECT_LT(StepUntil([&] { return (*this)[3].IsInLobby() && (*this)[2].CountMembers() == 2; }), 1);
+            }
+        }
+    }
+}
+
+TEST_F(LobbyLosses, WhoComesWhileAMatchEndsIsInTheLobbyWithAllOthers)
+{
+    for (const LobbyState state :
+         {LobbyState::InGame, LobbyState::EndingGame, LobbyState::PostGame, LobbyState::ReturningToLobby})
+    {
+        const std::string when = "state " + std::to_string(u32(state));
+        mMachines.clear();
+        Gather(3);
+        (*this)[0].mLobby.RequestStartGame();
+        ASSERT_TRUE(ReachState((*this)[0], LobbyState::InGame, false)) << when;
+        PlayOn(1, false);
+        LobbyMachine &late = Add();
+        late.mLobby.BeginListRefresh();
+        StepUntil([&] { return late.mLobby.GetSearchState() == SearchState::Complete; });
+        ASSERT_EQ(late.mLobby.GetSearchResults().GetCount(), 1u) << when;
+        ASSERT_TRUE(ReachState((*this)[0], state, state != LobbyState::InGame)) << when;
+        late.mLobby.JoinSearchResult(0);
+        PlayOn(20, true);
+        EXPECT_TRUE(IsInOrder() && mInside == 4) << when;
+    }
+}
+
+TEST_F(LobbyLosses, OneHostAfterTheOtherEnds)
+{
+    LoseDatagrams(0.1f);
+    Gather(6);
+    for (u32 left = 5; left > 0; --left)
+    {
+        u32 host = 0;
+        while (!mMachines[host] || !mMachines[host]->mLobby.IsLobbyActive())
+        {
+            ++host;
+        }
+        Kill(host);
+        EXPECT_LT(StepUntil([&] { return Agree(left); }), 3) << left << " left";
+    }
+}
+
+TEST_F(LobbyLosses, MembersWhoEndAreMissedSoon)
+{
+    Gather(4);
+    Kill(2);
+    EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+}
+
+/// Whole messages that only a host may say, cut ones, doubled ones and their own that come too late, in every state in
+/// which a lobby stays for longer than a frame.
+TEST_F(LobbyLosses, WhatAMemberMakesUpChangesNothing)
+{
+    for (const LobbyState state :
+         {LobbyState::PreGame, LobbyState::PreparingGame, LobbyState::InGame, LobbyState::PostGame})
+    {
+        const std::string when = "state " + std::to_string(u32(state));
+        mMachines.clear();
+        Gather(2);
+        LobbyMachine &host = (*this)[0], &victim = (*this)[1], &machine = Add();
+        Liar liar(machine);
+        JoinRequest request;
+        liar.mLink->Connect(ReachHostAsLiar(machine), kLobbyLinkPort, GetMessageBytes(request));
+        const auto play = [&](u32 frames)
+        {
+            for (u32 i = 0; i < frames; ++i)
+            {
+                liar.Update();
+                StepGame(false);
+            }
+        };
+        play(30);
+        ASSERT_EQ(host.CountMembers(), 3u) << when;
+        mAreAllLoaded = state != LobbyState::PreparingGame;
+        if (state != LobbyState::PreGame)
+        {
+            host.mLobby.RequestStartGame();
+            play(90);
+        }
+        if (state == LobbyState::PostGame)
+        {
+            host.mLobby.EndNetworkGame(); // and waits there for the others
+            host.Update();
+        }
+        ASSERT_EQ(host.mLobby.GetState(), state) << when;
+
+        const LobbyMember &seat = *host.mLobby.GetMembers()->FindLobbyMemberByUser(victim.GetUser());
+        const u32 victimsLink = seat.mLinkId;
+        LobbyBlock block = host.mLobby.GetMembers()->mBlock;
+        block.mPhase = LobbyPhase::Ending;
+        block.mCapacity = 1;
+        LobbyMemberRecord record = seat;
+        record.mTeam = kNoLobbyTeam;
+        MemberUpdateMessage update;
+        update.mLinkId = victimsLink;
+        MemberDataMessage choice;
+        choice.mIsServerReady = 1;
+        const f32 time = 1e9f;
+        const struct
+        {
+            LobbyMessage mType;
+            Span<const u8> mData;
+        } messages[] = {
+            {LobbyMessage::Lobby, GetMessageBytes(block)},
+            {LobbyMessage::Member, GetMessageBytes(record)},
+            {LobbyMessage::MemberUpdate, GetMessageBytes(update)},
+            {LobbyMessage::MemberLeft, GetMessageBytes(victimsLink)},
+            {LobbyMessage::Clock, GetMessageBytes(time)},
+            {LobbyMessage::MatchStart, GetMessageBytes(time)},
+            {LobbyMessage::MemberData, GetMessageBytes(choice)},
+            {LobbyMessage::Teams, GetMessageBytes(record)},
+        };
+        const u8 team = seat.mTeam;
+        for (const auto &message : messages)
+        {
+            u8 twice[2 * sizeof record];
+            memcpy(twice, message.mData.mData, message.mData.mCount);
+            memcpy(twice + message.mData.mCount, message.mData.mData, message.mData.mCount);
+            for (const u32 size : {message.mData.mCount, message.mData.mCount - 1, 2 * message.mData.mCount, 0u})
+            {
+                liar.mLink->Send(u16(message.mType), {twice, size});
+                liar.mLink->Send(u16(message.mType), {twice, size});
+            }
+        }
+        play(60);
+        EXPECT_EQ(host.mLobby.GetState(), state) << when;
+        EXPECT_EQ(host.CountMembers(), 3u) << when;
+        EXPECT_EQ(victim.CountMembers(), 3u) << when;
+        EXPECT_EQ(seat.mLinkId, victimsLink) << when;
+        EXPECT_EQ(seat.mTeam, team) << when;
+        EXPECT_LT(gFrameTimer.mGameClock, 1e6f) << when;
+    }
+}
+}

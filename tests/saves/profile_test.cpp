@@ -1,0 +1,285 @@
+#include "core/console/run.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "saves/profile/cloud_file.h"
+#include "saves/profile/local_options.h"
+#include "saves/profile/player_profile.h"
+#include "saves/profile/profile_files.h"
+#include "tests/saves/user_fixture.h"
+
+#include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace Kovra
+{
+namespace
+{
+struct ProfileTest : UserTest
+{
+    ProfileTest()
+    {
+        InitConsole();
+        StartSavingThread();
+        StartProfileStore();
+    }
+    ~ProfileTest() override
+    {
+        StopSavingThread();
+        ShutdownConsole();
+    }
+
+    static void SaveAll()
+    {
+        for (const ProfileFile file : {ProfileFile::LocalOptions, ProfileFile::Settings, ProfileFile::Statistics})
+        {
+            ChangeProfile(file);
+        }
+        SaveProfile();
+        WaitForSavedFiles();
+        ReportSavedFiles();
+        EXPECT_FALSE(IsProfileChanged());
+    }
+
+    void Restart(const char *options)
+    {
+        EXPECT_EQ(Start(options), UserStart::Ready);
+        LoadProfile();
+    }
+};
+
+void Achieve(u32 number)
+{
+    gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + number] = true;
+    gPlayerProfile.mBestScores[0] = number;
+    gCareer[0].mCounters[5] = number;
+    gCareer[1].mFloats[1] = f32(number);
+    gLocalOptions.mVolumes[2] = 0.25f;
+    gLocalOptions.mKeys[7] = 'F';
+    gLocalOptions.mPadButtons[3] = 5;
+}
+
+bool HasAchieved(u32 number)
+{
+    return gPlayerProfile.mFoundBottles[PlayerProfile::kFirstBottle + number] &&
+           gPlayerProfile.mBestScores[0] == number && gCareer[0].mCounters[5] == number &&
+           gCareer[1].mFloats[1] == f32(number) && gLocalOptions.mVolumes[2] == 0.25f &&
+           gLocalOptions.mKeys[7] == 'F' && gLocalOptions.mPadButtons[3] == 5;
+}
+
+bool IsNew()
+{
+    return gPlayerProfile.mBestScores[0] == 0 && gCareer[0] == StatisticsTable() && gCareer[1] == StatisticsTable() &&
+           gLocalOptions.mVolumes[2] == 1;
+}
+}
+
+TEST_F(ProfileTest, EachUserHasHisOwn)
+{
+    const u64 first = GetUserId();
+    EXPECT_TRUE(IsNew());
+    Achieve(3);
+    SaveAll();
+    Restart("-user=Anna");
+    EXPECT_NE(GetUserId(), first);
+    EXPECT_TRUE(IsNew());
+    Achieve(4);
+    SaveAll();
+    Restart("");
+    EXPECT_EQ(GetUserId(), first);
+    EXPECT_TRUE(HasAchieved(3));
+    Restart("-user=Anna");
+    EXPECT_TRUE(HasAchieved(4));
+    EXPECT_FALSE(WasFileSetAside());
+
+    // Somebody who puts his friend's files into his own folder has none of it.
+    using Overwrite = std::filesystem::copy_options;
+    const std::filesystem::path folder = GetPath("");
+    Restart("");
+    std::filesystem::copy(folder, GetPath(""), Overwrite::recursive | Overwrite::overwrite_existing);
+    LoadProfile();
+    EXPECT_TRUE(IsNew());
+    EXPECT_TRUE(WasFileSetAside());
+
+    for (const char *name : {"-user=../Anna", "-user=\"A b\""})
+    {
+        EXPECT_EQ(Start(name), UserStart::BadName) << name;
+    }
+}
+
+TEST_F(ProfileTest, NamesAreChosenAndKept)
+{
+    const auto getName = []
+    {
+        char16_t name[33];
+        GetUserName(name);
+        return std::u16string(name);
+    };
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"Anna");
+    ChooseUserName(u"  J\u00FCrgen\n \u4E16 ");
+    EXPECT_EQ(getName(), u"J\u00FCrgen");
+    Restart("");
+    EXPECT_NE(getName(), u"J\u00FCrgen") << "somebody else's";
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"J\u00FCrgen");
+    ChooseUserName(std::u16string(50, u'a').c_str());
+    EXPECT_EQ(getName(), std::u16string(32, u'a'));
+    ChooseUserName(u" ");
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"Anna");
+}
+
+TEST_F(ProfileTest, ASecondProgramOfTheSameUserIsRefused)
+{
+    const pid_t other = fork();
+    if (other == 0)
+    {
+        const auto start = [](const char *options)
+        { return SplitCommandLine(options, nullptr) ? StartLocalUser() : UserStart::BadName; };
+        // The lock of the parent is shared until it is taken anew.
+        const bool isRefused = start("") == UserStart::PlaysAlready;
+        _exit(isRefused && start("-user=Anna") == UserStart::Ready ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
+{
+    Achieve(2);
+    SaveAll();
+    Damage("generalgamesettings.cld", 100);
+    LoadProfile();
+    EXPECT_TRUE(WasFileSetAside());
+    EXPECT_EQ(gPlayerProfile.mBestScores[0], 0u);
+    EXPECT_EQ(gCareer[0].mCounters[5], 2u);
+    EXPECT_EQ(gLocalOptions.mKeys[7], u32('F'));
+    EXPECT_TRUE(std::filesystem::exists(GetPath("generalgamesettings.cld.damaged")));
+
+    // Without their version the files tell for themselves.
+    std::filesystem::remove(GetPath("playerprofile.cld"));
+    LoadProfile();
+    EXPECT_EQ(gCareer[0].mCounters[5], 2u);
+}
+
+TEST_F(ProfileTest, LastingStatisticsGoOnFromGameToGame)
+{
+    static std::u16string sAnswer;
+    const auto ask = [](const char16_t *command)
+    {
+        sAnswer.clear();
+        RunConsoleLine(command, nullptr, [](const char16_t *line) { return !(sAnswer = line).empty(); });
+        return sAnswer;
+    };
+    AddLastingStatistic(kLastingKills, 12);
+    AddLastingStatistic(kLastingKills, 3);
+    AddLastingStatistic(kDogTags, 0xFFFFFFFF);
+    AddLastingStatistic(999, 1);
+    AddLastingStatistic(1103, 1);
+    LoadProfile();
+    EXPECT_EQ(GetLastingStatistic(1004), 15);
+    EXPECT_EQ(GetLastingStatistic(1008), 0x7FFFFFFF);
+    EXPECT_EQ(GetLastingStatistic(999) + GetLastingStatistic(1103), 0);
+    EXPECT_STREQ(GetLastingStatisticName(1007), "DRAVIK2_STATID_TIMELEFT_BONUS");
+    EXPECT_STREQ(GetLastingStatisticName(1102), "PLACEHOLDER");
+    EXPECT_EQ(GetLastingStatisticName(1103), nullptr);
+    EXPECT_EQ(ask(u"Dravik2.Stats.IsInitComplete"), u"1");
+
+    // Files of before had only achievements.
+    MemoryStream old;
+    WriteOwner(old);
+    WriteStreamU32(old, kAchievementCount);
+    const std::vector<u8> won(kAchievementCount, 1);
+    WriteStreamBytes(old, kAchievementCount, won.data());
+    ASSERT_TRUE(WriteCloudFile("achievements.cld", old.GetData()));
+    LoadProfile();
+    EXPECT_TRUE(gWonAchievements[kAchievementCount - 1]);
+    EXPECT_EQ(GetLastingStatistic(1004), 0);
+
+    AddLastingStatistic(kLastingDeaths, 5);
+    ask(u"Dravik2.Stats.ResetAllStats");
+    LoadProfile();
+    EXPECT_EQ(GetLastingStatistic(1005), 0);
+    EXPECT_TRUE(gWonAchievements[0]) << "those stay";
+}
+
+TEST_F(ProfileTest, WhatCannotBeWrittenStaysChanged)
+{
+    const std::filesystem::path folder = GetPath("").parent_path().parent_path();
+    std::filesystem::remove_all(folder);
+    std::ofstream(folder) << "a file in place of the folder";
+    ChangeProfile(ProfileFile::Settings);
+    SaveProfile();
+    WaitForSavedFiles();
+    ReportSavedFiles();
+    EXPECT_TRUE(IsProfileChanged());
+}
+
+TEST_F(ProfileTest, GamesThatWereLeftMakeABadHost)
+{
+    EXPECT_EQ(GameCompletionRecord().GetCompletionRatio(), 0.5f);
+    gGameCounts[1] = {.mHosted = 2, .mBegun = 3, .mFinished = 1};
+    ChangeProfile(ProfileFile::GameCounts);
+    LoadProfile();
+    EXPECT_EQ(gGameCounts[1].GetCompletionRatio(), 0.375f);
+    EXPECT_EQ((GameCompletionRecord{.mBegun = 1, .mFinished = 2}).GetCompletionRatio(), 0.5f)
+        << "somebody has changed the file";
+}
+
+TEST_F(ProfileTest, OldBodiesAreUnderstood)
+{
+    const auto read = [](PlayerProfile &profile, std::initializer_list<u32> words, u32 spare)
+    {
+        MemoryStream stream;
+        for (const u32 word : words)
+        {
+            WriteStreamU32(stream, word);
+        }
+        const std::vector<u8> zeros(spare);
+        WriteStreamBytes(stream, spare, zeros.data());
+        MemoryStream input(stream.GetData());
+        return ReadProfileBody(profile, input);
+    };
+    PlayerProfile profile;
+    profile.mBestScores[1] = 7;
+    profile.mServerFilter.mSwitches[2] = false;
+    EXPECT_EQ(read(profile, {12}, 0), ProfileRead::Read);
+    EXPECT_EQ(profile.mBestScores[1], 7u);
+    EXPECT_TRUE(profile.mServerFilter.mSwitches[2]);
+    EXPECT_EQ(profile.mBulletCamFrequency, 4u) << "one more than it was";
+
+    EXPECT_EQ(read(profile, {11}, 4000), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {48}, 4000), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {40}, 4000), ProfileRead::Read) << "it has no owner yet";
+    EXPECT_EQ(read(profile, {47, 1, 1}, 4000), ProfileRead::OtherOwner);
+    EXPECT_EQ(read(profile, {47, u32(GetUserId()), u32(GetUserId() >> 32)}, 100), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {47, u32(GetUserId()), u32(GetUserId() >> 32), 0xFFFFFFFF}, 100), ProfileRead::Damaged);
+    EXPECT_EQ(profile.mBestScores[1], 7u);
+}
+
+TEST_F(ProfileTest, OldOptionsAreUnderstood)
+{
+    LocalOptions options;
+    MemoryStream stream;
+    WriteLocalOptions(options, stream);
+    const auto read = [&](u32 version)
+    {
+        options.mVolumes[0] = options.mSensitivity[0] = 0.1f;
+        stream.WriteAt(4, &version, 0);
+        MemoryStream input(stream.GetData());
+        return ReadLocalOptions(options, input);
+    };
+    EXPECT_EQ(read(1001), OptionsRead::Read);
+    EXPECT_EQ(options.mVolumes[0], 1);
+    EXPECT_EQ(options.mSensitivity[0], 0.1f);
+    EXPECT_EQ(read(1002), OptionsRead::Read);
+    EXPECT_EQ(options.mSensitivity[0], 0.5f);
+    EXPECT_EQ(read(1003), OptionsRead::Damaged);
+    const u32 keys[] = {4, 2, 'A', 'B'}; // before there was a version
+    MemoryStream old(keys, sizeof keys);
+    EXPECT_EQ(ReadLocalOptions(options, old), OptionsRead::Read);
+    EXPECT_EQ(options.mKeys[1], u32('B'));
+}
+}
