@@ -332,7 +332,7 @@ const char *QJ3LauncherApp::PlayGame(int language)
     {
     }
     const bool hasStarted = !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
-    return hasStarted ? nullptr : "In a terminal it says what is missing.";
+    return hasStarted ? nullptr : "Start it from a terminal to see what is missing.";
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -359,7 +359,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
         if (isGameRunning)
         {
             fl_message_title(kTitle);
-            fl_alert("The game has been started already.");
+            fl_alert("The game is already running.");
         }
         return 0;
     }

@@ -339,7 +339,7 @@ void RequestLoadSet(const char *name, u32 group)
     CheckMainThread();
     if (sState == LoaderState::Loading)
     {
-        ConsolePrint(u"%s can't be loaded: another load isn't over", name);
+        ConsolePrint(u"%s can't be loaded: another load is still running", name);
         return;
     }
     OpenLoadSet(name, group, sLoad.mContext);

@@ -143,7 +143,7 @@ bool SaveCheckpoint()
     const bool isWritten = WriteState(buffer);
     if (!isWritten || buffer.GetWrittenSize() > kLargestCheckpoint)
     {
-        ConsolePrint(u"The checkpoint can't be saved, the last one stays: %s", isWritten ? "too large" : "damaged");
+        ConsolePrint(u"The checkpoint can't be saved; the previous one is kept: %s", isWritten ? "too large" : "damaged");
         return false;
     }
     KeepNextCheckpoint();
@@ -305,7 +305,7 @@ void KeepLevelStart()
         sCheckpoints.mIsLevelKept = true;
         if (!WriteState(sCheckpoints.mLevelStart))
         {
-            ConsolePrint(u"The beginning of the level can't be kept: a restart loads it again");
+            ConsolePrint(u"Can't keep the level's start in memory: a restart will load it again");
             sCheckpoints.mLevelStart.Reset(false);
         }
     }

@@ -32,7 +32,7 @@ static void OpenServerLobby()
     GetCommandLineString("-server", match, sizeof(match));
     if (!ChooseMatch(match))
     {
-        return GiveUp("-server= wants the mode of a match, such as CTF");
+        return GiveUp("-server= needs a match mode, such as CTF");
     }
     BeginMapRotation();
     LobbyOptions options = {.mIsServer = true};
@@ -42,7 +42,7 @@ static void OpenServerLobby()
     GetLobby().CreateLobby(options);
     if (GetLobby().GetError() != DisconnectReason::None)
     {
-        return GiveUp("The server has no port");
+        return GiveUp("No free port for the server");
     }
     ConsolePrint(u"Server listening on port %u", GetLobby().GetServerPort());
 }
@@ -72,7 +72,7 @@ void UpdateDedicatedServer()
     {
         // The lobby opens in the next frame: what is typed by then, such as its password, counts for it.
         SetConsoleStandardOutput(true); // nobody looks at its window
-        InitLobbyController() ? void() : GiveUp("There is no way to others");
+        InitLobbyController() ? void() : GiveUp("The network can't be used");
     }
     else if (GetFeSubState() == FeMainMenu && GetLobby().GetState() == LobbyState::Idle)
     {

@@ -24,7 +24,7 @@ bool ChooseMatch(const char *text)
     const GameMode mode = ParseGameTypeName(text);
     if (!IsAdversarialMode(mode))
     {
-        return !ConsolePrint(u"There is no mode \"%S\"", text);
+        return !ConsolePrint(u"Unknown mode \"%S\"", text);
     }
     const char *space = std::strchr(text, ' ');
     char path[96];
@@ -57,7 +57,7 @@ static bool HostMatch(const char *text, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrint(u"Hosts a match: TDM, DM, TDK, DK, CTF, TH or TTH, then the level if it isn't the fort");
+        return ConsolePrint(u"Hosts a match: mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
     }
     return GetApplicationState() != ApplicationState::FrontEnd || EnterMatch(text, true);
 }
@@ -66,7 +66,7 @@ static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrint(u"Joins a match: the host's address, then what he plays, as for Core.HostMatch");
+        return ConsolePrint(u"Joins a match: the host's address, then mode and level as for Core.HostMatch");
     }
     const char *space = std::strchr(text, ' ');
     if (!space || GetApplicationState() != ApplicationState::FrontEnd)

@@ -164,7 +164,7 @@ static void TellOfMissingMenus()
 {
     if (IsLoadIncomplete())
     {
-        ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Install the game again.");
+        ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
     }
 }
 

@@ -78,8 +78,8 @@ static bool StartUser()
     SetOnlineServiceActive(GetUserId() != 0);
     if (start != UserStart::Ready)
     {
-        TellWhyItEnds(sPlaysAlready ? "The game has been started already. Use -user=NAME to start it for another user"
-                                    : "The name behind -user= may have letters, digits, - and _, at most 31");
+        TellWhyItEnds(sPlaysAlready ? "The game is already running. Use -user=NAME to start it for another user"
+                                    : "The name after -user= may have up to 31 letters, digits, - and _");
     }
     return start == UserStart::Ready;
 }
@@ -92,7 +92,7 @@ static bool InitialisePlatform(const char *dataFolder)
     }
     if (dataFolder ? !SetCurrentFolder(dataFolder) : !SetWorkingFolder())
     {
-        TellWhyItEnds("The folder of the game's data can't be entered");
+        TellWhyItEnds("Can't open the folder of the game's data");
         return false;
     }
     if (!StartUser())

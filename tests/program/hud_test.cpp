@@ -555,7 +555,7 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     EXPECT_TRUE(HasText(page, u"2 with one shot, 31.0 m") && HasText(page, u"+75"));
     EXPECT_FALSE(HasText(page, u"10 / 25"));
     step(4);
-    EXPECT_TRUE(HasText(page, u"10 / 25") && HasText(page, u"Shots in the head"));
+    EXPECT_TRUE(HasText(page, u"10 / 25") && HasText(page, u"Headshots"));
     step(3);
     EXPECT_TRUE(HasText(page, u"1.3 / 10.0"));
     for (u32 i = 0; i < 8; ++i)
@@ -822,7 +822,7 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     ShowKill(report);
     game.Wait(0.4f, kFrame);
     EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"+120"));
-    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"Shot in the head, 84.3 m"));
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"Headshot, 84.3 m"));
     show("hud_6_good_shot");
     game.Click(2);
     game.Wait(0.5f, kFrame);

@@ -281,7 +281,7 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
     {
         game.TakeOutput();
         game.Run("DV2.HUD.RenderGameModesNotifications");
-        return game.TakeOutput() == "The red flag stands at its base again.\n";
+        return game.TakeOutput() == "The red flag is back at its base.\n";
     };
     EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(reads); }));
     ASSERT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(isAlive); }));

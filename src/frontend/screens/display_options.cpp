@@ -92,7 +92,7 @@ static bool SetResolution(i32 width, i32 height)
 {
     if (!ResizeRenderTarget(width, height))
     {
-        ConsolePrint(u"The picture can't have %d x %d pixels", width, height);
+        ConsolePrint(u"Unsupported resolution: %d x %d", width, height);
         return false;
     }
     gDisplaySettings.mWidth = width;

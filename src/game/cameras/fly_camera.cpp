@@ -264,7 +264,7 @@ void UpdateFlyCamera()
     if (gIsFlyCameraOn && !sIsLent && IsAdversarialGame())
     {
         gIsFlyCameraOn = false; // he would see where the others hide
-        ConsolePrint(u"Nobody flies in a match");
+        ConsolePrint(u"The fly camera can't be used in a match");
     }
     if (!gIsFlyCameraOn)
     {

@@ -73,7 +73,7 @@ static bool FollowOther(i32 id, bool noArgument, bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrint(u"Looks from behind another character; without an id from behind one's own");
+        return ConsolePrint(u"Follows another character; without an id, your own");
     }
     const bool isOn = SetRemoteCamera(noArgument ? kNoEntity : EntityId(id), false);
     return ConsolePrint(u"Remote camera is %s", isOn ? u"on" : u"off");

@@ -473,7 +473,7 @@ void DisconnectPlayer(EntityId player, DisconnectReason reason)
     {
         return;
     }
-    ConsolePrint(u"Player %d is put out, reason = %S", player, DisconnectReasonName(reason));
+    ConsolePrint(u"Player %d was kicked, reason = %S", player, DisconnectReasonName(reason));
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::PlayerDisconnected, PlayerReasonPayload{player, u32(reason)}))
     {

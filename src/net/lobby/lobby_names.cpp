@@ -223,7 +223,7 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrintLine(u"Puts a member out, for good: his place in the list of members, from 0");
+        return ConsolePrintLine(u"Bans a member: index in the list of members, from 0");
     }
     LobbyMemberList *members = GetLobby().IsLobbyActive() ? GetLobby().GetMembers() : nullptr;
     LobbyMember *member = members ? members->GetLobbyMember(u32(index)) : nullptr;
@@ -240,7 +240,7 @@ static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrintLine(u"Lets somebody come back who was banned: his place in Lobby.ListBans, from 0");
+        return ConsolePrintLine(u"Lifts a ban: index in Lobby.ListBans, from 0");
     }
     const BanEntry *ban = GetBan(u32(index));
     if (ban)
@@ -254,7 +254,7 @@ static bool ListBans(bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(u"Who may not come back to the lobbies that this machine hosts");
+        return ConsolePrintLine(u"Lists who is banned from the lobbies that this machine hosts");
     }
     const BanEntry *ban;
     for (u32 i = 0; (ban = GetBan(i)); ++i)

@@ -47,7 +47,7 @@ bool IsSameAsBefore(u64 user, const PublicKey &key)
             if (!(person.mKey == key) && sWarnedOf != user) // he tries again and again
             {
                 sWarnedOf = user;
-                ConsolePrint(u"Somebody else passes for a player whom you have met");
+                ConsolePrint(u"Somebody is impersonating a player you have met");
             }
             return person.mKey == key;
         }

@@ -124,7 +124,7 @@ u32 OpenCard()
     }
     if (!sDevice)
     {
-        std::fputs("Sound: there is no sound card. The game is silent until there is one.\n", stderr);
+        std::fputs("Sound: no sound card found. The game stays silent until there is one.\n", stderr);
     }
     return sChannels;
 }

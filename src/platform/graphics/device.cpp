@@ -375,7 +375,7 @@ static bool ReachesWindow(void *sdlWindow)
     const bool reaches = CanAdapterShowIn(sdlWindow);
     if (!reaches)
     {
-        SetFailure("%s doesn't reach the window's screen.", sProperties.deviceName);
+        SetFailure("%s can't show pictures on this screen.", sProperties.deviceName);
     }
     return reaches;
 }

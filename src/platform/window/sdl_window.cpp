@@ -181,7 +181,7 @@ static void EndWithDisplay()
         reinterpret_cast<SetHandler>(function)(
             [](void *) -> int
             {
-                std::fprintf(stderr, "The display has gone\n");
+                std::fprintf(stderr, "Lost the connection to the display\n");
                 EndProcess(1);
             });
     }

@@ -57,12 +57,12 @@ void StartDesktop()
     sSimulated = !HasDisplay();
     if (sSimulated && !sWantSimulated)
     {
-        std::fputs("There is no display: the game runs unseen. Ctrl+C ends it.\n", stderr);
+        std::fputs("No display found: the game runs without a window. Press Ctrl+C to quit.\n", stderr);
     }
 
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0)
     {
-        std::fprintf(stderr, "No game pads: %s\n", SDL_GetError());
+        std::fprintf(stderr, "Gamepads can't be used: %s\n", SDL_GetError());
     }
     ReadKeyboardLayout();
     sStarted = true;

@@ -74,7 +74,7 @@ void ReportRenderInitFailure(i32 code)
     const char *reason = GraphicsDevice::GetFailure();
     if (!*reason && code == 2)
     {
-        reason = "A picture of this size can't be made. Choose another one with -winsize=1280,720.";
+        reason = "This resolution can't be used. Choose another one, such as -winsize=1280,720.";
     }
     FormatString(
         text, sizeof(text), "Failed to initialise D3D11; Error Code %d%s%s", code, *reason ? "\n\n" : "", reason);

@@ -248,7 +248,7 @@ static void ReportFailure(bool isSaved)
 {
     if (!isSaved)
     {
-        ConsolePrint(u"The boards' scores can't be written");
+        ConsolePrint(u"The leaderboards can't be saved");
     }
 }
 

@@ -23,7 +23,7 @@ static void ReportFailure(bool isSaved)
     sIsUnsaved = !isSaved;
     if (!isSaved)
     {
-        ConsolePrint(u"The checkpoint can't be written: it is lost when the game ends");
+        ConsolePrint(u"The checkpoint can't be written: it will be lost when you quit");
     }
 }
 

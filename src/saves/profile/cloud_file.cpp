@@ -140,7 +140,7 @@ void SetCloudFileAside(const char *name)
     if (BuildUserPath(name, path, sizeof path) && BuildAsidePath(name, aside) && RenameFile(path, aside))
     {
         sWasSetAside = true;
-        ConsolePrint(u"%s is damaged, or somebody else's. It is kept as %s", name, aside);
+        ConsolePrint(u"%s is damaged, or belongs to another player. It was renamed to %s", name, aside);
     }
 }
 

@@ -82,7 +82,7 @@ static void FinishFile(bool isSaved)
         sState.mResult = static_cast<i32>(sState.mHasFailed ? SaveResult::Failed : SaveResult::Saved);
         if (sState.mHasFailed)
         {
-            ConsolePrint(u"The player's files can't be written: they are tried again with the next change");
+            ConsolePrint(u"The player's files can't be written; the next change tries again");
         }
     }
 }

@@ -91,7 +91,7 @@ bool MoviePlayer::Open(const char *name, i32 target, u32 audioTrack)
 {
     if (!IsBelowDataFolder(name))
     {
-        ConsolePrint(u"%s can't be a film", name);
+        ConsolePrint(u"%s is outside the folder of the game's data", name);
         mState = MovieState::Failed;
     }
     if (mState == MovieState::Failed || !BeginOpening(name, target))
