@@ -13,10 +13,14 @@
 #include "frontend/hud/hud_tuning.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/objects/deferred_spawns.h"
+#include "game/objects/marks.h"
 #include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
 #include "gui/draw2d/chat_display.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "physics/joints.h"
 #include "play/screen_fade.h"
+#include "render/decals/decals.h"
 #include "render/environment/weather.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "tests/leftovers/variables.h"
@@ -102,13 +106,18 @@ constexpr Exceptions kMayLiveOn[] = {
       "object_types.cpp sElementCount",
       "open_pages.cpp sRecords",
       "menu_camera.cpp sCamera"}},
+    {"Other threads are at work",
+     {"random.cpp sThreadCount",
+      "task_system.cpp sQueue",
+      "effect_update.cpp sJob",
+      "objects.cpp sReleased",
+      "cloud_file.cpp sDone"}},
     {"The clock, the mixer and the graphics driver go on",
      {"frame_timer.cpp sFrameRates",
       "frame_timer.cpp gFrameTimer",
       "music.cpp sPlayers",
       "ambience.cpp sPlayers",
       "mixer.cpp sBatch",
-      "effect_update.cpp sJob",
       "mixer.cpp gMixerChanges",
       "resampler.cpp sJoinedFrames",
       "frames.cpp sSlots",
@@ -170,8 +179,19 @@ protected:
             ShowAnnouncedShot(*actor);
         }
         StartScreenFade(FadeMode::ToColour, 5, 0xFF0000FF);
+        StartTeleportFade({.mSecondFadeTime = 60, .mFirstFadeTime = 60, .mColour = 0xFF000000});
         AddSystemLine(u"This was said before");
         AssignJointId(mJoint, JointKind{});
+
+        const Vector3 place = FindLocalPlayerActor()->GetPosition();
+        SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
+        StartShotTrail({.mPointCount = 2,
+                        .mSplit = 2,
+                        .mDirection = kWorldUp,
+                        .mEffects = {HashName(Names::kTracerEffect)},
+                        .mSpeed = 0.01f,
+                        .mPoints = {place, place + kWorldUp}});
+        EXPECT_GT(GetWorldDecalCount(), 0u);
     }
 
     bool BeginAgain()
@@ -205,8 +225,12 @@ TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
     const Variables before;
     PlayWildly(4);
     LeaveTraces();
-    ASSERT_TRUE(BeginAgain());
+    mGame.Pause();
+    ASSERT_TRUE(mGame.See(Names::kPausePage) && BeginAgain());
     ExpectSame(before, Variables(), quiet);
+    // These lie behind pointers.
+    EXPECT_EQ(GetWorldDecalCount(), 0u);
+    EXPECT_EQ(GetCurrentWeather()->mIntensity, GetCurrentWeather()->mFirstIntensity);
 }
 
 /// Whatever files have brought differs from level to level.
