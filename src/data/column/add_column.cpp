@@ -70,7 +70,7 @@ void AddColumn(DataSet &data)
                       .mStride = 1,
                       .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
-    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
+    WriteVehicleFileNames(file, {kLorryFile, kTankFile});
     LinkSets links;
     WorldMesh mesh;
     std::vector<Tuft> tufts;
