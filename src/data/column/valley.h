@@ -53,5 +53,5 @@ LandShape GetValleyLand();
 /// With the water in the brook.
 void AddValley(WorldMesh &mesh);
 /// And what grows there. Trunks beside the road are added to the mesh, to be touched.
-void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees);
+void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees, GroundCover &cover);
 }

@@ -199,5 +199,6 @@ void AddValley(WorldMesh &mesh)
         }
     }
     AddWater(mesh);
+    AddClouds(mesh, GetValleyLand());
 }
 }

@@ -64,7 +64,7 @@ static void AddWoods(WorldMesh &mesh, std::vector<Spruce> &trees)
         {
             continue;
         }
-        const Spruce spruce = {OnValleyGround(x, z), 9 + 9 * Scatter(tree, 3, 50), static_cast<f32>(tree)};
+        const Spruce spruce = {OnValleyGround(x, z), 6 + 13 * Scatter(tree, 3, 50), static_cast<f32>(tree)};
         trees.push_back(spruce);
         if (away < kTouched)
         {
@@ -91,9 +91,32 @@ static void AddGrass(std::vector<Tuft> &tufts)
     }
 }
 
-void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees)
+/// Bare where people walk, and in the brook.
+static f32 GetBareGround(f32 x, f32 z)
+{
+    const bool isWet = std::fabs(z - kFordNorth) < 60 && GetValleyHeight(x, z) < GetWaterHeight() + 0.1f;
+    static const LandShape sLand = GetValleyLand();
+    return isWet ? 1 : ClampToUnit(2 * sLand.mGetPath(x, z));
+}
+
+static void AddMeadows(WorldMesh &mesh, GroundCover &cover)
+{
+    constexpr f32 kPart = 8, kBeside = 28; // metres
+    std::vector<PlanBox> parts;
+    for (f32 z = kRoadStart - 20; z < kRoadEnd + 30; z += kPart)
+    {
+        const f32 west = std::floor((FindRoadMiddle(z + kPart / 2) - kBeside) / kPart) * kPart;
+        parts.push_back({west, west + 2 * kBeside, z, z + kPart, 0, 0});
+    }
+    LandShape land = GetValleyLand();
+    land.mGetPath = GetBareGround;
+    AddMeadow(mesh, land, {parts.data(), static_cast<u32>(parts.size())}, cover);
+}
+
+void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees, GroundCover &cover)
 {
     AddWoods(mesh, trees);
     AddGrass(tufts);
+    AddMeadows(mesh, cover);
 }
 }
