@@ -70,7 +70,7 @@ void AddColumn(DataSet &data)
                       .mStride = 1,
                       .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
-    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
+    WriteVehicleFileNames(file, {kLorryFile, kTankFile});
     LinkSets links;
     WorldMesh mesh;
     std::vector<Tuft> tufts;
@@ -95,6 +95,7 @@ void AddColumn(DataSet &data)
     WriteDusk(file, plan);
     WriteStartPoint(file, plan);
     WriteBreakables(file, plan);
+    WriteColumnHazards(file);
     WritePickups(file, plan);
     WriteColumnSounds(file);
     WriteSiegeSounds(file);

@@ -84,6 +84,25 @@ f32 GetWaterHeight()
     return GetRoadHeight(kFordNorth) - 1.35f;
 }
 
+/// Metres beyond the foot of the rock around the valley; negative within it.
+static f32 GetDistanceBeyondRim(f32 x, f32 z)
+{
+    constexpr f32 kHalfWidth = 78, kSouthEnd = -66;
+    return std::max(GetDistanceToRoad(x, z) - kHalfWidth, kSouthEnd - z) + 7 * LandNoise(x, z, 80, 1, 48);
+}
+
+bool IsWithinRim(f32 x, f32 z)
+{
+    return GetDistanceBeyondRim(x, z) < 0;
+}
+
+/// Nobody climbs that. In the north the fort's ravine takes its place.
+static f32 GetRimHeight(f32 x, f32 z)
+{
+    return (14 + 4 * LandNoise(x, z, 25, 2, 49)) * SmoothStep(0, 5, GetDistanceBeyondRim(x, z)) *
+           SmoothStep(1300, 1275, z);
+}
+
 /// The valley with its slopes and mountains.
 static f32 GetWildHeight(f32 x, f32 z)
 {
@@ -92,6 +111,8 @@ static f32 GetWildHeight(f32 x, f32 z)
     f32 height = GetRoadHeight(z) + SmoothStep(2.5f, 12, away) * (0.35f + 1.1f * LandNoise(x, z, 14, 3, 42));
     height += SmoothStep(14, 150, away * (1.25f + 0.45f * east * LandNoise(0, z, 260, 1, 43))) *
               (34 + 14 * LandNoise(x, z, 110, 3, 44)) * (0.12f + 0.88f * brookside);
+    height -=
+        5.5f * SmoothStep(30, 9, std::hypot(x - 2, 0.45f * (z - 1008))); // over it the lorries see the fort's lamp
     if (away > 150)
     {
         const Vector3 way = {x - FindRoadMiddle(600), 0, z - 600};
@@ -177,7 +198,7 @@ f32 GetValleyHeight(f32 x, f32 z)
     {
         height = CutBrook(height, x, z);
     }
-    return LevelFloors(JoinFort(height, x, z), x, z);
+    return LevelFloors(JoinFort(height, x, z), x, z) + GetRimHeight(x, z);
 }
 
 Vector3 OnValleyGround(f32 x, f32 z)
