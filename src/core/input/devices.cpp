@@ -317,7 +317,8 @@ static void MovePointerWithMouse(const Window &window, const MouseInput &mouse)
     i32 width = 0;
     i32 height = 0;
     GetRenderSize(width, height);
-    const f32 scale = window.GetStatus().mDensity * static_cast<f32>(width) / static_cast<f32>(GetPicturePlace().mWidth);
+    const f32 scale =
+        window.GetStatus().mDensity * static_cast<f32>(width) / static_cast<f32>(GetPicturePlace().mWidth);
     MovePointerBy(static_cast<f32>(mouse.mMoveX) * scale, static_cast<f32>(mouse.mMoveY) * scale);
 }
 

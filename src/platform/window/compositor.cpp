@@ -14,7 +14,7 @@ static constexpr u64 kPatience = kTicksPerSecond / 10; // to wait for a picture 
 static constexpr u64 kHiddenAfter = kTicksPerSecond;   // without a picture taken
 
 static wl_display *sDisplay = nullptr;
-static wl_event_queue *sQueue = nullptr;   // apart from SDL's, whose events belong into PumpWindow
+static wl_event_queue *sQueue = nullptr;  // apart from SDL's, whose events belong into PumpWindow
 static wl_callback *sRequested = nullptr; // until the compositor wants the next picture
 static u64 sRequestTime = 0;
 

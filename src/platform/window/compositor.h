@@ -2,9 +2,9 @@
 
 #include "core/types.h"
 
-// Under Wayland the compositor asks for each picture, and never while nobody sees the window: it is minimised, on another
-// workspace, or the screen is off. Drivers that wait for the screen would then wait until the window is seen again.
-// Elsewhere the functions do nothing, and the window never counts as hidden.
+// Under Wayland the compositor asks for each picture, and never while nobody sees the window: it is minimised, on
+// another workspace, or the screen is off. Drivers that wait for the screen would then wait until the window is seen
+// again. Elsewhere the functions do nothing, and the window never counts as hidden.
 //
 // Main thread.
 

@@ -77,7 +77,8 @@ public:
 
     virtual void SetTitle(const char *title) = 0;
 
-    /// Covers the screen that the window is on. The screen keeps its mode, so there is nothing to restore after a crash.
+    /// Covers the screen that the window is on. The screen keeps its mode, so there is nothing to restore after a
+    /// crash.
     virtual void SetFullScreen(bool fullScreen) = 0;
 
     /// The corner of the frame and the size inside it. Ends a maximised state.
