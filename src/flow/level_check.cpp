@@ -125,7 +125,7 @@ void EntityCheck::CheckScene(const CutsceneController &controller) const
     }
     for (const CutsceneEvent *event : scene->mEvents)
     {
-        if (event->GetKind() == PlayDialogueEvent::kNumber)
+        if (event->GetKind() == PlayDialogueEvent::kEventKind)
         {
             const NameHash line = static_cast<const PlayDialogueEvent *>(event)->mLine;
             Report(FindDialogueEvent(line), "line %08X in scene %s", line, name);
