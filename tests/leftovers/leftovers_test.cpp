@@ -13,6 +13,8 @@
 #include "entity/messages/event_links.h"
 #include "frontend/hud/hud_tuning.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/scope_glint.h"
@@ -207,6 +209,12 @@ protected:
         EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
         message->mAddress = ToAllMachines;
         PostEntityMessage(message);
+
+        KillReport blast;
+        blast.mFlags = KillReport::WasExplosion;
+        blast.mShot = 1;
+        blast.mIsCharacterOrVehicle = true;
+        NoteKill(blast);
 
         const Vector3 place = FindLocalPlayerActor()->GetPosition();
         SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
