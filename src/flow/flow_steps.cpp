@@ -66,6 +66,7 @@
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
 #include "physics/physics.h"
+#include "platform/system/process.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
@@ -335,6 +336,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
     {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
+    {LevelState::FadeIn, Moment::Enter, {"memory: what only loading has needed", ReturnFreeMemory}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
