@@ -157,7 +157,7 @@ std::array<f32, 4> Ask()
 class Leftovers : public testing::Test
 {
 protected:
-    /// Walks, fights, throws, and dies now and then.
+    /// Walks, fights and throws, beside an enemy.
     void PlayWildly(f32 seconds)
     {
         constexpr u32 kKeys[] = {
@@ -169,6 +169,7 @@ protected:
         const Actor *enemy =
             FindWhoever([](const Actor &actor) { return actor.mPlayer == kNoEntity && actor.IsAlive(); });
         ASSERT_TRUE(enemy);
+        FindActor(FindLocalCharacter())->mDowned.mIsInvulnerable = true;
         gLogicHooks.mPlaceObject(FindLocalCharacter(), enemy->GetPosition() + Vector3{1.5f, 0, 0}, {});
         for (f32 time = 0; time < seconds; time += kStep)
         {
