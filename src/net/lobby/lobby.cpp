@@ -272,7 +272,7 @@ void Lobby::InviteUser(u64 user)
         return;
     }
     mMembers->mIsHosting ? NoteInvited(user) : (void)mHostLink->Send(u16(LobbyMessage::Invited), GetMessageBytes(user));
-    mService->Invite(user);
+    IsConnectedToServer() ? mService->InviteToServer(mTarget.mAddress, mTarget.mPort, user) : mService->Invite(user);
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
@@ -434,6 +434,41 @@ void Lobby::SendLobbySettings()
         mMembers->mBlock.mSettings = settings;
         mMembers->mIsBlockChanged = true;
         mMembers->SetLobbyTeamCount(GetTeamCountForGameType(gGameSettings.mMode));
+    }
+}
+
+void Lobby::SetCapacity(u32 players)
+{
+    if (IsLobbyActive())
+    {
+        LobbyBlock &block = mMembers->mBlock;
+        block.mCapacity = u8(std::clamp(players, std::max(mMembers->GetCount(), 2u), kLobbyCapacity));
+        block.mPrivateSlots = block.mPrivateSlots == 0 ? u8(0) : block.mCapacity;
+        SendLobbySettings();
+    }
+}
+
+/// The host's own name goes with him when another player takes over.
+void Lobby::SetLobbyName(const char16_t *name)
+{
+    char16_t own[kLobbyNameSize];
+    if (mService && IsLobbyActive())
+    {
+        mService->GetLocalPlayerName(own, std::size(own));
+        mService->SetLobbyDescription(CompareWideNoCase(name, own) == 0 ? u"" : name);
+    }
+}
+
+void Lobby::GetLobbyName(Span<char16_t> outName) const
+{
+    outName[0] = 0;
+    if (IsConnectedToServer()) // its members aren't in a lobby of the online layer
+    {
+        CopyWideStringBounded(outName.mData, mTarget.mDescription, outName.mCount);
+    }
+    else if (mService)
+    {
+        mService->GetLobbyDescription(outName);
     }
 }
 

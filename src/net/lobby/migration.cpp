@@ -58,7 +58,9 @@ void Lobby::BecomeHost()
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mBlock.mAllowsJoining = mAllowsJoining && !mIsJoiningClosed;
         mMembers->mIsBlockChanged = true;
-        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings); // the next game goes by the rules of the last host
+        // The next game has the rules and the name that the last host has chosen.
+        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings);
+        GetLobbyName(gGameSettings.mLobbyName);
     }
 }
 

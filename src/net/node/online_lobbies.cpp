@@ -20,19 +20,19 @@ static constexpr u32 kAskInterval = 1000;
 static constexpr u32 kMostFound = 512;
 static constexpr u32 kMostInvitations = 32;
 static constexpr u32 kMostHeld = 8;
-static constexpr char kServerPort[] = "ServerPort";
 /// Whoever takes over has perhaps not heard the last that the old owner told the others.
 static constexpr u32 kVersionsOfDead = 1000;
 
 enum class SharedLobbyMessage : u8
 {
-    Join,    // lobby, number
-    Refused, // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
-    State,   // content
-    Leave,   // lobby, number
-    Invite,  // lobby
-    Ask,     // lobby, number: am I still in it?
-    Out,     // lobby: no
+    Join,           // lobby, number
+    Refused,        // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
+    State,          // content
+    Leave,          // lobby, number
+    Invite,         // lobby
+    Ask,            // lobby, number: am I still in it?
+    Out,            // lobby: no
+    InviteToServer, // address, port
 };
 static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the one who was asked doesn't own it
 
@@ -523,6 +523,20 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         }
         return;
     }
+    if (message == SharedLobbyMessage::InviteToServer)
+    {
+        SocketAddress server = {.mAddress = ReadStreamU32(stream)};
+        server.mPort = ReadStreamValue<u16>(stream);
+        if (server.mAddress == kThisMachine) // of the inviter
+        {
+            server.mAddress = mNode.Lines().FindContact(sender).mAddress.mAddress;
+        }
+        if (!stream.HasFailed() && server.mPort != 0)
+        {
+            mNode.Post(InvitedEvent{sender, 0, server});
+        }
+        return;
+    }
     const u64 lobby = ReadStreamValue<u64>(stream);
     const u32 number =
         message == SharedLobbyMessage::Invite || message == SharedLobbyMessage::Out ? 0 : ReadStreamU32(stream);
@@ -555,7 +569,7 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
             mKnownBy.RemoveArrayElements(0);
         }
         (void)mKnownBy.GrowAndAppend({lobby, sender});
-        mNode.Post(InvitedEvent{sender, lobby});
+        mNode.Post(InvitedEvent{sender, lobby, {}});
         break;
     case SharedLobbyMessage::Ask:
         if (!seat || seat->mNumber != number)
@@ -766,7 +780,7 @@ bool OnlineLobbies::SetServerPort(u64 lobby, u16 port)
 {
     char text[8];
     FormatString(text, sizeof text, "%u", port);
-    return SetText(lobby, kServerPort, text) && SetJoinable(lobby, false);
+    return SetText(lobby, kServerPortText, text) && SetJoinable(lobby, false);
 }
 
 const char *OnlineLobbies::GetText(u64 lobby, const char *key) const
@@ -790,6 +804,14 @@ void OnlineLobbies::Invite(u64 lobby, u64 user)
     if (FindHeld(lobby) && mNode.Meet(user) != 0)
     {
         SendValues(mNode, user, SharedLobbyMessage::Invite, lobby);
+    }
+}
+
+void OnlineLobbies::InviteToServer(const SocketAddress &server, u64 user)
+{
+    if (mNode.Meet(user) != 0)
+    {
+        SendValues(mNode, user, SharedLobbyMessage::InviteToServer, server.mAddress, server.mPort);
     }
 }
 
@@ -842,7 +864,7 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
 
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
-    const bool isOpen = (content.mIsJoinable && !content.IsFull()) || *content.GetText(kServerPort) != '\0';
+    const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
     bool isWanted = mSearch && isOpen && mFinding.GetCount() < kMostFound;
     for (const LobbyFilter &filter : mFilters)
     {
@@ -893,7 +915,8 @@ u64 OnlineLobbies::GetFoundOwner(u32 index) const
 SocketAddress OnlineLobbies::GetFoundServer(u32 index) const
 {
     i32 port = 0;
-    if (index >= mFound.GetCount() || !ParseInt(mFound[index].GetText(kServerPort), port) || port <= 0 || port > 0xFFFF)
+    if (index >= mFound.GetCount() || !ParseInt(mFound[index].GetText(kServerPortText), port) || port <= 0 ||
+        port > 0xFFFF)
     {
         return {};
     }

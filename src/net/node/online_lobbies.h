@@ -43,6 +43,7 @@ public:
     void Leave(u64 lobby);
     /// InvitedEvent on his machine.
     void Invite(u64 lobby, u64 user);
+    void InviteToServer(const SocketAddress &server, u64 user);
 
     // Of lobbies that this machine is in; elsewhere there is nobody, and nothing changes.
     u64 GetOwner(u64 lobby) const;

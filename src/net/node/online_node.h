@@ -61,6 +61,7 @@ public:
     /// Asks who is there, or in that lobby. They are in the list after 0.3 s at the latest, and for 5 s.
     void AskAround(u64 lobby = 0);
     Span<const OnlinePerson> GetPeople() const { return mPeople.Get(); }
+    const OnlinePeople &People() const { return mPeople; }
     /// Milliseconds to him and back, as he last answered. OnlinePerson::kNoPing for who hasn't.
     u16 GetPing(u64 user) const;
     /// Empty for those whom this machine never met.
