@@ -600,6 +600,21 @@ LobbyAdvert Lobby::BuildAdvert() const
     return advert;
 }
 
+/// Whoever isn't a member here, perhaps not any more, isn't one of the layer's lobby either.
+void Lobby::RemoveStrangers()
+{
+    OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();
+    const u64 lobby = mService->GetCurrentLobbyId();
+    for (u32 i = mMembers->mIsHosting ? lobbies.CountMembers(lobby) : 0; i-- > 0;)
+    {
+        const u64 user = lobbies.GetMember(lobby, i);
+        if (!mMembers->FindLobbyMemberByUser(user))
+        {
+            lobbies.Remove(lobby, user);
+        }
+    }
+}
+
 /// All members do it, since each may own the layer's lobby from one moment to the next.
 void Lobby::PublishLobby()
 {
@@ -611,6 +626,7 @@ void Lobby::PublishLobby()
     {
         mService->GiveLobbyTo(host->mUser);
     }
+    RemoveStrangers();
     mService->SetLobbyJoinable(GetPhase() == LobbyPhase::Lobby || mAllowsJoining);
     if (mMembers->mAreAttributesChanged)
     {

@@ -243,6 +243,7 @@ private:
     void UpdateSearch();
     LobbyAdvert BuildAdvert() const;
     void PublishLobby();
+    void RemoveStrangers();
     Span<const u8> GetPasswordBytes() const { return {reinterpret_cast<const u8 *>(mPassword), sizeof mPassword}; }
 
     // lobby_states.cpp

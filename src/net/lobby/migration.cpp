@@ -113,6 +113,7 @@ LinkCode Lobby::TakeBack(u32 peer, u64 user)
         return LinkCode::Failed;
     }
     mMembers->SetMemberLinkId(*member, peer);
+    mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user); // if he had lost his place meanwhile
     return LinkCode::Accepted;
 }
 

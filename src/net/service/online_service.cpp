@@ -8,7 +8,10 @@
 
 namespace Kovra
 {
-OnlineService::OnlineService(Peers &peers) : mPeers(peers) {}
+OnlineService::OnlineService(Peers &peers) : mPeers(peers)
+{
+    peers.GetNode().Lobbies().AdmitByHand();
+}
 
 OnlineService::~OnlineService()
 {

@@ -4,7 +4,8 @@
 //
 // Two things are called lobby. The layer's has members, an owner, and texts for those who search. The game's is the
 // host's link with the list of members that he sends to all. Who joins asks the layer's lobby for its owner and calls
-// him, so owner and host must be the same: see GiveLobbyTo.
+// him, so owner and host must be the same: see GiveLobbyTo. Only members of the game's lobby are members of the layer's:
+// others could fill it, or inherit it.
 //
 // Main thread.
 
