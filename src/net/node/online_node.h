@@ -109,7 +109,22 @@ private:
         u64 mSender;
         u8 *mData;
         u32 mSize;
-        bool mIsLast = false; // from somebody who has gone since; he was accepted
+    };
+    /// What waits to be read, and what that takes. One without content takes something as well.
+    struct PacketStore
+    {
+        bool Keep(u64 sender, Span<const u8> data, u32 mostBytes);
+        Packet TakeFirst();
+        void DropPacketsOf(u64 sender);
+        void Clear();
+
+        DynamicArray<Packet> mPackets;
+        u32 mBytes = 0;
+    };
+    struct Stranger
+    {
+        u64 mUser;
+        PacketStore mStore;
     };
 
     void OnLineMessage(u64 user, LineMessage kind, Span<const u8> data) override;
@@ -119,8 +134,7 @@ private:
 
     bool IsAccepted(u64 user) const;
     bool KeepPacket(u64 sender, Span<const u8> data);
-    void DropPackets(u64 sender, bool alsoLast);
-    void AskAboutStrangers();
+    void ForgetStranger(u64 user);
     void HandOut(const QueuedEvent &event);
 
     LineSettings mSettings;
@@ -137,8 +151,8 @@ private:
     DynamicArray<SteamCallbackObject *> mCallbacks; // null: has gone while events are handed out
 
     DynamicArray<u64> mAccepted;
-    DynamicArray<Packet> mPackets;
-    u32 mPacketBytes = 0;
+    PacketStore mStore;                // of those who were accepted, also of some who have gone since
+    DynamicArray<Stranger> mStrangers; // the others. Each has his own, so that he can't fill that of friends.
     u8 *mTaken = nullptr;
 };
 }
