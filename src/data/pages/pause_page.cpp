@@ -41,7 +41,7 @@ void AddPausePage(DataSet &data)
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
                                                    {.mKey = "Pause.Players", .mPage = MatchNames::kPlayersPage},
                                                    {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
-                                                   {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
+                                                   {.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage},
                                                    {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                                   kTop);
     // Last, so that they leave no hole.

@@ -50,7 +50,7 @@ struct TeamMate
 
 struct TeamDisplay
 {
-    static constexpr u32 kMostMates = 3;
+    static constexpr u32 kMostMates = 11; // players may change sides, and keep their place here
 
     TeamMate mMates[kMostMates];
     f32 mTimeLeft[NewsCount] = {}; // of each piece of news, while none before it is shown
