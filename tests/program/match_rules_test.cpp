@@ -207,7 +207,7 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     Kill(kOther, kHostId);
     EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
     ASSERT_TRUE(Find(PickupKind::Tag, 1));
-    EXPECT_NE(GetPickupClients().FindClassInstance(Find(PickupKind::Tag, 1)->GetId())->GetMarker(), kNoEffect)
+    EXPECT_NE(Find(PickupKind::Tag, 1)->GetMarker(), kNoEffect)
         << "nobody finds it under the body";
     Put(kHostId, place);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);

@@ -271,13 +271,13 @@ static void AddTagMarker(ChunkFileWriter &file)
     constexpr f32 kPass = 4;
     EffectLayer glow = MakeFlash({2.6f, 1.8f, 0.5f}, 1, 0.2f);
     SetSamples(glow.mLook.mSizeCurve, {0.16f, 0.22f, 0.16f});
-    EffectLayer sparks = MakeFlash({3.6f, 2.5f, 0.7f}, 1.8f, 0.07f);
-    SetSamples(sparks.mLook.mSizeCurve, {0.08f, 0.07f, 0.02f});
+    EffectLayer sparks = MakeFlash({5, 3.4f, 0.9f}, 2, 0.08f);
+    SetSamples(sparks.mLook.mSizeCurve, {0.09f, 0.08f, 0.04f});
     WriteEffect(file,
                 kTagMarkerEffect,
                 MakeLoop(kPass),
                 Join(Stream(std::move(glow), 2, kPass, {}),
-                     Stream(std::move(sparks), 9, kPass, {.mSpeed = 0.8f, .mSpeedSpread = 0.3f, .mCone = 4}, 0.1f)));
+                     Stream(std::move(sparks), 9, kPass, {.mSpeed = 0.08f, .mCone = 180, .mGravity = -0.8f}, 0.1f)));
 }
 
 /// It is to be seen from afar, and by its light round corners.
