@@ -45,11 +45,6 @@ CutsceneObject *FindCutscene(NameHash name)
     return scene ? *scene : nullptr;
 }
 
-void CountCameraCutscene(i32 change)
-{
-    sCameraScenes += static_cast<u32>(change);
-}
-
 bool IsCutscenePlaying()
 {
     return sCameraScenes > 0;
@@ -153,6 +148,13 @@ static void ShowPlayers(bool areShown)
             character->SetHiddenBit2(!areShown);
         }
     }
+}
+
+/// In the same frame: else the players would be missing in the game's first picture.
+void CountCameraCutscene(i32 change)
+{
+    sCameraScenes += static_cast<u32>(change);
+    ShowPlayers(!HasCutsceneView());
 }
 
 void UpdateActiveCutscenes()
