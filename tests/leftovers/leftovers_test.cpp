@@ -126,6 +126,7 @@ constexpr Exceptions kMayLiveOn[] = {
      {"frame_timer.cpp sFrameRates",
       "frame_timer.cpp gFrameTimer",
       "physics_world.cpp gPhysicsWorld",
+      "moving_box_tree.cpp TakeTurn()::sLastFrame",
       "particle_drawing.cpp sCursor",
       "music.cpp sPlayers",
       "ambience.cpp sPlayers",
@@ -187,6 +188,12 @@ protected:
             FeedMouseButton(button, false);
         }
         mGame.Frame();
+
+        KillReport blast;
+        blast.mFlags = KillReport::WasExplosion;
+        blast.mShot = 1;
+        blast.mIsCharacterOrVehicle = true;
+        NoteKill(blast);
     }
 
     /// One of each kind, in the middle of which the level ends.
@@ -210,12 +217,6 @@ protected:
         EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
         message->mAddress = ToAllMachines;
         PostEntityMessage(message);
-
-        KillReport blast;
-        blast.mFlags = KillReport::WasExplosion;
-        blast.mShot = 1;
-        blast.mIsCharacterOrVehicle = true;
-        NoteKill(blast);
 
         const Vector3 place = FindLocalPlayerActor()->GetPosition();
         SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
