@@ -69,6 +69,7 @@ public:
         Loops = 0x2,
         GivesView = 0x4,
         StartsItself = 0x8, // with its level
+        KeepsMusic = 0x800, // else its soundtrack takes the place of the game's music
         HasNoView = 0x2000,
         MovesWithView = 0x4000,  // places are meant from the camera on
         LoopsFromStart = 0x8000, // from mStartTime, else from 0

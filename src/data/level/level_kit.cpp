@@ -300,7 +300,7 @@ void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vect
 }
 
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle)
+                     const Vector3 &middle, Span<const Vector3> aheads)
 {
     EntityId id = firstId;
     SpawnPoint first(id++);
@@ -319,9 +319,10 @@ void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2
             WriteStart(file, id++, place, teams[team].mAhead, CharacterName::kOfTeams[team], true);
         }
     }
-    for (const Vector3 &place : alone)
+    for (u32 i = 0; i < alone.mCount; ++i)
     {
-        WriteStart(file, id++, place, {middle.x, place.y, middle.z}, CharacterName::kAlone, true);
+        const Vector3 &ahead = i < aheads.mCount ? aheads[i] : middle;
+        WriteStart(file, id++, alone[i], {ahead.x, alone[i].y, ahead.z}, CharacterName::kAlone, true);
     }
     for (const Vector3 &place : {teams[0].mBase, middle, teams[1].mBase})
     {

@@ -57,9 +57,9 @@ struct TeamPlaces
     Vector3 mAhead;
     Vector3 mBase; // of its flag
 };
-/// alone: starts for matches without teams. Players look at `middle` there.
+/// alone: starts for matches without teams. Players look at `middle` there, or each at the place in `aheads`.
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle);
+                     const Vector3 &middle, Span<const Vector3> aheads = {});
 
 /// Where the sun is: level, of length 1.
 Vector3 GetSunset(const LevelLight &light = {});

@@ -49,7 +49,7 @@ void AddPausePage(DataSet &data)
     ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
     ShowWhenAnswered(*menu[7], "Vote.IsPossible", nullptr, "1");
     ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
-    AddKeyList(body, 776, 138);
+    AddKeyList(body, 746, 120);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(false, {{"Hint.Back", kInputBack, kResume}});
     page.Write(data, Names::kLevelPagesFile);
