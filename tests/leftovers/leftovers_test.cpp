@@ -75,6 +75,8 @@ constexpr Exceptions kMayLiveOn[] = {
       "event_links.cpp sDelayed",
       "object_tree.cpp sTree",
       "object_tree.cpp sObjects",
+      "object_tree.cpp sTreeCount",
+      "object_tree.cpp sBoxes",
       "nearby_bodies.cpp CollectNearbyBodies(DynamicArray<NearbyBody>&, Bounds const&, unsigned int)::sFound",
       "physics_world.cpp sFirstFreeSlot",
       "physics_world.cpp sSlots",
