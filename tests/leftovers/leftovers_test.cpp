@@ -75,6 +75,8 @@ constexpr Exceptions kMayLiveOn[] = {
       "event_links.cpp sDelayed",
       "object_tree.cpp sTree",
       "object_tree.cpp sObjects",
+      "object_tree.cpp sTreeCount",
+      "object_tree.cpp sBoxes",
       "nearby_bodies.cpp CollectNearbyBodies(DynamicArray<NearbyBody>&, Bounds const&, unsigned int)::sFound",
       "physics_world.cpp sFirstFreeSlot",
       "physics_world.cpp sSlots",
@@ -126,6 +128,7 @@ constexpr Exceptions kMayLiveOn[] = {
      {"frame_timer.cpp sFrameRates",
       "frame_timer.cpp gFrameTimer",
       "physics_world.cpp gPhysicsWorld",
+      "moving_box_tree.cpp TakeTurn()::sLastFrame",
       "particle_drawing.cpp sCursor",
       "music.cpp sPlayers",
       "ambience.cpp sPlayers",
@@ -187,6 +190,12 @@ protected:
             FeedMouseButton(button, false);
         }
         mGame.Frame();
+
+        KillReport blast;
+        blast.mFlags = KillReport::WasExplosion;
+        blast.mShot = 1;
+        blast.mIsCharacterOrVehicle = true;
+        NoteKill(blast);
     }
 
     /// One of each kind, in the middle of which the level ends.
@@ -210,12 +219,6 @@ protected:
         EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
         message->mAddress = ToAllMachines;
         PostEntityMessage(message);
-
-        KillReport blast;
-        blast.mFlags = KillReport::WasExplosion;
-        blast.mShot = 1;
-        blast.mIsCharacterOrVehicle = true;
-        NoteKill(blast);
 
         const Vector3 place = FindLocalPlayerActor()->GetPosition();
         SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
