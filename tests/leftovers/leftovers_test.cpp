@@ -96,6 +96,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "last_checkpoint.cpp sLast",
       "devices.cpp sCursorShown",
       "pointer.cpp sPointer",
+      "supplies.cpp sExplainedTypes",
       "frame_keys.cpp sKeyPresses",
       "page_frame.cpp sLastPointer",
       "simulated_window.cpp sDesktop"}},
