@@ -106,6 +106,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "last_checkpoint.cpp sLast",
       "devices.cpp sCursorShown",
       "pointer.cpp sPointer",
+      "supplies.cpp sExplainedTypes",
       "frame_keys.cpp sKeyPresses",
       "frame_keys.cpp sCharacters",
       "page_frame.cpp sLastPointer",

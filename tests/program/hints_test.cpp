@@ -129,6 +129,18 @@ TEST(Hints, TellHowToLayASatchelAndToUseABandage)
     }
 }
 
+/// The second mission has more objectives than there is room for.
+TEST(Hints, TheMapBeginsWithWhatIsToBeDone)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel("Column/Column_LVL02"));
+    player.Wait(1);
+    player.TakeOutput();
+    player.Run("Frontend.MapAndObjectives.IsToBeDone 0");
+    player.Run("Frontend.MapAndObjectives.Objective 0");
+    EXPECT_EQ(player.TakeOutput(), "1\nClimb onto a lorry.\n");
+}
+
 /// What players read: build/pictures/hints_*.png.
 TEST(Hints, DISABLED_Look)
 {

@@ -570,7 +570,7 @@ TEST(HUD, AWeaponThatNeverRunsDryHasNoReserve)
     Player game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.TakeOutput();
-    for (const auto &[key, reserve] : {std::pair{'1', "025\n"}, {'2', "\n"}})
+    for (const auto &[key, reserve] : {std::pair{'1', "025\n"}, {'2', ""}})
     {
         game.PressKey(static_cast<u32>(key));
         game.Wait(2, 0.05f);

@@ -172,11 +172,10 @@ static void AddWeapon(GUIObject &parent)
         group, MakePlace(kLine - 152, kY - 32, 140, 64), "DV2.HUD.RemainingAmmoInClip", 1.5f, Look::kWhite, kTextRight);
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
-    ShowWhile(AddImage(group, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent),
-              "DV2.HUD.RemainingAmmoVar",
-              GUICompare::Less,
-              std::to_string(kUnlimitedRounds).c_str());
-    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
+    Group &reserve = AddObject<Group>(group, {{}, Look::kPageSize});
+    ShowWhile(reserve, "DV2.HUD.RemainingAmmoVar", GUICompare::Less, std::to_string(kUnlimitedRounds).c_str());
+    AddImage(reserve, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
+    AddSign(reserve, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
 }
 
 /// What he would throw or lay, as long as there is some.

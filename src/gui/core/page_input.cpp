@@ -45,13 +45,18 @@ static u32 RepeatSteps(const GUIWidget &widget, u32 flags)
     if (flags & kSteps)
     {
         sHeld = flags & kSteps;
-        sRepeat.StepRepeat(false, 0);
+        sRepeat = {};
     }
     constexpr GUIType kLines[] = {
         GUIType::Button, GUIType::CheckBox, GUIType::Slider, GUIType::TextBox, GUIType::Numeric};
     const bool isInMenu = std::ranges::count(kLines, widget.GetGUIObjectType()) != 0;
     sHeld = isInMenu && (flags | flags >> kMenuHeld) & sHeld ? sHeld : 0;
-    const bool isDue = sRepeat.StepRepeat(sHeld != 0, gFrameTimer.mFrameTime);
+    if (sHeld == 0)
+    {
+        sRepeat = {};
+        return flags;
+    }
+    const bool isDue = sRepeat.StepRepeat(true, gFrameTimer.mFrameTime);
     return isDue && widget.FindNeighbour(ToDirection(sHeld)) != 0 ? sHeld : flags;
 }
 
