@@ -178,8 +178,9 @@ static bool PrintHeartRate(i32, bool noArgument, bool showHelp)
 
 static bool PrintReserve(i32, bool noArgument, bool showHelp)
 {
-    return noArgument || showHelp || gHUD.mReserveRounds >= kUnlimitedRounds ||
-           ConsolePrint(u"%03d", gHUD.mReserveRounds);
+    return noArgument || showHelp ||
+           (gHUD.mReserveRounds >= kUnlimitedRounds ? ConsolePrintLine(u"")
+                                                    : ConsolePrint(u"%03d", gHUD.mReserveRounds));
 }
 
 static bool PrintClip(i32, bool noArgument, bool showHelp)
