@@ -28,6 +28,7 @@
 #include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/front_end_loading.h"
+#include "flow/level_check.h"
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
 #include "flow/loading_screen.h"
@@ -335,6 +336,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
     {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
+    {LevelState::FadeIn, Moment::Enter, {"what its entities name", CheckLevelNames}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"memory: what only loading has needed", ReturnFreeMemory}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},

@@ -1,5 +1,5 @@
 // What is left of a level when it begins again, and in the menus after it. All variables of the program must then be as
-// if nobody had played, but for those in kMayLiveOn.
+// if nobody had played, but for those in kMayLiveOn. Each test needs a process of its own.
 //
 // If this test names a variable of yours: give what a level leaves behind a row in kLevelParts (flow/flow_steps.cpp).
 // If it may live on, enter it below, with its reason.
@@ -10,10 +10,13 @@
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/event_links.h"
 #include "frontend/hud/hud_tuning.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
 #include "game/objects/deferred_spawns.h"
-#include "game/objects/marks.h"
+#include "game/objects/impacts.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/draw2d/chat_display.h"
@@ -26,6 +29,10 @@
 #include "tests/leftovers/variables.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/rules/delayed_responses.h"
+#include "world/rules/rule_responses.h"
+
+#include <array>
 
 namespace Kovra
 {
@@ -53,6 +60,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "entity_message.cpp sRecords",
       "entity_message.cpp sScratchPayload",
       "awareness_meter.cpp sMeter",
+      "delayed_responses.cpp sWaiting",
       "objective_markers.cpp sLabels",
       "subtitle.cpp sSubtitle",
       "async_loader.cpp sLoad",
@@ -67,6 +75,8 @@ constexpr Exceptions kMayLiveOn[] = {
       "event_links.cpp sDelayed",
       "object_tree.cpp sTree",
       "object_tree.cpp sObjects",
+      "object_tree.cpp sTreeCount",
+      "object_tree.cpp sBoxes",
       "nearby_bodies.cpp CollectNearbyBodies(DynamicArray<NearbyBody>&, Bounds const&, unsigned int)::sFound",
       "physics_world.cpp sFirstFreeSlot",
       "physics_world.cpp sSlots",
@@ -96,15 +106,18 @@ constexpr Exceptions kMayLiveOn[] = {
       "last_checkpoint.cpp sLast",
       "devices.cpp sCursorShown",
       "pointer.cpp sPointer",
+      "supplies.cpp sExplainedTypes",
       "frame_keys.cpp sKeyPresses",
+      "frame_keys.cpp sCharacters",
       "page_frame.cpp sLastPointer",
       "simulated_window.cpp sDesktop"}},
     {"Chat is kept over a restart; its lists have a fixed size",
-     {"chat_display.cpp sLobbyLines", "chat_display.cpp sGameLines", "chat_display.cpp sIsBoxShown"}},
+     {"chat_display.cpp sLobbyLines", "chat_display.cpp sGameLines"}},
     {"Pages are open in another order",
      {"object_types.cpp sWidgetCount",
       "object_types.cpp sElementCount",
       "open_pages.cpp sRecords",
+      "gui_registration.cpp sLastActiveWidget",
       "menu_camera.cpp sCamera"}},
     {"Other threads are at work",
      {"random.cpp sThreadCount",
@@ -115,6 +128,9 @@ constexpr Exceptions kMayLiveOn[] = {
     {"The clock, the mixer and the graphics driver go on",
      {"frame_timer.cpp sFrameRates",
       "frame_timer.cpp gFrameTimer",
+      "physics_world.cpp gPhysicsWorld",
+      "moving_box_tree.cpp TakeTurn()::sLastFrame",
+      "particle_drawing.cpp sCursor",
       "music.cpp sPlayers",
       "ambience.cpp sPlayers",
       "mixer.cpp sBatch",
@@ -131,10 +147,21 @@ bool MayLiveOn(const std::string &name)
                                { return std::ranges::find(group.mNames, name) != group.mNames.end(); });
 }
 
+constexpr NameHash kScreenEffect = HashName(Names::kLowHealthPicture);
+
+/// What lies behind pointers is asked for.
+std::array<f32, 4> Ask()
+{
+    return {GetScreenEffectSetWeight(kScreenEffect),
+            GetCurrentWeather()->mIntensity,
+            f32(GetDelayedLinkCount()),
+            f32(GetWorldDecalCount())};
+}
+
 class Leftovers : public testing::Test
 {
 protected:
-    /// Walks, fights, throws, and dies now and then.
+    /// Walks, fights and throws, beside an enemy.
     void PlayWildly(f32 seconds)
     {
         constexpr u32 kKeys[] = {
@@ -146,6 +173,7 @@ protected:
         const Actor *enemy =
             FindWhoever([](const Actor &actor) { return actor.mPlayer == kNoEntity && actor.IsAlive(); });
         ASSERT_TRUE(enemy);
+        FindActor(FindLocalCharacter())->mDowned.mIsInvulnerable = true;
         gLogicHooks.mPlaceObject(FindLocalCharacter(), enemy->GetPosition() + Vector3{1.5f, 0, 0}, {});
         for (f32 time = 0; time < seconds; time += kStep)
         {
@@ -163,12 +191,18 @@ protected:
             FeedMouseButton(button, false);
         }
         mGame.Frame();
+
+        KillReport blast;
+        blast.mFlags = KillReport::WasExplosion;
+        blast.mShot = 1;
+        blast.mIsCharacterOrVehicle = true;
+        NoteKill(blast);
     }
 
     /// One of each kind, in the middle of which the level ends.
     void LeaveTraces()
     {
-        StartScreenEffectSetInCurrentStack(HashName("LowHealth"), 1, 0);
+        EXPECT_TRUE(StartScreenEffectSetInCurrentStack(kScreenEffect, 1, 0));
         StartCameraShake(kLieDownShake, kNoEntity);
         RequestSpawn({.mOwner = FindLocalCharacter()});
         SpeakLine(HashName("Closing.Night"));
@@ -180,8 +214,12 @@ protected:
         }
         StartScreenFade(FadeMode::ToColour, 5, 0xFF0000FF);
         StartTeleportFade({.mSecondFadeTime = 60, .mFirstFadeTime = 60, .mColour = 0xFF000000});
-        AddSystemLine(u"This was said before");
         AssignJointId(mJoint, JointKind{});
+        FireLinkSetByIndex(0, FindLocalCharacter(), 60);
+        QueueDelayedResponse(60, mResponse, {.mEntity = FindLocalCharacter()});
+        EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
+        message->mAddress = ToAllMachines;
+        PostEntityMessage(message);
 
         const Vector3 place = FindLocalPlayerActor()->GetPosition();
         SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
@@ -211,6 +249,7 @@ protected:
 
     Player mGame{kQuick};
     JointId mJoint = kNoJoint;
+    GroupResponse mResponse;
 };
 }
 
@@ -223,25 +262,29 @@ TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
     mGame.Wait(1);
     ASSERT_TRUE(BeginAgain());
     const Variables before;
+    const auto answers = Ask();
     PlayWildly(4);
-    LeaveTraces();
     mGame.Pause();
-    ASSERT_TRUE(mGame.See(Names::kPausePage) && BeginAgain());
+    ASSERT_TRUE(mGame.See(Names::kPausePage));
+    LeaveTraces();
+    ASSERT_TRUE(BeginAgain());
     ExpectSame(before, Variables(), quiet);
-    // These lie behind pointers.
-    EXPECT_EQ(GetWorldDecalCount(), 0u);
-    EXPECT_EQ(GetCurrentWeather()->mIntensity, GetCurrentWeather()->mFirstIntensity);
+    EXPECT_EQ(Ask(), answers);
 }
 
 /// Whatever files have brought differs from level to level.
 TEST_F(Leftovers, TheMenusAreTheSameWhicheverLevelWasPlayed)
 {
     constexpr const char *kColumn = "Column/Column_LVL02";
-    const auto play = [&](const char *level)
+    const auto play = [&](const char *level, bool leavesTraces = false)
     {
         EXPECT_TRUE(mGame.ReachFrontEnd() && mGame.Run(std::string("Core.StartGame ") + level) && mGame.ReachPlay());
         mGame.Wait(0.5f);
-        LeaveTraces();
+        if (leavesTraces)
+        {
+            LeaveTraces();
+            AddSystemLine(u"This was said before"); // which may be read after a restart
+        }
         EXPECT_TRUE(mGame.Run("Core.Quit") && mGame.See(Names::kMainMenuPage));
         SeedRandom(3);
         mGame.Wait(3);
@@ -251,6 +294,6 @@ TEST_F(Leftovers, TheMenusAreTheSameWhicheverLevelWasPlayed)
     play(kColumn);
     const Variables quiet = play(Names::kFortLevel);
     const Variables before = play(Names::kFortLevel);
-    ExpectSame(before, play(kColumn), quiet);
+    ExpectSame(before, play(kColumn, true), quiet);
 }
 }

@@ -214,6 +214,45 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
 }
 
+TEST_F(LobbyTest, MembersInviteToTheirServerUntilItIsFull)
+{
+    gGameSettings.mMaximumPlayerCount = 2;
+    LobbyMachine &server = Add(), &guest = Add(), &invited = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
+    server.mLobby.CreateLobby({.mName = u"Friday night", .mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    guest.mLobby.SetLobbyPassword(u"lantern");
+    Join(guest);
+    EXPECT_LT(StepUntil([&] { return guest.IsInLobby(); }), 0.5f);
+
+    guest.mNode.AskAround();
+    StepUntil([&] { return guest.mNode.GetPeople().mCount == 2; });
+    for (const OnlinePerson &person : guest.mNode.GetPeople())
+    {
+        EXPECT_EQ(person.mIsServer, person.mUser == server.GetUser()) << "nobody there to be invited";
+    }
+    struct Listener
+    {
+        void OnInvited(const InvitedEvent &event) { mInvitation = event; }
+        InvitedEvent mInvitation = {};
+    } listener;
+    SteamCallbackObject callback = SteamCallbackObject::To<&Listener::OnInvited>(&listener);
+    callback.Register(invited.mNode);
+    guest.mLobby.InviteUser(invited.GetUser());
+    EXPECT_LT(StepUntil([&] { return listener.mInvitation.mInviter == guest.GetUser(); }), 0.5f);
+    RequestServerJoin({.mIPv4 = listener.mInvitation.mServer.mAddress}, listener.mInvitation.mServer.mPort);
+    invited.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return invited.IsInLobby() && guest.CountMembers() == 2; }), 0.5f);
+
+    LobbyMachine &late = Add();
+    late.mLobby.BeginListRefresh();
+    StepUntil([&] { return late.mLobby.GetSearchState() == SearchState::Complete; });
+    const PlayerSlot *full = late.mLobby.GetSearchResults().GetPlayerSlot(0);
+    ASSERT_TRUE(full) << "full servers are listed as well";
+    EXPECT_EQ(full->mAdvert.mMembers, full->mAdvert.mCapacity);
+    EXPECT_STREQ(std::string(full->mDescription, std::end(full->mDescription)).c_str(), "Friday night");
+}
+
 TEST_F(LobbyTest, ANewHostAsksForThePasswordAndKnowsWhoNeedsNone)
 {
     LobbyMachine &host = Add();

@@ -27,6 +27,7 @@ namespace
 struct Device
 {
     bool mIsConnected = false;
+    bool mHasShapes = false; // on its buttons
     u32 mCount = 0;
     f32 mValues[kKeyboardMouseValueCount] = {};
     f32 mPrevious[kKeyboardMouseValueCount] = {}; // of the frame before
@@ -204,6 +205,11 @@ bool AnySkipInputPressed()
 bool IsPadInUse()
 {
     return sPadInUse;
+}
+
+bool DoPadButtonsHaveShapes()
+{
+    return sDevices[kFirstPad].mHasShapes;
 }
 
 bool IsPadLost()
@@ -453,6 +459,7 @@ static void UpdatePad(u32 number)
     Device &device = sDevices[number];
     PadState state;
     device.mIsConnected = ReadPad(number - kFirstPad, state);
+    device.mHasShapes = state.mHasShapes;
     std::memset(device.mValues, 0, sizeof(device.mValues));
     if (!device.mIsConnected || !IsMainWindowActive())
     {

@@ -99,7 +99,7 @@ bool IsWithinRim(f32 x, f32 z)
 /// Nobody climbs that. In the north the fort's ravine takes its place.
 static f32 GetRimHeight(f32 x, f32 z)
 {
-    return (14 + 4 * LandNoise(x, z, 25, 2, 49)) * SmoothStep(0, 5, GetDistanceBeyondRim(x, z)) *
+    return (18 + 4 * LandNoise(x, z, 25, 2, 49)) * SmoothStep(0, 4, GetDistanceBeyondRim(x, z)) *
            SmoothStep(1300, 1275, z);
 }
 

@@ -109,7 +109,7 @@ static void ProjectRock(WorldMesh::Face &face)
 
 void AddBoulder(WorldMesh &mesh, const Vector3 &foot, f32 size, i32 seed)
 {
-    const i32 parts = size > 1.6f ? 5 : 4; // of each side of a cube, which is blown up
+    const i32 parts = size > 2.2f ? 4 : size > 0.9f ? 3 : 2; // of each side of a cube, blown up
     const Boulder boulder(foot, size, seed);
     for (u32 side = 0; side < 6; ++side)
     {
@@ -155,7 +155,7 @@ struct Ring
 /// From one ring to the next. The last one ends in wood that has been cut, and so does the first if it is to be seen.
 static void AddTrunk(WorldMesh &mesh, Span<const Ring> rings, f32 moss, bool isFootSeen)
 {
-    constexpr u32 kSides = 9;
+    constexpr u32 kSides = 8;
     const PictureAxes axes(Normalised(rings[rings.mCount - 1].mCentre - rings[0].mCentre));
     const f32 bark = 1 / GetSurface(Stuff::Bark).mTextureSize;
     const auto getOut = [&](u32 side)
@@ -165,7 +165,7 @@ static void AddTrunk(WorldMesh &mesh, Span<const Ring> rings, f32 moss, bool isF
     };
     const auto getPlace = [&](const Ring &ring, u32 side)
     {
-        const f32 root = ring.mRoots * (side % 3 == 0 ? 1 : 0.2f);
+        const f32 root = ring.mRoots * (side % 3 == 0 ? 1.0f : 0.2f);
         return ring.mCentre + getOut(side) * (ring.mRadius * (1 + root));
     };
     const auto getCorner = [&](const Ring &ring, u32 side) -> WorldCorner

@@ -93,7 +93,7 @@ static bool OpenNetworkMenu(bool showHelp)
         return ConsolePrint(u"Called when entering the adversarial menus.");
     }
     gGameSettings.mIsCampaign = false;
-    EndEditingSettings();
+    DropEditedSettings();
     return true;
 }
 

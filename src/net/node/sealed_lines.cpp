@@ -344,8 +344,8 @@ void SealedLines::DropIdlestStranger()
         {
             idlest->mLine->Send(LineMessage::Goodbye, {}, false);
         }
-        idlest->DropLine(idlest->mLine);
         idlest->DropLine(idlest->mAnswered);
+        Lose(*idlest, SessionLoss::Gone);
     }
 }
 
@@ -450,7 +450,9 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     partner = FindPartner(user);
     if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
     {
+        mCurrent = partner; // stays while the owner hears of the other
         DropIdlestStranger();
+        mCurrent = nullptr;
     }
     partner->mIsProven = true;
     CopyOnlineName(partner->mName, call.mName);
@@ -794,11 +796,12 @@ void SealedLines::UpdateOpenLine(Partner &partner)
         Lose(partner, SessionLoss::TimedOut);
         return;
     }
-    const bool isIdle = mNow - line.mLastUsed >= kStrangerIdle && !mOwner.IsKnown(partner.mUser);
+    const bool isStranger = !mOwner.IsKnown(partner.mUser);
+    const bool isIdle = isStranger && mNow - line.mLastUsed >= kStrangerIdle;
     if (isIdle || (line.mHangsUp && partner.mWaiting.IsEmpty() && line.mChannel.GetFillLevel() == 0))
     {
         line.Send(LineMessage::Goodbye, {}, false);
-        partner.DropLine(partner.mLine);
+        isStranger ? Lose(partner, SessionLoss::Gone) : partner.DropLine(partner.mLine);
         return;
     }
     SendWaiting(partner);

@@ -62,7 +62,7 @@ class SealedLinesOwner
 {
 public:
     virtual void OnLineMessage(u64 user, LineMessage kind, Span<const u8> data) = 0;
-    /// What was sent to him and hadn't arrived is lost.
+    /// Also when he was a stranger who had nothing more to say. What was sent to him and hadn't arrived is lost.
     virtual void OnLineLost(u64 user, SessionLoss reason) = 0;
     /// Strangers can only have so many lines.
     virtual bool IsKnown(u64 user) const = 0;
