@@ -295,6 +295,8 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Pause.Heading", {u"Paused", u"Pause", u"In pausa", u"Pause", u"En pausa"}},
     {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
+    {"Pause.Waiting", {u"Everyone has to choose “Resume”. Waiting for %s.", u"Tout le monde doit choisir «\u202FReprendre\u202F». En attente de %s.", u"Tutti devono scegliere “Riprendi”. In attesa di %s.", u"Alle müssen „Fortsetzen“ wählen. Es fehlt noch: %s.", u"Todos deben elegir «Reanudar». Falta: %s."}},
+    {"Pause.Ready", {u"You are ready to resume. Waiting for %s.", u"Vous êtes prêt à reprendre. En attente de %s.", u"Sei pronto a riprendere. In attesa di %s.", u"Du bist bereit. Es fehlt noch: %s.", u"Estás listo para reanudar. Falta: %s."}},
     {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
     {"Pause.ChangeTeam", {u"Change team", u"Changer d’équipe", u"Cambia squadra", u"Team wechseln", u"Cambiar de equipo"}},
     {"Pause.Weapons", {u"Loadout", u"Équipement", u"Equipaggiamento", u"Ausrüstung", u"Equipamiento"}},
