@@ -35,6 +35,7 @@ public:
 
     /// The number of the name, which may be there already. kNone for no name.
     i32 Add(const char *name);
+    u32 GetCount() const { return mNames.GetCount(); }
     /// Null for kNone and for an empty place. Any other number that there isn't means the first name.
     const char *Find(i32 number) const;
 

@@ -86,6 +86,34 @@ TEST_F(LobbyTest, TheThirteenthReadsThatItIsFull)
     EXPECT_EQ(late.mLobby.GetError(), DisconnectReason::ServerFull);
 }
 
+TEST_F(LobbyTest, PlayersOfAnotherVersionReadWhyTheyCannotJoin)
+{
+    LobbyMachine &host = Add();
+    Host(host);
+    const auto fail = [&](LobbyMachine &guest)
+    {
+        StepUntil([&] { return guest.mLobby.GetError() != DisconnectReason::None; });
+        EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Version);
+        StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(host.CountMembers(), 1u);
+    };
+    for (const u16 version : {kPacketProtocolVersion - 1, kPacketProtocolVersion + 1})
+    {
+        mMachines.push_back(std::make_unique<LobbyMachine>(++mLastNumber, true, version));
+        LobbyMachine &guest = *mMachines.back();
+        Join(guest);
+        fail(guest);
+
+        host.mNode.AskAround();
+        StepUntil([&] { return host.mNode.GetPeople().mCount == mMachines.size() - 1; });
+        host.mLobby.InviteUser(guest.GetUser());
+        Wait(0.2f);
+        EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+        guest.mLobby.TakeJoinRequest();
+        fail(guest);
+    }
+}
+
 TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
 {
     Gather(4);

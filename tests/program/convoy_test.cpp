@@ -33,6 +33,7 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/spawners/spawn_point.h"
 #include "game/weapons/item_definition.h"
+#include "physics/collision/static_world.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/column_places.h"
@@ -626,6 +627,52 @@ TEST_F(Convoy, DISABLED_TankFallsToASatchelOrThreeGrenades)
     blow("satchel");
     EXPECT_TRUE(tank->IsDestroyed()) << tank->GetHealth() << " of " << health;
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 2));
+}
+
+/// Nor into the fort. Everything that isn't too steep is tried, in steps of a metre.
+TEST_F(Convoy, NobodyLeavesTheValley)
+{
+    Start(kQuick);
+    constexpr i32 kWest = -300, kSouth = -250, kWidth = 600, kLength = 1700;
+    constexpr f32 kSteepest = 1.1f, kDeadlyDepth = -kFortInValley.y - 12;
+    const auto findHeight = [](i32 cell)
+    {
+        RayHit hit(400);
+        const Vector3 sky = At(static_cast<f32>(kWest + cell % kWidth), static_cast<f32>(kSouth + cell / kWidth), 200);
+        return RayTestStaticQuads({.mStart = sky, .mDirection = kWorldDown, .mLength = 400}, hit)
+                   ? 200 - hit.mDistance
+                   : -1000;
+    };
+    std::vector<f32> heights(kWidth * kLength, -2000); // not tried yet
+    const Vector3 start = FindPlaceByRoad(38, 4);
+    std::vector<i32> open = {(i32(start.z) - kSouth) * kWidth + i32(start.x) - kWest};
+    heights[size_t(open[0])] = findHeight(open[0]);
+    f32 farthest = 0, south = 0;
+    while (!open.empty())
+    {
+        const i32 cell = open.back(), x = kWest + cell % kWidth, z = kSouth + cell / kWidth;
+        open.pop_back();
+        farthest = std::max(farthest, GetDistanceToRoad(f32(x), f32(z)));
+        south = std::min(south, f32(z));
+        const bool isInRavine = z > 1255 && heights[size_t(cell)] < kDeadlyDepth;
+        ASSERT_LT(z, 1290) << "beyond the ravine, at " << x;
+        ASSERT_LT(farthest, 110) << "at " << x << ' ' << z;
+        ASSERT_GT(south, -100) << "at " << x;
+        for (const i32 next : {cell - 1, cell + 1, cell - kWidth, cell + kWidth})
+        {
+            f32 &height = heights[size_t(next)];
+            if (!isInRavine && height < -1500)
+            {
+                const f32 found = findHeight(next);
+                if (found - heights[size_t(cell)] < kSteepest)
+                {
+                    height = found;
+                    open.push_back(next);
+                }
+            }
+        }
+    }
+    std::printf("%.0f m beside the road, %.0f m south\n", f64(farthest), f64(-south));
 }
 
 /// For people: build/pictures/convoy_glint_*.png, riflemen at the mill who aim at him.

@@ -14,6 +14,7 @@
 #include "game/spawners/spawn_controller.h"
 #include "resources/chunks/chunk_file_writer.h"
 
+#include <algorithm>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -28,8 +29,8 @@ constexpr EntityId kSleepersId = 2448;                     // the last group, in
 constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;                         // the last one lets it begin
 
-/// Behind a name: the bay for which he comes.
-constexpr const char *kBayNames[] = {"", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
+/// Behind a name: the bay for which he comes. Those of the first one come on the last ride, as others at the pass.
+constexpr const char *kBayNames[] = {".Pass", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
 constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman"};
 /// A rifleman who shoots at the lorries, whoever else is there.
 constexpr char kWrecker[] = "Wrecker";
@@ -78,7 +79,10 @@ const std::vector<Wave> &GetWaves()
         {Quarry, 18, kWrecker, 4, 2, 6, 12, {{944, -13}, {948, 13}, {940, 14}}},
         {Quarry, 74, kWrecker, 2, 2, 4, 8, {{944, -13}, {948, 13}, {940, 14}}},
         {Quarry, 82, "Drudge", 4, 4, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
-        {Quarry, 40, "Climber", 7, 4, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}}};
+        {Quarry, 40, "Climber", 7, 4, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}},
+        // Out of the woods, as the lorries drive past.
+        {Start, 0, "Drudge", 6, 6, 0.1f, 0.3f, {{1064, 15}, {1068, -16}, {1073, 14}, {1077, -15}, {1082, 16}}},
+        {Start, 1, "Climber", 3, 3, 0.3f, 0.6f, {{1070, 19}, {1079, -19}, {1086, 18}}}};
     return sWaves;
 }
 }
@@ -176,7 +180,7 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = u32(Awareness::Fighting)});
     // From the quarry's ledge all of the road to the pass lies open: there woods and mist hide who comes.
-    const bool isFarAway = wave.mBay == ConvoyBay::Quarry || wave.mBay == ConvoyBay::Fort;
+    const bool isFarAway = wave.mBay != ConvoyBay::Ford && wave.mBay != ConvoyBay::Sawmill;
     if (isFarAway)
     {
         controller.mControllerFlags |= SpawnController::ChecksDistance;
@@ -269,6 +273,14 @@ void WriteRaids(Stream &file, LinkSets &links)
         WriteBeginning(file, links, id);
         id += kIdsOfWave;
     }
+}
+
+bool IsWhereDeadCome(const Vector3 &place)
+{
+    constexpr f32 kAround = 3.5f; // metres
+    const auto isNear = [&](const Vector2 &post) { return Length3(FindPlaceByRoad(post.x, post.y) - place) < kAround; };
+    return std::ranges::any_of(kTargets, [&](const Target &target) { return isNear(target.mStand); }) ||
+           std::ranges::any_of(GetWaves(), [&](const Wave &wave) { return std::ranges::any_of(wave.mPlaces, isNear); });
 }
 
 static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begins)

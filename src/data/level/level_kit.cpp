@@ -234,9 +234,16 @@ static bool LoadCollision(const WorldMesh &mesh)
 
 void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &plan, NavGraph &outWays)
 {
+    constexpr u32 kFewestNodes = 8;
+    static constexpr char kNobodyWalks[] = "nobody can take a step where ways begin: are mGround and mStride right?";
     if (!LoadCollision(mesh))
     {
         file.Fail("the level's collision is too large");
+        return;
+    }
+    if (!(plan.mStride > 0))
+    {
+        file.Fail(kNobodyWalks);
         return;
     }
     const char *failure = BuildNavGraph(outWays,
@@ -248,6 +255,11 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
     if (failure)
     {
         file.Fail(failure);
+        return;
+    }
+    if (outWays.mNodes.GetCount() < kFewestNodes)
+    {
+        file.Fail(kNobodyWalks);
         return;
     }
     WriteNavigationGraph(file, outWays);

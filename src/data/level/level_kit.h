@@ -10,6 +10,15 @@
 // It is dusk unless the plan has a light of its own. One that has more than its plan, such as land around it (land.h),
 // takes the single steps in the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission
 // are entities and chunks of its own.
+//
+// The kit gives its entities numbers of their own. What a level adds has others, best from 4000 on:
+//
+//     2000 start points, 2099 sun       2290 stores of ammunition      2675 gold
+//     2100 lamps                        2500 objectives                2700 panes of glass
+//     2150 fires                        2600 sunbeams                  2900 markers of objectives
+//     2200 things, 2250 pickups         2670 bottles                   3000 places of cover
+//
+// A number that is used twice is named on the console when the level loads.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"

@@ -59,6 +59,12 @@ static constexpr TextRow kMenuTexts[] = {
     {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
     {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
     {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
+    {"Title.NoGraphicsCard",
+     {u"Slow: no graphics card with a Vulkan driver was found",
+      u"Lent : aucune carte graphique avec un pilote Vulkan",
+      u"Lento: nessuna scheda grafica con un driver Vulkan",
+      u"Langsam: keine Grafikkarte mit Vulkan-Treiber gefunden",
+      u"Lento: no hay tarjeta gráfica con controlador Vulkan"}},
 
     {"Main.Play", {u"Single player", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neue Kampagne", u"Nueva campaña"}},

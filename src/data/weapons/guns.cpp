@@ -12,8 +12,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kSteel = 0x3f4750;
-constexpr u32 kBlued = 0x2b2d30;
+constexpr u32 kSteel = 0x24282d;
+constexpr u32 kBlued = 0x17191b;
 constexpr u32 kWood = 0x48392f;
 constexpr u32 kBrass = 0x9d875a;
 

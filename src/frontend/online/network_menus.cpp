@@ -36,7 +36,7 @@ bool IsAdversarialMenuActive()
 
 GameMode GetFirstMode()
 {
-    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
+    return IsAdversarialMenuActive() ? kFirstMatchMode : GameMode::CoopCampaign;
 }
 
 const char *GetMenuToReturnTo()

@@ -195,7 +195,7 @@ static void Refresh()
     SelectRow(0);
     GetLobby().SetSearchFilter(PassesBrowserFilter);
     constexpr u32 kModeAttribute = 1;
-    constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
+    constexpr i32 kFirstMatch = static_cast<i32>(kFirstMatchMode);
     const SearchFilter filter = IsAdversarialMenuActive()
                                     ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
                                     : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};

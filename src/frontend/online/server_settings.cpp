@@ -112,16 +112,10 @@ static i32 FindMapIndex(NameHash level, GameMode mode)
     return GetMapOfMode(static_cast<u32>(index), mode) ? index : 0;
 }
 
-/// That a match can reach in ten to fifteen minutes. 0 for missions.
-static i32 GetUsualScore(GameMode mode)
+static void TakeUsualRules(GameRuleOptions &options, GameMode mode)
 {
-    constexpr i32 kScores[] = {0, 0, 0, 0, 40, 20, 5000, 1500, 3, 24, 48, 600, 4, 20};
-    return static_cast<u32>(mode) < std::size(kScores) ? kScores[static_cast<u32>(mode)] : 0;
-}
-
-static i32 GetUsualRespawnTime(GameMode mode)
-{
-    return mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend ? 10 : 5; // seconds
+    options.mScoreLimit = static_cast<i32>(GetGameModeTraits(mode).mScoreLimit);
+    options.mRespawnTime = static_cast<i32>(GetGameModeTraits(mode).mRespawnTime);
 }
 
 HostSettings GetDefaultHostSettings()
@@ -131,7 +125,7 @@ HostSettings GetDefaultHostSettings()
     const i32 map = FindMapIndex(gPlayerProfile.mProgress.mContinuedTogether, settings.mMode);
     settings.mLevel = GetMapNameHash(map, settings.mMode);
     settings.mMaximumPlayerCount = 4;
-    settings.mOptions.mScoreLimit = GetUsualScore(settings.mMode);
+    TakeUsualRules(settings.mOptions, settings.mMode);
     settings.mOptions.mInfinitePistolAmmo = false;
     settings.mOptions.mSingleBulletReload = false;
     if (!IsAdversarialMenuActive())
@@ -153,8 +147,7 @@ HostSettings GetUsualSettings(GameMode mode, u32 map)
     HostSettings settings = GetDefaultHostSettings();
     settings.mMode = mode;
     settings.mLevel = GetMapNameHash(static_cast<i32>(map), mode);
-    settings.mOptions.mScoreLimit = GetUsualScore(mode);
-    settings.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
+    TakeUsualRules(settings.mOptions, mode);
     return settings;
 }
 
@@ -191,11 +184,10 @@ static void SelectInList(const char *list, i32 index)
 /// So that a few presses lead to a score that a match can reach.
 static void SetScoreStep(GameMode mode)
 {
-    constexpr f32 kSteps[] = {1000, 1000, 1000, 1000, 5, 5, 500, 100, 1, 3, 3, 100, 1, 5};
     GUIWidget *line = FindGUIWidget(HashName("HostMatch.Score"));
-    if (line && line->GetGUIObjectType() == GUIType::Numeric && static_cast<u32>(mode) < std::size(kSteps))
+    if (line && line->GetGUIObjectType() == GUIType::Numeric)
     {
-        static_cast<Numeric *>(line)->SetNumericStep(kSteps[static_cast<u32>(mode)]);
+        static_cast<Numeric *>(line)->SetNumericStep(static_cast<f32>(GetGameModeTraits(mode).mScoreStep));
     }
 }
 
@@ -205,16 +197,15 @@ static void TakeMode()
     const GameMode mode = static_cast<GameMode>(sPage.mMode.mIndex + static_cast<i32>(GetFirstMode()));
     SetScoreStep(mode);
     SelectInList("Mode", sPage.mMode.mIndex);
-    sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
+    sPage.mShowsTagRules = GetGameModeTraits(mode).mHasTags;
     sPage.mShowsDominationRules = mode == GameMode::Domination;
     sPage.mShowsFlagRules = mode == GameMode::KeepTheFlag;
     if (edited.mMode == mode)
     {
         return; // the rules are those that somebody has chosen for it
     }
-    edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
-    edited.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
-    edited.mOptions.mScoreLimit = GetUsualScore(mode);
+    edited.mMode = std::min(mode, kLastMatchMode);
+    TakeUsualRules(edited.mOptions, mode);
     if (mode == GameMode::AttackDefend)
     {
         edited.mOptions.mHasFixedFlags = false;
@@ -440,12 +431,11 @@ static bool ForRow(i32 row, bool noArgument, bool showHelp)
 
 static bool PrintModeOfList(i32 row)
 {
-    constexpr i32 kLastAgainst = 9, kLastTogether = 3;
+    const i32 last =
+        IsAdversarialMenuActive() ? static_cast<i32>(kLastMatchMode) : static_cast<i32>(kFirstMatchMode) - 1;
     const i32 mode = row + static_cast<i32>(GetFirstMode());
-    const bool isOffered = IsAdversarialMenuActive()
-                               ? row <= kLastAgainst && static_cast<GameMode>(mode) != GameMode::Domination
-                               : row <= kLastTogether;
-    return isOffered && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
+    return mode <= last && static_cast<GameMode>(mode) != GameMode::Domination &&
+           ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
 }
 
 static bool PrintMap(const LevelEntry *level)

@@ -13,6 +13,10 @@
 
 namespace Kovra
 {
+/// Of the messages of net/node alone. Programs with another one can't even tell each other why they don't play
+/// together, so raise it only when those messages change.
+static constexpr u32 kLineVersion = 1277;
+
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
 static constexpr u32 kAnswerLife = 3000; // of a line that its caller doesn't use
@@ -413,7 +417,7 @@ bool SealedLines::BeginCall(Partner &partner)
 
 void SealedLines::SendCall(Partner &partner, Line &line)
 {
-    CallMessage call = {LineWord::Call, kPacketProtocolVersion, mSettings.mRoom, line.mOwnToken};
+    CallMessage call = {LineWord::Call, kLineVersion, mSettings.mRoom, line.mOwnToken};
     memcpy(call.mFresh, line.mFresh.mPublic, sizeof call.mFresh);
     call.mCaller = mSettings.mKey->mPublic;
     call.mCalled = partner.mContact.mKey;
@@ -430,8 +434,8 @@ void SealedLines::SendCall(Partner &partner, Line &line)
 
 void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
 {
-    if (call.mVersion != kPacketProtocolVersion || call.mRoom != mSettings.mRoom ||
-        !(call.mCalled == mSettings.mKey->mPublic) || call.mCaller == call.mCalled)
+    if (call.mVersion != kLineVersion || call.mRoom != mSettings.mRoom || !(call.mCalled == mSettings.mKey->mPublic) ||
+        call.mCaller == call.mCalled)
     {
         return;
     }

@@ -16,6 +16,7 @@
 #include "core/containers/dynamic_array.h"
 #include "net/node/online_events.h"
 #include "net/node/online_people.h"
+#include "platform/network/packet_channel.h"
 
 namespace Kovra
 {
@@ -52,6 +53,7 @@ struct LineSettings
     const char *mName = "";
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
+    u16 mGameVersion = kPacketProtocolVersion; // others may call, and hear from its links that theirs is another
     /// Whether somebody who has proven that the key is his is the user he was before. Null: whoever has the number.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
     void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // for servers: he has joined
