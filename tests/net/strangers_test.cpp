@@ -239,7 +239,7 @@ TEST_F(NodesTest, WhatStrangersSendDoesntFillTheStoreOfFriends)
     EXPECT_TRUE(victim.mStrangers.empty()) << "nothing is left of those who have gone";
 }
 
-/// He hears the questions of a search, and answers for the owner.
+/// Somebody hears the questions of a search, and answers for the owner.
 TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
 {
     LoseDatagrams(0);

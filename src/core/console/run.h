@@ -30,8 +30,8 @@ enum class ConsoleLineSource
 bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult = nullptr,
                         ConsoleSink redirect = nullptr);
 
-/// Where a password or the like begins that may not be shown, printed or remembered. Null if there is none. The name
-/// before it may itself follow others, as in "Rcon Lobby.Password lamp".
+/// Returns where a password or the like begins that may not be shown, printed or remembered; null if there is none. The
+/// name before it may itself follow others, as in "Rcon Lobby.Password lamp".
 const char16_t *FindSecret(const char16_t *line);
 /// "Lobby.Password ***". size: of the buffer, in characters.
 void HideSecret(char16_t *line, u32 size);

@@ -492,7 +492,7 @@ void OnlineLobbies::Tell(HeldLobby &held)
     }
 }
 
-/// He sees himself among the members.
+/// The applicant sees himself among the members.
 void OnlineLobbies::TellApplicant(HeldLobby &held, const Applicant &applicant)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;

@@ -17,6 +17,6 @@ void LoadKnownPeople();
 
 /// Returns false if the player knows somebody else with that number.
 bool IsSameAsBefore(u64 user, const PublicKey &key);
-/// He has proven that the key is his.
+/// For a user who has proven that the key is his.
 void RememberPerson(u64 user, const PublicKey &key);
 }
