@@ -329,7 +329,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
     // In the quarry's mouth, beside the lane: a lorry never leaves while one of them idles before it.
     const NamedPlace post = {"watch_post", FindPlaceByRoad(858, 13)};
-    WriteTree(file, kComrade, kComradeTree, {&post, 1});
+    WriteMind(file, kComrade, kComradeTree, {&post, 1});
     using Data = BlueprintAttributeData;
     std::vector<Data> comrade = {Data::Hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
                                  Data::Hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};

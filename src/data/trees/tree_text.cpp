@@ -69,6 +69,7 @@ constexpr Word kWords[] = {
     {"all", 908},
     {"not", 915},
     {"pace", 812, "$"}, // of walks: 0 to 1
+    {"straight", 811},  // of walks: without bends over open ground
     {"limit", 801, "$"},
     {"rest", 808, "$ 1 1 0"},   // seconds after it has run, however it ended
     {"seldom", 808, "$ 1 0 0"}, // the same, but a failure doesn't count
@@ -102,10 +103,17 @@ constexpr Word kWords[] = {
      919,
      "1 $ here 0 2 0 8 1 2 0 4 "
      "6 1 0 6 1 target_place 1 "
-     "4 0 0 4 1 0 5 100 target_place "
+     "4 0 0 4 1 0 7 100 target_place "
      "5 1 0 5 0.2 here here target_place 0 110 "
      "4 0 0 4 1 1 0 12 here "
      "0 0 0 cover"},
+    // A comrade stands nearer than that. Whoever it is is noted where marksmen note their post.
+    {"crowded",
+     919,
+     "1 $ here 0 2 0 8 1 1000 1 2 "
+     "2 0 0 2 1 0 self "
+     "100007 0 0 100007 1 0 "
+     "0 0 0 post"},
 
     // Points of marksmen.
     {"find_post", 919, "1 $ here 0 2 0 8 1 2 0 2 0 0 0 0 0 1 32777 4 0 0 4 1 1 0 100 here 0 0 0 post"},
@@ -133,6 +141,7 @@ constexpr Word kWords[] = {
     {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
     {"get_up", 810, "4 - - posture ^2 - - - -"},       // in the end
     {"sidestep", 1030, "target_place 2.5 2 no"},
+    {"step_back", 1030, "target_place 3 2 yes"}, // to the side where there is no room
     {"dodge", 1031},                             // grenades
     {"unearth", 1042, "no - - %undead.unearth"}, // itself: nothing moves its body meanwhile
     {"call", 1041, "yes - - - - - $ $ $ $"},     // others to its side, by the number of players
