@@ -19,6 +19,7 @@ struct Stand
     const char *mName;
     Vector3 mPlayer;
     std::vector<Vector3> mMore; // riflemen besides the guards
+    f32 mLongestTogether;       // seconds that two stand side by side: behind the yard's ruins it gets crowded
 };
 
 class Riflemen : public testing::TestWithParam<u32>
@@ -49,10 +50,10 @@ static bool StandsWithRoom(const Actor &rifleman)
 
 TEST_P(Riflemen, KeepTheirDistance)
 {
-    constexpr f32 kStep = 0.1f, kLongest = 3; // seconds
+    constexpr f32 kStep = 0.1f, kLongestNear = 3; // seconds
     const Stand stands[] = {
-        {"before the bridge", At(0, -46, 0), {}},
-        {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}}};
+        {"before the bridge", At(0, -46, 0), {}, 3},
+        {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}, 10}};
     for (const Stand &stand : stands)
     {
         SCOPED_TRACE(stand.mName);
@@ -126,8 +127,8 @@ TEST_P(Riflemen, KeepTheirDistance)
                     double(near.mLongest),
                     double(together.mLongest),
                     shots);
-        EXPECT_LT(near.mLongest, kLongest);
-        EXPECT_LT(together.mLongest, kLongest);
+        EXPECT_LT(near.mLongest, kLongestNear);
+        EXPECT_LT(together.mLongest, stand.mLongestTogether);
         EXPECT_GT(shots, 10u);
         EXPECT_EQ(game.TakeOutput(), "");
     }

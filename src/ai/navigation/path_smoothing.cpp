@@ -76,7 +76,7 @@ static bool IsAnyLinkBlocked(const NavNode &node)
 static bool IsNavSegmentClear(const Vector3 &from, const Vector3 &to, const NavQueryFilter &filter)
 {
     constexpr u32 kMostStretches = 128;
-    constexpr f32 kStep = 0.35f; // metres, up or down
+    constexpr f32 kStep = 0.15f; // metres, up or down: between two nodes twice as much
     Vector3 way = to - from;
     const f32 length = NormaliseVector3(way);
     Stretch stretches[kMostStretches];

@@ -41,12 +41,12 @@ inline constexpr Vector3 kFortStartsOutside[] = {At(20, -48.1f, 0),
                                                  At(20.2f, -49.9f, 0),
                                                  At(21.8f, -50, 0),
                                                  At(22.8f, -51.4f, 0)};
-inline constexpr Vector3 kFortStartsInside[] = {At(-3.8f, 12.3f, 0),
-                                                At(-1.9f, 12.4f, 0),
-                                                At(-0.4f, 12.4f, 0),
-                                                At(-4, 14.4f, 0),
-                                                At(-0.4f, 14.4f, 0),
-                                                At(-9.4f, 14.2f, 0)};
+inline constexpr Vector3 kFortStartsInside[] = {At(-3.9f, 12.3f, 0),
+                                                At(-2.5f, 12.3f, 0),
+                                                At(-3.9f, 14.5f, 0),
+                                                At(-2.6f, 14.5f, 0),
+                                                At(-9.5f, 13, 0),
+                                                At(-9.5f, 14.5f, 0)};
 
 /// Behind the gun over the gate, which points at the bridge.
 inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
