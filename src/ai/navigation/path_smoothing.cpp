@@ -7,6 +7,7 @@
 #include "physics/collision/navigation_rays.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace Kovra
@@ -102,10 +103,17 @@ static bool IsNavSegmentClear(const Vector3 &from, const Vector3 &to, const NavQ
     return count > 0 && covered >= length;
 }
 
-/// For both shoulders and the middle. Nodes only lie where there is room for a head.
+/// For both shoulders and the middle. Nodes only lie where there is room for a head. Stairs are walked as the graph
+/// says: beside them others may be nearly as high.
 bool SmoothingRoute::IsWayClear(const PathPoint &from, const PathPoint &to) const
 {
-    const Vector3 side = Normalised(Cross3(kWorldUp, to.mPosition - from.mPosition)) * (GetFilter().mAgentRadius / 2);
+    constexpr f32 kSteepest = 0.1f;
+    const Vector3 way = to.mPosition - from.mPosition;
+    if (std::fabs(way.y) > kSteepest * Length3(way))
+    {
+        return false;
+    }
+    const Vector3 side = Normalised(Cross3(kWorldUp, way)) * (GetFilter().mAgentRadius / 2);
     return IsNavSegmentClear(from.mPosition + side, to.mPosition + side, GetFilter()) &&
            IsNavSegmentClear(from.mPosition - side, to.mPosition - side, GetFilter()) &&
            IsNavSegmentClear(from.mPosition, to.mPosition, GetFilter());
