@@ -11,7 +11,7 @@
 # minutes to make.
 
 BUILD ?= build
-PRESET ?= dev
+PRESET ?= $(if $(filter bench,$(MAKECMDGOALS)),bench,dev)
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 

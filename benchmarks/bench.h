@@ -12,7 +12,7 @@ template <class Function>
 f64 MeasureSeconds(u32 runs, Function &&function);
 
 /// Prints "name: ours 12.3 ms, theirs 15.0 ms, ratio 0.82 (target 1.00)". Seconds. Without a comparison theirs is 0,
-/// and the target is a time.
+/// and the target is a time on an idle machine: it grows by as much as the machine is slower now.
 void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target);
 
 f64 GetBenchmarkTime();

@@ -2,9 +2,14 @@
 #include "platform/system/process.h"
 #include "scenes.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <numeric>
+#include <random>
+#include <vector>
 
 namespace Kovra
 {
@@ -47,6 +52,41 @@ static void PrintTime(f64 seconds)
     }
 }
 
+/// How much slower the machine is now than when it was idle: 1 for as fast. From work that never changes, with about
+/// the mix of the game's: sums, branches, and memory that doesn't fit into the first caches.
+static f64 MeasureSlowness()
+{
+    constexpr u32 kPlaces = 1 << 20, kSteps = 100'000, kRuns = 9;
+    constexpr f64 kUsually = 0.3e-3; // seconds on the machine for which the targets were set
+    static std::vector<u32> sNext;
+    if (sNext.empty())
+    {
+        sNext.resize(kPlaces);
+        std::iota(sNext.begin(), sNext.end(), 0);
+        std::minstd_rand random(1);
+        for (u32 i = kPlaces - 1; i > 0; --i) // one circle through all places
+        {
+            std::swap(sNext[i], sNext[random() % i]);
+        }
+    }
+    f64 times[kRuns];
+    for (f64 &time : times)
+    {
+        const f64 start = GetWorkedTime();
+        u32 place = 0;
+        f32 sum = 1;
+        for (u32 step = 0; step < kSteps; ++step)
+        {
+            place = step % 8 ? place + 1 : sNext[place % kPlaces];
+            sum = place & 1 ? sum * 0.5f + f32(place) : std::sqrt(sum + 1);
+        }
+        KeepResult(sum);
+        time = GetWorkedTime() - start;
+    }
+    std::nth_element(times, times + kRuns / 2, times + kRuns);
+    return times[kRuns / 2] / kUsually;
+}
+
 void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target)
 {
     std::printf("%-44s ", name);
@@ -60,7 +100,11 @@ void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target)
     }
     else
     {
+        const f64 slowness = MeasureSlowness();
         std::printf(" (target ");
+        PrintTime(target);
+        target *= slowness;
+        std::printf(", now ");
         PrintTime(target);
         std::printf(")");
     }

@@ -139,10 +139,18 @@ static void SendToHold(MessageId message, f32 rate)
     SendEntityMessage(hold, CreateEntityMessage(message, FloatPayload{rate}), HoldLampObjective);
 }
 
-/// As far as the captain's attack, when all that may be alive are.
+/// As far as the captain's attack, when all that may be alive are. Those who sleep in the fort would count as well.
 static void GoToTheLastAttack()
 {
     constexpr f32 kFast = 20;
+    FortGame::Step(0.1f);
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
     const EntityId player = FindLocalPlayerActor()->GetId();
     FindActor(player)->SetActorOptionByte(true);
     for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})

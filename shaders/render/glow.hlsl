@@ -9,14 +9,14 @@ Texture2D g_xTexture2 : register(t2);
 struct GlowInput
 {
     float4 position : Position; // w: metres in which it fades before a surface
-    float3 colour : Colour;
+    float4 colour : Colour; // w: the most that fog takes of it
     float2 uv : Texcoord0;
 };
 
 struct GlowCorner
 {
     float4 position : SV_Position;
-    float3 colour : Colour;
+    float4 colour : Colour;
     float4 uv : Texcoord0; // soft range, view depth
 };
 
@@ -41,8 +41,9 @@ float SoftEdge(float2 pixel, float viewDepth, float range)
 float4 GlowPixel(GlowCorner i) : SV_Target
 {
     float4 texel = g_xTexture.Sample(g_xTrilinearClamp, i.uv.xy);
-    float strength = texel.a * SoftEdge(i.position.xy, i.uv.w, i.uv.z) * (1 - FogAmount(i.uv.w));
-    return float4(texel.rgb * i.colour, strength);
+    float fog = min(FogAmount(i.uv.w), i.colour.w);
+    float strength = texel.a * SoftEdge(i.position.xy, i.uv.w, i.uv.z) * (1 - fog);
+    return float4(texel.rgb * i.colour.rgb, strength);
 }
 
 cbuffer LightshaftConstants : register(b1)

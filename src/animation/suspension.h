@@ -7,7 +7,7 @@
 namespace Kovra
 {
 /// Wheels and runners of a vehicle that follow the ground below them. Its maker sets the place of the vehicle in each
-/// frame.
+/// frame. The game's vehicles don't use it: they have game/objects/vehicles/vehicle_springs.h.
 class SuspensionModifier final : public BoneModifier
 {
 public:

@@ -100,6 +100,7 @@ static constexpr FlowStep kUnloadSteps[] = {
     {"ambient zones", ClearAmbientZones},
     {"music", StopMusic},
     {"reverb zones", ClearReverbZones},
+    {"reverb", EndReverb},
     {"sounds", StopAllSounds},
     {"phonons", ResetPhononRegistry},
     {"voices", ReleaseAllVoices},

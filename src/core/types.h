@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 
@@ -54,7 +55,11 @@ struct Span
     {
     }
 
-    constexpr T &operator[](u32 index) const { return mData[index]; }
+    constexpr T &operator[](u32 index) const
+    {
+        assert(index < mCount);
+        return mData[index];
+    }
     constexpr T *begin() const { return mData; }
     constexpr T *end() const { return mData + mCount; }
     constexpr bool IsEmpty() const { return mCount == 0; }

@@ -143,7 +143,8 @@ bool SaveCheckpoint()
     const bool isWritten = WriteState(buffer);
     if (!isWritten || buffer.GetWrittenSize() > kLargestCheckpoint)
     {
-        ConsolePrint(u"The checkpoint can't be saved; the previous one is kept: %s", isWritten ? "too large" : "damaged");
+        ConsolePrint(u"The checkpoint can't be saved; the previous one is kept: %s",
+                     isWritten ? "too large" : "damaged");
         return false;
     }
     KeepNextCheckpoint();
@@ -230,7 +231,7 @@ bool RestoreLevel(bool fromCheckpoint)
         ConsolePrint(u"The saved state of the level is damaged");
         return false;
     }
-    ResetLevelWorld();
+    ForgetLevelPlay();
     // Guests begin with the level's start, and are told what has changed by then.
     const bool isHosts = fromCheckpoint && !IsHost();
     gLevelProgress.mOrigin = isCheckpoint || isHosts ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;

@@ -11,9 +11,9 @@
 #include "net/lobby/lobby.h"
 #include "platform/system/standard_input.h"
 #include "play/disconnect_reason.h"
+#include "play/game_settings.h"
 #include "play/program_state.h"
 #include "play/server_mode.h"
-#include "saves/users/local_user.h"
 
 #include <iterator>
 
@@ -32,13 +32,12 @@ static void OpenServerLobby()
     GetCommandLineString("-server", match, sizeof(match));
     if (!ChooseMatch(match))
     {
-        return GiveUp("-server= needs a match mode, such as CTF");
+        return GiveUp(
+            "-server= needs a match mode, such as CTF, and perhaps a map, such as \"CTF Sluice/Sluice_LVL01\"");
     }
     BeginMapRotation();
     LobbyOptions options = {.mIsServer = true};
-    char16_t name[33];
-    GetUserName(name);
-    CopyWideStringBounded(options.mName, name, std::size(options.mName));
+    CopyWideStringBounded(options.mName, gGameSettings.mLobbyName, std::size(options.mName)); // "Lobby.Name"
     GetLobby().CreateLobby(options);
     if (GetLobby().GetError() != DisconnectReason::None)
     {

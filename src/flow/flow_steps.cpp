@@ -28,6 +28,7 @@
 #include "flow/campaign_menu.h"
 #include "flow/checkpoint.h"
 #include "flow/front_end_loading.h"
+#include "flow/level_check.h"
 #include "flow/level_commands.h"
 #include "flow/level_states.h"
 #include "flow/loading_screen.h"
@@ -57,6 +58,7 @@
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "net/game/joining_players.h"
@@ -65,6 +67,7 @@
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
 #include "physics/physics.h"
+#include "platform/system/process.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
@@ -82,6 +85,7 @@
 #include "render/models/models.h"
 #include "render/screen/fog.h"
 #include "render/screen/layers/effect_stacks.h"
+#include "render/screen/layers/volume_textures.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
 #include "render/world/ground_cover.h"
@@ -319,14 +323,9 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForLevel, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
-    {LevelState::StartWorld, Moment::Enter, {"weapons: numbers of shots", ResetShotSerials}},
-    {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
-    {LevelState::StartWorld, Moment::Enter, {"flashes of sights", ForgetScopeGlints}},
     {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
-    {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
-    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"statistics of the player", StartGameStats}},
     {LevelState::StartWorld, Moment::Enter, {"career: counts from here on", BeginCareerLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
@@ -337,7 +336,9 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
     {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
+    {LevelState::FadeIn, Moment::Enter, {"what its entities name", CheckLevelNames}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
+    {LevelState::FadeIn, Moment::Enter, {"memory: what only loading has needed", ReturnFreeMemory}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
@@ -368,102 +369,90 @@ static constexpr FlowStep kPlaySteps[] = {
     {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
 
-// The end of a world. Nothing may be left that points into the files of a level when they are unloaded.
+// What a level leaves behind
 
-static constexpr FlowStep kPrepareSteps[] = {
-    {"load that runs", StopLoading},
-    {"world", ResetWorldState},
-    {"decals", ClearDecals},
-    {"game time", RestartGameTime},
+namespace
+{
+struct LevelPart
+{
+    const char *mName;
+    /// Forgets what has happened in the level. Runs before a restart, before a checkpoint is read, and before mUnload.
+    void (*mForget)();
+    /// Drops what the level's files have brought. Runs before other files are loaded.
+    void (*mUnload)() = nullptr;
 };
+}
 
-static constexpr FlowStep kResetSteps[] = {
-    {"cutscenes that play", StopAllCutscenes},
+/// Whatever a level leaves behind has a row here. It is forgotten before a saved state is read, so a row can't take
+/// away what a checkpoint brings. Rows run from top to bottom: first all that forget, then all that unload.
+static constexpr LevelPart kLevelParts[] = {
+    {"cutscenes", StopAllCutscenes, DestroyAllCutscenes},
     {"films", StopAllMovies},
-    {"screen effects", ClearCurrentScreenEffectStack},
-    {"world geometry", UnloadWorldGeometry},
-    {"instanced meshes", UnloadInstancedMeshes},
-    {"sky", ResetSky},
-    {"fog", ResetFog},
-    {"zones of the surroundings", ClearEnvironmentZones},
-    {"weather", ClearWeather},
-    {"coronas without lamps", ClearPlacedCoronas},
-    {"console", ResetConsole},
-    {"remote console", ClearRemoteConsoleRequests},
     {"transition between places", ResetScreenFade},
-    {"delayed responses of rules", ClearDelayedResponses},
+    {"screen effects", EndLevelScreenEffects, ClearVolumeTextures},
+    {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", RestartWeather, ClearWeather},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
-    {"entities", TearDownWorld},
-    {"characters", ReleaseCharacterLevelData},
-    {"numbers of entities", ResetEntitySync},
-    {"node points", FreeNodePointTree},
-    {"names of the level's console variables", ForgetDeclaredVariableNames},
-    {"navigation", ResetNavigation},
-    {"behaviour trees", ClearBehaviourTrees},
-    {"variables of behaviour trees", ClearVariableSetDefinitions},
-    {"links between events", ClearEventLinks},
-    {"point registry", ResetPointRegistry},
-    {"animation", ResetAnimationForLevel},
-    {"cutscenes", DestroyAllCutscenes},
-    {"material remaps", ClearMaterialRemapSet},
-    {"materials: ClearMaterials", ClearLevelMaterials},
-    {"texture animations", ResetTextureAnimationClocks},
-    {"textures of the level", ReleaseLevelTextures},
-    {"particle effects", ResetEffectsForLevel},
-    {"audio", UnloadLevelAudio},
+    {"entities", TearDownWorld}, // before particle effects and physics, which they use
+    {"characters", ResetCharacters, ReleaseCharacterLevelData},
     {"world objects", ResetWorldObjects},
-    {"ground cover", FreeGroundCover},
-    {"HUD", ResetHUD},
-    {"limits of the next match", UnlockMatchNumbers},
-    {"physics world", ResetPhysicsWorld},
-    {"static collision", FreeStaticCollisionQuads},
-    {"visibility", ClearVisibility},
-    {"occluders", ReleaseOcclusionData},
-    {"light of models", ResetModels},
-    {"dynamic lights", ResetLights},
-    {"extra content", UnloadExtraContent},
-    {"world geometry, for the second time", UnloadWorldGeometry},
-};
-
-static constexpr FlowStep kLevelResetSteps[] = {
-    {"cutscenes that play", StopAllCutscenes},
-    {"transition between places", ResetScreenFade},
-    {"screen effects", EndLevelScreenEffects},
-    {"zones of the surroundings", ClearEnvironmentZones},
-    {"weather", RestartWeather},
-    {"bullet camera", ResetBulletCam},
-    {"camera shakes", ResetCameraShakes},
-    {"entities", TearDownWorld},
-    {"characters", ResetCharacters},
-    {"world objects", ResetWorldObjects},
-    {"messages on their way", ClearDelayedLinks},
+    {"links between events", ClearDelayedLinks, ClearEventLinks},
     {"delayed responses of rules", ClearDelayedResponses},
+    {"spawn requests", ForgetSpawnRequests},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
     {"decals", ClearDecals},
+    {"numbers of shots", ResetShotSerials},
     {"shot trails", ClearShotTrails},
-    {"particle effects", ResetEffectsForLevel},
+    {"flashes of sights", ForgetScopeGlints},
+    {"particle effects, winds", ResetEffectsForLevel},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
-    {"sounds that end by themselves", StopPassingSounds},
+    {"sounds", StopPassingSounds, UnloadLevelAudio},
     {"music", StopMusic},
     {"HUD", ResetHUD},
+    {"pause", ResetPauseForLevel},
+
+    {"chat", nullptr, ClearGameLines},
+    {"world geometry", nullptr, UnloadWorldGeometry},
+    {"instanced meshes", nullptr, UnloadInstancedMeshes},
+    {"sky", nullptr, ResetSky},
+    {"fog", nullptr, ResetFog},
+    {"coronas without lamps", nullptr, ClearPlacedCoronas},
+    {"console", nullptr, ResetConsole},
+    {"remote console", nullptr, ClearRemoteConsoleRequests},
+    {"node points", nullptr, FreeNodePointTree},
+    {"names of the level's console variables", nullptr, ForgetDeclaredVariableNames},
+    {"navigation", nullptr, ResetNavigation},
+    {"behaviour trees", nullptr, ClearBehaviourTrees},
+    {"variables of behaviour trees", nullptr, ClearVariableSetDefinitions},
+    {"point registry", nullptr, ResetPointRegistry},
+    {"animation", nullptr, ResetAnimationForLevel},
+    {"material remaps", nullptr, ClearMaterialRemapSet},
+    {"materials", nullptr, ClearLevelMaterials},
+    {"textures of the level", nullptr, ReleaseLevelTextures},
+    {"ground cover", nullptr, FreeGroundCover},
+    {"limits of the next match", nullptr, UnlockMatchNumbers},
+    {"physics world", nullptr, ResetPhysicsWorld},
+    {"static collision", nullptr, FreeStaticCollisionQuads},
+    {"visibility", nullptr, ClearVisibility},
+    {"occluders", nullptr, ReleaseOcclusionData},
+    {"light of models", nullptr, ResetModels},
+    {"extra content", nullptr, UnloadExtraContent},
 };
 
+/// The player leaves the level.
 static constexpr FlowStep kTearDownSteps[] = {
     {"network game: nobody is ready", ForgetJoiningPlayers},
     {"tasks of a level", StopLevelTasks},
-    {"shot trails", ClearShotTrails},
     {"player object", DestroyLocalPlayerObject},
     {"fly camera", StopFlyCamera},
     {"world", PrepareLevelLoad},
     {"files of the level", UnloadLevelFiles},
     {"questions to the player", CloseAllMessageBoxes},
-    {"pause", ResetPauseForLevel},
-    {"HUD", ResetHUD},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},
     {"network game: replication", ForgetReplicatedStates},
@@ -506,19 +495,28 @@ void UpdateLevel()
     RunFlowSteps(kPlaySteps);
 }
 
+static void RunParts(void (*LevelPart::*step)())
+{
+    for (const LevelPart &part : kLevelParts)
+    {
+        if (part.*step)
+        {
+            (part.*step)();
+        }
+    }
+}
+
+void ForgetLevelPlay()
+{
+    RunParts(&LevelPart::mForget);
+}
+
 void PrepareLevelLoad()
 {
-    RunFlowSteps(kPrepareSteps);
-}
-
-void ResetWorldState()
-{
-    RunFlowSteps(kResetSteps);
-}
-
-void ResetLevelWorld()
-{
-    RunFlowSteps(kLevelResetSteps);
+    StopLoading();
+    ForgetLevelPlay();
+    RunParts(&LevelPart::mUnload);
+    RestartGameTime();
 }
 
 void TearDownLevel()

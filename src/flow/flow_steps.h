@@ -30,12 +30,11 @@ void StartWorld();
 /// One frame of a level that is played.
 void UpdateLevel();
 
-/// Ends a load that runs, and everything that lives in the world. Before another one is loaded.
-void PrepareLevelLoad();
-void ResetWorldState();
+/// Forgets what has happened in the level, and keeps its files. Call it before a saved state is read.
+void ForgetLevelPlay();
 
-/// Before the state of a level is read from a checkpoint: its files stay.
-void ResetLevelWorld();
+/// Ends a load that runs, forgets the level, and drops what its files have brought. Call it before others are loaded.
+void PrepareLevelLoad();
 
 /// The level is over: everything of it goes, at last its files.
 void TearDownLevel();

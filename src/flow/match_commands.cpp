@@ -9,6 +9,7 @@
 #include "play/program_state.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
+#include "resources/files/data_file.h"
 #include "resources/levels/game_modes.h"
 
 #include <algorithm>
@@ -29,6 +30,10 @@ bool ChooseMatch(const char *text)
     const char *space = std::strchr(text, ' ');
     char path[96];
     FormatString(path, sizeof(path), "Envs/%s.pc", space ? space + 1 : Names::kFortLevel);
+    if (!FileExists(path))
+    {
+        return !ConsolePrint(u"Unknown map \"%S\"", space ? space + 1 : path);
+    }
     gGameSettings.mIsCampaign = false;
     gGameSettings.mMode = mode;
     ApplyGameModeFlags();
@@ -57,7 +62,8 @@ static bool HostMatch(const char *text, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrint(u"Hosts a match: mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
+        return ConsolePrint(
+            u"Hosts a match: mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
     }
     return GetApplicationState() != ApplicationState::FrontEnd || EnterMatch(text, true);
 }

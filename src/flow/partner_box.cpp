@@ -46,7 +46,7 @@ public:
     {
         constexpr f32 kReadingTime = 2; // seconds
         mTime += gFrameTimer.mFrameTime;
-        if (IsOverForLackOfPlayers())
+        if (IsOverForLackOfPlayers()) // the result stays longer than this notice
         {
             return mTime > kReadingTime ? OnAccept() : Result::Keep;
         }
@@ -56,10 +56,6 @@ public:
     Result OnAccept() override
     {
         mIsConfirmed = true;
-        if (IsOverForLackOfPlayers())
-        {
-            RequestLevelState(LevelState::End);
-        }
         return Result::Remove;
     }
 

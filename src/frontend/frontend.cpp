@@ -65,6 +65,7 @@ struct FrontEnd
 };
 
 FrontEnd sFrontEnd;
+bool sHasGraphicsCard = false;
 }
 
 bool AreMenusBeforeWorld()
@@ -240,6 +241,8 @@ static bool PrintLegalText(bool showHelp)
 void StartFrontEnd()
 {
     sFrontEnd = {};
+    sHasGraphicsCard = !GraphicsDevice::IsSoftware();
+    RegisterBoolVariable(u"FrontEnd.HasGraphicsCard", &sHasGraphicsCard)->mReadOnly = true;
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterMenuCommands();

@@ -372,6 +372,7 @@ void FrameMove::Fall(f32 seconds)
     const f32 rise = Dot3(velocity, mUp) * seconds;
     Vector3 motion = rise * mUp;
     SlidePlanes planes;
+    Obstacle last{};
     u32 slide = 0;
     for (; slide < kMostSlides; ++slide)
     {
@@ -380,6 +381,7 @@ void FrameMove::Fall(f32 seconds)
         {
             break;
         }
+        last = hit;
         NoteTouch(hit);
         if (rise < 0 && IsGround(hit))
         {
@@ -393,11 +395,14 @@ void FrameMove::Fall(f32 seconds)
         }
         motion = planes.Slide(motion, hit.mNormal);
     }
-    // Under a ceiling, or wedged between cliffs, it gathers no speed.
     constexpr f32 kLeastProgress = 0.25f;
     if (slide > 0 && Dot3(mBody.mPosition - start, mUp) * rise < kLeastProgress * rise * rise)
     {
-        velocity = GetLevelPart(velocity);
+        if (rise < 0 && slide > 1)
+        {
+            return Land(last); // two cliffs that hold it are ground: else it would fall there for good
+        }
+        velocity = GetLevelPart(velocity); // it gathers no speed under a ceiling
     }
 }
 

@@ -44,11 +44,52 @@ struct NearBodies
     PhysicsBody *mFree, *mOther;
 };
 
+/// Where something moves, seen from above: cells of 2 m, which repeat every 128 m. Bodies that meet share a cell.
+class ActivityMap
+{
+public:
+    void Clear() { *this = {}; }
+
+    void Mark(const Bounds &box)
+    {
+        VisitRows(box, [](u64 &row, u64 cells) { row |= cells; });
+    }
+
+    bool IsMarked(const Bounds &box)
+    {
+        bool isMarked = false;
+        VisitRows(box, [&isMarked](const u64 &row, u64 cells) { isMarked |= (row & cells) != 0; });
+        return isMarked;
+    }
+
+private:
+    static constexpr i32 kSize = 64;
+
+    static i32 GetCell(f32 position) { return static_cast<i32>(__builtin_floorf(position / 2)); }
+
+    template <class Visit>
+    void VisitRows(const Bounds &box, Visit &&visit)
+    {
+        const i32 firstX = GetCell(box.x.mMin), firstZ = GetCell(box.z.mMin);
+        const i32 width = GetCell(box.x.mMax) - firstX + 1;
+        const i32 depth = std::min(GetCell(box.z.mMax) - firstZ + 1, kSize);
+        const u64 cells = width >= kSize ? ~0ull : std::rotl((1ull << std::max(width, 0)) - 1, firstX & (kSize - 1));
+        for (i32 z = firstZ; z < firstZ + depth; ++z)
+        {
+            visit(mRows[z & (kSize - 1)], cells);
+        }
+    }
+
+    u64 mRows[kSize] = {};
+};
+
 /// Memory that is kept from step to step.
 struct StepMemory
 {
-    BroadphaseGrid mActiveGrid;                         // where bodies can get to while the frame-moved ones move
-    BroadphaseGrid mFreeGrid, mFrameMovedGrid;          // where they are in a step
+    BroadphaseGrid mActiveGrid;                // where bodies can get to while the frame-moved ones move
+    BroadphaseGrid mFreeGrid, mFrameMovedGrid; // where they are in a step
+    ActivityMap mActivity;
+    DynamicArray<PhysicsBody *> mSleepers;              // that nothing has come near to
     DynamicArray<DynamicArray<NearBodies>> mNearBodies; // of each batch of bodies
     IslandSet mIslands;
     FrameMoveJob mFrameMoves;
@@ -137,16 +178,64 @@ static void FillGrid(BroadphaseGrid &grid, BodyKind kind)
     grid.ResetGrid();
     for (PhysicsBody *body : GetActiveBodies())
     {
-        if (body->mKind == kind && MeetsOtherActiveBodies(*body))
+        if (body->mKind == kind && MeetsOtherActiveBodies(*body) && !body->Has(BodyUndisturbed))
         {
             grid.GridInsert(body, body->mBounds, body->mListIndex);
         }
     }
 }
 
+/// Sleepers need others only when one of them may be woken in this step: by something that moves near by, or by the
+/// next one in their pile. All others get BodyUndisturbed.
+static void FindUndisturbedBodies()
+{
+    ActivityMap &activity = sStep.mActivity;
+    DynamicArray<PhysicsBody *> &sleepers = sStep.mSleepers;
+    activity.Clear();
+    sleepers.TruncateArray(0);
+    for (PhysicsBody *body : GetActiveBodies())
+    {
+        body->mFlags &= ~BodyUndisturbed;
+        if (body->TakesPart() && body->mKind == BodyKind::Free && body->Has(BodyAsleep))
+        {
+            body->mFlags |= sleepers.GrowAndAppend(body) ? BodyUndisturbed : 0u;
+        }
+        else if (body->TakesPart())
+        {
+            activity.Mark(GrowBounds(body->mBounds, kContactMargin));
+        }
+    }
+    for (const PhysicsBody *body : GetOwnerMovedBodies())
+    {
+        if (body->TakesPart() && !body->Has(BodyAsleep))
+        {
+            activity.Mark(GrowBounds(body->mBounds, kContactMargin));
+        }
+    }
+    for (bool hasSpread = true; std::exchange(hasSpread, false);)
+    {
+        u32 kept = 0;
+        for (PhysicsBody *body : sleepers)
+        {
+            if (activity.IsMarked(body->mBounds))
+            {
+                body->mFlags &= ~BodyUndisturbed;
+                activity.Mark(GrowBounds(body->mBounds, kContactMargin));
+                hasSpread = true;
+            }
+            else
+            {
+                sleepers[kept++] = body;
+            }
+        }
+        sleepers.TruncateArray(kept);
+    }
+}
+
 static void FindPairs()
 {
     const Span<PhysicsBody *const> bodies = GetActiveBodies();
+    FindUndisturbedBodies();
     FillGrid(sStep.mFreeGrid, BodyKind::Free);
     const u32 batches = (bodies.mCount + kBodiesPerBatch - 1) / kBodiesPerBatch;
     sStep.mNearBodies.TruncateArray(batches);
@@ -160,7 +249,7 @@ static void FindPairs()
         pairs.TruncateArray(0);
         for (u32 i = batch * kBodiesPerBatch; i < std::min((batch + 1) * kBodiesPerBatch, bodies.mCount); ++i)
         {
-            if (bodies[i]->mKind == BodyKind::Free && bodies[i]->TakesPart())
+            if (bodies[i]->mKind == BodyKind::Free && bodies[i]->TakesPart() && !bodies[i]->Has(BodyUndisturbed))
             {
                 FindNearBodies(*bodies[i], pairs);
             }

@@ -17,10 +17,11 @@ enum BodyStateFlag : u32
 {
     BodyAsleep = 0x2,
     BodyDisabled = 0x4,
-    BodyKeptAwake = 0x8,  // it touches a body that hasn't come to rest
-    BodyStill = 0x10,     // in the last step
-    BodyWoken = 0x20,     // and not solved since
-    BodyInContact = 0x40, // in the last step, with whatever it was
+    BodyKeptAwake = 0x8,    // it touches a body that hasn't come to rest
+    BodyStill = 0x10,       // in the last step
+    BodyWoken = 0x20,       // and not solved since
+    BodyInContact = 0x40,   // in the last step, with whatever it was
+    BodyUndisturbed = 0x80, // it sleeps, and nothing near by could wake it in this step
     BodyHasImpact = 0x80000,
     BodyLandedBefore = 0x2000000, // in the frame before
     // These four tell of one frame.

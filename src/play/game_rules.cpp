@@ -8,6 +8,8 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 
+#include <cassert>
+
 namespace Kovra
 {
 static EndGamePayload sLevelResult;
@@ -191,12 +193,13 @@ static Rule *FindRule(Span<Rule> rules, MessageId id)
 static bool SetRule(Span<Rule> rules, MessageId id, EntityMessageHandler handler)
 {
     Rule *rule = FindRule(rules, id);
-    if (!rule || (rule->mHandler && handler && rule->mHandler != handler))
+    const bool isFree = rule && (!rule->mHandler || !handler || rule->mHandler == handler);
+    assert(isFree && "the message needs a row in this file, and has one owner");
+    if (isFree)
     {
-        return false;
+        rule->mHandler = handler;
     }
-    rule->mHandler = handler;
-    return true;
+    return isFree;
 }
 
 static bool ApplyRule(Span<Rule> rules, const EntityMessage &message)

@@ -32,7 +32,7 @@ void StartScreenFade(FadeMode mode, f32 seconds, u32 colour, bool stopsWhilePaus
 
 void StopScreenFade()
 {
-    sFade.mMode = FadeMode::None;
+    sFade = {};
 }
 
 bool IsScreenFadeActive()

@@ -10,6 +10,7 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/maths/random.h"
+#include "core/startup/flow_step.h"
 #include "core/startup/settings_file.h"
 #include "core/startup/shutdown_callbacks.h"
 #include "core/threads/task_system.h"
@@ -103,12 +104,6 @@ namespace Kovra
 {
 namespace
 {
-struct Step
-{
-    const char *mName;
-    void (*mRun)();
-};
-
 void (*sQuitHook)();
 
 void StartPlatformServices()
@@ -180,7 +175,7 @@ void RegisterRatingNoticeVariable()
     RegisterBoolVariable(u"Dravik2.DisplayESRBNotices", &sShowsNotices);
 }
 
-constexpr Step kCoreSteps[] = {
+constexpr FlowStep kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", InitConsole},
     {"remote console", RegisterRemoteConsole},
@@ -204,7 +199,7 @@ constexpr Step kCoreSteps[] = {
     {"engine entity classes", StartEntities},
 };
 
-constexpr Step kLoaderSteps[] = {
+constexpr FlowStep kLoaderSteps[] = {
     {"level catalogue", StartLevelCatalogue},
     {"text language", StartTexts},
     {"kinds of world objects", StartObjectTypes},
@@ -212,7 +207,7 @@ constexpr Step kLoaderSteps[] = {
     {"rating notice variable", RegisterRatingNoticeVariable},
 };
 
-constexpr Step kSubsystemSteps[] = {
+constexpr FlowStep kSubsystemSteps[] = {
     {"player's files: thread that saves them", StartSavingThread},
     {"player's files: profile", StartProfileStore},
     {"player's files: checkpoint", StartCheckpointFiles},
@@ -271,7 +266,7 @@ void CloseMenus()
     SavePlayerOptions();
 }
 
-constexpr Step kShutdownSteps[] = {
+constexpr FlowStep kShutdownSteps[] = {
     {"open menus, player's options", CloseMenus},
     {"checkpoint that is still to be stored", UpdateProfileSaves},
     {"loader and level", ShutdownGameFlow},
@@ -326,33 +321,23 @@ constexpr Step kShutdownSteps[] = {
     {"load sets", UnloadAllLoadSets},
     {"achievements", StopAchievements},
 };
-
-template <u32 N>
-void RunSteps(const Step (&steps)[N])
-{
-    for (const Step &step : steps)
-    {
-        step.mRun();
-    }
-}
-
 }
 
 void RunCoreInitialisers()
 {
-    RunSteps(kCoreSteps);
+    RunFlowSteps(kCoreSteps);
 }
 void RunLoaderInitialisers()
 {
-    RunSteps(kLoaderSteps);
+    RunFlowSteps(kLoaderSteps);
 }
 void RunSubsystemInitialisers()
 {
-    RunSteps(kSubsystemSteps);
+    RunFlowSteps(kSubsystemSteps);
 }
 void ShutdownSubsystems()
 {
-    RunSteps(kShutdownSteps);
+    RunFlowSteps(kShutdownSteps);
 }
 
 void RequestQuit()

@@ -4,6 +4,7 @@
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
 #include "audio/mixer/mixer_states.h"
+#include "audio/music/music.h"
 #include "core/console/print.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
@@ -12,6 +13,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "gui/draw2d/captions.h"
 #include "platform/graphics/triangle_count.h"
+#include "render/screen/layers/motion_blur.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene_character.h"
@@ -184,6 +186,10 @@ void CutsceneObject::Start(bool updateNow)
         event->Reset();
     }
     PushMixerState(mMixerState);
+    if (!mSoundtrack.IsEmpty() && !(mFlags & KeepsMusic))
+    {
+        StopMusic();
+    }
     StartSoundtrack(0);
     mWaitsForSoundtrack = true;
     if (mStartTime != 0)
@@ -412,7 +418,10 @@ CutsceneSceneObject *CutsceneObject::FindObject(const char *name) const
 
 bool CutsceneObject::SetCurrentCamera(CutsceneCamera &camera)
 {
-    mCamera = mIsPlaying ? &camera : mCamera;
+    if (mIsPlaying && std::exchange(mCamera, &camera) != &camera && TakesView())
+    {
+        ResetMotionBlur(); // a cut
+    }
     return mIsPlaying;
 }
 

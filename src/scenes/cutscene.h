@@ -35,6 +35,7 @@ public:
 
     /// The number of the name, which may be there already. kNone for no name.
     i32 Add(const char *name);
+    u32 GetCount() const { return mNames.GetCount(); }
     /// Null for kNone and for an empty place. Any other number that there isn't means the first name.
     const char *Find(i32 number) const;
 
@@ -68,6 +69,7 @@ public:
         Loops = 0x2,
         GivesView = 0x4,
         StartsItself = 0x8, // with its level
+        KeepsMusic = 0x800, // else its soundtrack takes the place of the game's music
         HasNoView = 0x2000,
         MovesWithView = 0x4000,  // places are meant from the camera on
         LoopsFromStart = 0x8000, // from mStartTime, else from 0

@@ -1,6 +1,7 @@
 #include "scenes/cutscene_character.h"
 
 #include "animation/animation_tree.h"
+#include "core/console/print.h"
 #include "game/objects/animation_entries.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
@@ -22,6 +23,10 @@ ModelInstance *MakeSceneModel(const CutsceneObject &scene, const i32 (&models)[3
     const char *name = scene.mModels.Find(models[0]);
     if (!name || !FindModelResource(HashName(name)))
     {
+        if (name)
+        {
+            ConsolePrint(u"Cutscene '%s': the level hasn't loaded the model '%s'", scene.mName.GetText(), name);
+        }
         return nullptr;
     }
     auto *model = new ModelInstance(HashName(name));

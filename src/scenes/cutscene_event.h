@@ -73,6 +73,8 @@ template <u32 kKind>
 class EventOfKind : public CutsceneEvent
 {
 public:
+    static constexpr u32 kEventKind = kKind;
+
     using CutsceneEvent::CutsceneEvent;
     u32 GetKind() const final { return kKind; }
 };

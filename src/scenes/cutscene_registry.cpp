@@ -45,11 +45,6 @@ CutsceneObject *FindCutscene(NameHash name)
     return scene ? *scene : nullptr;
 }
 
-void CountCameraCutscene(i32 change)
-{
-    sCameraScenes += static_cast<u32>(change);
-}
-
 bool IsCutscenePlaying()
 {
     return sCameraScenes > 0;
@@ -155,6 +150,13 @@ static void ShowPlayers(bool areShown)
     }
 }
 
+/// In the same frame: else the players would be missing in the game's first picture.
+void CountCameraCutscene(i32 change)
+{
+    sCameraScenes += static_cast<u32>(change);
+    ShowPlayers(!HasCutsceneView());
+}
+
 void UpdateActiveCutscenes()
 {
     if (IsCutscenePlaying())
@@ -206,9 +208,33 @@ static void AddShadows()
     VisitPlaying([](CutsceneObject &scene) { scene.AddShadows(); });
 }
 
+/// By what key the player goes on. It is enough to be told once. time: seconds since the camera has left him.
+static void DrawSkipHint(f32 time)
+{
+    constexpr f32 kHintStart = 0.5f, kHintEnd = 5, kFadeRate = 2;
+    const f32 alpha = std::min({kFadeRate * (time - kHintStart), kFadeRate * (kHintEnd - time), 0.7f});
+    const char16_t *hint = FindText(HashName(Names::kMenuTexts), HashName("Scene.Skip"));
+    if (alpha > 0 && hint)
+    {
+        DrawCornerHint(hint, alpha);
+    }
+}
+
+/// Most bullet cameras are over before anybody wants to skip them.
+static void DrawBulletCamHint()
+{
+    constexpr f32 kPatience = 1; // seconds
+    static f32 sTime;
+    const PlayerObject *player = IsBulletCamActive() ? GetLocalPlayer() : nullptr;
+    const bool isOwn = player && player->mBulletCam.GetShooter() == player->GetControlledEntity();
+    sTime = isOwn ? sTime + gFrameTimer.mFrameTime : 0;
+    DrawSkipHint(sTime - kPatience);
+}
+
 /// Black bars, and between them what is said.
 static void DrawOverlay()
 {
+    DrawBulletCamHint();
     if (!HasCutsceneView())
     {
         return;
@@ -216,19 +242,7 @@ static void DrawOverlay()
     DrawLetterbox();
     VisitPlaying([](CutsceneObject &scene) { scene.DrawCaption(); });
     DrawBottomMessage(GetSubtitle(), 1);
-    // It is enough to be told once.
-    constexpr f32 kHintStart = 0.5f, kHintEnd = 5, kFadeRate = 2;
-    VisitPlaying(
-        [](CutsceneObject &scene)
-        {
-            const f32 time = scene.GetTime();
-            const f32 alpha = std::min({kFadeRate * (time - kHintStart), kFadeRate * (kHintEnd - time), 0.7f});
-            const char16_t *hint = FindText(HashName(Names::kMenuTexts), HashName("Scene.Skip"));
-            if (alpha > 0 && hint)
-            {
-                DrawCornerHint(hint, alpha);
-            }
-        });
+    VisitPlaying([](CutsceneObject &scene) { DrawSkipHint(scene.GetTime()); });
 }
 
 static void EnterPasses()

@@ -110,6 +110,8 @@ void CutsceneCamera::Begin()
     CutsceneSceneObject::Begin();
     mTarget = mScene.FindObject(mTargetName.GetText());
     mClip = nullptr;
+    mFieldOfViewBefore = mFieldOfView;
+    mLookLimitsBefore = mLookLimits;
     mShakeFrom = mShakeTo = mShake;
     mShakeStart = mShakeEnd = mShakePhase = 0;
     const RenderView &view = GetCurrentView();
@@ -119,6 +121,13 @@ void CutsceneCamera::Begin()
     {
         mScene.SetCurrentCamera(*this);
     }
+}
+
+void CutsceneCamera::End()
+{
+    CutsceneSceneObject::End();
+    mFieldOfView = mFieldOfViewBefore;
+    mLookLimits = mLookLimitsBefore;
 }
 
 void CutsceneCamera::Update(f32 dt)

@@ -105,6 +105,7 @@ public:
 
     void Begin() override;
     void Update(f32 dt) override;
+    void End() override;
     void TransferFields(SceneFields &fields) override;
     CutsceneCamera *AsCamera() override { return this; }
 
@@ -128,6 +129,8 @@ private:
     void GiveView();
 
     CameraView mStartView;
+    f32 mFieldOfViewBefore = 0; // events changed it
+    Vector2 mLookLimitsBefore;
 
     const AnimationClip *mClip = nullptr;
     f32 mClipStart = 0; // on the scene's clock

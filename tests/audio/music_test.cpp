@@ -143,6 +143,7 @@ TEST_F(Music, WaitsInAQueueStandsStillAndStops)
     PauseMusic();
     PauseMusic();
     ResumeMusic();
+    EXPECT_GT(RunFrames(1)[0], 0) << "a moment in which it fades, or it would click";
     EXPECT_EQ(Hear(5), 0);
     ResumeMusic();
     EXPECT_NEAR(Hear(5), kFirst, 1e-3f);

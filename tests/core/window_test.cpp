@@ -1,6 +1,7 @@
 #include "tests/core/window_fixture.h"
 
 #include "core/input/key_codes.h"
+#include "core/input/text_entry.h"
 #include "core/startup/command_line.h"
 #include "core/window/frame_keys.h"
 
@@ -155,6 +156,61 @@ TEST_F(MainWindow, ComesBackFromFullScreenAsItWas)
         TearDown();
         SetUp();
     }
+}
+
+TEST_F(MainWindow, FullScreenScalesTheChosenResolution)
+{
+    const auto expectPicture = [](i32 width, i32 height, const char *what)
+    {
+        i32 shownWidth = 0;
+        i32 shownHeight = 0;
+        GetRenderSize(shownWidth, shownHeight);
+        EXPECT_EQ(shownWidth, width) << what;
+        EXPECT_EQ(shownHeight, height) << what;
+        EXPECT_EQ(GetWindow()->GetStatus().mWidth, 1920) << what;
+    };
+    Open();
+    EXPECT_TRUE(ResizeRenderTarget(1024, 768));
+    Frames(kSettle);
+    FeedPlace({0, 0, 1500, 500}); // pulled by hand
+    Frames(1);
+    PressAltEnter();
+    Frames(kSettle);
+    expectPicture(1024, 768, "not the window's size");
+
+    // The pointer is where the cursor is on the picture, which has bars beside it.
+    EXPECT_EQ(GetPicturePlace().mX, 240);
+    EXPECT_EQ(GetPicturePlace().mWidth, 1440);
+    SetMenuPointerMode(true);
+    GetPointer().mIsRelative = false;
+    GetSimulatedDesktop().mCursorX = 240 + 360;
+    GetSimulatedDesktop().mCursorY = 810;
+    Frames(1);
+    EXPECT_NEAR(GetPointer().mX, 0.25f, 0.001f);
+    EXPECT_NEAR(GetPointer().mY, 0.75f, 0.001f);
+    SetMenuPointerMode(false);
+
+    PressAltEnter();
+    Frames(kSettle);
+    FeedMaximised(true);
+    Frames(1);
+    PressAltEnter();
+    Frames(kSettle);
+    expectPicture(1920, 1080, "maximised: all of the screen");
+}
+
+TEST_F(MainWindow, InputMethodsGetKeysOnlyWhileSomethingIsTyped)
+{
+    Open();
+    EXPECT_FALSE(GetSimulatedDesktop().mTextEntry) << "W A S D would not reach the game";
+    char16_t text[8] = {};
+    u32 caret = 0;
+    BeginTextEntry(text, 7, &caret, false);
+    Frames(1);
+    EXPECT_TRUE(GetSimulatedDesktop().mTextEntry);
+    EndTextEntry();
+    Frames(1);
+    EXPECT_FALSE(GetSimulatedDesktop().mTextEntry);
 }
 
 TEST_F(MainWindow, FirstWindowAfterFullScreenFitsTheScreen)

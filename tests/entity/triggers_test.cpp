@@ -20,6 +20,7 @@
 #include "render/core/view.h"
 
 #include <cmath>
+#include <gtest/gtest-death-test.h>
 
 namespace Kovra
 {
@@ -409,9 +410,10 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     const auto count = [](i32 value) { sCalls += "+" + std::to_string(value) + " "; };
     EXPECT_TRUE(SetAchievementTrigger(1, count));
     EXPECT_FALSE(SetAchievementTrigger(1, [](i32) {}));
-    EXPECT_FALSE(SetEngineMessageHandler(MessageId::Trigger, hear));
+    EXPECT_DEBUG_DEATH(SetEngineMessageHandler(MessageId::Trigger, hear), "needs a row");
     EXPECT_TRUE(SetEngineMessageHandler(MessageId::FallenPoses, hear));
-    EXPECT_FALSE(SetEngineMessageHandler(MessageId::FallenPoses, [](const EntityMessage &) { return false; }));
+    EXPECT_DEBUG_DEATH(SetEngineMessageHandler(MessageId::FallenPoses, [](const EntityMessage &) { return false; }),
+                       "one owner");
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{1, 2});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{2, 3});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent);

@@ -1,4 +1,5 @@
 #include "game/objects/vehicles/gun_vehicle.h"
+#include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/truck.h"
 #include "tests/game/character_fixture.h"
 
@@ -36,17 +37,21 @@ using Passengers = CharacterTest;
 
 TEST_F(Passengers, ComeWithAVehicleThatWasKeptForLater)
 {
-    Actor &passenger = AddCharacter();
-    const EntityId id = passenger.GetId();
     auto *truck = new Truck(kNoEntity);
-    truck->SetPassengers({&id, 1});
-    truck->SetEntityEnabled(false);
-    StartObject(*truck);
-    passenger.SetEntityEnabled(false);
-    Play(0.1f);
-    EXPECT_FALSE(passenger.IsActive());
-    truck->SetEntityEnabled(true);
-    Play(0.1f);
-    EXPECT_TRUE(passenger.IsActive());
+    auto *tank = new Tank(kNoEntity);
+    for (Vehicle *vehicle : {static_cast<Vehicle *>(truck), static_cast<Vehicle *>(tank)})
+    {
+        Actor &passenger = AddCharacter();
+        const EntityId id = passenger.GetId();
+        vehicle == tank ? tank->SetCommander(id) : truck->SetPassengers({&id, 1});
+        vehicle->SetEntityEnabled(false);
+        StartObject(*vehicle);
+        passenger.SetEntityEnabled(false);
+        Play(0.1f);
+        EXPECT_FALSE(passenger.IsActive());
+        vehicle->SetEntityEnabled(true);
+        Play(0.1f);
+        EXPECT_TRUE(passenger.IsActive());
+    }
 }
 }

@@ -502,7 +502,7 @@ TEST(Damaged, DISABLED_Data)
             MemoryStream stream(SpanOf(file));
             ReadChunks(stream, "damaged");
         }
-        ResetWorldState();
+        PrepareLevelLoad();
         UnloadLoadSet("Damaged");
         if (Choose(trial.mRandom, 100) == 0)
         {

@@ -26,11 +26,14 @@ inline SigningKey MakePlayerKey(u32 number)
 /// What a copy of the program has for its lobbies. Its network game is as quick as lightning.
 struct LobbyMachine
 {
-    explicit LobbyMachine(u32 number, bool thisMachineOnly = true)
+    explicit LobbyMachine(u32 number, bool thisMachineOnly = true, u16 gameVersion = kPacketProtocolVersion)
         : mKey(MakePlayerKey(number)), mName("Player " + std::to_string(number))
     {
-        mNode.Start(
-            {.mKey = &mKey, .mName = mName.c_str(), .mRoom = u32(getpid()), .mThisMachineOnly = thisMachineOnly});
+        mNode.Start({.mKey = &mKey,
+                     .mName = mName.c_str(),
+                     .mRoom = u32(getpid()),
+                     .mThisMachineOnly = thisMachineOnly,
+                     .mGameVersion = gameVersion});
         EXPECT_TRUE(mNode.Connect());
         mLobby.InitLobbySystem(mService, mPeers);
     }

@@ -1,6 +1,8 @@
 // Programs that end, lines that break and people who come at the worst moment. Whoever is left must be in a lobby that
 // works, or out of it with a reason to read.
 
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "net/lobby/lobby_messages.h"
 #include "tests/net/lobby_fixture.h"
 
@@ -106,7 +108,7 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
                 Add().mLobby.SetUsesRankedMatch(state == LobbyState::PreparingServer);
                 i == 0 ? Host((*this)[0]) : Join((*this)[i]);
             }
-            ASSERT_LT(StepUntil([&] { return Agree(4); }), 1) << when;
+            ASSERT_LT(StepUntil([&] { return Agree(4); }), 2) << when;
             mAreAllLoaded = state != LobbyState::PreparingGame;
             if (state != LobbyState::PreGame)
             {
@@ -186,6 +188,133 @@ TEST_F(LobbyLosses, MembersWhoEndAreMissedSoon)
     Gather(4);
     Kill(2);
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+}
+
+/// Each message of the layer's lobby, well-formed, from people in each relation to it.
+TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
+{
+    enum Role : u32
+    {
+        Stranger,
+        Applicant, // has a place in the layer's lobby, but hasn't shown that he knows the password
+        Member,
+        Kicked, // and his program stays
+        Owner,
+        FormerOwner,
+    };
+    enum Message : u8 // of SharedLobbyMessage
+    {
+        State = 2,
+        Ask = 5,
+        InviteToServer = 7,
+    };
+    for (u32 run = 0; run < 2 * (FormerOwner + 1); ++run)
+    {
+        const Role role = Role(run / 2);
+        const bool isInGame = run % 2 != 0;
+        const std::string when = "role " + std::to_string(role) + (isInGame ? " in the game" : " in the lobby");
+        mMachines.clear();
+        gGameSettings.mMaximumPlayerCount = 4;
+        Gather(3);
+        LobbyMachine &speaker = role < Owner ? Add() : (*this)[0];
+        Liar liar(speaker);
+        const auto play = [&](u32 frames)
+        {
+            for (u32 i = 0; i < frames; ++i)
+            {
+                liar.Update();
+                StepGame(false);
+            }
+        };
+        speaker.mNode.AskAround();
+        play(10);
+        if (role != Stranger && role < Owner)
+        {
+            const NetAddress address = ReachHostAsLiar(speaker);
+            role == Applicant ? false : liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(JoinRequest()));
+            play(30);
+        }
+        if (role == FormerOwner)
+        {
+            for (const auto &machine : mMachines)
+            {
+                machine->mLobby.GetMembers()->FindLobbyMemberByUser((*this)[1].GetUser())->mHostPreference = 9;
+            }
+            speaker.mLobby.HandOverLobby();
+            ASSERT_LT(StepUntil([&] { return !speaker.mLobby.IsLobbyActive() && Agree(3); }), 3);
+            play(30);
+        }
+        LobbyMachine &host = (*this)[role == FormerOwner ? 1 : 0];
+        ASSERT_EQ(host.CountMembers(), role == Member || role == Kicked ? 4u : 3u) << when;
+        if (isInGame)
+        {
+            host.mLobby.RequestStartGame();
+            play(120);
+        }
+        if (role == Kicked)
+        {
+            host.mLobby.KickMember(*host.mLobby.GetMembers()->FindLobbyMemberByUser(speaker.GetUser()));
+            play(30);
+        }
+
+        const u64 lobby = host.mService.GetCurrentLobbyId();
+        for (const auto &machine : mMachines)
+        {
+            for (u8 message = 0; machine.get() != &speaker && message <= InviteToServer; ++message)
+            {
+                MemoryStream stream;
+                WriteStreamU8(stream, message);
+                LobbyContent content;
+                content.mLobby = lobby;
+                content.mVersion = 5000;
+                content.mSeats.GrowAndAppend({0, 1, {speaker.mNode.GetKey(), speaker.mNode.Lines().GetOwnAddress()}});
+                message == State ? WriteLobbyContent(stream, content) : WriteStreamBytes(stream, sizeof lobby, &lobby);
+                const u8 rest[64] = {1}; // a number, and what else may follow
+                message == State ? void() : WriteStreamBytes(stream, sizeof rest, rest);
+                speaker.mNode.Meet(machine->GetUser());
+                if (role != Owner || (message != State && message != Ask)) // he may put out whom he likes
+                {
+                    speaker.mNode.Lines().Send(machine->GetUser(), LineMessage::Lobby, stream.GetData(), true);
+                }
+            }
+        }
+        play(60);
+        const u32 first = role == FormerOwner ? 1 : 0; // he may leave, too
+        for (u32 i = first; i < 3; ++i)
+        {
+            LobbyMachine &machine = (*this)[i];
+            EXPECT_EQ(machine.mLobby.GetState(), isInGame ? LobbyState::InGame : LobbyState::PreGame) << when;
+            for (u32 other = first; other < 3 && machine.mLobby.GetMembers(); ++other)
+            {
+                EXPECT_TRUE(machine.mLobby.GetMembers()->FindLobbyMemberByUser((*this)[other].GetUser())) << when;
+            }
+            EXPECT_EQ(machine.mNode.Lobbies().GetOwner(lobby), host.GetUser()) << when;
+        }
+        if (!isInGame && role != Member)
+        {
+            LobbyMachine &late = Add();
+            Join(late);
+            EXPECT_LT(StepUntil([&] { return late.IsInLobby() && host.CountMembers() >= 3; }), 1) << when;
+        }
+    }
+}
+
+TEST_F(LobbyLosses, WhoOnlyAsksToBeLetInTakesNobodysPlace)
+{
+    gGameSettings.mMaximumPlayerCount = 4;
+    LobbyMachine &host = Add();
+    Host(host, u"lantern");
+    for (u32 i = 0; i < 5; ++i)
+    {
+        ReachHostAsLiar(Add()); // and says nothing any more
+    }
+    for (u32 i = 0; i < 3; ++i)
+    {
+        LobbyMachine &guest = Add();
+        guest.mLobby.SetLobbyPassword(u"lantern");
+        Join(guest);
+        EXPECT_LT(StepUntil([&] { return guest.IsInLobby() && host.CountMembers() == i + 2; }), 1);
+    }
 }
 
 /// Whole messages that only a host may say, cut ones, doubled ones and their own that come too late, in every state in

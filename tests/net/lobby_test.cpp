@@ -86,6 +86,34 @@ TEST_F(LobbyTest, TheThirteenthReadsThatItIsFull)
     EXPECT_EQ(late.mLobby.GetError(), DisconnectReason::ServerFull);
 }
 
+TEST_F(LobbyTest, PlayersOfAnotherVersionReadWhyTheyCannotJoin)
+{
+    LobbyMachine &host = Add();
+    Host(host);
+    const auto fail = [&](LobbyMachine &guest)
+    {
+        StepUntil([&] { return guest.mLobby.GetError() != DisconnectReason::None; });
+        EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Version);
+        StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(host.CountMembers(), 1u);
+    };
+    for (const u16 version : {kPacketProtocolVersion - 1, kPacketProtocolVersion + 1})
+    {
+        mMachines.push_back(std::make_unique<LobbyMachine>(++mLastNumber, true, version));
+        LobbyMachine &guest = *mMachines.back();
+        Join(guest);
+        fail(guest);
+
+        host.mNode.AskAround();
+        StepUntil([&] { return host.mNode.GetPeople().mCount == mMachines.size() - 1; });
+        host.mLobby.InviteUser(guest.GetUser());
+        Wait(0.2f);
+        EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+        guest.mLobby.TakeJoinRequest();
+        fail(guest);
+    }
+}
+
 TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
 {
     Gather(4);
@@ -184,6 +212,45 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     Host((*this)[1]);
     Join((*this)[2]);
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
+}
+
+TEST_F(LobbyTest, MembersInviteToTheirServerUntilItIsFull)
+{
+    gGameSettings.mMaximumPlayerCount = 2;
+    LobbyMachine &server = Add(), &guest = Add(), &invited = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
+    server.mLobby.CreateLobby({.mName = u"Friday night", .mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    guest.mLobby.SetLobbyPassword(u"lantern");
+    Join(guest);
+    EXPECT_LT(StepUntil([&] { return guest.IsInLobby(); }), 0.5f);
+
+    guest.mNode.AskAround();
+    StepUntil([&] { return guest.mNode.GetPeople().mCount == 2; });
+    for (const OnlinePerson &person : guest.mNode.GetPeople())
+    {
+        EXPECT_EQ(person.mIsServer, person.mUser == server.GetUser()) << "nobody there to be invited";
+    }
+    struct Listener
+    {
+        void OnInvited(const InvitedEvent &event) { mInvitation = event; }
+        InvitedEvent mInvitation = {};
+    } listener;
+    SteamCallbackObject callback = SteamCallbackObject::To<&Listener::OnInvited>(&listener);
+    callback.Register(invited.mNode);
+    guest.mLobby.InviteUser(invited.GetUser());
+    EXPECT_LT(StepUntil([&] { return listener.mInvitation.mInviter == guest.GetUser(); }), 0.5f);
+    RequestServerJoin({.mIPv4 = listener.mInvitation.mServer.mAddress}, listener.mInvitation.mServer.mPort);
+    invited.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return invited.IsInLobby() && guest.CountMembers() == 2; }), 0.5f);
+
+    LobbyMachine &late = Add();
+    late.mLobby.BeginListRefresh();
+    StepUntil([&] { return late.mLobby.GetSearchState() == SearchState::Complete; });
+    const PlayerSlot *full = late.mLobby.GetSearchResults().GetPlayerSlot(0);
+    ASSERT_TRUE(full) << "full servers are listed as well";
+    EXPECT_EQ(full->mAdvert.mMembers, full->mAdvert.mCapacity);
+    EXPECT_STREQ(std::string(full->mDescription, std::end(full->mDescription)).c_str(), "Friday night");
 }
 
 TEST_F(LobbyTest, ANewHostAsksForThePasswordAndKnowsWhoNeedsNone)

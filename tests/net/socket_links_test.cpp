@@ -3,6 +3,7 @@
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
 #include "net/links/server_handshake.h"
+#include "platform/network/packet_channel.h"
 #include "platform/network/sockets.h"
 #include "platform/system/signatures.h"
 #include "saves/users/local_user.h"
@@ -40,6 +41,11 @@ static std::string Pack(u16 type, const std::string &data, u16 length, u32 hashE
 static std::string Pack(u16 type, const std::string &data)
 {
     return Pack(type, data, u16(data.size()));
+}
+
+static std::string PackHello(const std::string &data, u32 version = kPacketProtocolVersion)
+{
+    return Pack(0xF000, std::string(reinterpret_cast<const char *>(&version), sizeof version) + data);
 }
 
 namespace
@@ -210,9 +216,18 @@ TEST_F(SocketLinks, WhoDoesNotReadIsLeftBehindAndNothingIsCut)
     EXPECT_FALSE(member.mClosed.empty());
 }
 
+TEST_F(SocketLinks, OtherVersionsAreRefused)
+{
+    for (const u32 version : {kPacketProtocolVersion - 1, kPacketProtocolVersion + 0, kPacketProtocolVersion + 1})
+    {
+        IsPutOutFor(PackHello("let me in", version));
+        EXPECT_EQ(mServer.mConnected.size(), version >= kPacketProtocolVersion) << version;
+    }
+}
+
 TEST_F(SocketLinks, StrangersArePutOutAndThenRefused)
 {
-    const std::string version("\xFD\x04\0\0", 4), hello = Pack(0xF000, version + "let me in");
+    const std::string hello = PackHello("let me in");
     EXPECT_FALSE(IsPutOutFor(hello + Pack(20, "fine") + Pack(0xF003, "") + Pack(0xFFFF, "?")));
     EXPECT_EQ(mServer.mHeard, "20fine ");
     EXPECT_TRUE(IsPutOutFor("", 2000)); // says nothing
@@ -310,7 +325,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(deceived.mClosed, std::vector{LinkCode::NotTrusted});
 
     // Who speaks before he has said who he is, or never says it
-    const std::string hello = Pack(0xF000, std::string("\xFD\x04\0\0", 4) + std::string(32, 'x'));
+    const std::string hello = PackHello(std::string(32, 'x'));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(20, "hello"), 2000));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(kServerAnswer, std::string(kServerAnswerSize, 'x')), 2000));
     EXPECT_TRUE(IsPutOutFor(hello, 3000));

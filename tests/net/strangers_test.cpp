@@ -191,7 +191,53 @@ TEST_F(NodesTest, WhoStoodStillForTooLongIsOutAndIsTold)
     EXPECT_TRUE(Agree(3));
 }
 
-/// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
+/// Whole packets of strangers wait until somebody accepts them. That may not cost friends anything.
+TEST_F(NodesTest, WhatStrangersSendDoesntFillTheStoreOfFriends)
+{
+    constexpr u32 kStrangers = 110, kPackets = 120;
+    LoseDatagrams(0);
+    TestNode &victim = Add();
+    const OnlineContact contact = {victim.mNode.GetKey(), victim.mNode.Lines().GetOwnAddress()};
+    const u8 packet[1000] = {};
+    for (u32 i = 0; i < kStrangers; ++i)
+    {
+        TestNode &stranger = Add();
+        stranger.mNode.Lines().Learn(contact);
+        for (u32 sent = 0; sent < 65; ++sent)
+        {
+            stranger.mNode.SendPacket(victim.GetUser(), {packet, i % 2 * 1000}, PacketKind::Reliable);
+        }
+        StepUntil([] { return false; }, 0.1f);
+        mNodes.resize(i % 4 == 0 ? 1 : mNodes.size());
+    }
+    TestNode &guest = Add();
+    guest.mNode.Lines().Learn(contact);
+    victim.mNode.AcceptSession(guest.GetUser());
+    for (u32 i = 0; i < kPackets; ++i)
+    {
+        guest.mNode.SendPacket(victim.GetUser(), packet, PacketKind::Reliable);
+    }
+    u32 read = 0;
+    StepUntil(
+        [&]
+        {
+            Span<const u8> data;
+            for (u64 sender; victim.mNode.ReadPacket(data, sender); ++read)
+            {
+                EXPECT_EQ(sender, guest.GetUser());
+            }
+            return read == kPackets;
+        });
+    EXPECT_EQ(read, kPackets);
+    EXPECT_TRUE(guest.mLosses.empty());
+
+    mNodes.resize(1);
+    StepUntil([] { return false; }, 1);
+    victim.mStrangers.clear();
+    StepUntil([] { return false; }, 0.1f);
+    EXPECT_TRUE(victim.mStrangers.empty()) << "nothing is left of those who have gone";
+}
+
 /// Anybody can make himself keys, and have a line for each.
 TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
 {
@@ -213,6 +259,7 @@ TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
     EXPECT_EQ(owner.CountMembers(), 2u);
 }
 
+/// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
 TEST_F(NodesTest, DISABLED_Cost)
 {
     LoseDatagrams(0);

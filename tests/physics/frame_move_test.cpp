@@ -231,6 +231,39 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
     }
 }
 
+/// Else a player would fall there for good, alive, and could do nothing.
+TEST_F(FrameMoveTest, LandsBetweenTwoSteepFacesAndWalksAway)
+{
+    const struct
+    {
+        const char *mName;
+        std::function<void(Triangles &)> mAddOther;
+    } cases[] = {{"a cliff",
+                  [](Triangles &t) {
+                      AddRectangle(t, {{-3, -6, -9}, {0, 0, -9}, {0, 0, 9}, {-3, -6, 9}});
+                  }},
+                 {"a wall", [](Triangles &t) {
+                      AddBox(t, {{-3, -0.2f}, {-6, 0}, {-9, 9}});
+                  }}};
+    for (const auto &test : cases)
+    {
+        SCOPED_TRACE(test.mName);
+        ResetPhysicsWorld();
+        LoadFloorWith(
+            [&](Triangles &triangles)
+            {
+                AddRamp(triangles, 0, 3, 6);
+                test.mAddOther(triangles);
+            });
+        PhysicsComponent *walker = AddWalker({0.3f, -4, 0});
+        Walk(*walker, {}, 3);
+        EXPECT_TRUE(walker->HasLanded());
+        EXPECT_LT(walker->GetPhysicsBodyPosition().y, -0.3f) << "it is held above the ground";
+        Walk(*walker, {0, 0, 2}, 2);
+        EXPECT_NEAR(walker->GetPhysicsBodyPosition().z, 4, 0.1f);
+    }
+}
+
 TEST_F(FrameMoveTest, IsStoppedAtTheWaistByAPipeTooSmoothToHaveOuterEdges)
 {
     constexpr u32 kSides = 90;

@@ -33,11 +33,19 @@ protected:
         gContext->UpdateTexture(picture, {.mData = green.data(), .mRowPitch = width * 4}, 0, 0, width, height);
     }
 
-    void ExpectPictureInWindow(u32 width, u32 height)
+    /// With black bars of this size left and right, or above and below.
+    void ExpectPictureInWindow(u32 width, u32 height, u32 barWidth = 0, u32 barHeight = 0)
     {
-        EXPECT_TRUE(mDisplay.WaitForPixel(width / 4, height / 4, 0x408020)) << width << " x " << height;
-        EXPECT_TRUE(mDisplay.WaitForPixel(width - 1, 0, 0xFF0000)) << width << " x " << height;
-        EXPECT_TRUE(mDisplay.WaitForPixel(0, height - 1, 0xFF0000)) << width << " x " << height;
+        const u32 right = width - 1 - barWidth;
+        const u32 bottom = height - 1 - barHeight;
+        EXPECT_TRUE(mDisplay.WaitForPixel(barWidth + 2, barHeight + 2, 0x408020)) << width << " x " << height;
+        EXPECT_TRUE(mDisplay.WaitForPixel(right, barHeight, 0xFF0000)) << width << " x " << height;
+        EXPECT_TRUE(mDisplay.WaitForPixel(barWidth, bottom, 0xFF0000)) << width << " x " << height;
+        if (barWidth + barHeight != 0)
+        {
+            EXPECT_EQ(mDisplay.GetPixel(0, 0), 0u);
+            EXPECT_EQ(mDisplay.GetPixel(width - 1, height - 1), 0u);
+        }
     }
 
     static void ExpectPictureInMemory()
@@ -63,10 +71,12 @@ TEST_F(GraphicsWindow, ShowsThePictureInEverySize)
         int mWindow[2];
         u32 mPicture[2];
         bool mWait;
+        u32 mBars[2] = {0, 0};
     } kSizes[] = {{{64, 48}, {64, 48}, false},
                   {{300, 200}, {300, 200}, true},
-                  {{300, 200}, {100, 60}, true}, // stretched
-                  {{40, 100}, {40, 100}, false}};
+                  {{300, 200}, {100, 60}, true, {0, 10}}, // scaled, in its own shape
+                  {{300, 200}, {250, 500}, false, {100, 0}},
+                  {{40, 100}, {40, 100}, true}};
     for (const auto &size : kSizes)
     {
         SDL_SetWindowSize(window, size.mWindow[0], size.mWindow[1]);
@@ -77,7 +87,8 @@ TEST_F(GraphicsWindow, ShowsThePictureInEverySize)
             DrawPicture();
             SwapChain::Present(size.mWait);
         }
-        ExpectPictureInWindow(static_cast<u32>(size.mWindow[0]), static_cast<u32>(size.mWindow[1]));
+        ExpectPictureInWindow(
+            static_cast<u32>(size.mWindow[0]), static_cast<u32>(size.mWindow[1]), size.mBars[0], size.mBars[1]);
         ExpectPictureInMemory();
     }
     SDL_DestroyWindow(window);
@@ -127,28 +138,11 @@ TEST_F(GraphicsWindow, WindowsMayGoAtAnyTime)
     ExpectPictureInMemory();
 }
 
-TEST_F(GraphicsWindow, FullScreenFollowsTheDisplaysModes)
+TEST_F(GraphicsWindow, ListsTheDisplaysModes)
 {
     DisplayMode modes[8];
     ASSERT_EQ(SwapChain::GetDisplayModes(modes, 8), 1u); // a virtual display has one
     EXPECT_EQ(modes[0].mWidth, 640u);
     EXPECT_EQ(modes[0].mHeight, 480u);
-    EXPECT_FALSE(SwapChain::SetFullScreen(&modes[0])); // no window yet
-
-    // Nobody manages windows here, so it must have its size before.
-    SDL_Window *window = OpenWindow(640, 480);
-    ASSERT_TRUE(SwapChain::Start(window, 640, 480));
-    EXPECT_TRUE(SwapChain::SetFullScreen(&modes[0]));
-    EXPECT_TRUE(SwapChain::IsFullScreen());
-    for (u32 frame = 0; frame < 4; ++frame)
-    {
-        SDL_PumpEvents();
-        DrawPicture();
-        SwapChain::Present(true);
-    }
-    ExpectPictureInWindow(640, 480);
-    EXPECT_TRUE(SwapChain::SetFullScreen(nullptr));
-    EXPECT_FALSE(SwapChain::IsFullScreen());
-    SDL_DestroyWindow(window);
 }
 }

@@ -2,6 +2,8 @@
 
 #include "tests/flow/flow_fixture.h"
 
+#include <gtest/gtest-death-test.h>
+
 namespace Kovra
 {
 TEST_F(FlowTest, RulesGoToTheirOwners)
@@ -14,8 +16,8 @@ TEST_F(FlowTest, RulesGoToTheirOwners)
     const auto notice = [](const EntityMessage &) { return !(sHeard += "notice ").empty(); };
     SetGameRule(MessageId::Explosion, nullptr);
     SetGameNotice(MessageId::HitRecord, nullptr);
-    EXPECT_FALSE(SetGameRule(MessageId::EndGame, rule)) << "has an owner";
-    EXPECT_FALSE(SetGameRule(MessageId::Trigger, rule)) << "is no rule";
+    EXPECT_DEBUG_DEATH(SetGameRule(MessageId::EndGame, rule), "one owner") << "has an owner";
+    EXPECT_DEBUG_DEATH(SetGameRule(MessageId::Trigger, rule), "needs a row") << "is no rule";
     EXPECT_TRUE(SetGameRule(MessageId::Explosion, rule));
     EXPECT_TRUE(SetGameNotice(MessageId::HitRecord, notice));
     for (const MessageId id : {MessageId::Explosion, MessageId::HitRecord, MessageId::RequestTeam})

@@ -15,6 +15,7 @@
 #include "game/weapons/item.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "gui/draw2d/button_glyphs.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -207,6 +208,29 @@ TEST(Controls, OpenTheScopeWhileHeAims)
     FeedMouseButton(1, false);
     soldier.Hold({}, 4);
     EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+}
+
+/// The cross does both: who holds it down to see more has somebody before him.
+TEST(Controls, ZoomingOutWithAPadKeepsTheRifleUp)
+{
+    Soldier soldier(30);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    soldier.mGame.PressPad(kPadRightStick);
+    soldier.Hold({}, 6);
+    soldier.mGame.PressPad(kPadUp);
+    for (u32 press = 0; press < 8; ++press)
+    {
+        soldier.mGame.PressPad(kPadDown);
+        soldier.Hold({}, 2);
+        EXPECT_EQ(controller.mViewMode, ViewMode::Scope);
+    }
+    soldier.mGame.PressPad(kPadRightStick);
+    soldier.Hold({}, 6);
+    soldier.mGame.PressPad(kPadDown);
+    soldier.Hold({}, 8);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Binoculars);
+    EXPECT_GT(GetButtonGlyphWidth(u'\uE84B', 1), 1.5f * GetButtonGlyphWidth(u'\uE83A', 1))
+        << "it says that the button must be held, since a tap reloads";
 }
 
 /// Those that other tests don't set.

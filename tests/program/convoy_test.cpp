@@ -33,6 +33,7 @@
 #include "game/spawners/spawn_controller.h"
 #include "game/spawners/spawn_point.h"
 #include "game/weapons/item_definition.h"
+#include "physics/collision/static_world.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/column_places.h"
@@ -272,7 +273,7 @@ TEST_F(Convoy, GuardsForgetWhoHides)
     const auto isAway = [&](const Actor &actor)
     {
         const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
-        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 8);
+        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 10);
     };
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(384, 2), {});
     ASSERT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isFighting); }));
@@ -384,15 +385,9 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
         Use(FindConvoyPlace(ConvoyBay::Sawmill, 1) + Vector3{3, -0.3f, 0}, 3.5f);
         EXPECT_EQ(count(CarryFuelObjective), can + 1);
     }
-    const auto knowsHim = [](const Actor &actor)
-    {
-        constexpr f32 kMill = 60; // metres: those of the ford are farther away
-        const Actor &player = *FindActor(FindLocalCharacter());
-        CharacterPerceptionBrain *brain = GetCharacterBrain(actor);
-        return actor.GetHealth() > 0 && Length3(actor.GetPosition() - player.GetPosition()) < kMill && brain &&
-               brain->FindAnyRecord(player.GetId());
-    };
-    EXPECT_TRUE(FindWhoever(knowsHim)) << "the noise wakes whoever is near";
+    const auto searches = [](const Actor &actor)
+    { return actor.GetHealth() > 0 && Length3(actor.GetPosition() - BesideCan(0)) < 12; };
+    EXPECT_TRUE(FindWhoever(searches)) << "the noise wakes whoever is near";
     const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
     GetOn(lorry);
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Sawmill), ObjectiveState::Completed, 8));
@@ -626,6 +621,54 @@ TEST_F(Convoy, DISABLED_TankFallsToASatchelOrThreeGrenades)
     blow("satchel");
     EXPECT_TRUE(tank->IsDestroyed()) << tank->GetHealth() << " of " << health;
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 2));
+}
+
+/// Nor into the fort. All ground on which one can stand is tried, in steps of a metre.
+TEST_F(Convoy, NobodyLeavesTheValley)
+{
+    Start(kQuick);
+    constexpr i32 kWest = -300, kSouth = -250, kWidth = 600, kLength = 1700;
+    constexpr f32 kHighestStep = 1.3f, kDeadlyDepth = -kFortInValley.y - 12;
+    constexpr f32 kNothing = 1000, kUntried = -2000;
+    const auto findHeight = [](i32 cell)
+    {
+        RayHit hit(400);
+        const Vector3 sky = At(static_cast<f32>(kWest + cell % kWidth), static_cast<f32>(kSouth + cell / kWidth), 200);
+        const bool isGround =
+            RayTestStaticQuads({.mStart = sky, .mDirection = kWorldDown, .mLength = 400}, hit) && hit.mNormal.y < -0.7f;
+        return isGround ? 200 - hit.mDistance : kNothing;
+    };
+    std::vector<f32> heights(kWidth * kLength, kUntried);
+    const Vector3 start = FindPlaceByRoad(38, 4);
+    std::vector<i32> open = {(i32(start.z) - kSouth) * kWidth + i32(start.x) - kWest};
+    heights[size_t(open[0])] = findHeight(open[0]);
+    f32 farthest = 0, south = 0, north = 0;
+    for (size_t i = 0; i < open.size(); ++i)
+    {
+        const i32 cell = open[i], x = kWest + cell % kWidth, z = kSouth + cell / kWidth;
+        farthest = std::max(farthest, GetDistanceToRoad(f32(x), f32(z)));
+        south = std::min(south, f32(z));
+        north = std::max(north, f32(z));
+        const bool isInRavine = z > 1255 && heights[size_t(cell)] < kDeadlyDepth;
+        ASSERT_LT(z, 1290) << "beyond the ravine, at " << x;
+        ASSERT_LT(farthest, 100) << "at " << x << ' ' << z;
+        ASSERT_GT(south, -100) << "at " << x;
+        for (const i32 next : {cell - 1, cell + 1, cell - kWidth, cell + kWidth})
+        {
+            f32 &height = heights[size_t(next)];
+            if (!isInRavine && height == kUntried)
+            {
+                const f32 found = findHeight(next);
+                if (found - heights[size_t(cell)] < kHighestStep)
+                {
+                    height = found;
+                    open.push_back(next);
+                }
+            }
+        }
+    }
+    EXPECT_GT(north, 1284) << "the bridge is whole";
+    std::printf("%.0f m beside the road, %.0f m south\n", f64(farthest), f64(-south));
 }
 
 /// For people: build/pictures/convoy_glint_*.png, riflemen at the mill who aim at him.

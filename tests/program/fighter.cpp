@@ -35,7 +35,7 @@ std::string GetEnemyName(const Actor &actor)
     for (const char *name : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain", "Wrecker", "Sleeper"})
     {
         const NameHash hash = HashName(name);
-        for (const char *ending : {"", kAttackerEnding, ".Ford", ".Sawmill", ".Quarry", ".Pass"})
+        for (const char *ending : {"", kAttackerEnding, ".Ford", ".Sawmill", ".Quarry", ".Pass", ".Road"})
         {
             if (actor.mBlueprintName == HashNameContinue(hash, ending))
             {

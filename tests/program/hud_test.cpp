@@ -565,6 +565,20 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     EXPECT_FALSE(QueueReward({}));
 }
 
+TEST(HUD, AWeaponThatNeverRunsDryHasNoReserve)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.TakeOutput();
+    for (const auto &[key, reserve] : {std::pair{'1', "025\n"}, {'2', ""}})
+    {
+        game.PressKey(static_cast<u32>(key));
+        game.Wait(2, 0.05f);
+        EXPECT_TRUE(game.Run("DV2.HUD.RemainingAmmo 0"));
+        EXPECT_EQ(game.TakeOutput(), reserve);
+    }
+}
+
 TEST(HUD, TellsWhatThePlayerCanTake)
 {
     Player game(kQuick);

@@ -207,6 +207,8 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     Kill(kOther, kHostId);
     EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
     ASSERT_TRUE(Find(PickupKind::Tag, 1));
+    EXPECT_NE(Find(PickupKind::Tag, 1)->GetMarker(), kNoEffect)
+        << "nobody finds it under the body";
     Put(kHostId, place);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);
     EXPECT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
@@ -258,7 +260,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     Put(attacker, bases[defended] + Vector3{9, 0, 0});
     mGame.Wait(1);
     EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimer"), "00:03\n") << "until it goes home";
-    EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("home"), std::string::npos);
+    EXPECT_NE(Ask("DV2.HUD.RenderObjectiveTimerReason").find("return"), std::string::npos);
     Put(attacker, bases[defended]);
     EXPECT_TRUE(Get(attacker).mFlags.mCarriesFlag);
     mGame.Wait(9);
@@ -375,7 +377,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_EQ(Ask("DV2.HUD.IsInSuddenDeathMode"), "1\n");
     const std::string left = Ask("DV2.HUD.RenderSuddenDeathTimer");
     EXPECT_TRUE(left == "00:28\n" || left == "00:27\n") << left;
-    EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathText").substr(0, 4), "Tied");
+    EXPECT_EQ(Ask("DV2.HUD.RenderSuddenDeathText").substr(0, 4), "Sudd");
     mGame.TakePicture("match_sudden_death");
     Kill(kOther, kHostId);
     EXPECT_TRUE(IsLevelComplete());

@@ -299,6 +299,44 @@ static void ExpectEffects(Player &player)
     }
 }
 
+TEST(OptionPages, AStickMovesThroughThemWithoutChangingAnything)
+{
+    Player player(kQuick, Device::Pad);
+    ASSERT_TRUE(player.ReachFrontEnd());
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Options") &&
+                player.Choose("Options.Quality") && player.See("QualityOptions"));
+    const auto getSum = []
+    {
+        f32 sum = 0;
+        for (const char16_t *name : {u"Frontend.Options.Display.GraphicDetail",
+                                     u"Frontend.Options.Display.TextureDetails",
+                                     u"Frontend.Options.Display.DrawDistance",
+                                     u"Frontend.Options.Display.ShadowQuality",
+                                     u"Frontend.Options.Display.FXAAQuality"})
+        {
+            sum += GetNumber(name);
+        }
+        return sum;
+    };
+    const f32 before = getSum();
+    const auto push = [&player](f32 seconds)
+    {
+        constexpr f32 kAside = 20 * kDegree;
+        player.FeedPad(kPadLeftStickRight, std::sin(kAside));
+        player.SetPad(kPadLeftStickDown, std::cos(kAside));
+        player.Wait(seconds, 0.05f);
+        player.FeedPad(kPadLeftStickRight, 0);
+        player.SetPad(kPadLeftStickDown, 0);
+        player.Wait(0.1f, 0.05f);
+    };
+    EXPECT_EQ(Player::GetFocus(), "QualityOptions.Preset");
+    push(0.1f);
+    EXPECT_EQ(Player::GetFocus(), "QualityOptions.Textures");
+    push(0.8f);
+    EXPECT_EQ(Player::GetFocus(), "QualityOptions.AntiAliasing") << "it goes on while it is held";
+    EXPECT_EQ(getSum(), before);
+}
+
 TEST(OptionPages, LeadBackToWhereOneCameFrom)
 {
     Player player(kQuick);

@@ -516,6 +516,24 @@ TEST_F(Drive, GoesOnFromACheckpoint)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// One of them is gone for good before the checkpoint. Then the driver is shot before they have set out.
+TEST_F(Drive, RidersWhoAreLeftSitThereAgainAndGetOffWithoutTheirDriver)
+{
+    constexpr u32 kLeft = Vehicle::kSeats - 1;
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    DestroyEntityAndNotify(*FindActor(kFirstRider + 6));
+    mGame->Wait(0.5f);
+    ASSERT_TRUE(SaveCheckpoint());
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load") &&
+                mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == kLeft; }));
+    SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider, 1000));
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 1; })) << "the dead one stays";
+    FindVehicle(kLorry)->Kill(); // as by damage that goes on
+    EXPECT_TRUE(FindVehicle(kLorry)->IsDestroyed());
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 namespace
 {
 /// Two more lorries before the first, with eight riders each.

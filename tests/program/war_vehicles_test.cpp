@@ -1,10 +1,13 @@
 // What the dead drive: an armoured car and a tank on the test road, and how a player stops them.
 
 #include "ai/guidance/guidance_entities.h"
+#include "ai/perception/vehicle_sight.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
+#include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/event_links.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
@@ -36,6 +39,7 @@ namespace Kovra
 {
 static constexpr EntityId kCar = 2500, kTank = 2501, kCommander = 2510;
 static constexpr EntityId kPlaceToShootAt = 2520;
+static constexpr EntityId kNobodySeen = 2521;                    // active until the tank has seen somebody
 static constexpr EntityId kCornerNode = 2300, kCornerWay = 2310; // three and two of them
 
 /// A way beside the road that turns towards it, at a right angle.
@@ -77,7 +81,13 @@ protected:
                 Tank tank(kTank);
                 tank.mBlueprintName = HashName("Tank");
                 tank.SetCommander(kCommander);
+                EventLinkSet sees[1];
+                sees[0].AddLink(MessageId::Deactivate, kNobodySeen);
+                WriteLinkSetsChunk(file, sees);
+                const EventLinkRef event = {kVehicleSpotsEnemy, 0};
+                ASSERT_TRUE(tank.SetEventLinks({&event, 1}));
                 WriteOnRoad(file, tank, 60);
+                WriteEntityChunk(ShootAtTarget(kNobodySeen), 0, file);
                 ShootAtTarget target(kPlaceToShootAt);
                 target.mPosition = TestRoad::GetPlace(72, 30) + kWorldUp * 2;
                 WriteEntityChunk(target, 0, file);
@@ -177,11 +187,16 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     EXPECT_GT(FindVehicle(kCar)->GetHealth(), health - 20);
     EXPECT_EQ(ShootAt(kCar, {0, -1.2f, -8}, {0.3f, -1.15f, 0}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[0]));
-    // A tyre bursts, and it limps.
+    // A tyre bursts, and it limps until it is repaired. Not so while nothing can hurt it.
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kCar, 110);
     shot.mBone = ShootAt(kCar, {5, -0.5f, 1.45f}, {0, -0.45f, 1.45f}).mBone;
     SendDamageEvent(shot);
     EXPECT_LT(FindVehicle(kCar)->GetSpeedOnRims(), 0.8f);
+    Tell(kCar, MessageId::RestoreHealth);
+    FindVehicle(kCar)->SetDamageable(false);
+    SendDamageEvent(shot);
+    EXPECT_EQ(FindVehicle(kCar)->GetSpeedOnRims(), 1);
+    FindVehicle(kCar)->SetDamageable(true);
     // A rifle that finds it is paid for the whole car.
     DamageEvent drum = MakeDamageEvent(kWeakPartDamage, kCar, 1023);
     drum.mPart = static_cast<i32>(VehicleAttribute::kWeakParts[0]);
@@ -199,16 +214,19 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(100, 16);
     const auto isAimed = [&] { return GetAimError(kTank, GetEntityMiddlePoint(GetPlayer())) < kStraight; };
     const auto getLoadingTime = [] { return GetGun(kTank, kVehicleGroup).GetTimeToShot(); };
+    EXPECT_TRUE(FindEntity(kNobodySeen)->IsActive());
     ASSERT_TRUE(mGame->WaitUntil([&] { return getLoadingTime() > 4; }, kFrame));
     const f32 loadingTime = getLoadingTime();
     SaveAndRestart();
     EXPECT_GT(getLoadingTime(), loadingTime - 1.5f);
     mGame->Wait(0.3f, kFrame);
     EXPECT_TRUE(IsSure(kTank));
+    EXPECT_FALSE(FindEntity(kNobodySeen)->IsActive()) << "levels hear that it has seen him";
     EXPECT_TRUE(isAimed());
     EXPECT_NE(GetGun(kTank, kVehicleGroup).GetState(), ItemState::Ready);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
     EXPECT_EQ(FindModelClientObject(kCar)->GetModel()->GetPart(0)->mId, HashName("armoured_car_wreck_rear"));
+    EXPECT_LT(Length3(FindPlacedObject(kCar)->GetPosition() - FindVehicle(kCar)->GetPosition()), 0.5f);
     stand(330, 30);
     GetPlayer().SetDamageable(true);
 
@@ -330,6 +348,27 @@ TEST_F(WarVehicles, AreToldWhereToShootStopOnMinesAndCanBeMarked)
     look(1);
     EXPECT_FALSE(FindTagMarker(kTank)) << "a wreck is no danger";
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+TEST_F(WarVehicles, CommanderInHisOpenHatchCanBeShotFromTheGround)
+{
+    GetPlayer().SetDamageable(false);
+    GetPlayer().Teleport(TestRoad::GetPlace(45, -2) + kWorldUp * 0.1f, {});
+    mGame->Wait(1);
+    const auto isOpen = [] { return static_cast<Tank &>(*FindVehicle(kTank)).IsHatchOpen(); };
+    ASSERT_TRUE(mGame->WaitUntil(isOpen));
+    mGame->Wait(2); // until he is out
+    FeedMouseButton(2, true);
+    for (f32 time = 0; time < 1; time += GameDriver::kFrameTime)
+    {
+        const Vector3 head = GetCharacterUpperPoint(*FindActorClient(kCommander));
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+            Normalised(head - GetCurrentView().mPosition));
+        mGame->Frame();
+    }
+    mGame->Click();
+    FeedMouseButton(2, false);
+    EXPECT_TRUE(mGame->WaitUntil([] { return FindActor(kCommander)->GetHealth() <= 0; }));
 }
 
 /// How fair they are: seconds until a player who just stands there is hurt, and until he is dead.

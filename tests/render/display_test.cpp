@@ -128,7 +128,7 @@ TEST_F(Display, PictureStaysRightWhateverChanges)
     ExpectMarks(Capture(), "without a window");
 }
 
-TEST(DisplayModes, NearestSizeAndRefreshRate)
+TEST(DisplayModes, MenusOfferEachSizeOnce)
 {
     static constexpr DisplayMode kModes[] = {
         {640, 480, 60, 1},
@@ -141,27 +141,6 @@ TEST(DisplayModes, NearestSizeAndRefreshRate)
         {1920, 1080, 24, 1},
         {1920, 1080, 30, 1},
     };
-    static constexpr struct
-    {
-        u32 mSize[2];
-        u32 mStart; // indices; ~0u: none
-        u32 mFullScreen;
-    } kCases[] = {
-        {{1280, 720}, 5, 5},
-        {{1920, 1080}, 8, 8},
-        {{1000, 700}, ~0u, 5},  // larger
-        {{1900, 1100}, ~0u, 8}, // wider
-        {{2000, 400}, ~0u, 8},  // taller
-        {{3000, 2000}, ~0u, 8}, // the largest
-    };
-    for (const auto &test : kCases)
-    {
-        const DisplayMode *start = FindStartMode(kModes, test.mSize[0], test.mSize[1], 60);
-        EXPECT_EQ(start ? start - kModes : ~0u, test.mStart) << test.mSize[0];
-        EXPECT_EQ(FindFullScreenMode(kModes, test.mSize[0], test.mSize[1]) - kModes, test.mFullScreen) << test.mSize[0];
-    }
-    EXPECT_EQ(FindFullScreenMode({}, 640, 480), nullptr);
-
     // 640 x 480 is too small for the menus; 1920 x 1080 comes again because its first mode is interlaced.
     DisplayMode menu[8];
     ASSERT_EQ(FilterMenuModes(kModes, menu), 4u);

@@ -3,6 +3,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/chunks/chunk_types.h"
 
+#include <gtest/gtest-death-test.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -153,8 +154,8 @@ TEST_F(ChunkFiles, LongerHeadersComeFromTheTable)
                        sLog += std::to_string(header.mMore[0]) + " " + std::to_string(ReadStreamU32(stream));
                        return true;
                    });
-    EXPECT_FALSE(SetChunkReader(ChunkCode("HTXT"), ReadWords));
-    EXPECT_FALSE(SetChunkReader(ChunkCode("XXXX"), ReadWords));
+    EXPECT_DEBUG_DEATH(SetChunkReader(ChunkCode("HTXT"), ReadWords), "one reader");
+    EXPECT_DEBUG_DEATH(SetChunkReader(ChunkCode("XXXX"), ReadWords), "needs a row");
     ChunkFileWriter file;
     AddWords(file, "HTXT", 0, 0, 2);
     EXPECT_TRUE(Read(file.Finish()));

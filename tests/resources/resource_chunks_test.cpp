@@ -6,6 +6,7 @@
 #include "resources/text/languages.h"
 #include "tests/support/test_folder.h"
 
+#include <gtest/gtest-death-test.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -76,9 +77,10 @@ TEST_F(ResourceChunks, GoToTheReaderOfTheirKind)
     Write(unknown, {.mKind = static_cast<ResourceKind>(9)}, 0);
     Read(unknown);
     EXPECT_EQ(sFaults, 1u);
-    EXPECT_FALSE(SetResourceReader(ResourceKind::Sound, 7, [](const Resource &, Stream &) { return true; }))
+    EXPECT_DEBUG_DEATH(SetResourceReader(ResourceKind::Sound, 7, [](const Resource &, Stream &) { return true; }),
+                       "one reader")
         << "it has another";
-    EXPECT_FALSE(SetResourceReader(ResourceKind::World, 4, ReadNote)) << "there is no such type";
+    EXPECT_DEBUG_DEATH(SetResourceReader(ResourceKind::World, 4, ReadNote), "needs a row") << "there is no such type";
 }
 
 TEST_F(ResourceChunks, NameOtherFilesToLoad)

@@ -243,6 +243,9 @@ TEST_F(ProfileTest, OldBodiesAreUnderstood)
         return ReadProfileBody(profile, input);
     };
     PlayerProfile profile;
+    MemoryStream written;
+    WriteProfileBody(profile, written);
+    const u32 newest = MemoryStream(written.GetData()).PeekWord();
     profile.mBestScores[1] = 7;
     profile.mServerFilter.mSwitches[2] = false;
     EXPECT_EQ(read(profile, {12}, 0), ProfileRead::Read);
@@ -251,11 +254,11 @@ TEST_F(ProfileTest, OldBodiesAreUnderstood)
     EXPECT_EQ(profile.mBulletCamFrequency, 4u) << "one more than it was";
 
     EXPECT_EQ(read(profile, {11}, 4000), ProfileRead::Damaged);
-    EXPECT_EQ(read(profile, {48}, 4000), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {newest + 1}, 4000), ProfileRead::Damaged);
     EXPECT_EQ(read(profile, {40}, 4000), ProfileRead::Read) << "it has no owner yet";
-    EXPECT_EQ(read(profile, {47, 1, 1}, 4000), ProfileRead::OtherOwner);
-    EXPECT_EQ(read(profile, {47, u32(GetUserId()), u32(GetUserId() >> 32)}, 100), ProfileRead::Damaged);
-    EXPECT_EQ(read(profile, {47, u32(GetUserId()), u32(GetUserId() >> 32), 0xFFFFFFFF}, 100), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {newest, 1, 1}, 4000), ProfileRead::OtherOwner);
+    EXPECT_EQ(read(profile, {newest, u32(GetUserId()), u32(GetUserId() >> 32)}, 100), ProfileRead::Damaged);
+    EXPECT_EQ(read(profile, {newest, u32(GetUserId()), u32(GetUserId() >> 32), 0xFFFFFFFF}, 100), ProfileRead::Damaged);
     EXPECT_EQ(profile.mBestScores[1], 7u);
 }
 
@@ -264,6 +267,7 @@ TEST_F(ProfileTest, OldOptionsAreUnderstood)
     LocalOptions options;
     MemoryStream stream;
     WriteLocalOptions(options, stream);
+    const u32 newest = MemoryStream(stream.GetData()).PeekWord();
     const auto read = [&](u32 version)
     {
         options.mVolumes[0] = options.mSensitivity[0] = 0.1f;
@@ -274,9 +278,9 @@ TEST_F(ProfileTest, OldOptionsAreUnderstood)
     EXPECT_EQ(read(1001), OptionsRead::Read);
     EXPECT_EQ(options.mVolumes[0], 1);
     EXPECT_EQ(options.mSensitivity[0], 0.1f);
-    EXPECT_EQ(read(1002), OptionsRead::Read);
+    EXPECT_EQ(read(newest), OptionsRead::Read);
     EXPECT_EQ(options.mSensitivity[0], 0.5f);
-    EXPECT_EQ(read(1003), OptionsRead::Damaged);
+    EXPECT_EQ(read(newest + 1), OptionsRead::Damaged);
     const u32 keys[] = {4, 2, 'A', 'B'}; // before there was a version
     MemoryStream old(keys, sizeof keys);
     EXPECT_EQ(ReadLocalOptions(options, old), OptionsRead::Read);

@@ -233,6 +233,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_EQ(actor.GetModel()->GetUserWord(), 0.25f);
     scene->Skip();
     EXPECT_FALSE(scene->IsPlaying());
+    EXPECT_NEAR(scene->FindObject("First")->AsCamera()->mFieldOfView, 0.7f, 1e-3f) << "for when it plays again";
     game.Wait(0.2f);
     EXPECT_EQ(gFrameTimer.mTimeScale, 1);
     EXPECT_FALSE(IsScreenFadeActive());

@@ -1,5 +1,6 @@
 // The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
 
+#include "data/column/column_scenes.h"
 #include "data/fort/closing.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/relief.h"
@@ -15,6 +16,7 @@
 #include "play/subtitle.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/films/fullscreen_movie.h"
+#include "tests/program/column_places.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "tests/support/picture_sheet.h"
@@ -23,16 +25,22 @@
 
 namespace Kovra
 {
-static CutsceneObject *StartOpening(GameDriver &game)
+static CutsceneObject *StartOpening(GameDriver &game, const std::string &start = kStartFort,
+                                    const char *name = "Opening")
 {
-    const auto isPlaying = []
+    const auto isPlaying = [name]
     {
-        const CutsceneObject *scene = FindCutscene(HashName("Opening"));
+        const CutsceneObject *scene = FindCutscene(HashName(name));
         return scene && scene->IsPlaying();
     };
-    EXPECT_TRUE(game.ReachFrontEnd() && game.Run(kStartFort) &&
+    EXPECT_TRUE(game.ReachFrontEnd() && game.Run(start) &&
                 game.WaitUntil([&] { return isPlaying(); }, GameDriver::kFrameTime));
-    return FindCutscene(HashName("Opening"));
+    return FindCutscene(HashName(name));
+}
+
+static CutsceneObject *StartColumnOpening(GameDriver &game)
+{
+    return StartOpening(game, "Core.StartGame Column/Column_LVL02", "ColumnOpening");
 }
 
 static void PlayTo(GameDriver &game, const CutsceneObject &scene, f32 time)
@@ -130,6 +138,20 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     game.HoldKey('W', 1);
     EXPECT_GT(Length3(GetPlayerCharacter().GetPosition() - with.mPlace), 1);
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Opening, ShowsThePlayerInTheFirstPictureOfTheGame)
+{
+    Player game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
+    const CutsceneObject *scene = StartColumnOpening(game);
+    ASSERT_TRUE(scene);
+    PlayTo(game, *scene, scene->mDuration - 0.05f);
+    EXPECT_TRUE(GetPlayerCharacter().IsHidden());
+    while (scene->IsPlaying())
+    {
+        game.Frame();
+    }
+    EXPECT_FALSE(GetPlayerCharacter().IsHidden());
 }
 
 TEST(Opening, IsBrokenOffByAllThatEndsAGame)
@@ -323,5 +345,28 @@ TEST(Closing, DISABLED_Looks)
     game.Wait(0.05f, GameDriver::kFrameTime);
     ASSERT_TRUE(scene->IsPlaying());
     TakeSheet(game, *scene, "closing");
+}
+
+TEST(ColumnOpening, DISABLED_Looks)
+{
+    GameDriver game(GetSheetOptions());
+    CutsceneObject *scene = StartColumnOpening(game);
+    ASSERT_TRUE(scene);
+    TakeSheet(game, *scene, "column_opening");
+}
+
+TEST(ColumnClosing, DISABLED_Looks)
+{
+    GameDriver game(GetSheetOptions());
+    ASSERT_TRUE(StartColumnOpening(game));
+    game.PressKey(kKeySpace);
+    BringLorries(ConvoyBay::Fort, 20);
+    game.Wait(12);
+    EventLinkSet closing;
+    SwitchColumnLamp(closing, true);
+    AddColumnClosing(closing);
+    FireLinkSet(closing, kNoEntity);
+    game.Wait(0.05f, GameDriver::kFrameTime);
+    TakeSheet(game, *FindCutscene(HashName("ColumnClosing")), "column_closing");
 }
 }

@@ -342,7 +342,7 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
                  std::string(thing.mText) + "; the guest has him at a health of " +
                      std::to_string(other->second.mHealth));
         }
-        else if (thing.mTolerance > 0 && Length3(thing.mPlace - other->second.mPlace) > thing.mTolerance)
+        else if (thing.mTolerance > 0 && !(Length3(thing.mPlace - other->second.mPlace) <= thing.mTolerance)) // or NaN
         {
             note(id,
                  std::string(thing.mText) + kElsewhere + std::to_string(Length3(thing.mPlace - other->second.mPlace)) +

@@ -5,14 +5,18 @@
 #include "gui/widgets/gui_widget.h"
 #include "gui/widgets/list_box.h"
 #include "net/lobby/lobby.h"
+#include "play/game_settings.h"
+#include "play/selected_level.h"
 #include "tests/together/party.h"
 
+#include <algorithm>
+#include <sstream>
 #include <string_view>
 
 namespace Kovra
 {
-/// Goes down the page to the widget and presses it.
-static bool Choose(GameDriver &game, const char *page, const char *widget)
+/// Goes down the page to the widget.
+static bool GoTo(GameDriver &game, const char *page, const char *widget)
 {
     const auto isOpen = [page]
     { return GetCurrentMenuPageName() == HashName(page) && GetFocusedPage()->GetState() == kPageOpen; };
@@ -25,16 +29,23 @@ static bool Choose(GameDriver &game, const char *page, const char *widget)
     {
         game.PressKey(kKeyDown);
     }
-    const bool hasFocus = GetFocusedPage()->GetFocusedWidgetId() == wanted;
+    return GetFocusedPage()->GetFocusedWidgetId() == wanted;
+}
+
+/// The same, and presses it.
+static bool Choose(GameDriver &game, const char *page, const char *widget)
+{
+    const bool hasFocus = GoTo(game, page, widget);
     game.PressKey(kKeyReturn);
     return hasFocus;
 }
 
+template <bool kIsTogether = true>
 static void EnterMenus(GameDriver &game)
 {
     EXPECT_TRUE(game.ReachFrontEnd());
     EXPECT_TRUE(Choose(game, Names::kTitlePage, "Start"));
-    EXPECT_TRUE(Choose(game, Names::kMainMenuPage, "Together"));
+    EXPECT_TRUE(Choose(game, Names::kMainMenuPage, kIsTogether ? "Together" : "Versus"));
 }
 
 static void ChooseName(GameDriver &game, const char *name)
@@ -56,9 +67,9 @@ static void ChooseName(GameDriver &game, const char *name)
     EXPECT_TRUE(Choose(game, kPage, "Back") && Choose(game, Names::kOptionsPage, "Back"));
 }
 
-static void LeaveLobby(GameDriver &game, const char *line)
+static void LeaveLobby(GameDriver &game, const char *line, const char *page = Names::kLobbyPage)
 {
-    EXPECT_TRUE(Choose(game, Names::kLobbyPage, line));
+    EXPECT_TRUE(Choose(game, page, line));
     game.Wait(0.4f);
     game.PressKey(kKeyLeft);
     game.PressKey(kKeyReturn);
@@ -85,7 +96,7 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
         return program.Ask(condition);
     };
 
-    host.Do(EnterMenus);
+    host.Do(EnterMenus<>);
     host.Do(
         [](GameDriver &game)
         {
@@ -160,6 +171,225 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     EXPECT_TRUE(guest.Ask(hasRules));
 }
 
+TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
+{
+    Program host({.mDrawsWorld = false});
+    host.Do(EnterMenus<>);
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Host"));
+            game.Wait(0.5f);
+            EXPECT_TRUE(Choose(game, Names::kCoopSettingsPage, "Create"));
+            EXPECT_TRUE(game.WaitUntil([] { return GetLobby().IsLobbyActive(); }));
+            game.Wait(1);
+            EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Settings"));
+            game.Wait(1);
+            game.Run("Frontend.ServerSettings.RespawnTimeSecs 17");
+            game.Run("Frontend.ServerSettings.MaxPlayers 2");
+            game.Wait(1);
+            game.PressKey(kKeyEscape);
+            game.Wait(2);
+            EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kLobbyPage));
+            const LobbyBlock &block = GetLobby().GetMembers()->mBlock;
+            EXPECT_EQ(u32(block.mSettings.mRespawnTime), 17u);
+            EXPECT_EQ(u32(block.mCapacity), 2u);
+        });
+}
+
+namespace
+{
+/// What a player reads about the game, a line each.
+struct GameLines
+{
+    char mText[2048] = "";
+};
+constexpr u32 kGameLines = 8; // before the rules
+}
+
+static GameLines ReadGame(GameDriver &game)
+{
+    game.TakeOutput();
+    for (const char *line : {"Lobby.Pop.Name",
+                             "Lobby.Pop.Map",
+                             "Lobby.Pop.Mode",
+                             "Lobby.Pop.Details",
+                             "ServerSettings.Pop.Players",
+                             "ServerSettings.Pop.TimeLimit",
+                             "ServerSettings.Pop.ScoreLimit",
+                             "ServerSettings.Pop.RespawnTime"})
+    {
+        game.Run(std::string("Frontend.").append(line));
+    }
+    for (u32 row = 0; game.Run("Frontend.ServerSettings.Rules.Value " + std::to_string(row)); ++row)
+    {
+    }
+    GameLines lines;
+    game.TakeOutput().copy(lines.mText, sizeof(lines.mText) - 1);
+    return lines;
+}
+
+static std::vector<std::string> Split(const GameLines &lines)
+{
+    std::istringstream text(lines.mText);
+    std::vector<std::string> result;
+    for (std::string line; std::getline(text, line);)
+    {
+        result.push_back(line);
+    }
+    return result;
+}
+
+/// Each line of the page once, and each rule.
+static void ChangeEverything(GameDriver &game)
+{
+    constexpr const char *kPage = Names::kMatchSettingsPage;
+    EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings"));
+    for (const char *line :
+         {"Mode", "Mode", "Map", "Players", "Time", "Score", "Respawn"}) // the first one without teams
+    {
+        EXPECT_TRUE(GoTo(game, kPage, line)) << line;
+        game.PressKey(kKeyRight);
+    }
+    EXPECT_TRUE(Choose(game, kPage, "Name"));
+    game.Wait(0.1f);
+    game.Type("Friday night");
+    game.PressKey(kKeyReturn);
+    EXPECT_TRUE(Choose(game, kPage, "Rules"));
+    EXPECT_TRUE(game.WaitUntil([] { return GetCurrentMenuPageName() == HashName(Names::kMatchRulesPage); }));
+    game.Wait(1);
+    const ListBox *rules = AsListBox(GetFocusedPage()->GetFocusedWidget());
+    for (u32 row = 0; rules && row < rules->GetFilledCount(); ++row)
+    {
+        game.PressKey(kKeyRight);
+        game.PressKey(kKeyDown);
+    }
+    game.PressKey(kKeyEscape);
+    EXPECT_TRUE(Choose(game, kPage, "Done"));
+}
+
+/// An evening of three: each match as its host wants it, by keys alone.
+TEST(Menus, EachMatchIsAsItsHostWantsIt)
+{
+    std::unique_ptr<Program> programs[3];
+    for (std::unique_ptr<Program> &program : programs)
+    {
+        program = std::make_unique<Program>(GameOptions{.mDrawsWorld = false});
+        program->Do(EnterMenus<false>);
+    }
+    /// For those, or for all.
+    const auto waitUntil = [&](auto condition, f32 seconds = 10, std::vector<u32> players = {0, 1, 2})
+    {
+        const auto isTrue = [&](u32 player) { return !programs[player] || programs[player]->Ask(condition); };
+        for (; seconds > 0 && !std::ranges::all_of(players, isTrue); seconds -= Party::kFrameTime)
+        {
+            for (const std::unique_ptr<Program> &program : programs)
+            {
+                program ? program->Do([](GameDriver &game) { game.Frame(Party::kFrameTime); }) : void();
+            }
+        }
+        return std::ranges::all_of(players, isTrue);
+    };
+    const auto wait = [&](f32 seconds) { waitUntil([](GameDriver &) { return false; }, seconds); };
+    const auto isInLobby = [](GameDriver &) {
+        return GetCurrentMenuPageName() == HashName(Names::kTeamLobbyPage) && GetFocusedPage()->GetState() == kPageOpen;
+    };
+    const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); };
+    const auto sayReady = [](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Ready")); };
+    const auto readAll = [&]
+    {
+        wait(1.5f);
+        const std::vector<std::string> lines = Split(programs[2]->Ask(ReadGame));
+        EXPECT_EQ(lines, Split(programs[1]->Ask(ReadGame)));
+        return lines;
+    };
+
+    programs[0]->Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kMatchMenuPage, "Host"));
+            game.Wait(0.5f);
+            EXPECT_TRUE(Choose(game, Names::kMatchSettingsPage, "Create"));
+            EXPECT_TRUE(game.WaitUntil([] { return GetLobby().IsLobbyActive(); }));
+        });
+    for (u32 guest : {1, 2})
+    {
+        programs[guest]->Do([](GameDriver &game) { EXPECT_TRUE(Choose(game, Names::kMatchMenuPage, "Find")); });
+        wait(1.5f);
+        programs[guest]->Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    }
+    ASSERT_TRUE(waitUntil(isInLobby));
+
+    const std::vector<std::string> before = readAll();
+    programs[0]->Do(ChangeEverything);
+    ASSERT_TRUE(waitUntil(isInLobby));
+    const std::vector<std::string> after = readAll();
+    EXPECT_EQ(after, Split(programs[0]->Ask(ReadGame)));
+    ASSERT_GT(before.size(), kGameLines + 20);
+    ASSERT_EQ(before.size(), after.size());
+    for (size_t line = 0; line < before.size(); ++line)
+    {
+        EXPECT_NE(before[line], after[line]) << line;
+    }
+    for (const std::unique_ptr<Program> &program : programs)
+    {
+        program->Do(sayReady);
+    }
+    ASSERT_TRUE(waitUntil(isPlaying, 60));
+    for (const std::unique_ptr<Program> &program : programs)
+    {
+        EXPECT_TRUE(program->Ask(
+            [](GameDriver &)
+            {
+                return gGameSettings.mMode == GameMode::TeamDistanceKing &&
+                       GetCurrentLevelName() == HashName("Fort_LVL01") && gGameSettings.mMatchTimeLimit == 1 &&
+                       gGameSettings.mOptions.mHeadShotsOnly;
+            }));
+    }
+    programs[0]->Do(
+        [](GameDriver &game)
+        {
+            game.PressKey(kKeyEscape);
+            game.Wait(0.5f);
+            EXPECT_TRUE(Choose(game, Names::kPausePage, "Leave"));
+            game.Wait(0.5f);
+            game.PressKey(kKeyLeft);
+            game.PressKey(kKeyReturn);
+        });
+    for (u32 guest : {1, 2})
+    {
+        const auto reads = [](GameDriver &) { return GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage); };
+        EXPECT_TRUE(waitUntil(reads, 20, {guest}));
+        programs[guest]->Do(
+            [](GameDriver &game)
+            {
+                game.Wait(0.5f);
+                game.PressKey(kKeyReturn); // the host has ended the game
+            });
+    }
+    ASSERT_TRUE(waitUntil(isInLobby));
+    EXPECT_EQ(readAll(), after);
+
+    // He goes, and the next host has another game in mind.
+    programs[0]->Do([](GameDriver &game) { LeaveLobby(game, "Leave", Names::kTeamLobbyPage); });
+    wait(3);
+    programs[0].reset();
+    ASSERT_TRUE(waitUntil(isInLobby));
+    Program &host =
+        programs[1]->Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? *programs[1] : *programs[2];
+    EXPECT_EQ(readAll(), after);
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings"));
+            EXPECT_TRUE(GoTo(game, Names::kMatchSettingsPage, "Map"));
+            game.PressKey(kKeyLeft);
+            EXPECT_TRUE(Choose(game, Names::kMatchSettingsPage, "Done"));
+        });
+    ASSERT_TRUE(waitUntil(isInLobby));
+    EXPECT_EQ(readAll()[1], before[1]);
+}
+
 /// Whatever he does in the lobby when he is put out: he reads why, and stands in the menu again.
 TEST(Menus, DISABLED_WhoIsPutOutReadsWhyOnEachPage)
 {
@@ -177,10 +407,10 @@ TEST(Menus, DISABLED_WhoIsPutOutReadsWhyOnEachPage)
     };
     const auto playNow = [](GameDriver &game)
     { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick") && Choose(game, kQuickMissionPage, "Begin")); };
-    host.Do(EnterMenus);
+    host.Do(EnterMenus<>);
     host.Do(playNow);
     ASSERT_TRUE(waitUntil(host, IsInLobbyPage<1>));
-    guest.Do(EnterMenus);
+    guest.Do(EnterMenus<>);
 
     enum class Place
     {

@@ -38,7 +38,7 @@ enum Source : u32
     Nodes = 2,
     PlayerSide = 3,
     Objects = 4,
-    OtherSide = 1000,
+    OtherSide = NodeQuery::kOtherSide,
     TacticalNodes = 1001,
 };
 
@@ -256,7 +256,7 @@ bool Prepared::Evaluate(const QueryScorer &scorer, BehaviourTask &task)
 
 static f32 RateDistance(u32 curve, f32 least, f32 most, f32 distance)
 {
-    if (curve == 0 || curve > 3)
+    if (curve == QueryScorer::AllAreEqual || curve > QueryScorer::MiddleIsBest)
     {
         return YesOrNo(distance >= least && distance <= most);
     }
@@ -266,7 +266,10 @@ static f32 RateDistance(u32 curve, f32 least, f32 most, f32 distance)
         return YesOrNo(distance == width);
     }
     const f32 t = (distance - least) / width;
-    return t < 0 || t > 1 ? -1 : curve == 1 ? 1 - t : curve == 2 ? t : 1 - 2 * std::fabs(t - 0.5f);
+    return t < 0 || t > 1                          ? -1
+           : curve == QueryScorer::NearerIsBetter  ? 1 - t
+           : curve == QueryScorer::FartherIsBetter ? t
+                                                   : 1 - 2 * std::fabs(t - 0.5f);
 }
 
 static f32 RateDirection(const Vector3 &wanted, Vector3 way, f32 bestDegrees, f32 mostDegrees)

@@ -20,7 +20,7 @@ struct QueryScorer
         HasBlueprint = 1, // first parameter
         IsEntity = 2,     // first; or, without mFlag, isn't
         IsInSight = 3,    // of the first, a place, over the graph of ways; or, without mFlag, isn't
-        Distance = 4,     // between the first and the second, to the third. mWord: which ones are better
+        Distance = 4,     // between the first and the second, to the third. mWord: its Curve
         Direction = 5,    // from the first, as from the second to the third; best angle and the widest one, degrees
         Covers = 6,       // from the first. mFlag: and can lean out to it
         Chance = 7,       // to be left out: the first
@@ -35,6 +35,15 @@ struct QueryScorer
         IsDead = 100007, // or, without mFlag, isn't
     };
 
+    /// Of distances. Stored numbers.
+    enum Curve : u32
+    {
+        AllAreEqual = 0,
+        NearerIsBetter = 1,
+        FartherIsBetter = 2,
+        MiddleIsBest = 3,
+    };
+
     void Transfer(NodeFields &fields);
 
     Kind mKind{};
@@ -47,6 +56,8 @@ struct QueryScorer
 
 struct NodeQuery
 {
+    static constexpr u32 kOtherSide = 1000; // a source: all characters who aren't on the players' side
+
     /// By the version of the node that it belongs to.
     void Transfer(NodeFields &fields, u32 version);
     /// False: there is none.

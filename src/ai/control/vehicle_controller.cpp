@@ -139,18 +139,21 @@ static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
 
 static VehicleAwareness GetAwareness(const Vehicle &vehicle)
 {
-    constexpr f32 kReaction = 1.5f; // seconds
     VehicleAwareness awareness;
     const VehicleAiController *driver = FindDriver(vehicle);
-    for (u32 i = 0; driver && i < driver->GetBrain().GetTargetMemory().GetRecords().GetCount(); ++i)
+    if (!driver)
     {
-        const PerceptionRecord &record = driver->GetBrain().GetTargetMemory().GetRecords()[i];
+        return awareness;
+    }
+    const VehicleTargetMemory &memory = driver->GetBrain().GetTargetMemory();
+    for (const PerceptionRecord &record : memory.GetRecords())
+    {
         const Actor *actor = FindActor(record.mEntity);
         const u32 player = GetFriendPlace(actor ? actor->GetPlayerId() : kNoEntity);
         if (player < VehicleAwareness::kPlayers)
         {
             const bool doubts = record.mState == PerceptionState::Noticed;
-            awareness.mDoubts[player] = doubts ? std::fmin(record.mCountdown / kReaction, 0.98f) : 0;
+            awareness.mDoubts[player] = doubts ? std::fmin(record.mCountdown / memory.GetReactionTime(), 0.98f) : 0;
         }
     }
     return awareness;

@@ -12,7 +12,7 @@ namespace Kovra
 {
 class BehaviourNode;
 
-/// Event of a node or spline: a vehicle has come to it.
+/// Event of a node or spline: a vehicle or a character has come to it.
 inline constexpr u16 kReachedEvent = 11;
 
 /// The tree of a guidance entity: one that came with it, or one of the level's by its id.
@@ -162,7 +162,7 @@ public:
     EntityId mTarget = kNoEntity;
     f32 mRadius = 0;    // metres; 0: anywhere
     u32 mOrder = 0;     // 0: none, 1: the nearest first, else the farthest
-    GuideTree mWayTree; // of whoever is on his way
+    GuideTree mWayTree; // of whoever is on his way; without one nobody moves
     NameHash mCategory = 0, mName = 0;
 
 private:

@@ -307,7 +307,11 @@ void VehiclePerceptionBrain::FindNearest()
         }
     }
     mVehicle.mNearestEnemy = mNearest.mEntity;
-    if (mNearest.mEntity != kNoEntity && !mHasSpotted)
+}
+
+void VehiclePerceptionBrain::AnnounceFirst(const PerceptionRecord &enemy)
+{
+    if (enemy.mEntity != kNoEntity && !mHasSpotted)
     {
         mHasSpotted = true;
         FireEntityEvent(mVehicle, kVehicleSpotsEnemy);
@@ -346,7 +350,7 @@ PerceptionRecord VehiclePerceptionBrain::Choose(Wanted wanted, bool isRemembered
 }
 
 /// The second gun is for people, the first for vehicles as long as there are any.
-void VehiclePerceptionBrain::ChooseTargets(EntityId lastPrimary)
+void VehiclePerceptionBrain::ChooseTargets()
 {
     bool isPreferred = false;
     mSecondary = Choose(Wanted::People, true, isPreferred);
@@ -355,7 +359,6 @@ void VehiclePerceptionBrain::ChooseTargets(EntityId lastPrimary)
     {
         mPrimary = Choose(Wanted::Anybody, true, isPreferred);
     }
-    mIsPrimaryNew |= mPrimary.mEntity != lastPrimary && mPrimary.mEntity != kNoEntity;
 }
 
 static const Actor *FindNearestPlayer(const Vector3 &place)
@@ -406,12 +409,13 @@ void VehiclePerceptionBrain::Update(f32 step, EntityId firstTarget, EntityId sec
     if (!HasGuns(mVehicle))
     {
         FindNearest();
+        AnnounceFirst(mNearest);
         return;
     }
-    const EntityId lastPrimary = mPrimary.mEntity;
     if (firstTarget == kNoEntity && secondTarget == kNoEntity)
     {
-        ChooseTargets(lastPrimary);
+        ChooseTargets();
+        AnnounceFirst(mSecondary);
         return;
     }
     bool isPreferred = false;
@@ -422,7 +426,7 @@ void VehiclePerceptionBrain::Update(f32 step, EntityId firstTarget, EntityId sec
     if (!FollowOrder(secondTarget, mSecondary))
     {
         mSecondary = Choose(Wanted::People, false, isPreferred);
+        AnnounceFirst(mSecondary);
     }
-    mIsPrimaryNew |= mPrimary.mEntity != lastPrimary && mPrimary.mEntity != kNoEntity;
 }
 }

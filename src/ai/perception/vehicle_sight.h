@@ -33,7 +33,7 @@ inline constexpr NameHash kReactionTime = 0x2666301A; // seconds, 2
 inline constexpr NameHash kForgetAge = 0xF0665B39;    // seconds, 10
 }
 
-/// Event of a vehicle: it is sure of an enemy for the first time.
+/// Event of a vehicle: it knows of an enemy for the first time. Vehicles with guns send it for people alone.
 inline constexpr u16 kVehicleSpotsEnemy = 10005;
 
 class VehicleTargetMemory
@@ -46,6 +46,8 @@ public:
     void MergeAttackerRecord(const GamePhysicalObject &attacker);
 
     const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
+    /// Seconds for which it has to see somebody until it is sure of him.
+    f32 GetReactionTime() const { return mReactionTime; }
     void Save(Stream &stream) const;
     void Load(Stream &stream);
     /// From where it looks, something stands between.
@@ -87,8 +89,6 @@ public:
     const PerceptionRecord &GetPrimaryRecord() const { return mPrimary; }
     const PerceptionRecord &GetSecondaryRecord() const { return mSecondary; }
     const PerceptionRecord &GetNearestRecord() const { return mNearest; }
-    /// The first gun has somebody else than before.
-    bool mIsPrimaryNew = false;
 
 private:
     enum class Wanted : u8
@@ -99,7 +99,8 @@ private:
     };
     void FindNearest();
     PerceptionRecord Choose(Wanted wanted, bool isRemembered, bool &outIsPreferred) const;
-    void ChooseTargets(EntityId lastPrimary);
+    void ChooseTargets();
+    void AnnounceFirst(const PerceptionRecord &enemy);
     bool FollowOrder(EntityId target, PerceptionRecord &outRecord) const;
 
     Vehicle &mVehicle;

@@ -592,7 +592,6 @@ void VehicleDriveTask::Think(f32 step)
         else if (mVehicle.mDriveState != DriveState::Stopped)
         {
             Stop(State::Brakes);
-            mVehicle.OnBraked();
         }
         break;
     case State::Waits:
@@ -605,6 +604,10 @@ void VehicleDriveTask::Think(f32 step)
         }
         break;
     }
+    }
+    if (isDriverDead && mMayBrake && mSpeed == 0)
+    {
+        mVehicle.EjectOccupants(Vehicle::kAllSeats); // nobody takes them any farther
     }
 }
 

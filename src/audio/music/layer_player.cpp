@@ -180,6 +180,11 @@ void LayerPlayer::ReleasePlayer(bool fadesOut)
     mHasPrepared = mIsStarted = mHasEnded = mHasPassedBar = false;
 }
 
+void LayerPlayer::Hush()
+{
+    ForEachVoice(mVoices, [](SoundVoice &voice, u32) { voice.SetVoiceVolume(0); });
+}
+
 void LayerPlayer::SetPaused(bool isPaused)
 {
     const AudioHold hold;

@@ -23,6 +23,8 @@ public:
     /// moment.
     void ReleasePlayer(bool fadesOut = false);
     void SetPaused(bool isPaused);
+    /// Until the next update.
+    void Hush();
 
     /// Opens the same layers at another place.
     void PrepareNext(f32 startSeconds);

@@ -39,6 +39,7 @@ static constexpr f32 kPrepareBefore = 3; // seconds
 static bool sIsEnabled;
 static u32 sPauses;
 static bool sIsHeld;      // the voices have been told to stand still
+static f32 sHushTime;     // seconds since they were told to fall silent before that
 static bool sIsRestoring; // waits for the streams of a saved state
 static bool sResumes[2];  // the players that played when it was saved
 static LayerPlayer sPlayers[2];
@@ -384,8 +385,19 @@ static void StepEntry()
 
 // The music as a whole
 
+/// First they fall silent, within a pass of the mixer: else it would click.
 static void HoldVoices(bool isHeld)
 {
+    constexpr f32 kSilentAfter = 0.025f; // seconds
+    if (isHeld && sHushTime == 0)
+    {
+        for (LayerPlayer &player : sPlayers)
+        {
+            player.Hush();
+        }
+    }
+    sHushTime = isHeld ? sHushTime + std::max(gFrameTimer.mFrameTime, 0.001f) : 0;
+    isHeld = sHushTime > kSilentAfter;
     if (std::exchange(sIsHeld, isHeld) != isHeld)
     {
         for (LayerPlayer &player : sPlayers)
@@ -424,7 +436,7 @@ static void FinishRestore()
 void UpdateMusic()
 {
     HoldVoices(StandsStill());
-    if (!sIsEnabled || sIsHeld)
+    if (!sIsEnabled || sHushTime > 0)
     {
         return;
     }
@@ -498,6 +510,7 @@ void InitMusicLayers()
 {
     StopMusic();
     sIsHeld = false;
+    sHushTime = 0;
     sIsEnabled = true;
     gIsMusicPlaying = IsMusicPlaying;
     gFlowGraphHooks.mQueueMusicCue = [](u32 cue) { QueueMusicCue(cue); };

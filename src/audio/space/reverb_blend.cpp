@@ -71,6 +71,12 @@ void AdvanceReverbBlend()
     SetEngineReverb(heard.mPreset, heard.mVolume);
 }
 
+void EndReverb()
+{
+    sBlend = {};
+    SetEngineReverb(sBlend.mHeard.mPreset, sBlend.mHeard.mVolume);
+}
+
 void ReleaseReverb()
 {
     sPresets.ClearStore();

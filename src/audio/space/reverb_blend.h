@@ -20,7 +20,10 @@ void GetCurrentReverb(ReverbPreset &outPreset, f32 &outVolume);
 /// Once a frame, before the engine's update.
 void AdvanceReverbBlend();
 
-/// Forgets all presets, and what is heard. A step of shut-down: the end of a level leaves the reverb as it is.
+/// At once. The next level doesn't begin with the sound of the last one.
+void EndReverb();
+
+/// Forgets all presets, and what is heard. A step of shut-down.
 void ReleaseReverb();
 
 /// Between two levels in millibels, evenly on a logarithmic scale of their size.

@@ -2,6 +2,7 @@
 
 #include "core/memory/container_allocator.h"
 
+#include <cassert>
 #include <type_traits>
 
 namespace Kovra
@@ -99,8 +100,12 @@ public:
     u32 GetCapacity() const { return mCapacity; }
     bool IsEmpty() const { return mCount == 0; }
 
-    T &operator[](u32 index) { return mData[index]; }
-    const T &operator[](u32 index) const { return mData[index]; }
+    T &operator[](u32 index)
+    {
+        assert(index < mCount);
+        return mData[index];
+    }
+    const T &operator[](u32 index) const { return const_cast<DynamicArray &>(*this)[index]; }
     T *GetData() { return mData; }
     const T *GetData() const { return mData; }
     T *begin() { return mData; }

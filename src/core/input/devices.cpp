@@ -27,6 +27,7 @@ namespace
 struct Device
 {
     bool mIsConnected = false;
+    bool mHasShapes = false; // on its buttons
     u32 mCount = 0;
     f32 mValues[kKeyboardMouseValueCount] = {};
     f32 mPrevious[kKeyboardMouseValueCount] = {}; // of the frame before
@@ -206,6 +207,11 @@ bool IsPadInUse()
     return sPadInUse;
 }
 
+bool DoPadButtonsHaveShapes()
+{
+    return sDevices[kFirstPad].mHasShapes;
+}
+
 bool IsPadLost()
 {
     return sIsPadLost;
@@ -237,10 +243,10 @@ static void PlaceCursorOverPointer()
 {
     if (Window *window = GetWindow())
     {
-        const WindowStatus status = window->GetStatus();
+        const ScreenRectangle place = GetPicturePlace();
         const PointerState &pointer = GetPointer();
-        window->PlaceCursor(static_cast<i32>(std::lround(pointer.mX * static_cast<f32>(status.mWidth))),
-                            static_cast<i32>(std::lround(pointer.mY * static_cast<f32>(status.mHeight))));
+        window->PlaceCursor(place.mX + static_cast<i32>(std::lround(pointer.mX * static_cast<f32>(place.mWidth))),
+                            place.mY + static_cast<i32>(std::lround(pointer.mY * static_cast<f32>(place.mHeight))));
     }
 }
 
@@ -306,9 +312,20 @@ static void PlacePointerUnderCursor(const Window &window)
     i32 height = 0;
     window.GetCursor(x, y);
     GetRenderSize(width, height);
-    const WindowStatus status = window.GetStatus();
-    SetPointerPosition(static_cast<f32>(x) * static_cast<f32>(width) / static_cast<f32>(status.mWidth),
-                       static_cast<f32>(y) * static_cast<f32>(height) / static_cast<f32>(status.mHeight));
+    const ScreenRectangle place = GetPicturePlace();
+    SetPointerPosition(static_cast<f32>(x - place.mX) * static_cast<f32>(width) / static_cast<f32>(place.mWidth),
+                       static_cast<f32>(y - place.mY) * static_cast<f32>(height) / static_cast<f32>(place.mHeight));
+}
+
+/// As far as the desktop's cursor would go, however large the picture is shown.
+static void MovePointerWithMouse(const Window &window, const MouseInput &mouse)
+{
+    i32 width = 0;
+    i32 height = 0;
+    GetRenderSize(width, height);
+    const f32 scale =
+        window.GetStatus().mDensity * static_cast<f32>(width) / static_cast<f32>(GetPicturePlace().mWidth);
+    MovePointerBy(static_cast<f32>(mouse.mMoveX) * scale, static_cast<f32>(mouse.mMoveY) * scale);
 }
 
 /// The cursor leads, except where the program or the movement of the mouse has moved the pointer.
@@ -330,7 +347,7 @@ static void FollowCursor(const Window &window, const MouseInput &mouse)
     }
     else if (pointer.mIsRelative)
     {
-        MovePointerBy(static_cast<f32>(mouse.mMoveX), static_cast<f32>(mouse.mMoveY));
+        MovePointerWithMouse(window, mouse);
     }
     else
     {
@@ -345,7 +362,7 @@ static void UpdatePointer(Window &window, const MouseInput &mouse)
         FollowCursor(window, mouse);
         return;
     }
-    MovePointerBy(static_cast<f32>(mouse.mMoveX), static_cast<f32>(mouse.mMoveY));
+    MovePointerWithMouse(window, mouse);
     if (sPointerFree)
     {
         const WindowStatus status = window.GetStatus();
@@ -442,6 +459,7 @@ static void UpdatePad(u32 number)
     Device &device = sDevices[number];
     PadState state;
     device.mIsConnected = ReadPad(number - kFirstPad, state);
+    device.mHasShapes = state.mHasShapes;
     std::memset(device.mValues, 0, sizeof(device.mValues));
     if (!device.mIsConnected || !IsMainWindowActive())
     {

@@ -58,6 +58,8 @@ bool AnySkipInputPressed();
 
 /// The player used a pad last, not keyboard or mouse, and it is still there.
 bool IsPadInUse();
+/// Cross, circle, square and triangle in place of A, B, X and Y.
+bool DoPadButtonsHaveShapes();
 /// It is gone, and he has touched nothing else yet.
 bool IsPadLost();
 

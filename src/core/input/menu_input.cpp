@@ -1,6 +1,7 @@
 #include "core/input/menu_input.h"
 
 #include "core/input/action_map.h"
+#include "core/input/devices.h"
 
 namespace Kovra
 {
@@ -40,12 +41,22 @@ static bool sIsActive = false;
 
 static void AddPressedAndHeld(ActionMap &map, u32 action, const u32 (&inputs)[2])
 {
+    // A thumb that pushes the stick down is always a little aside, too, which must not change a value.
+    constexpr f32 kStickDeadZone = 0.55f;
     for (const u32 input : inputs)
     {
-        if (input != kNoInput)
+        const bool isStick = map.mDevice != kKeyboardMouse && input >= kPadLeftStickUp && input < kPadValueCount;
+        const f32 deadZone = isStick ? kStickDeadZone : 0;
+        for (const bool isHeld : {false, true})
         {
-            AddKeySource(map, action, input, PressMode::Pressed);
-            AddKeySource(map, action + kMenuHeld, input, PressMode::Held);
+            if (input != kNoInput)
+            {
+                AddActionSource(map,
+                                action + (isHeld ? u32(kMenuHeld) : 0),
+                                CreateInputBindingSource({.mInput = input,
+                                                          .mMode = isHeld ? PressMode::Held : PressMode::Pressed,
+                                                          .mDeadZone = deadZone}));
+            }
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-// Random directions around an axis, evenly spread over the cone. Any thread, as random.h says.
+// Random directions around an axis, evenly spread over the cone. Any thread, as random.h says. The game doesn't use
+// them: how shots spread is in game/weapons/.
 
 #include "core/maths/vector.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // How strongly something answers to a time or a distance. Data may shape that with a curve over 0 to 1; null: it has
-// none. Any thread.
+// none. The game doesn't use them: it reads its curves by core/maths/curve.h. Any thread.
 
 #include "core/maths/curve.h"
 

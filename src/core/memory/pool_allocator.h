@@ -10,6 +10,8 @@ namespace Kovra
 /// Free neighbours are joined, except small ones: those wait for a request of their size, and are joined when space
 /// gets short. Freed blocks are sorted into bins by size when the next request looks for room, so that memory given
 /// back and taken again at once isn't sorted at all.
+///
+/// The game doesn't use it: it takes its memory by core/memory/aligned.h.
 class PoolAllocator
 {
 public:

@@ -45,7 +45,7 @@ struct StartupOptions
     bool mHasResolution = false; // "-winsize"
     i32 mWidth = 0;
     i32 mHeight = 0;
-    f32 mRefreshRate = 60; // "-hz"
+    f32 mRefreshRate = 60; // "-hz", of a screen that changes its mode: none does
     bool mNoStereo = false;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Small readers and writers of text for people. Blanks and tabs stand between words.
+// Small readers and writers of text for people. Blanks and tabs stand between words. The game doesn't use them: it has
+// core/text/narrow_text.h and wide_text.h.
 
 #include "core/types.h"
 

@@ -1,11 +1,12 @@
 #include "core/window/main_window.h"
 
+#include "core/console/panel.h"
 #include "core/input/key_codes.h"
+#include "core/input/text_entry.h"
 #include "core/startup/command_line.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
 #include "core/window/frame_keys.h"
-#include "platform/window/window.h"
 #include "platform/window/window_input.h"
 
 #include <algorithm>
@@ -37,6 +38,9 @@ struct MainWindow
     i32 mClientHeight = 0;
     i32 mRenderWidth = 0;
     i32 mRenderHeight = 0;
+    i32 mChosenWidth = 0; // the last size of the picture that wasn't the window's doing
+    i32 mChosenHeight = 0;
+    bool mTextEntry = false;
     u64 mSettled = 0; // when the desktop can be believed again
 };
 
@@ -85,8 +89,8 @@ bool CreateMainWindow(bool fullScreen)
     {
         window->GetScreenSize(sMain.mRenderWidth, sMain.mRenderHeight);
     }
-    sMain.mClientWidth = sMain.mRenderWidth;
-    sMain.mClientHeight = sMain.mRenderHeight;
+    sMain.mChosenWidth = sMain.mClientWidth = sMain.mRenderWidth;
+    sMain.mChosenHeight = sMain.mClientHeight = sMain.mRenderHeight;
     sMain.mActive = window->GetStatus().mFocused;
     return true;
 }
@@ -119,6 +123,14 @@ void GetRenderSize(i32 &outWidth, i32 &outHeight)
     outHeight = sMain.mRenderHeight;
 }
 
+ScreenRectangle GetPicturePlace()
+{
+    const WindowStatus status = GetWindow() ? GetWindow()->GetStatus() : WindowStatus();
+    return sMain.mRenderWidth > 0 && sMain.mRenderHeight > 0
+               ? FitPicture(sMain.mRenderWidth, sMain.mRenderHeight, status.mWidth, status.mHeight)
+               : ScreenRectangle{0, 0, status.mWidth, status.mHeight};
+}
+
 void SetPinnedWindowPosition(i32 x, i32 y)
 {
     sPinned = {true, x, y};
@@ -145,6 +157,11 @@ bool ResizeRenderTarget(i32 width, i32 height)
     else
     {
         ResizeWindowToClient(width, height);
+    }
+    if (isDone && !sMain.mResizingRenderer)
+    {
+        sMain.mChosenWidth = width;
+        sMain.mChosenHeight = height;
     }
     if (gWindowHooks.mRefreshGuiLayout)
     {
@@ -260,8 +277,12 @@ void ToggleFullScreen()
     sMain.mFullScreen = !sMain.mFullScreen;
     sMain.mLeft = false;
     window->SetFullScreen(sMain.mFullScreen);
-    i32 width = sMain.mRenderWidth;
-    i32 height = sMain.mRenderHeight;
+    i32 width = sMain.mChosenWidth;
+    i32 height = sMain.mChosenHeight;
+    if (sMain.mFullScreen && sMain.mMaximised)
+    {
+        window->GetScreenSize(width, height);
+    }
     if (!sMain.mFullScreen)
     {
         if (sMain.mPlace.mWidth == 0)
@@ -385,6 +406,12 @@ void PumpWindowMessages()
     ClearFrameInput();
     if (Window *window = GetWindow())
     {
+        const bool isTyping = IsTextEntryActive() || IsConsoleOpen();
+        if (isTyping != sMain.mTextEntry)
+        {
+            sMain.mTextEntry = isTyping;
+            window->SetTextEntry(isTyping);
+        }
         PumpWindow(HandleMessage);
         FollowDesktop(*window);
     }

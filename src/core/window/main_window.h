@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/types.h"
+#include "platform/window/window.h"
 
 // The game's window: full screen or not, active or in the background, and the size that is drawn for it.
 //
@@ -33,11 +34,15 @@ bool IsMainWindowMinimised();
 
 bool IsFullScreen();
 
-/// Alt+Enter. The window comes back to the place and size that it had.
+/// Alt+Enter. Full screen scales the resolution that was chosen last; a maximised window gets that of the screen. The
+/// window comes back to the place and size that it had.
 void ToggleFullScreen();
 
 /// The size of the picture: what the renderer draws, in pixels. Pointer positions are fractions of it.
 void GetRenderSize(i32 &outWidth, i32 &outHeight);
+
+/// Where the picture stands in the window, in the window's pixels: full screen may leave bars beside it.
+ScreenRectangle GetPicturePlace();
 
 /// Changes the size of the picture, and that of the window around it unless it is full screen. False when the renderer
 /// can't, or for sizes below 1.

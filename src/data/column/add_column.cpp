@@ -70,7 +70,7 @@ void AddColumn(DataSet &data)
                       .mStride = 1,
                       .mLight = GetValleyLand().mLight};
     ChunkFileWriter &file = data.File(kColumnFile);
-    WriteVehicleFileNames(file, {kLorryFile, kStaffCarFile, kArmouredCarFile, kTankFile});
+    WriteVehicleFileNames(file, {kLorryFile, kTankFile});
     LinkSets links;
     WorldMesh mesh;
     std::vector<Tuft> tufts;
@@ -82,7 +82,9 @@ void AddColumn(DataSet &data)
     AddPieces(mesh, plan);
     plan.mPieces = {pieces.data(), all};
     AddValley(mesh);
-    GrowValley(mesh, tufts, trees);
+    GroundCover cover;
+    GrowValley(mesh, tufts, trees, cover);
+    WriteMeadow(file, cover);
     WriteMirroredSky(file, plan.mLight);
     WriteWorld(file, mesh, plan, probes);
     if (!WritePlants(file, tufts, trees, probes))
@@ -93,6 +95,7 @@ void AddColumn(DataSet &data)
     WriteDusk(file, plan);
     WriteStartPoint(file, plan);
     WriteBreakables(file, plan);
+    WriteColumnHazards(file);
     WritePickups(file, plan);
     WriteColumnSounds(file);
     WriteSiegeSounds(file);

@@ -35,11 +35,11 @@ static Vector4 PaintValley(f32 x, f32 z)
 
 void AddColumnMap(DataSet &data, ChunkFileWriter &file)
 {
-    constexpr LevelMap::Name kNames[] = {{"Map.Mill", 60, 412},
-                                         {"Map.Sawmill", -95, 642},
-                                         {"Map.Quarry", 95, 860},
-                                         {"Map.Pass", 60, 1130},
-                                         {"Map.Fort", 40, 1306}};
+    constexpr LevelMap::Name kNames[] = {{"Map.Mill", 90, 412},
+                                         {"Map.Sawmill", -145, 642},
+                                         {"Map.Quarry", 128, 860},
+                                         {"Map.Pass", 66, 1130},
+                                         {"Map.Fort", 58, 1306}};
     AddLevelMap(data,
                 file,
                 {.mLevel = "Column_LVL02",

@@ -12,12 +12,15 @@
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"
+#include "data/vehicles/vehicles.h"
+#include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
+#include "game/objects/lift.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,10 +46,11 @@ constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 25
 constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
 constexpr EntityId kFirstWayOnId = 2570; // by the bay that players leave behind
 constexpr EntityId kPassIsFreeId = 4090;
+constexpr EntityId kAmbushId = 2486, kOldWreckId = 2487, kPastWreckId = 2488, kOldFireId = 2489;
 constexpr EntityId kFirstSignClockId = 4091; // by lorry
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By the bay that the lorries leave.
-constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085;
+constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstPraiseId = 4095;
 
 constexpr f32 kQuarryTime = 110; // seconds that it must be held
 constexpr f32 kBoardingTime = 40;
@@ -99,7 +103,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
-    const EntityId gathered = kFirstGatheredId + number;
+    const EntityId gathered = kFirstGatheredId + number, praise = kFirstPraiseId + number;
     const auto write = [&](auto &trigger, EventLinkSet &&events)
     {
         trigger.SetEntityEnabled(false);
@@ -125,13 +129,18 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         beds.mVolume.AddShape(MakeVolume(GetBedBox(bay, lorry)));
     }
     write(ground, leaveAfter(kWhenBeside));
-    write(beds, leaveAfter(kWhenOnIt));
-    EventLinkSet areThere, late;
+    EventLinkSet getsOn = leaveAfter(kWhenOnIt), isDone, areThere, late;
+    getsOn.AddLink(MessageId::Activate, praise);
+    write(beds, std::move(getsOn));
+    isDone.AddLink(MessageId::CompleteObjective, FirstBoardObjective + number);
+    SplitterBlock done(praise);
+    done.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(isDone)).mLinkSet});
+    done.SetEntityEnabled(false);
+    WriteEntityChunk(done, 0, file);
     areThere.AddLink(MessageId::Trigger, leave);
     write(all, std::move(areThere));
     TimeTrigger time(clock);
     time.mPeriod = time.mRemaining = bay == ConvoyBay::Quarry ? kBoardingTimeAfterTank : kBoardingTime;
-    late.AddLink(MessageId::SkipObjective, FirstBoardObjective + number); // nobody has got on
     late.AddLink(MessageId::Trigger, leave);
     write(time, std::move(late));
 
@@ -140,8 +149,9 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     {
         leaves.AddLink(MessageId::Deactivate, trigger);
     }
-    leaves.AddLink(MessageId::CompleteObjective, FirstBoardObjective + number);
-    leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective)); // on the road it is the only sign
+    leaves.AddLink(MessageId::Trigger, praise);
+    leaves.AddLink(MessageId::SkipObjective, FirstBoardObjective + number, 0.1f); // unless somebody has got on
+    leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective));            // on the road it is the only sign
     AddDeparture(leaves, GetNext(bay));
     if (bay == ConvoyBay::Start)
     {
@@ -152,7 +162,9 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         // Else they would shoot whoever rides past. By then those who came after him are far behind, the others still
         // far ahead in the mist.
         AddEndOfDead(leaves, ConvoyBay::Fort, kUntilOutOfSight);
-        SayToAll(leaves, "Column.Lights", 12);
+        SayToAll(leaves, "Column.Lights", 5);
+        leaves.AddLink(MessageId::Activate, kAmbushId);
+        leaves.AddLink(MessageId::Activate, kPastWreckId);
     }
     CountedTrigger first(leave);
     first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(leaves)).mLinkSet});
@@ -402,6 +414,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     AddWayOn(comes, ConvoyBay::Sawmill);
     comes.AddLink(MessageId::BeginObjectiveTimer, HoldQuarryObjective, 1);
     SwitchColumnLamp(comes, true);
+    SwitchFarGlow(comes, true);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddComradesGetOff(comes);
     AddRaid(comes, ConvoyBay::Quarry);
@@ -413,7 +426,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
     SwitchDanger(held, false); // who has got off looks after them, until the tank is there
-    held.AddLink(MessageId::CompleteObjective, ProtectObjective); // from then on the tank's sign is the one to follow
+    held.AddLink(MessageId::SkipObjective, ProtectObjective); // from then on the tank's sign is the one to follow
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddRaid(held, ConvoyBay::Fort);
@@ -473,6 +486,38 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
                                   {.mMarker = FindTanksPlace(kTanksEnd) + kWorldUp * 1.5f, .mIsShown = false}},
                     .mIsMain = true},
                    {&isStopped, 1});
+}
+
+/// Behind the pass nothing stops the lorries any more, but the dead try.
+static void WriteLastRide(Stream &file, LinkSets &links)
+{
+    constexpr f32 kAmbush = 990, kWreck = 1114, kAside = -7.5f; // metres
+    const auto getRoad = [](f32 north) -> PlanBox { return {-40, 90, north, north + 40, 0, 60}; };
+    EventLinkSet comes, passes;
+    SwitchFarGlow(comes, false);
+    AddRaid(comes, ConvoyBay::Start);
+    SayToAll(comes, "Column.Woods", 2.5f);
+    WritePlace(file, links, kAmbushId, getRoad(kAmbush), std::move(comes));
+    SayToAll(passes, "Column.Wreck");
+    AddEndOfRaid(passes, ConvoyBay::Start);
+    AddEndOfDead(passes, ConvoyBay::Start, 7);
+    WritePlace(file, links, kPastWreckId, getRoad(kWreck - 16), std::move(passes));
+
+    // One of those who went before them.
+    const Vector3 place = FindPlaceByRoad(kWreck, kAside);
+    const auto getSlope = [&place](const Vector3 &way)
+    { return OnValleyGround(place.x + way.x, place.z + way.z) - OnValleyGround(place.x - way.x, place.z - way.z); };
+    const Vector3 ahead = Normalised(GetRoadHeading(kWreck) + Vector3{-0.7f, 0, 0});
+    const Vector3 up = Normalised(Cross3(getSlope(Cross3(kWorldDown, ahead)), getSlope(ahead * 2)));
+    Lift wreck(kOldWreckId);
+    wreck.SetModelPartWord(HashName("lorry_wreck"), 0);
+    wreck.SetTransform(place, BasisFromDirection(up.y < 0 ? up : -up, ahead), false);
+    WriteEntityChunk(wreck, 0, file);
+    PfxEffect fire(kOldFireId);
+    fire.mPlace.mEffect = HashName(kVehicleFireEffect);
+    fire.mPlace.mPosition = place + kWorldUp * 1.1f;
+    fire.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
+    WriteEntityChunk(fire, 0, file);
 }
 
 // How it ends
@@ -544,7 +589,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
 
     EventLinkSet ends;
     AddColumnClosing(ends);
-    ends.AddLink(MessageId::CompleteObjective, ProtectObjective);
+    ends.AddLink(MessageId::SkipObjective, ProtectObjective);
     ends.AddLink(MessageId::Trigger, kHomeMusicId);
     const EventLinkRef link = links.Add(Objective::EventCompleted, std::move(ends));
     WriteObjective(file,
@@ -574,6 +619,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     WriteFord(file, links, ways, arrivals);
     WriteSawmill(file, links, arrivals);
     WriteQuarry(file, links, arrivals);
+    WriteLastRide(file, links);
     WriteEnd(file, links, arrivals);
     EventLinkSet alarms[kConvoyLorries];
     WriteProtection(file, links, alarms);

@@ -2,6 +2,10 @@
 
 #include "data/column/valley.h"
 #include "data/fort/fort_plan.h"
+#include "data/fort/sap.h"
+#include "data/level/objectives.h"
+#include "entity/core/entity_record.h"
+#include "game/objects/damage_volume.h"
 
 #include <iterator>
 
@@ -47,7 +51,7 @@ static constexpr Piece kPieces[] = {
 
     // The posts of its bar.
     {Beam, Timber, {10.95f, 11.25f, 398.55f, 398.85f, -1, 1.3f}},
-    {Beam, Timber, {3.5f, 3.8f, 395.25f, 395.55f, -1, 0.9f}},
+    {Beam, Timber, {3.5f, 3.8f, 395.25f, 395.55f, -1, 1.36f}},
 
     // What is left of walls before it, to hide behind.
     {Ruin, DressedStone, {13.4f, 17.8f, 398.6f, 399.1f, -0.5f, 1.1f}, East},
@@ -94,12 +98,6 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {-42.6f, -41.4f, 649.8f, 651, 5.6f, 6.8f}},
     {Barrel, Iron, {-36.1f, -35.8f, 650.5f, 650.8f, 6.6f, 7.05f}},
     {Barrel, Iron, {-43.5f, -43.2f, 636.6f, 636.9f, 6.3f, 6.75f}},
-    // Logs in its yard.
-    {Beam, Timber, {-31.6f, -30.9f, 631.3f, 637.7f, 5.3f, 6}},
-    {Beam, Timber, {-30.9f, -30.2f, 631, 637.4f, 5.3f, 6}},
-    {Beam, Timber, {-31.3f, -30.5f, 631.2f, 637.5f, 6, 6.7f}},
-    {Beam, Timber, {-31.2f, -30.5f, 646.4f, 653, 5.3f, 6.1f}},
-    {Beam, Timber, {-30.4f, -29.7f, 646, 652.4f, 5.3f, 6.1f}},
 
     // The quarry: blocks that nobody has fetched, and a crane at the ledge.
     {Block, DressedStone, {34, 35.8f, 851, 852.6f, 9, 10.75f}},
@@ -112,9 +110,9 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {58.8f, 62.8f, 869.4f, 869.9f, 14.8f, 16.1f}, West},
     {Ruin, DressedStone, {50.6f, 51.1f, 862, 868, 14.8f, 16}, South},
     {Beam, Timber, {51.2f, 51.6f, 855.8f, 856.2f, 14.6f, 20}},
-    {Beam, Timber, {44.6f, 53.4f, 855.86f, 856.14f, 20, 20.36f}},
-    {Beam, Iron, {45.3f, 45.36f, 855.97f, 856.03f, 12.4f, 20}},
-    {Block, DressedStone, {44.5f, 46.2f, 855.2f, 856.8f, 11.2f, 12.4f}},
+    {Beam, Timber, {44.3f, 53.4f, 855.86f, 856.14f, 20, 20.36f}},
+    {Beam, Iron, {44.92f, 44.98f, 855.97f, 856.03f, 12.4f, 20}},
+    {Block, DressedStone, {44.1f, 45.8f, 855.2f, 856.8f, 11.2f, 12.4f}},
     {Crate, Planks, {60.4f, 61.6f, 852, 853.2f, 15, 16.2f}},
     {Crate, Planks, {61.8f, 62.8f, 852.2f, 853.2f, 15, 16}},
 
@@ -193,9 +191,33 @@ std::vector<Piece> GetColumnPieces()
     for (Piece piece : GetFortPieces())
     {
         piece.mBox = MoveToFort(piece.mBox);
+        piece.mShape = piece.mShape == BridgeSpan ? Bridge : piece.mShape; // nothing blows it up here
         pieces.push_back(piece);
     }
+    pieces.push_back(
+        {Portcullis, Iron, MoveToFort({-1.7f, 1.7f, -15.5f, -15.42f, 0, 2.6f}), South}); // the gate is shut
     return pieces;
+}
+
+void WriteColumnHazards(Stream &file)
+{
+    constexpr EntityId kRavineId = 2484, kFlamesId = 2485;
+    MultiDamageVolume ravine(kRavineId), flames(kFlamesId);
+    ravine.mShapeFlags |= MultiDamageVolume::IsLethal;
+    ravine.mDamageType = HashName(kCrushing);
+    ravine.mVolume.AddShape(MakeVolume(MoveToFort({-110, 110, -42, -18, -45, -12})));
+    WriteEntityChunk(ravine, 0, file);
+    flames.mDamage = 8;
+    flames.mInterval = 0.5f;
+    flames.mDamageType = HashName("Fire");
+    for (const PlanLamp &lamp : GetColumnLamps())
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            flames.mVolume.AddShape(new VolumeSphere(lamp.mPlace, 0.2f));
+        }
+    }
+    WriteEntityChunk(flames, 0, file);
 }
 
 std::vector<PlanLamp> GetColumnLamps()

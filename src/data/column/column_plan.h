@@ -8,9 +8,13 @@
 
 namespace Kovra
 {
+class Stream;
+
 /// The fort's last.
 std::vector<Piece> GetColumnPieces();
 std::vector<PlanLamp> GetColumnLamps();
+/// Falls into the fort's ravine are deadly, and open fires burn who climbs into them.
+void WriteColumnHazards(Stream &file);
 Span<const PlanThing> GetColumnThings();
 Span<const PlanPickup> GetColumnPickups();
 

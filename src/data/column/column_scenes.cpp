@@ -21,18 +21,25 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kOpeningId = 2480, kClosingId = 2481, kGlowId = 2482, kFlameId = 2483;
+constexpr EntityId kOpeningId = 2480, kClosingId = 2481, kGlowId = 2482, kFlameId = 2483, kFarGlowId = 2490;
 constexpr char kOpening[] = "ColumnOpening", kClosing[] = "ColumnClosing";
 constexpr Vector3 kLamp = kFortInValley + kFortLamp;
-constexpr f32 kGoesOut = 2.8f, kLorries = 5, kEndOfOpening = 12.5f; // seconds
+constexpr f32 kGoesOut = 2.8f, kLorries = 6, kEndOfOpening = 15.7f; // seconds
 constexpr f32 kHill = 5.5f, kEndOfClosing = 11;
 }
 
 void WriteColumnLamp(Stream &file)
 {
     DynamicLight glow(kGlowId);
-    glow.SetDefinition(MakeBeaconLight({kLamp + At(0.5f, -1, 1.9f), 2.2f, 20, 8}));
+    glow.SetDefinition(MakeBeaconLight({kLamp + At(0.5f, -1, 1.9f), 2.2f, 20, 10}));
     WriteEntityChunk(glow, 0, file);
+
+    LightDefinition inMist = MakeBeaconLight({kLamp + At(0, 0, 1.5f), 6, 1, 40});
+    inMist.mColour = {1, 0.5f, 0.16f};
+    DynamicLight farGlow(kFarGlowId);
+    farGlow.SetDefinition(inMist);
+    farGlow.SetEntityEnabled(false);
+    WriteEntityChunk(farGlow, 0, file);
 
     PfxEffect flame(kFlameId);
     flame.mPlace.mEffect = HashName(kBeaconEffect);
@@ -47,6 +54,11 @@ void SwitchColumnLamp(EventLinkSet &links, bool isLit)
     {
         links.AddLink(isLit ? MessageId::Activate : MessageId::Deactivate, part);
     }
+}
+
+void SwitchFarGlow(EventLinkSet &links, bool isSeen)
+{
+    links.AddLink(isSeen ? MessageId::Activate : MessageId::Deactivate, kFarGlowId);
 }
 
 static void WriteOpening(Stream &file, EventLinkSet &&atStart)
@@ -74,8 +86,8 @@ static void WriteOpening(Stream &file, EventLinkSet &&atStart)
              .mLookFrom = FindConvoyPlace(ConvoyBay::Start, 0) + At(0, 0, 1.8f),
              .mLookTo = FindConvoyPlace(ConvoyBay::Start, 0) + At(0, -3, 1.7f),
              .mAngle = 34});
-    scene.AddEvent<PlayDialogueEvent>(kLorries + 1).mLine = HashName("Column.Memory");
-    scene.AddEvent<PlayDialogueEvent>(kLorries + 4.4f).mLine = HashName("Column.Close");
+    scene.AddEvent<PlayDialogueEvent>(kGoesOut + 0.7f).mLine = HashName("Column.Memory");
+    scene.AddEvent<PlayDialogueEvent>(9.1f).mLine = HashName("Column.Close");
     scene.mFinishLinks = std::move(atStart);
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kOpeningId, kOpening), 0, file);

@@ -14,4 +14,6 @@ void AddColumnClosing(EventLinkSet &links);
 /// The fort's lamp, as it shows through the mist. It burns at first.
 void WriteColumnLamp(Stream &file);
 void SwitchColumnLamp(EventLinkSet &links, bool isLit);
+/// For who sees it from the quarry: there mist hides the lamp itself.
+void SwitchFarGlow(EventLinkSet &links, bool isSeen);
 }

@@ -30,6 +30,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <iterator>
+#include <string>
 #include <vector>
 
 namespace Kovra
@@ -41,7 +42,7 @@ constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorr
 constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
 constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
 constexpr char kConvoyBlast[] = "Lorry.Convoy.Blast";
-constexpr u32 kSeatsInCab = 2;
+constexpr u32 kSeatsInCab = 2, kComrades = Vehicle::kSeats - kSeatsInCab;
 constexpr f32 kBetweenStarts = 3; // seconds
 constexpr u16 kKilledEvent = 3;
 constexpr u16 kAlarmsAt[] = {90, 65, 40, 20}; // per cent of its health
@@ -214,10 +215,16 @@ static void WriteHeadlights(Stream &file, u32 lorry)
         lamp.mShape.mOuterLimit = kPi * 80 / 180;
         lamp.mFlags |= LightDefinition::LimitCone;
         AddCorona(lamp, 0.9f);
+        lamp.mFlags |= LightDefinition::FarCorona;
         DynamicLight entity(GetHeadlightId(lorry, side));
         entity.SetDefinition(lamp);
         WriteEntityChunk(entity, 0, file);
     }
+}
+
+static std::string GetComrade(u32 number)
+{
+    return kComrade + std::to_string(number);
 }
 
 /// A driver and a second man in each; the last one also has comrades on its bed. As long as they sit there they only
@@ -231,7 +238,8 @@ static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
     for (u32 seat = 0; seat < count; ++seat)
     {
         Actor rider(riders[seat] = kFirstConvoyRiderId + Vehicle::kSeats * lorry + seat);
-        rider.mBlueprintName = seat < kSeatsInCab ? CharacterName::kSoldier : HashName(kComrade);
+        rider.mBlueprintName =
+            seat < kSeatsInCab ? CharacterName::kSoldier : HashName(GetComrade(seat - kSeatsInCab).c_str());
         rider.GiveFirstItems();
         rider.SetDamageable(false);
         rider.SetTransform(FindPlaceByRoad(GetNorth(0, lorry) - 2 + static_cast<f32>(seat), -4), heading, false);
@@ -319,20 +327,16 @@ static constexpr char kComradeTree[] = R"(first {
     while { knows! 6  alert { first {
         then { nearer 2.4  strike  limit 0.7 { idle } }
         then { lacks cover  knows 2  rest 8 { leave_cover { then {
-            find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
+            find_cover 4  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
         then { knows 2  limit 4 { shoot }  limit 1 { pace 1 { sidestep } } }
         limit 2 { watch place } } } }
-    then { not { by 9 watch_post }  pace 0.8 { gather watch_post 7 } }
+    then { not { by 4 watch_post }  pace 0.8 { gather watch_post 2 } }
     idle })";
 
 void AddComrades(DataSet &data, ChunkFileWriter &file)
 {
-    // In the quarry's mouth, beside the lane: a lorry never leaves while one of them idles before it.
-    const NamedPlace post = {"watch_post", FindPlaceByRoad(858, 13)};
-    WriteMind(file, kComrade, kComradeTree, {&post, 1});
     using Data = BlueprintAttributeData;
-    std::vector<Data> comrade = {Data::Hash(ActorAttribute::kBehaviourTree, HashName(kComrade)),
-                                 Data::Hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};
+    std::vector<Data> comrade = {Data::Hash(ActorAttribute::kAiWeaponBlueprint, HashName(kComradesAim))};
     for (const auto &sense : {SenseAttribute::kEyes, SenseAttribute::kEars, SenseAttribute::kTouch})
     {
         for (u32 mood = 0; mood < 4; ++mood)
@@ -341,6 +345,19 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
         }
     }
     data.AddBlueprint("Actor", {HashName(kComrade), CharacterName::kSoldier, comrade});
+
+    // Each behind a block of his own in the quarry's mouth, beside the lane: a lorry never leaves while one of them
+    // idles before it.
+    constexpr Vector2 kPosts[kComrades] = {
+        {23.4f, 850.6f}, {25.4f, 843.3f}, {30.2f, 858.6f}, {35, 849.6f}, {20.5f, 859.5f}, {40.8f, 860.4f}};
+    for (u32 number = 0; number < kComrades; ++number)
+    {
+        const std::string name = GetComrade(number);
+        const NamedPlace post = {"watch_post", OnValleyGround(kPosts[number].x, kPosts[number].y)};
+        WriteMind(file, name, kComradeTree, {&post, 1});
+        const Data tree = Data::Hash(ActorAttribute::kBehaviourTree, HashName(name.c_str()));
+        data.AddBlueprint("Actor", {HashName(name.c_str()), HashName(kComrade), {&tree, 1}});
+    }
 
     // They can hold the quarry while the players are elsewhere.
     const Data range = Data::Float(AimAttribute::kFirstRange, 90);

@@ -14,6 +14,7 @@
 #include "game/spawners/spawn_controller.h"
 #include "resources/chunks/chunk_file_writer.h"
 
+#include <algorithm>
 #include <iterator>
 #include <string>
 #include <utility>
@@ -28,8 +29,8 @@ constexpr EntityId kSleepersId = 2448;                     // the last group, in
 constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
 constexpr EntityId kIdsOfWave = 8;                         // the last one lets it begin
 
-/// Behind a name: the bay for which he comes.
-constexpr const char *kBayNames[] = {"", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
+/// Behind a name: the bay for which he comes. Those of the first one come on the last ride.
+constexpr const char *kBayNames[] = {".Road", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
 constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman"};
 /// A rifleman who shoots at the lorries, whoever else is there.
 constexpr char kWrecker[] = "Wrecker";
@@ -59,7 +60,7 @@ const std::vector<Wave> &GetWaves()
     static const std::vector<Wave> sWaves = {
         {Ford, 1, "Drudge", 10, 6, 1, 2.5f, {{430, 17}, {433, 20}, {437, 15}, {452, -14}}},
         {Ford, 15, "Fuse", 2, 1, 4, 8, {{470, 0}, {474, -4}}},
-        {Sawmill, 2, "Climber", 6, 4, 1.5f, 4, {{672, -5}, {676, 4}, {668, -12}}},
+        {Sawmill, 2, "Climber", 6, 4, 1.5f, 4, {{656, -22}, {672, -5}, {676, 4}, {668, -12}}},
         {Sawmill, 20, "Fuse", 2, 1, 5, 9, {{700, 0}, {704, 5}}},
         {Quarry, 8, "Rifleman", 5, 3, 2, 6, {{984, -14}, {988, 14}, {980, -12}}},
         {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -14}, {980, 14}}},
@@ -78,16 +79,21 @@ const std::vector<Wave> &GetWaves()
         {Quarry, 18, kWrecker, 4, 2, 6, 12, {{944, -13}, {948, 13}, {940, 14}}},
         {Quarry, 74, kWrecker, 2, 2, 4, 8, {{944, -13}, {948, 13}, {940, 14}}},
         {Quarry, 82, "Drudge", 4, 4, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
-        {Quarry, 40, "Climber", 7, 4, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}}};
+        {Quarry, 40, "Climber", 7, 4, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}},
+        // Out of the woods, as the lorries drive past.
+        {Start, 0, "Drudge", 6, 6, 0.1f, 0.3f, {{1064, 15}, {1068, -16}, {1073, 14}, {1077, -15}, {1082, 16}}},
+        {Start, 1, "Climber", 3, 3, 0.3f, 0.6f, {{1070, 19}, {1079, -19}, {1086, 18}}}};
     return sWaves;
 }
 }
 
-/// Where he has nobody to fight he goes to the lorries.
-static std::string MakeRaiderTree(const std::string &name)
+/// Where he has nobody to fight he goes to the lorries, or to where he has heard somebody. within: metres.
+static std::string MakeRaiderTree(const std::string &name, u32 within)
 {
     std::string text = GetMindText(name);
-    text.insert(text.rfind("idle"), "then { not { by 12 lorry }  pace 0.7 { gather lorry 9 } }  ");
+    text.insert(text.rfind("idle"),
+                "then { not { by " + std::to_string(within) + " goal }  pace 0.7 { gather goal " +
+                    std::to_string(3 * within / 4) + " } }  ");
     return text;
 }
 
@@ -129,20 +135,22 @@ static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &n
 void AddRaiders(DataSet &data, ChunkFileWriter &file)
 {
     static_assert(kFirstConvoyLorryId == 2300); // as wreckers know them
-    for (u32 number = 1; number < kConvoyBays; ++number)
+    for (u32 number = 0; number < kConvoyBays; ++number)
     {
-        // Before the pass they wait for who comes up on foot.
+        // Before the pass they wait for who comes up on foot, and later for who drives through it.
         const auto bay = static_cast<ConvoyBay>(number);
-        const bool isPass = bay == ConvoyBay::Fort;
+        const bool isPass = bay == ConvoyBay::Fort || bay == ConvoyBay::Start;
         const std::string ending = kBayNames[number];
-        const NamedPlace post = {"lorry",
-                                 isPass ? FindPlaceByRoad(1075)
-                                        : FindPlaceByRoad(kBays[number].mNorth, kBays[number].mSide * 2.4f)};
-        for (const char *name : kRaiders)
+        const NamedPlace lorries = {
+            "goal", isPass ? FindPlaceByRoad(1075) : FindPlaceByRoad(kBays[number].mNorth, kBays[number].mSide * 2.4f)};
+        const NamedPlace hall = {"goal", At(-36, 641, 5.6f)}; // of the sawmill, where somebody takes cans
+        for (const std::string name : kRaiders)
         {
-            if (std::string(name) != "Fuse")
+            const bool isCurious = bay == ConvoyBay::Sawmill && name == "Climber";
+            if (name != "Fuse")
             {
-                AddRaider(data, file, name + ending, name, MakeRaiderTree(name), {&post, 1});
+                const std::string tree = MakeRaiderTree(name, isCurious ? 5 : 12);
+                AddRaider(data, file, name + ending, name.c_str(), tree, {isCurious ? &hall : &lorries, 1});
             }
         }
         const Target &target = kTargets[number];
@@ -176,7 +184,7 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = u32(Awareness::Fighting)});
     // From the quarry's ledge all of the road to the pass lies open: there woods and mist hide who comes.
-    const bool isFarAway = wave.mBay == ConvoyBay::Quarry || wave.mBay == ConvoyBay::Fort;
+    const bool isFarAway = wave.mBay != ConvoyBay::Ford && wave.mBay != ConvoyBay::Sawmill;
     if (isFarAway)
     {
         controller.mControllerFlags |= SpawnController::ChecksDistance;
@@ -269,6 +277,14 @@ void WriteRaids(Stream &file, LinkSets &links)
         WriteBeginning(file, links, id);
         id += kIdsOfWave;
     }
+}
+
+bool IsWhereDeadCome(const Vector3 &place)
+{
+    constexpr f32 kAround = 7; // metres: trunks are long
+    const auto isNear = [&](const Vector2 &post) { return Length3(FindPlaceByRoad(post.x, post.y) - place) < kAround; };
+    return std::ranges::any_of(kTargets, [&](const Target &target) { return isNear(target.mStand); }) ||
+           std::ranges::any_of(GetWaves(), [&](const Wave &wave) { return std::ranges::any_of(wave.mPlaces, isNear); });
 }
 
 static void SwitchRaid(EventLinkSet &links, ConvoyBay bay, f32 delay, bool begins)

@@ -12,9 +12,12 @@ class DataSet;
 void AddRaiders(DataSet &data, ChunkFileWriter &file);
 void WriteRaids(Stream &file, LinkSets &links);
 
+/// Nothing may lie there.
+bool IsWhereDeadCome(const Vector3 &place);
+
 /// Those in the sawmill stand there from now on.
 void AddSleepers(EventLinkSet &links);
-/// They come from now on. delay: seconds.
+/// They come from now on. Those of the start come out of the woods at the pass, on the last ride. delay: seconds.
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 /// Nobody comes any more.
 void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);

@@ -36,9 +36,9 @@ constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32},
 /// so the sunset may not glow in it: they would all be orange.
 static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
                                       .mSunHeight = 0.21f,
-                                      .mSky = {0.011f, 0.027f, 0.09f},
-                                      .mHaze = {0.04f, 0.085f, 0.19f},
-                                      .mHorizon = {0.13f, 0.16f, 0.25f},
+                                      .mSky = {0.016f, 0.038f, 0.11f},
+                                      .mHaze = {0.06f, 0.115f, 0.235f},
+                                      .mHorizon = {0.23f, 0.25f, 0.35f},
                                       .mSunGlow = {1, 0.4f, 0.17f},
                                       .mSunDisc = {5, 2.1f, 0.7f},
                                       .mHazeStart = 3,
@@ -46,8 +46,8 @@ static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
                                       .mHazeDensity = 0.97f,
                                       .mHazeLight = 0.75f,
                                       .mSunlight = {1.5f, 0.56f, 0.22f},
-                                      .mAfterglow = {0.17f, 0.11f, 0.11f},
-                                      .mSkyLight = {0.1f, 0.155f, 0.3f},
+                                      .mAfterglow = {0.62f, 0.31f, 0.18f},
+                                      .mSkyLight = {0.115f, 0.165f, 0.29f},
                                       .mGroundLight = {0.03f, 0.042f, 0.075f}};
 
 f32 FindRoadMiddle(f32 north)
@@ -84,6 +84,25 @@ f32 GetWaterHeight()
     return GetRoadHeight(kFordNorth) - 1.35f;
 }
 
+/// Metres beyond the foot of the rock around the valley; negative within it.
+static f32 GetDistanceBeyondRim(f32 x, f32 z)
+{
+    constexpr f32 kHalfWidth = 78, kSouthEnd = -66;
+    return std::max(GetDistanceToRoad(x, z) - kHalfWidth, kSouthEnd - z) + 7 * LandNoise(x, z, 80, 1, 48);
+}
+
+bool IsWithinRim(f32 x, f32 z)
+{
+    return GetDistanceBeyondRim(x, z) < 0;
+}
+
+/// Nobody climbs that. In the north the fort's ravine takes its place.
+static f32 GetRimHeight(f32 x, f32 z)
+{
+    return (18 + 4 * LandNoise(x, z, 25, 2, 49)) * SmoothStep(0, 4, GetDistanceBeyondRim(x, z)) *
+           SmoothStep(1300, 1275, z);
+}
+
 /// The valley with its slopes and mountains.
 static f32 GetWildHeight(f32 x, f32 z)
 {
@@ -92,12 +111,14 @@ static f32 GetWildHeight(f32 x, f32 z)
     f32 height = GetRoadHeight(z) + SmoothStep(2.5f, 12, away) * (0.35f + 1.1f * LandNoise(x, z, 14, 3, 42));
     height += SmoothStep(14, 150, away * (1.25f + 0.45f * east * LandNoise(0, z, 260, 1, 43))) *
               (34 + 14 * LandNoise(x, z, 110, 3, 44)) * (0.12f + 0.88f * brookside);
+    height -=
+        5.5f * SmoothStep(30, 9, std::hypot(x - 2, 0.45f * (z - 1008))); // over it the lorries see the fort's lamp
     if (away > 150)
     {
         const Vector3 way = {x - FindRoadMiddle(600), 0, z - 600};
         const f32 crest = 1 - std::fabs(LandNoise(x, z, 520, 5, 13));
         const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(way), GetSunset(kLight)));
-        height += SmoothStep(150, 1000, away) * 240 * crest * crest * (1 - 0.8f * gap) *
+        height += SmoothStep(150, 1000, away) * 150 * crest * crest * (1 - 0.8f * gap) *
                   BlendValue(brookside, 1, SmoothStep(200, 500, away));
     }
     return height;
@@ -177,7 +198,7 @@ f32 GetValleyHeight(f32 x, f32 z)
     {
         height = CutBrook(height, x, z);
     }
-    return LevelFloors(JoinFort(height, x, z), x, z);
+    return LevelFloors(JoinFort(height, x, z), x, z) + GetRimHeight(x, z);
 }
 
 Vector3 OnValleyGround(f32 x, f32 z)
@@ -217,7 +238,9 @@ static f32 GetPath(f32 x, f32 z)
                         1.5f + std::hypot(std::max({floor.mWest - x, x - floor.mEast, 0.0f}),
                                           std::max({floor.mSouth - z, z - floor.mNorth, 0.0f})));
     }
-    return away > 8 ? 0 : SmoothStep(3.7f, 2.1f, away + 0.8f * LandNoise(x, z, 2.2f, 2, 46));
+    // Between the wheels there is some grass.
+    const f32 middle = SmoothStep(1.15f, 0.25f, GetDistanceToRoad(x, z) + 0.5f * LandNoise(x, z, 3, 2, 47));
+    return away > 8 ? 0 : SmoothStep(3.7f, 2.1f, away + 0.8f * LandNoise(x, z, 2.2f, 2, 46)) * (1 - 0.6f * middle);
 }
 
 LandShape GetValleyLand()

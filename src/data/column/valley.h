@@ -20,6 +20,8 @@ inline constexpr f32 kFordNorth = 380;
 /// The middle of the road there, metres east.
 f32 FindRoadMiddle(f32 north);
 f32 GetValleyHeight(f32 x, f32 z);
+/// Rock ends the valley on all sides: players get no farther.
+bool IsWithinRim(f32 x, f32 z);
 /// On the ground.
 Vector3 FindPlaceByRoad(f32 north, f32 aside = 0);
 Vector3 OnValleyGround(f32 x, f32 z);
@@ -52,6 +54,6 @@ Span<const Clearing> GetClearings();
 LandShape GetValleyLand();
 /// With the water in the brook.
 void AddValley(WorldMesh &mesh);
-/// And what grows there. Trunks beside the road are added to the mesh, to be touched.
-void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees);
+/// And what grows and lies there. Trunks that players can reach are added to the mesh, to be touched.
+void GrowValley(WorldMesh &mesh, std::vector<Tuft> &tufts, std::vector<Spruce> &trees, GroundCover &cover);
 }

@@ -60,10 +60,19 @@ Ground::Ground(WorldMesh &mesh) : mMesh(mesh)
         const f32 middle = FindRoadMiddle(z + kPart / 2);
         mWalked.push_back({middle - kBeside, middle + kBeside, z, z + kPart, kSmallest});
     }
-    constexpr Walked kPlaces[] = {{0, 50, 372, 420, 1},      // the ford and its mill
-                                  {-46, -28, 630, 654, 1},   // the sawmill
-                                  {16, 66, 836, 876, 1},     // the quarry
-                                  {-70, 40, 1248, 1350, 4}}; // the fort
+    // The rock at the valley's end must be steep.
+    constexpr f32 kRim = 68, kRimWidth = 26, kRimSquare = 4;
+    for (f32 z = -80; z < 1300; z += kPart)
+    {
+        const f32 middle = FindRoadMiddle(z + kPart / 2);
+        mWalked.push_back({middle - kRim - kRimWidth, middle - kRim, z, z + kPart, kRimSquare});
+        mWalked.push_back({middle + kRim, middle + kRim + kRimWidth, z, z + kPart, kRimSquare});
+    }
+    constexpr Walked kPlaces[] = {{0, 50, 372, 420, 1},     // the ford and its mill
+                                  {-46, -28, 630, 654, 1},  // the sawmill
+                                  {16, 66, 836, 876, 1},    // the quarry
+                                  {-70, 40, 1248, 1350, 4}, // the fort
+                                  {-110, 70, -80, -50, 4}}; // the valley's southern end
     mWalked.insert(mWalked.end(), std::begin(kPlaces), std::end(kPlaces));
 }
 
@@ -100,6 +109,19 @@ void Ground::AddFace(const WorldCorner &a, const WorldCorner &b, const WorldCorn
 {
     WorldMesh::Face face = {{a, b, c, d}};
     AddGroundFace(mMesh, mShape, face, size >= kFar);
+    const auto isWet = [](const WorldCorner &corner)
+    { return std::fabs(corner.mPlace.z - kFordNorth) < 60 && -corner.mPlace.y < GetWaterHeight(); };
+    if (std::ranges::all_of(face.mCorners, isWet))
+    {
+        // What one touches there is water: it splashes.
+        for (WorldCorner &corner : face.mCorners)
+        {
+            corner.mPlace += kWorldUp * 0.02f;
+        }
+        face.mSurface = GetSurface(Stuff::Water);
+        face.mSurface.mIsSeen = false;
+        mMesh.AddFace(face);
+    }
 }
 
 void Ground::AddSquare(const Square &square)
@@ -199,5 +221,6 @@ void AddValley(WorldMesh &mesh)
         }
     }
     AddWater(mesh);
+    AddClouds(mesh, GetValleyLand());
 }
 }

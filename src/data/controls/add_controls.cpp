@@ -52,6 +52,12 @@ static constexpr BindingSettings Kept(u32 input)
     return {.mType = BindingType::Hold, .mInput = input, .mMode = PressMode::Pressed, .mHoldTime = kTapTime};
 }
 
+/// For as long as it is held, but not for a tap.
+static constexpr BindingSettings KeptDown(u32 input)
+{
+    return {.mType = BindingType::Hold, .mInput = input, .mMode = PressMode::Held, .mHoldTime = kTapTime};
+}
+
 static constexpr BindingSettings Keys(u32 positive, u32 negative)
 {
     return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative};
@@ -76,13 +82,17 @@ static constexpr BindingSettings MoveStick(u32 positive, u32 negative)
     return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative, .mHasCrossAxis = true};
 }
 
-/// scale: a part of the speed at which he looks round.
+/// scale: a part of the speed at which he looks round. Small corrections need more of the stick's way than it has with
+/// the device's own dead zone.
 static constexpr BindingSettings LookStick(u32 positive, u32 negative, f32 scale = 1)
 {
+    constexpr f32 kDeadZone = 0.15f;
     return {.mType = BindingType::Stick,
             .mInput = positive,
             .mNegativeInput = negative,
             .mScale = scale,
+            .mNoThreshold = true,
+            .mLowerBound = kDeadZone,
             .mHasCrossAxis = true,
             .mExponent = kLookExponent};
 }
@@ -189,6 +199,7 @@ static constexpr Binding kPad[] = {
     {PlayerAction::ShowMarkers, Pressed(kPadBack)},
     {PlayerAction::Objectives, Held(kPadBack)},
     {PlayerAction::Scoreboard, Held(kPadBack)},
+    {PlayerAction::Talk, KeptDown(kPadUp)},
     {PlayerAction::Respawn, Pressed(kPadA)},
 };
 

@@ -265,6 +265,21 @@ static void AddGlint(ChunkFileWriter &file)
     WriteEffect(file, Names::kGlintEffect, MakeOnce(0.4f), Join(Burst(std::move(flash), 1, {})));
 }
 
+/// Sparks that rise to a man's height, and a glow at their foot.
+static void AddTagMarker(ChunkFileWriter &file)
+{
+    constexpr f32 kPass = 4;
+    EffectLayer glow = MakeFlash({2.6f, 1.8f, 0.5f}, 1, 0.2f);
+    SetSamples(glow.mLook.mSizeCurve, {0.16f, 0.22f, 0.16f});
+    EffectLayer sparks = MakeFlash({5, 3.4f, 0.9f}, 2, 0.08f);
+    SetSamples(sparks.mLook.mSizeCurve, {0.09f, 0.08f, 0.04f});
+    WriteEffect(file,
+                kTagMarkerEffect,
+                MakeLoop(kPass),
+                Join(Stream(std::move(glow), 2, kPass, {}),
+                     Stream(std::move(sparks), 9, kPass, {.mSpeed = 0.08f, .mCone = 180, .mGravity = -0.8f}, 0.1f)));
+}
+
 /// It is to be seen from afar, and by its light round corners.
 static void LightFuse(EffectTemplate &effect, f32 radius)
 {
@@ -502,6 +517,7 @@ void AddEffects(DataSet &data)
     AddFuse(file);
     AddKegFuse(file);
     AddGlint(file);
+    AddTagMarker(file);
     AddDrift(file);
     AddImpacts(file);
     AddStepDust(file);

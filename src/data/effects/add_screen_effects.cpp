@@ -19,6 +19,9 @@ static void AddWorldPicture(ChunkFileWriter &file)
     ScreenEffectSet set;
     set.mPriority = 9; // what moves is smeared with all that was done to it
     set.mIsExclusive = false;
+    BrightnessContrastLayer &grade = set.AddLayer<BrightnessContrastLayer>();
+    grade.mBrightness = 5;
+    grade.mContrast = 14;
     MotionBlurLayer &blur = set.AddLayer<MotionBlurLayer>();
     blur.mBlurAmount = 0.4f;
     blur.mDepthCutoffFrom = 4; // the player's own figure stays sharp

@@ -57,6 +57,8 @@ inline constexpr const char *kWallBurstEffect = "WallBurst";
 inline constexpr const char *kRockfallEffect = "Rockfall";
 /// Water that shoots out of a sluice.
 inline constexpr const char *kTorrentEffect = "Torrent";
+/// Over the tags of the fallen, which lie under them or in the grass.
+inline constexpr const char *kTagMarkerEffect = "TagMarker";
 /// Earth over somebody who comes out of it.
 inline constexpr const char *kGraveEffect = "Grave";
 

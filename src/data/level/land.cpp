@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 // Ground, mist and clouds are webs of rings round what is built, finer the nearer they are. The innermost ring is a
@@ -39,7 +40,7 @@ public:
     /// Along the feet of broken walls.
     void AddWeeds(std::vector<Tuft> &tufts) const;
     /// Short grass and flowers between the tufts.
-    void AddMeadow(GroundCoverPatch &patch);
+    void AddMeadow(GroundCoverPatch &patch, const PlanBox &part);
 
 private:
     Vector3 GetPlace(f32 x, f32 z) const { return At(x, z, mShape.mGetHeight(x, z)); }
@@ -416,15 +417,14 @@ void Land::AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner)
     }
 }
 
-void Land::AddMeadow(GroundCoverPatch &patch)
+/// Its first node stays open: what has it is known in the end.
+void Land::AddMeadow(GroundCoverPatch &patch, const PlanBox &part)
 {
     constexpr f32 kStep = kMeadowCell * kCellsInRange;
     constexpr f32 kTallest = 0.6f;
-    patch.mNodes.GrowAndAppend({});
-    Bounds all;
-    for (f32 x = mShape.mMeadow.mWest; x < mShape.mMeadow.mEast; x += kStep)
+    for (f32 x = part.mWest; x < part.mEast; x += kStep)
     {
-        for (f32 z = mShape.mMeadow.mSouth; z < mShape.mMeadow.mNorth; z += kStep)
+        for (f32 z = part.mSouth; z < part.mNorth; z += kStep)
         {
             const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
             for (i32 cell = 0; cell < kCellsInRange * kCellsInRange; ++cell)
@@ -444,13 +444,30 @@ void Land::AddMeadow(GroundCoverPatch &patch)
             patch.mNodes.GrowAndAppend({.mBox = box, .mRange = patch.mRanges.GetCount(), .mSibling = node + 1});
             patch.mRanges.GrowAndAppend(
                 {.mFirstTriangle = first, .mTriangleCount = patch.mTriangles.GetCount() - first});
-            all.IncludePoint({box.x.mMin, box.y.mMin, box.z.mMin});
-            all.IncludePoint({box.x.mMax, box.y.mMax, box.z.mMax});
+            patch.mBox.IncludePoint({box.x.mMin, box.y.mMin, box.z.mMin});
+            patch.mBox.IncludePoint({box.x.mMax, box.y.mMax, box.z.mMax});
         }
     }
+}
+
+void AddMeadow(WorldMesh &mesh, const LandShape &shape, Span<const PlanBox> parts, GroundCover &cover)
+{
+    GroundCoverPatch patch;
+    patch.mBox = {};
+    patch.mNodes.GrowAndAppend({});
+    Land land(mesh, shape);
+    for (const PlanBox &part : parts)
+    {
+        land.AddMeadow(patch, part);
+    }
     patch.mNodes[patch.mNodes.GetCount() - 1].mSibling = GroundCoverNode::kNone;
-    patch.mNodes[0] = {.mBox = all, .mChild = 1};
-    patch.mBox = all;
+    patch.mNodes[0] = {.mBox = patch.mBox, .mChild = 1};
+    cover.mPatches.GrowAndAppend(std::move(patch));
+}
+
+void AddClouds(WorldMesh &mesh, const LandShape &shape)
+{
+    Land(mesh, shape).AddClouds();
 }
 
 void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover)
@@ -469,7 +486,6 @@ void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, 
     land.AddWoods();
     land.AddTufts(tufts);
     land.AddWeeds(tufts);
-    cover.mPatches.GrowAndAppend(GroundCoverPatch());
-    land.AddMeadow(cover.mPatches[0]);
+    AddMeadow(mesh, shape, {&shape.mMeadow, 1}, cover);
 }
 }

@@ -59,6 +59,9 @@ struct Tuft
     f32 mTurn; // radians
 };
 
+void AddClouds(WorldMesh &mesh, const LandShape &shape);
+/// Short grass and flowers in these parts: for a land that makes its ground itself.
+void AddMeadow(WorldMesh &mesh, const LandShape &shape, Span<const PlanBox> parts, GroundCover &cover);
 void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover);
 
 /// A tree of a wood, whose trunk nobody touches.

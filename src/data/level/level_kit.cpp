@@ -234,9 +234,16 @@ static bool LoadCollision(const WorldMesh &mesh)
 
 void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &plan, NavGraph &outWays)
 {
+    constexpr u32 kFewestNodes = 8;
+    static constexpr char kNobodyWalks[] = "nobody can take a step where ways begin: are mGround and mStride right?";
     if (!LoadCollision(mesh))
     {
         file.Fail("the level's collision is too large");
+        return;
+    }
+    if (!(plan.mStride > 0))
+    {
+        file.Fail(kNobodyWalks);
         return;
     }
     const char *failure = BuildNavGraph(outWays,
@@ -248,6 +255,11 @@ void WriteWays(ChunkFileWriter &file, const WorldMesh &mesh, const LevelPlan &pl
     if (failure)
     {
         file.Fail(failure);
+        return;
+    }
+    if (outWays.mNodes.GetCount() < kFewestNodes)
+    {
+        file.Fail(kNobodyWalks);
         return;
     }
     WriteNavigationGraph(file, outWays);
@@ -288,7 +300,7 @@ void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vect
 }
 
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle)
+                     const Vector3 &middle, Span<const Vector3> aheads)
 {
     EntityId id = firstId;
     SpawnPoint first(id++);
@@ -307,9 +319,10 @@ void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2
             WriteStart(file, id++, place, teams[team].mAhead, CharacterName::kOfTeams[team], true);
         }
     }
-    for (const Vector3 &place : alone)
+    for (u32 i = 0; i < alone.mCount; ++i)
     {
-        WriteStart(file, id++, place, {middle.x, place.y, middle.z}, CharacterName::kAlone, true);
+        const Vector3 &ahead = i < aheads.mCount ? aheads[i] : middle;
+        WriteStart(file, id++, alone[i], {ahead.x, alone[i].y, ahead.z}, CharacterName::kAlone, true);
     }
     for (const Vector3 &place : {teams[0].mBase, middle, teams[1].mBase})
     {

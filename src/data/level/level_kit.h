@@ -10,6 +10,15 @@
 // It is dusk unless the plan has a light of its own. One that has more than its plan, such as land around it (land.h),
 // takes the single steps in the same order, as fort/add_fort.cpp does. People and their guidance, sounds and a mission
 // are entities and chunks of its own.
+//
+// The kit gives its entities numbers of their own. What a level adds has others, best from 4000 on:
+//
+//     2000 start points, 2099 sun       2290 stores of ammunition      2675 gold
+//     2100 lamps                        2500 objectives                2700 panes of glass
+//     2150 fires                        2600 sunbeams                  2900 markers of objectives
+//     2200 things, 2250 pickups         2670 bottles                   3000 places of cover
+//
+// A number that is used twice is named on the console when the level loads.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"
@@ -48,9 +57,9 @@ struct TeamPlaces
     Vector3 mAhead;
     Vector3 mBase; // of its flag
 };
-/// alone: starts for matches without teams. Players look at `middle` there.
+/// alone: starts for matches without teams. Players look at `middle` there, or each at the place in `aheads`.
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle);
+                     const Vector3 &middle, Span<const Vector3> aheads = {});
 
 /// Where the sun is: level, of length 1.
 Vector3 GetSunset(const LevelLight &light = {});

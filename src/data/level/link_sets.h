@@ -9,6 +9,8 @@
 
 namespace Kovra
 {
+class ChunkFileWriter;
+
 class LinkSets
 {
 public:
@@ -18,7 +20,8 @@ public:
         mSets.push_back(std::move(set));
         return {event, static_cast<u16>(mSets.size() - 1)};
     }
-    void Write(Stream &file) const { WriteLinkSetsChunk(file, mSets); }
+    /// Once for each file, or the file fails: a second table would replace the first.
+    void Write(ChunkFileWriter &file) const;
 
 private:
     std::vector<EventLinkSet> mSets;

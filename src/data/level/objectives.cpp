@@ -1,6 +1,7 @@
 #include "data/level/objectives.h"
 
 #include "core/text/name_hash.h"
+#include "core/streams/stream.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/entity_record.h"
 #include "physics/collision/volume_shapes.h"
@@ -27,6 +28,10 @@ void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> lin
     for (const Objective::TimerEvent &event : task.mTimerEvents)
     {
         objective.mTimerEvents.GrowAndAppend(event);
+    }
+    if (task.mStations.size() > kMostStations)
+    {
+        file.Fail("a task has too many stations");
     }
     EntityId id = GetMarkerId(task.mId);
     for (const Station &station : task.mStations)

@@ -38,10 +38,10 @@ struct Task
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);
+inline constexpr u32 kMostStations = 5; // of a task, or the file fails
 constexpr EntityId GetMarkerId(EntityId objective, u32 station = 0)
 {
     constexpr EntityId kFirstMarkerId = 2900;
-    constexpr u32 kMostStations = 5;
     return kFirstMarkerId + kMostStations * (objective - kFirstObjectiveId) + station;
 }
 

@@ -69,6 +69,7 @@ enum class Shape : u8
     Hanging, // a banner or ivy; heading: outwards
 };
 
+/// A box whose west lies east of its east, and so on, is simply not there.
 struct PlanBox
 {
     f32 mWest, mEast, mSouth, mNorth, mBottom, mTop;

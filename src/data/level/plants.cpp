@@ -172,9 +172,9 @@ bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector
     Plant tuft, spruce;
     const InstancedModel models[] = {MakeTuft(tuft), MakeSpruce(spruce)};
     std::vector<MeshInstance> instances;
-    const auto add = [&](u32 model, const Vector3 &foot, f32 size, f32 turn, f32 lightHeight)
+    const auto add = [&](u32 model, const Vector3 &foot, f32 size, f32 turn, f32 lightHeight, f32 girth = 1)
     {
-        const f32 x = std::cos(turn) * size, z = std::sin(turn) * size;
+        const f32 x = std::cos(turn) * size * girth, z = std::sin(turn) * size * girth;
         instances.push_back(MakeMeshInstance(model,
                                              foot,
                                              MatrixFromAxes({x, 0, z}, {0, size, 0}, {-z, 0, x}),
@@ -186,7 +186,8 @@ bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector
     }
     for (const Spruce &each : trees)
     {
-        add(1, each.mFoot, each.mHeight, each.mTurn, 2);
+        // Slender ones and broad ones, of one model.
+        add(1, each.mFoot, each.mHeight, each.mTurn, 2, 0.72f + 0.6f * Scatter(static_cast<i32>(each.mTurn), 4, 50));
     }
     return WriteInstancedMeshes(file, {models, trees.empty() ? 1u : 2u}, instances);
 }

@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/effects/effect_parts.h"
 #include "data/level/plan.h"
 #include "data/people/people.h"
 #include "data/sounds/game_sounds.h"
@@ -12,6 +13,9 @@
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/physics_component.h"
+
+#include <initializer_list>
+#include <vector>
 
 namespace Kovra
 {
@@ -90,12 +94,14 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
 }
 
 /// They go as soon as they are taken: the match makes new ones.
-static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind)
+static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind,
+                           std::initializer_list<BlueprintAttributeData> more = {})
 {
-    const BlueprintAttributeData attributes[] = {
+    std::vector<BlueprintAttributeData> attributes = {
         BlueprintAttributeData::Hash("Skin", HashName(name)),
         BlueprintAttributeData::Integer(PickupAttribute::kKind, static_cast<i32>(kind)),
         BlueprintAttributeData::Float(PickupAttribute::kMass, 4)}; // kilograms
+    attributes.insert(attributes.end(), more);
     data.AddBlueprint(kPickupCategory, {HashName(name), 0, attributes});
 }
 
@@ -113,7 +119,13 @@ void AddPropBlueprints(DataSet &data)
 {
     AddFlag(data, "flag_red", "carried_flag_red");
     AddFlag(data, "flag_blue", "carried_flag_blue");
-    AddMatchPickup(data, "tag", PickupKind::Tag);
+    AddMatchPickup(data,
+                   "tag",
+                   PickupKind::Tag,
+                   {BlueprintAttributeData::Hash(PickupAttribute::kOwnLook, HashName("own_tag")),
+                    BlueprintAttributeData::Hash(PickupAttribute::kOthersLook, HashName("tag")),
+                    BlueprintAttributeData::Hash(PickupAttribute::kTagMarker, HashName(kTagMarkerEffect)),
+                    BlueprintAttributeData::Float(PickupAttribute::kTagMarkerHeight, 0.3f)});
     for (const PickupRow &row : kKinds)
     {
         AddPickupBlueprint(data, row);

@@ -9,6 +9,8 @@ namespace Kovra
 {
 enum class Stuff : u8
 {
+    // Of all kinds of water, only Water can be a piece of a plan: a dark, solid surface. OpenWater and Flood are surfaces
+    // that let through whoever steps on them: lay them over solid ground, as AddCanalWater does in data/sluice/land.cpp.
     Masonry,
     DressedStone,
     Flagstones,

@@ -64,6 +64,14 @@ static void AddTitlePage(DataSet &data)
         ShowForPad(prompt, isForPad);
         Animate(prompt, Look::kPulse);
     }
+    Group &warning = AddObject<Group>(body, {{}, Look::kPageSize}, "NoGraphicsCard");
+    AddText(warning,
+            MakePlace(kMiddle - kWidth / 2, 372, kWidth, 36),
+            "Title.NoGraphicsCard",
+            Look::kHintSize,
+            Look::kMuted,
+            kTextCentre);
+    ShowWhen(warning, "FrontEnd.HasGraphicsCard", "0");
 
     // A click anywhere counts.
     Button &start = AddObject<Button>(body, Look::kWholeScreen, "Start");

@@ -5,6 +5,7 @@
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
 #include "data/pages/page_builder.h"
+#include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "game/moves/player/tagging.h"
 #include "gui/elements/custom_element.h"
@@ -171,8 +172,10 @@ static void AddWeapon(GUIObject &parent)
         group, MakePlace(kLine - 152, kY - 32, 140, 64), "DV2.HUD.RemainingAmmoInClip", 1.5f, Look::kWhite, kTextRight);
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
-    AddImage(group, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
-    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
+    Group &reserve = AddObject<Group>(group, {{}, Look::kPageSize});
+    ShowWhile(reserve, "DV2.HUD.RemainingAmmoVar", GUICompare::Less, std::to_string(kUnlimitedRounds).c_str());
+    AddImage(reserve, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
+    AddSign(reserve, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
 }
 
 /// What he would throw or lay, as long as there is some.
@@ -338,7 +341,8 @@ static void AddObjectives(GUIObject &parent)
                                     line);
         text.mTextFlags &= ~kTextMiddle;
     }
-    Group &hint = AddGroup(parent, "ObjectiveHint");
+    // It is gone at once when the first line is: the other one comes up to its place.
+    Group &hint = AddObject<Group>(parent, {{}, Look::kPageSize}, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
     AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f)
@@ -350,7 +354,7 @@ static void AddObjectives(GUIObject &parent)
     Group &reason = AddGroup(parent, "ObjectiveClockReason");
     ShowWhenAnswered(reason, kReason, nullptr, "1");
     AddGround(reason, MakeCentredPlace(134, 760, 52)); // below the objectives, which may be long
-    AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, kEmber, kTextCentre);
+    AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, Look::kWhite, kTextCentre);
 }
 
 /// Signs at the places to go to. Their command fades them.
@@ -505,6 +509,16 @@ static void AddMatchClock(GUIObject &parent)
     ShowWhenAnswered(group, kIsSuddenDeath, nullptr, "1");
     AddSign(group, kPlace, "DV2.HUD.RenderSuddenDeathTimer", 1, kEmber, kTextCentre);
     AddSign(group, MakeCentredPlace(84, 560, 28), "DV2.HUD.RenderSuddenDeathText", 0.62f, kEmber, kTextCentre);
+    constexpr char kWarning[] = "DV2.HUD.RenderSuddenDeathWarning"; // of what the level does then
+    Group &warning = AddGroup(group, "SuddenDeathWarning");
+    ShowWhenAnswered(warning, kWarning, nullptr, "1");
+    AddGround(warning, MakeCentredPlace(120, 760, 44));
+    AddSign(warning, MakeCentredPlace(126, 720, 32), kWarning, 0.7f, Look::kWhite, kTextCentre);
+    Group &limit = AddGroup(parent, "ScoreLimit");
+    constexpr char kLimit[] = "Dravik2.Multiplayer.ScoreLimit";
+    ShowWhenAnswered(limit, kLimit, nullptr, "1");
+    ShowWhenAnswered(limit, kIsSuddenDeath, nullptr, "0");
+    AddSign(limit, MakeCentredPlace(80, 300, 24), kLimit, 0.5f, kSoft, kTextCentre);
 }
 
 /// On both sides of the clock. A diamond stands beside the own team.
@@ -677,13 +691,23 @@ static void AddReturn(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Return");
     ShowWhen(group, "Dravik2.Player.DisplayRespawnTimer", "1");
-    AddSign(group, MakeCentredPlace(372, 600, 28), nullptr, 0.56f, kSoft, kTextCentre)
+    // Between how he has died and what his own last shot was worth.
+    AddSign(group, MakeCentredPlace(374, 600, 24), nullptr, 0.54f, kSoft, kTextCentre)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.Return"));
-    AddSign(group, MakeCentredPlace(398, 200, 50), "DV2.HUD.RenderRespawnTimer", 1.1f, Look::kAccent, kTextCentre);
+    AddSign(group, MakeCentredPlace(396, 200, 32), "DV2.HUD.RenderRespawnTimer", 0.8f, Look::kAccent, kTextCentre);
     Group &question = AddGroup(parent, "Press to return");
     ShowWhen(question, "Dravik2.Player.DisplayRespawnMessage", "1");
     AddSign(question, MakeCentredPlace(384, 600, 28), nullptr, 0.62f, Look::kWhite, kTextCentre)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.PressToReturn"));
+}
+
+/// He has fallen and sees what a friend sees.
+static void AddWatchedFriend(GUIObject &parent)
+{
+    constexpr char kFriend[] = "DV2.HUD.RenderWatchedFriend";
+    Group &group = AddGroup(parent, "WatchedFriend");
+    ShowWhenAnswered(group, kFriend, nullptr, "1");
+    AddSign(group, MakeCentredPlace(612, 600, 34), kFriend, 0.7f, Look::kWhite, kTextCentre);
 }
 
 /// Nobody can move yet: he must know why.
@@ -778,6 +802,7 @@ static void AddMainPage(DataSet &data)
         AddStanceRefusals(group);
         AddSearch(group);
         AddRevival(group);
+        AddWatchedFriend(group);
         AddSubtitle(group, 496);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
@@ -789,7 +814,7 @@ static void AddMainPage(DataSet &data)
 static void AddCrosshair(GUIObject &parent)
 {
     constexpr Vector4 kBlack = {0, 0, 0, 1};
-    constexpr f32 kThick = 3.5f, kThin = 1.2f;
+    constexpr f32 kThick = 3.5f, kThin = 1.7f; // thinner lines vanish on small screens
     const auto addLine = [&](f32 left, f32 top, f32 right, f32 bottom) {
         AddImage(parent, {{left, top}, {right, bottom}}, kBlack);
     };
@@ -854,6 +879,7 @@ static void AddScopePage(DataSet &data)
     Group &body = page.GetBody();
     AddOpening(body, {360, 360}, kScope);
     AddTagSigns(body);
+    AddMateSigns(body);
     AddCrosshair(body);
     AddHarm(body);
     AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");

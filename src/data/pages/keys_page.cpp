@@ -10,13 +10,16 @@ namespace Kovra
 
 static void AddListPage(DataSet &data)
 {
-    constexpr f32 kTop = 180, kRow = 34, kRows = 10, kWidth = 760;
+    constexpr f32 kPadTop = 160, kTop = 270, kRow = 34, kRows = 10, kWidth = 760;
     PageBuilder page("KeyOptions");
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
     Group &body = page.GetBody();
     AddHeading(body, "Options.Keys", 140);
+    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // beside the list there is no room
+    pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
+    pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
     ListBox &list = AddList(body,
                             {.mName = "List",
                              .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
@@ -27,11 +30,9 @@ static void AddListPage(DataSet &data)
                              {.mCommand = KEYS("Configuration.Commands"), .mWidth = 380},
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
     list.mListFlags |= ListBox::RefreshesAlways;
-    constexpr f32 kPadTop = kTop + kRow * kRows + 18;
-    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // beside the list there is no room
-    pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
-    pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
-    pad.Link({&list});
+    pad.AddWidget(list);
+    PreferFocus(list);
+    pad.Link();
     page.AddHints(true, {{"Hint.Reset", kInputX, KEYS("OnResetPressed")}});
     page.Write(data, Names::kOptionsPagesFile);
 }
@@ -47,7 +48,7 @@ static void AddPadPage(DataSet &data)
     ListBox &list = AddList(body,
                             {.mName = "List",
                              .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
-                             .mCapacity = 15,
+                             .mCapacity = 16,
                              .mRowHeight = kRow,
                              .mChoose = KEYS("Pad.ChangeButton")},
                             {{.mCommand = KEYS("Pad.Commands"), .mWidth = 420},
@@ -90,7 +91,12 @@ static void AddPressKeyPage(DataSet &data)
     FillFrom(AddText(body, MakeCentredPlace(250, 800, 60), nullptr, 1.2f, Look::kAccent, kTextCentre),
              KEYS("Configuration.EditedCommand"));
     AddText(body, MakeCentredPlace(325, 1000, 44), "Keys.Press", Look::kItemSize, Look::kBright, kTextCentre);
-    AddText(body, MakeCentredPlace(385, 800, 34), "Keys.Press.Note", Look::kHintSize, Look::kMuted, kTextCentre);
+    for (const bool isForPad : {false, true})
+    {
+        const char *note = isForPad ? "Keys.Press.PadNote" : "Keys.Press.Note";
+        ShowForPad(AddText(body, MakeCentredPlace(385, 800, 34), note, Look::kHintSize, Look::kMuted, kTextCentre),
+                   isForPad);
+    }
     page.Write(data, Names::kOptionsPagesFile);
 }
 #undef KEYS

@@ -65,6 +65,9 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
     SetBindingName(page.GetPage().mUpdateCommand, LOBBY("UpdateLobby"));
     Group &body = page.GetBody();
     AddHeading(body, "Lobby.Heading", kHeadingLine);
+    FillFrom(
+        AddText(body, MakePlace(kListLeft, 96, kListWidth, 40), nullptr, Look::kBodySize, Look::kBright, kTextRight),
+        LOBBY("Pop.Name"));
     AddFact(body, 160, LOBBY("Pop.Map"), Look::kItemSize, Look::kAccent);
     AddFact(body, 200, LOBBY("Pop.Mode"), Look::kBodySize, Look::kBright);
     AddFact(body, 234, LOBBY("Pop.Details"), Look::kHintSize, Look::kMuted);
@@ -85,13 +88,13 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
         add({.mKey = "Lobby.ChangeTeam", .mCommand = LOBBY("ChangeTeam")});
     }
     add({.mKey = "Lobby.Invite", .mCommand = LOBBY("OpenInvitePage")});
-    // Whoever isn't the host sees only the last two lines, in the place of the first.
+    add({.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage});
+    // Guests only see the last of these three, in the place of the first.
     const auto addForHost = [&](const MenuItem &item, bool isHost)
     { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
     addForHost({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}, true);
     addForHost({.mKey = "Lobby.Leave", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, true);
     y -= 2 * Look::kRowHeight;
-    addForHost({.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage}, false);
     addForHost({.mKey = "Lobby.LeaveHost", .mCommand = LOBBY("OnBackKeypress"), .mIsBack = true}, false);
     AddChat(page, lines);
     PreferFocus(*lines.front());

@@ -37,7 +37,8 @@ static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 nu
         const char *mCommand;
         Vector4 mColour;
         bool mIsToBeDone;
-    } kStates[] = {{"Objective.IsReady", Look::kWhite, true}, {"Objective.IsComplete", Look::kMuted, false}};
+    } kStates[] = {{"Frontend.MapAndObjectives.IsToBeDone", Look::kWhite, true},
+                   {"Frontend.MapAndObjectives.IsDone", Look::kMuted, false}};
     for (const auto &state : kStates)
     {
         Group &line = AddObject<Group>(parent, MakePlace(kLeft, y, kWidth, kHeight));
@@ -47,7 +48,7 @@ static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 nu
                  state.mIsToBeDone ? Look::kAccent : Look::kMuted,
                  Look::kDiamondTexture);
         TextElement &text = AddText(line, MakePlace(28, 0, kWidth - 28, kHeight), nullptr, 0.7f, state.mColour);
-        FillFrom(text, "Objective.GetText");
+        FillFrom(text, "Frontend.MapAndObjectives.Objective");
         text.GetOrCreateCommands().mPopulateNumber = number;
     }
 }

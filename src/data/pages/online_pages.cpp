@@ -2,6 +2,7 @@
 
 #include "data/pages/option_list.h"
 #include "frontend/online/quick_match.h"
+#include "gui/widgets/text_box.h"
 #include "resources/data_names.h"
 
 #include <utility>
@@ -88,10 +89,9 @@ static void AddBrowserPage(DataSet &data)
     list.mSelectionTarget.SetBindingName(BROWSE("SelectedGame"));
     PreferFocus(list);
     const Rect middle = MakePlace(Look::kMargin, kFirstRow + 3 * kRow, kWidth, 60);
-    ShowWhenAnswered(AddText(body, middle, "Browser.Empty", Look::kBodySize, Look::kMuted, kTextCentre),
-                     BROWSE("NoResults"),
-                     nullptr,
-                     "1");
+    TextElement &empty = AddText(body, middle, nullptr, Look::kBodySize, Look::kMuted, kTextCentre);
+    FillFrom(empty, BROWSE("Pop.NoResults"));
+    ShowWhenAnswered(empty, BROWSE("NoResults"), nullptr, "1");
     TextElement &searching = AddText(body,
                                      MakePlace(Look::kMargin + kWidth - 400, 96, 400, 34),
                                      "Browser.Searching",
@@ -179,25 +179,19 @@ static ListBox &AddChoice(OptionList &list, u32 count, const char *key, const ch
     return choice;
 }
 
-/// Who is in a lobby already changes its game.
+/// In a lobby the same page changes its game. The password stays as it was when the lobby was opened.
 static void EndSettingsPage(DataSet &data, PageBuilder &page, OptionList &list)
 {
+    const auto showWhenInLobby = [](GUIObject &line, bool isInLobby)
+    { ShowWhenAnswered(line, SERVER("IsInLobby"), nullptr, isInLobby ? "1" : "0"); };
+    showWhenInLobby(list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true), false);
+    showWhenInLobby(list.AddOtherAction({.mKey = "Host.Done", .mIsBack = true, .mGoesBack = true}), true);
     Button &create = list.AddAction({.mKey = "Host.Create", .mCommand = SERVER("Create")});
     create.mButtonFlags = 0;
-    ShowWhenAnswered(create, SERVER("IsInLobby"), nullptr, "0");
-    ShowWhenAnswered(list.AddOtherAction({.mKey = "Host.Done", .mIsBack = true, .mGoesBack = true}),
-                     SERVER("IsInLobby"),
-                     nullptr,
-                     "1");
+    showWhenInLobby(create, false);
     list.Link();
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);
-}
-
-static void AddLobbyName(OptionList &list)
-{
-    list.AddTextLine("Host.Name", SERVER("LobbyName"), 40);
-    list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true);
 }
 
 static void AddMissionSettingsPage(DataSet &data)
@@ -206,10 +200,11 @@ static void AddMissionSettingsPage(DataSet &data)
     BeginSettingsPage(page);
     OptionList list(page.GetBody(), kTop);
     AddChoice(list, 5, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
-    AddChoice(list, 3, "Host.Difficulty", SERVER("PopulateDifficultyList"), SERVER("CurrentDifficultyIndex"));
+    AddChoice(list, 4, "Host.Difficulty", SERVER("PopulateDifficultyList"), SERVER("CurrentDifficultyIndex"));
     AddChoice(list, 5, "Host.MoreEnemies", SERVER("PopulateSimulatePlayerList"), SERVER("CurrentSimulatePlayerIndex"));
+    list.AddSwitch("Host.BulletCam", SERVER("BulletCam"));
     list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
-    AddLobbyName(list);
+    list.AddTextLine("Host.Name", SERVER("LobbyName"), 40);
     EndSettingsPage(data, page, list);
 }
 
@@ -224,7 +219,7 @@ static void AddMatchSettingsPage(DataSet &data)
     list.AddLevel("Host.Time", SERVER("TimeLimitMins"), SERVER("Pop.TimeLimit"));
     list.AddLevel("Host.Score", SERVER("ScoreLimit"), SERVER("Pop.ScoreLimit"));
     list.AddLevel("Host.Respawn", SERVER("RespawnTimeSecs"), SERVER("Pop.RespawnTime"));
-    AddLobbyName(list);
+    list.AddTextLine("Host.Name", SERVER("LobbyName"), 40);
     AddImage(page.GetBody(), MakePlace(776, 340, 420, 130), Look::kPanel);
     FillFrom(AddText(page.GetBody(), MakePlace(796, 350, 380, 110), nullptr, 0.66f, Look::kBright),
              SERVER("Pop.ModeNote"));

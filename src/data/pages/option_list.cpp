@@ -34,24 +34,30 @@ Rect OptionList::TakePlace()
     return place;
 }
 
-void OptionList::AddNote(GUIWidget &widget, const char *key)
+void OptionList::AddNote(GUIWidget &widget, const char *key, bool isTyped)
 {
     constexpr f32 kBorder = 20;
     const Rect panel = GetMovedRect(mNotes, widget.mDesignRect.mMin * -1);
     const Vector2 border = {kBorder, kBorder};
     const Rect place = {panel.mMin + border, panel.mMax - border};
-    for (GUIElement *part :
-         std::initializer_list<GUIElement *>{&AddImage(widget, panel, Look::kPanel),
-                                             &AddText(widget, place, (std::string(key) + ".Note").c_str(), 0.66f)})
+    std::vector<GUIElement *> parts = {&AddImage(widget, panel, Look::kPanel),
+                                       &AddText(widget, place, (std::string(key) + ".Note").c_str(), 0.66f)};
+    if (isTyped)
+    {
+        ShowForPad(*parts.back(), false);
+        parts.push_back(&AddText(widget, place, "Text.NeedsKeyboard", 0.66f));
+        ShowForPad(*parts.back(), true);
+    }
+    for (GUIElement *part : parts)
     {
         part->mFlags = (part->mFlags & ~u32(kAllWidgetStates)) | kStateRollOn | kStateHighlighted | kStateEditing;
     }
 }
 
-void OptionList::AddLine(GUIWidget &widget, const char *key)
+void OptionList::AddLine(GUIWidget &widget, const char *key, bool isTyped)
 {
     AddFocusLabel(widget, key, false, kValue);
-    AddNote(widget, key);
+    AddNote(widget, key, isTyped);
     mWidgets.push_back(&widget);
 }
 
@@ -134,7 +140,7 @@ ListBox &OptionList::AddChoiceOf(u32 count, const char *key, const char *command
 TextBox &OptionList::AddTextLine(const char *key, const char *variable, u32 length, bool isPassword)
 {
     TextBox &box = AddObject<TextBox>(mParent, TakePlace(), GetLastPart(key));
-    AddLine(box, key);
+    AddLine(box, key, true);
     const Rect line = MakePlace(kValue + kArrow, kRow - 8, kValueWidth - 2 * kArrow, 2);
     AddImage(box, line, WithAlpha(Look::kMuted, 0.5f));
     TextElement &text = AddText(box, kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre);

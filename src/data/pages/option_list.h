@@ -44,8 +44,8 @@ public:
 
 private:
     Rect TakePlace();
-    void AddLine(GUIWidget &widget, const char *key);
-    void AddNote(GUIWidget &widget, const char *key);
+    void AddLine(GUIWidget &widget, const char *key, bool isTyped = false);
+    void AddNote(GUIWidget &widget, const char *key, bool isTyped);
 
     GUIObject &mParent;
     f32 mY;

@@ -41,7 +41,7 @@ void AddPausePage(DataSet &data)
                                                    {"Pause.Quit", "Core.OnQuitApplicationPressed"},
                                                    {.mKey = "Pause.Players", .mPage = MatchNames::kPlayersPage},
                                                    {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
-                                                   {.mKey = "Pause.Vote", .mPage = MatchNames::kVotePage},
+                                                   {.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage},
                                                    {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                                   kTop);
     // Last, so that they leave no hole.
@@ -49,7 +49,7 @@ void AddPausePage(DataSet &data)
     ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
     ShowWhenAnswered(*menu[7], "Vote.IsPossible", nullptr, "1");
     ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
-    AddKeyList(body, 776, 138);
+    AddKeyList(body, 746, 120);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(false, {{"Hint.Back", kInputBack, kResume}});
     page.Write(data, Names::kLevelPagesFile);

@@ -197,7 +197,7 @@ static void AddEyes(Figure &figure)
     }
 }
 
-static void AddScarf(Figure &figure)
+static void AddScarf(Figure &figure, u32 colour, u32 variants)
 {
     Surface scarf({LevelRing(1.49f, 10.2f, 10.4f, 10),
                    LevelRing(1.505f, 12.2f, 12.4f, 11.6f),
@@ -216,13 +216,14 @@ static void AddScarf(Figure &figure)
         place.z += place.z > 0 ? 0.012f * nose : 0.0f;
     };
     const Painter wool =
-        Cloth({.mColour = kScarfColour, .mFolds = 1.3f, .mHem = 0, .mFoldsRunDown = false, .mKnit = 0.0065f});
+        Cloth({.mColour = colour, .mFolds = 1.3f, .mHem = 0, .mFoldsRunDown = false, .mKnit = 0.0065f});
     figure.Add({.mSurface = scarf,
                 .mSegments = 16,
                 .mRows = 12,
                 .mSkin = {{kChest, kNeck, kHead, kJaw}, 4.5f}, // it moves when he speaks
                 .mPaint = wool,
-                .mTexelScale = 1.2f});
+                .mTexelScale = 1.2f,
+                .mVariants = variants});
     // One end hangs over the cape.
     std::vector<StrapPoint> end;
     constexpr f32 kEnd[][3] = {{0.045f, 1.53f, 0.122f},
@@ -238,17 +239,15 @@ static void AddScarf(Figure &figure)
     Surface tail = Strap(end, 0.043f, 0.006f);
     tail.mShape = [](f32, f32 v, const Vector3 &, Vector3 &place)
     { place.z += 0.008f * v * std::sin(60 * place.x + 9 * v); };
-    figure.Add({.mSurface = tail,
-                .mSegments = 8,
-                .mRows = 8,
-                .mSkin = {{kChest, kCape, kRibs}, 2},
-                .mPaint = Cloth({.mColour = kScarfColour,
-                                 .mFolds = 1,
-                                 .mHem = 0,
-                                 .mTorn = 0.035f,
-                                 .mFoldsRunDown = true,
-                                 .mKnit = 0.0065f}),
-                .mIsThin = true});
+    figure.Add(
+        {.mSurface = tail,
+         .mSegments = 8,
+         .mRows = 8,
+         .mSkin = {{kChest, kCape, kRibs}, 2},
+         .mPaint = Cloth(
+             {.mColour = colour, .mFolds = 1, .mHem = 0, .mTorn = 0.035f, .mFoldsRunDown = true, .mKnit = 0.0065f}),
+         .mIsThin = true,
+         .mVariants = variants});
 }
 
 static void AddLegs(Figure &figure)
@@ -667,7 +666,11 @@ Figure MakeSoldier()
     AddLegs(figure);
     AddArms(figure);
     AddClothes(figure);
-    AddScarf(figure);
+    AddScarf(figure, kScarfColour, (1u << kFirstTeamVariant) - 1);
+    for (u32 team = 0; team < std::size(kTeamColours); ++team)
+    {
+        AddScarf(figure, kTeamColours[team], 1u << (kFirstTeamVariant + team));
+    }
     figure.Add({.mSurface = MakeHead(),
                 .mSegments = 20,
                 .mRows = 16,

@@ -404,8 +404,8 @@ static void AddSpade(Figure &figure, u32 variants)
 
 Figure MakeDrudge()
 {
-    constexpr ClothLook kOchre = {.mColour = 0x86725a, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.4f};
-    constexpr ClothLook kRusset = {.mColour = 0x77584b, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.4f};
+    constexpr ClothLook kOchre = {.mColour = 0x544a3c, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.4f};
+    constexpr ClothLook kRusset = {.mColour = 0x5c3a33, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.4f};
     constexpr u32 kInOchre = Variants({1, 3, 5, 7}), kInRusset = Variants({0, 2, 4, 6});
     constexpr u32 kCaped = Variants({0, 3, 5}), kSleeved = Variants({1, 2, 6, 7});
     Figure figure(GetBodyPlan(Build::Undead));
@@ -432,7 +432,7 @@ Figure MakeDrudge()
     sleeve.mColour = kRusset.mColour;
     AddSleeves(figure, sleeve, kSleeved & kInRusset);
     AddCape(figure,
-            {.mColour = 0x6f6049, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.22f, .mHoles = 0.4f, .mFoldsRunDown = true},
+            {.mColour = 0x484036, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.22f, .mHoles = 0.4f, .mFoldsRunDown = true},
             kCaped);
 
     AddHair(figure, 0x4b3f33, Variants({0, 3, 4}));

@@ -45,7 +45,8 @@ static void WriteTeams(Stream &file)
     constexpr u32 kStarts = std::size(kSluiceStarts);
     const TeamPlaces teams[] = {{{starts.data(), kStarts}, kAhead, kSluiceFlag},
                                 {{starts.data() + kStarts, kStarts}, Turned(kAhead), Turned(kSluiceFlag)}};
-    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(WithTwins(kSluiceLoners)), {});
+    const std::vector<Vector3> loners = WithTwins(kSluiceLoners), aheads = WithTwins(kSluiceLonerAheads);
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(loners), {}, ToSpan(aheads));
 }
 
 /// What a player without a character sees.

@@ -5,6 +5,7 @@
 
 #include "data/level/plan.h"
 
+#include <iterator>
 #include <vector>
 
 namespace Kovra
@@ -47,6 +48,15 @@ inline constexpr Vector3 kSluiceLoners[] = {At(-20, 0.6f, 0),
                                             At(-10.5f, 14.4f, 0),
                                             At(-3.4f, 2, -3),
                                             At(-18, -16.6f, 4)};
+/// What they see there first: a door, or the way on.
+inline constexpr Vector3 kSluiceLonerAheads[] = {At(-20, -10, 0),
+                                                 At(-5, 2.2f, 0),
+                                                 At(-25.1f, 5, 0),
+                                                 At(0, 0, 8),
+                                                 At(-12, 0, 0),
+                                                 At(-3.4f, -6, -3),
+                                                 At(0, -16.6f, 4)};
+static_assert(std::size(kSluiceLonerAheads) == std::size(kSluiceLoners));
 inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0.1f);
 
 /// Where people may walk.

@@ -41,8 +41,6 @@ struct TextRow
 #define PAD_START u"\uE809"
 #define PAD_LEFT_SHOULDER u"\uE80B"
 #define PAD_RIGHT_SHOULDER u"\uE80E"
-#define LEFT_STICK u"\uE810"
-#define RIGHT_STICK u"\uE811"
 #define MOUSE u"\uE813"
 #define SMALL u"\uE0000.78\uE000" // at the beginning of a text
 
@@ -59,6 +57,12 @@ static constexpr TextRow kMenuTexts[] = {
     {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
     {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
     {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
+    {"Title.NoGraphicsCard",
+     {u"Slow: no graphics card with a Vulkan driver was found",
+      u"Lent : aucune carte graphique avec un pilote Vulkan",
+      u"Lento: nessuna scheda grafica con un driver Vulkan",
+      u"Langsam: keine Grafikkarte mit Vulkan-Treiber gefunden",
+      u"Lento: no hay tarjeta gráfica con controlador Vulkan"}},
 
     {"Main.Play", {u"Single player", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neue Kampagne", u"Nueva campaña"}},
@@ -204,18 +208,18 @@ static constexpr TextRow kMenuTexts[] = {
                          u"F1 drücken, um Waffen zu wählen", u"Pulsa F1 para elegir tus armas"}},
     {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your loadout", u"Appuyez sur " PAD_X u" pour choisir vos armes", u"Premi " PAD_X u" per scegliere le armi",
                             PAD_X u" drücken, um Waffen zu wählen", u"Pulsa " PAD_X u" para elegir tus armas"}},
-    {"Loading.Pad", {LEFT_STICK u" to move    " RIGHT_STICK u" to look around    " PAD_START u" to pause",
-                     LEFT_STICK u" pour bouger    " RIGHT_STICK u" pour regarder    " PAD_START u" pour la pause",
-                     LEFT_STICK u" per muoverti    " RIGHT_STICK u" per guardarti intorno    " PAD_START u" per la pausa",
-                     LEFT_STICK u" zum Bewegen    " RIGHT_STICK u" zum Umsehen    " PAD_START u" für Pause",
-                     LEFT_STICK u" para moverte    " RIGHT_STICK u" para mirar    " PAD_START u" para pausar"}},
+    {"Loading.Pad", {u"\uE824 to move    \uE81B to look around    " PAD_START u" to pause",
+                     u"\uE824 pour bouger    \uE81B pour regarder    " PAD_START u" pour la pause",
+                     u"\uE824 per muoverti    \uE81B per guardarti intorno    " PAD_START u" per la pausa",
+                     u"\uE824 zum Bewegen    \uE81B zum Umsehen    " PAD_START u" für Pause",
+                     u"\uE824 para moverte    \uE81B para mirar    " PAD_START u" para pausar"}},
 
     // What keys do. The signs are those of the actions, as the player has bound them: 0xE81A and the action's number.
     {"Keys.Move", {u"Move", u"Se déplacer", u"Muoversi", u"Bewegen", u"Moverse"}},
-    {"Keys.Move.Pad", {LEFT_STICK}},
+    {"Keys.Move.Pad", {u"\uE824"}},
     {"Keys.Look", {u"Look around", u"Regarder", u"Guardarsi intorno", u"Umsehen", u"Mirar"}},
     {"Keys.Look.Sign", {MOUSE}},
-    {"Keys.Look.Pad", {RIGHT_STICK}},
+    {"Keys.Look.Pad", {u"\uE81B"}},
     {"Keys.Sprint", {u"Sprint", u"Sprinter", u"Scattare", u"Sprinten", u"Esprintar"}},
     {"Keys.Sprint.Sign", {u"\uE837 \uE85B"}},
     {"Keys.Crouch", {u"Crouch", u"S’accroupir", u"Accovacciarsi", u"Ducken", u"Agacharse"}},
@@ -236,8 +240,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Reload.Sign", {u"\uE83A"}},
     {"Keys.Weapons", {u"Rifle, pistol", u"Fusil, pistolet", u"Fucile, pistola", u"Gewehr, Pistole", u"Fusil, pistola"}},
     {"Keys.Weapons.Sign", {u"\uE831 \uE832 \uE830"}},
-    {"Keys.Throw", {u"Throw, place item", u"Lancer une grenade", u"Lanciare una granata", u"Granate werfen", u"Lanzar una granada"}},
+    {"Keys.Throw", {u"Throw, place item", u"Lancer, poser un objet", u"Lanciare, posare", u"Werfen, hinlegen", u"Lanzar, dejar"}},
     {"Keys.Throw.Sign", {u"\uE83D"}},
+    {"Keys.NextItem.Sign", {u"\uE835"}},
     {"Keys.Binoculars", {u"Binoculars", u"Jumelles", u"Binocolo", u"Fernglas", u"Prismáticos"}},
     {"Keys.Binoculars.Sign", {u"\uE859"}},
     {"Keys.Use", {u"Use, pick up", u"Utiliser, prendre", u"Usare, prendere", u"Benutzen, nehmen", u"Usar, coger"}},
@@ -246,6 +251,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Shoulder.Sign", {u"\uE849"}},
     {"Keys.Map", {u"Objectives, map", u"Objectifs, carte", u"Obiettivi, mappa", u"Ziele, Karte", u"Objetivos, mapa"}},
     {"Keys.Map.Sign", {u"\uE840"}},
+    {"Keys.Scores", {u"Scoreboard", u"Scores", u"Punteggi", u"Punktestand", u"Puntuaciones"}},
+    {"Keys.Scores.Sign", {u"\uE85C"}},
     {"Keys.Forward", {u"Move forward", u"Avancer", u"Avanti", u"Vorwärts", u"Adelante"}},
     {"Keys.Backwards", {u"Move back", u"Reculer", u"Indietro", u"Rückwärts", u"Atrás"}},
     {"Keys.Left", {u"Move left", u"À gauche", u"A sinistra", u"Nach links", u"A la izquierda"}},
@@ -267,6 +274,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Tripmine", {u"Trip mines", u"Mines à fil", u"Mine a strappo", u"Stolperdrahtminen", u"Minas trampa"}},
     {"Keys.Satchel", {u"Satchel charges", u"Charges explosives", u"Cariche esplosive", u"Sprengladungen", u"Cargas explosivas"}},
     {"Keys.Chat", {u"Chat", u"Discussion", u"Chat", u"Chat", u"Chat"}},
+    {"Keys.Chat.Sign", {u"\uE842"}},
+    {"Keys.Talk.Sign", {u"\uE863"}},
     {"Keys.Talk", {u"Voice chat", u"Chat vocal", u"Chat vocale", u"Sprachchat", u"Chat de voz"}},
     {"KeyGroup.Move", {u"Movement", u"Mouvement", u"Movimento", u"Bewegung", u"Movimiento"}},
     {"KeyGroup.Aim", {u"Combat", u"Tir", u"Tiro", u"Schießen", u"Disparo"}},
@@ -283,6 +292,12 @@ static constexpr TextRow kMenuTexts[] = {
                     u"Drücke die neue Taste oder Maustaste", u"Pulsa la nueva tecla"}},
     {"Keys.Press.Note", {u"Esc cancels", u"Échap pour ne rien changer", u"Esc per non cambiare nulla",
                          u"Esc bricht ab", u"Esc para no cambiar nada"}},
+
+    {"Keys.Press.PadNote", {PAD_B u" cancels", PAD_B u" pour ne rien changer", PAD_B u" per non cambiare nulla",
+                            PAD_B u" bricht ab", PAD_B u" para no cambiar nada"}},
+
+    {"Text.NeedsKeyboard", {u"You need a keyboard to type here.", u"Il faut un clavier pour écrire ici.", u"Per scrivere qui serve una tastiera.",
+                            u"Zum Schreiben brauchst du hier eine Tastatur.", u"Para escribir aquí hace falta un teclado."}},
 
     {"Pause.Heading", {u"Paused", u"Pause", u"In pausa", u"Pause", u"En pausa"}},
     {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
@@ -310,6 +325,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Vote.EndGame", {u"End the game?", u"Arrêter la partie\u202F?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
     {"Vote.Kick", {u"Kick %s?", u"Exclure %s\u202F?", u"Escludere %s?", u"%s hinauswerfen?", u"¿Expulsar a %s?"}},
     {"Vote.Keys", {u"%s: yes, %s: no", u"%s\u202F: oui, %s\u202F: non", u"%s: sì, %s: no", u"%s: ja, %s: nein", u"%s: sí, %s: no"}},
+    {"Vote.Pad", {u"Vote in the menu", u"Votez dans le menu", u"Vota nel menu", u"Im Menü abstimmen", u"Vota en el menú"}},
+    {"Vote.Nobody", {u"Nobody else is here yet", u"Il n’y a encore personne d’autre", u"Non c’è ancora nessun altro", u"Noch ist niemand sonst da", u"Aún no hay nadie más"}},
     {"Vote.Wait", {u"Waiting for the others", u"En attente des autres", u"In attesa degli altri", u"Die anderen überlegen noch", u"Esperando a los demás"}},
     {"Vote.Passed", {u"Vote passed.", u"La majorité est pour.", u"La maggioranza è a favore.", u"Die meisten sind dafür.", u"La mayoría está a favor."}},
     {"Vote.Failed", {u"Vote failed.", u"Pas assez de voix pour.", u"Troppo pochi a favore.", u"Zu wenige sind dafür.", u"Muy pocos están a favor."}},
@@ -443,7 +460,11 @@ static constexpr TextRow kMenuTexts[] = {
       u"Mostra sullo schermo dove c’è qualcosa da fare.",
       u"Zeigt im Bild, wo es etwas zu tun gibt.",
       u"Muestra en pantalla dónde hay algo que hacer."}},
-    {"Game.CoopBulletCams.Note", {u"Follows your good shots in co-op games too.", u"Suit vos beaux tirs aussi dans une partie entre amis.", u"Segue i tuoi bei colpi anche in una partita tra amici.", u"Verfolgt deine guten Schüsse auch im Spiel mit Freunden.", u"Sigue tus buenos tiros también en una partida con amigos."}},
+    {"Game.CoopBulletCams.Note", {u"Follows your own good shots in co-op games too. For your friends’ shots it is up to the host.",
+                                  u"Suit vos propres beaux tirs aussi entre amis. Pour ceux des autres, l’hôte décide.",
+                                  u"Segue i tuoi bei colpi anche tra amici. Per quelli degli altri decide l’host.",
+                                  u"Verfolgt deine eigenen guten Schüsse auch unter Freunden. Bei denen der anderen entscheidet der Gastgeber.",
+                                  u"Sigue tus propios buenos tiros también entre amigos. Sobre los de los demás decide el anfitrión."}},
     {"Game.MatchBulletCams.Note", {u"Follows your good shots in matches too, if the host allows it.", u"Suit vos beaux tirs aussi en match, si l’hôte le permet.", u"Segue i tuoi bei colpi anche negli scontri, se l’host lo permette.", u"Verfolgt deine guten Schüsse auch im Match, wenn der Gastgeber es erlaubt.", u"Sigue tus buenos tiros también en los encuentros, si el anfitrión lo permite."}},
     {"Game.BulletCams.Note",
      {u"How often the camera follows a good shot to its target.",
@@ -676,6 +697,12 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.Concentrate", {u"\uE846  Hold breath to focus", u"\uE846  Retenir son souffle et se concentrer", u"\uE846  Trattieni il respiro e concentrati", u"\uE846  Luft anhalten und konzentrieren", u"\uE846  Contener la respiración y concentrarse"}},
     {"Prompt.BreatheOut", {u"\uE846  Breathe out", u"\uE846  Expirer", u"\uE846  Espira", u"\uE846  Ausatmen", u"\uE846  Exhalar"}},
     {"Prompt.Take", {u"\uE84C  Take: %s", u"\uE84C  Prendre\u202F: %s", u"\uE84C  Prendi: %s", u"\uE84C  Nehmen: %s", u"\uE84C  Coger: %s"}},
+    {"Item.Throw", {u"\uE83D  Hold to aim a grenade, release to throw it", u"\uE83D  Maintenir pour viser, relâcher pour lancer la grenade",
+                    u"\uE83D  Tieni premuto per mirare, rilascia per lanciare la granata", u"\uE83D  Halten zum Zielen, loslassen zum Werfen",
+                    u"\uE83D  Mantener para apuntar, soltar para lanzar la granada"}},
+    {"Item.Place", {u"\uE83D  Place it on the ground", u"\uE83D  Poser au sol", u"\uE83D  Posa a terra", u"\uE83D  Auf den Boden legen", u"\uE83D  Dejar en el suelo"}},
+    {"Item.Bandage", {u"\uE83D  Bandage your wounds", u"\uE83D  Panser vos blessures", u"\uE83D  Fascia le ferite", u"\uE83D  Wunden verbinden", u"\uE83D  Vendar tus heridas"}},
+    {"Item.ChooseBandage", {u"\uE835  Switch to your bandages", u"\uE835  Choisir les bandages", u"\uE835  Scegli le bende", u"\uE835  Zu den Verbänden wechseln", u"\uE835  Elegir las vendas"}},
     {"Advice.Binoculars", {u"\uE859  Use the binoculars to mark the guards",
                            u"\uE859  Observez les gardes aux jumelles et marquez-les",
                            u"\uE859  Osserva le guardie col binocolo e marcale",
@@ -879,6 +906,10 @@ static constexpr TextRow kMenuTexts[] = {
     {"Wave.IsOver", {u"Wave cleared.", u"La vague est passée.", u"L’ondata è finita.", u"Die Welle ist vorbei.", u"La oleada ha terminado."}},
     {"Wave.EnemiesLeft", {u"Enemies left", u"Ennemis restants", u"Nemici rimasti", u"Übrige Feinde", u"Enemigos restantes"}},
     {"Match.OpponentsLeft", {u"Opponents left", u"Adversaires restants", u"Avversari rimasti", u"Übrige Gegenspieler", u"Rivales restantes"}},
+    {"Sluice_LVL01.SuddenDeath", {u"The canal is flooding. Get out of it!", u"Le canal se remplit. Sortez-en\u202F!", u"Il canale si riempie. Esci!", u"Der Kanal läuft voll. Raus da!", u"El canal se inunda. ¡Sal de ahí!"}},
+    {"Match.ScoreLimit", {u"First to %d", u"Jusqu’à %d points", u"Si vince a %d", u"Bis %d Punkte", u"Gana quien llegue a %d"}},
+    {"Match.Watching", {u"Watching %s", u"Vous suivez %s", u"Stai guardando %s", u"Du siehst %s zu", u"Siguiendo a %s"}},
+    {"Match.Away", {u"Move, or you will be removed from the match", u"Bougez, ou vous serez exclu de la partie", u"Muoviti, o sarai escluso dalla partita", u"Beweg dich, sonst fliegst du aus dem Spiel", u"Muévete o quedarás fuera de la partida"}},
     {"Match.Tie", {u"Sudden death: the next point wins", u"Égalité\u202F: le prochain point décide", u"Parità: il prossimo punto decide", u"Gleichstand: der nächste Punkt entscheidet", u"Empate: el próximo punto decide"}},
     {"Match.FirstTeamAhead", {u"The red team leads", u"L’équipe rouge mène", u"La squadra rossa conduce", u"Das rote Team führt", u"El equipo rojo va ganando"}},
     {"Match.SecondTeamAhead", {u"The blue team leads", u"L’équipe bleue mène", u"La squadra blu conduce", u"Das blaue Team führt", u"El equipo azul va ganando"}},
@@ -989,6 +1020,7 @@ static constexpr TextRow kPlatformTexts[] = {
       u"mal al jugar, para de inmediato y consulta a un médico."}},
 
     // Keys that aren't here have their English name (gui/draw2d/button_signs.cpp).
+    {"KEY_HOLD", {u"Hold", u"Maintenez", u"Tieni premuto", u"Halte", u"Mantén"}},
     {"KEY_MOUSE_LEFT", {u"Left mouse", u"Souris gauche", u"Mouse sinistro", u"Maus links", u"Ratón izq."}},
     {"KEY_MOUSE_RIGHT", {u"Right mouse", u"Souris droite", u"Mouse destro", u"Maus rechts", u"Ratón der."}},
     {"KEY_MOUSE_MIDDLE", {u"Middle mouse", u"Souris milieu", u"Mouse centrale", u"Maus Mitte", u"Ratón medio"}},

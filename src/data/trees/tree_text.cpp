@@ -1,15 +1,20 @@
 #include "data/trees/tree_text.h"
 
-#include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
+#include "ai/behaviour/nodes/best_node.h"
+#include "ai/perception/perception_record.h"
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/nodes/node.h"
 #include "entity/core/volume_base.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
 #include "game/characters/property_names.h"
+#include "game/characters/reference_points.h"
+#include "game/objects/sniper_point.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <string_view>
@@ -19,13 +24,82 @@ namespace Kovra
 {
 namespace
 {
+/// A kind of nodes with the names of its fields, in the order in which the node has them.
+struct NodeForm
+{
+    const NodeType &mType;
+    std::string_view mFields = "";
+};
+constexpr NodeForm kAimAtPosition{kAimAtPositionNodeType, "at locator angle ends"};
+constexpr NodeForm kAttackTarget{kAttackTargetNodeType, "target ends_when_empty ends_with_target second_fire"};
+constexpr NodeForm kBodyAnimation{kPlayBodyAnimationNodeType, "uses_place group reuses_place animation"};
+constexpr NodeForm kClearLine{
+    kClearLineNodeType, "from from_locator to to_locator target range ignored ray_flags ray_mask back_faces what"};
+constexpr NodeForm kCompare{kCompareNodeType, "left is right"};
+constexpr NodeForm kCooldown{kCooldownNodeType, "time after_success after_failure after_stop"};
+constexpr NodeForm kCoverSequence{kCoverSequenceNodeType, "enter leave wait rise return fire cover"};
+constexpr NodeForm kDistance{kDistanceNodeType,
+                             "from upright is inner_radius inner_height outer_radius outer_height to"};
+constexpr NodeForm kFollow{kFollowObjectNodeType, "target near far warp_period warp_distance"};
+constexpr NodeForm kHealth{kHealthNodeType, "is low high"};
+constexpr NodeForm kMoveTo{kMoveToPositionNodeType, "to least_scatter most_scatter arrival"};
+/// What is written when the child starts, stops, and ends well or badly.
+constexpr NodeForm kPhases{kPhaseAssignNodeType,
+                           "count start start_value stop stop_value success success_value failure failure_value"};
+constexpr NodeForm kPlayMove{kPlayMoveNodeType, "move place rotation clip"};
+constexpr NodeForm kPlaySuicide{kPlayMoveNodeType, "move towards clip"};
+constexpr NodeForm kRepeat{kRepeatNodeType, "until stops_on count time"};
+constexpr NodeForm kSideStep{kSideStepNodeType, "from step free away_first"};
+constexpr NodeForm kSpawnGroup{kSpawnGroupNodeType,
+                               "waits appends inner_from inner_to outer_from outer_to one two three four"};
+constexpr NodeForm kTacticalMove{kTacticalMoveNodeType, "from target flanks"};
+constexpr NodeForm kUseGuidance{kUseGuidanceNodeNodeType, "node is_led is_put_there"};
+
 struct Word
 {
     std::string_view mName;
-    u32 mNode;
-    /// Of its fields, in their order. "$": the next value behind the word; "-": as it is without data.
+    NodeForm mNode;
+    /// "field:value", for those that aren't as without data. "$" is the next value behind the word.
     const char *mFields = "";
     CompositeMode mMode = CompositeMode::FirstFailure;
+    /// Of a search: what it looks for. The value behind the word is how many metres away that may be.
+    NodeQuery (*mMakeQuery)() = nullptr;
+};
+
+/// What fields may hold that are neither numbers nor names.
+struct Choice
+{
+    std::string_view mName;
+    u32 mValue;
+    NameHash mType = 0;
+};
+constexpr Choice kChoices[] = {
+    {"no", 0},
+    {"yes", 1},
+    // Of distances and health.
+    {"below", 0},
+    {"between", 1},
+    {"above", 2},
+    // Of comparisons.
+    {"somebody", 1},
+    {"nobody", 2},
+    {"true", 3},
+    {"false", 4},
+    {"equal", 7},
+    // Of lines: what may be in their way.
+    {"walls", 0},
+    // Of repetitions: how long, and what ends them.
+    {"count", 0},
+    {"a_failure", 0},
+    {"eyes", BoneName::kEyes},
+    {"calm", u32(Awareness::Calm)},
+    {"fighting", u32(Awareness::Fighting)},
+    {"crouches", u32(Posture::Crouch), PropertyType::kPosture},
+    {"stands", u32(Posture::Stand), PropertyType::kPosture},
+    {"away", u32(SquadRole::Away), kSquadRoleType},
+    {"open", u32(SquadRole::Open), kSquadRoleType},
+    {"rear", u32(SquadRole::Rear), kSquadRoleType},
+    {"dead", SeenKind::kDead, PropertyType::kSeenKind},
 };
 
 // Places and people as an agent sees them: steps from itself on.
@@ -59,111 +133,157 @@ constexpr Reference kReferences[] = {
     {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // where the first node of its way is
 };
 
+NodeParameter MakeReference(const Reference &reference)
+{
+    NodeParameter parameter(ParameterMode::Self);
+    parameter.mPath[0] = reference.mPath[0];
+    parameter.mPath[1] = reference.mPath[1];
+    return parameter;
+}
+
+NodeParameter Refer(std::string_view name)
+{
+    return MakeReference(*std::ranges::find(kReferences, name, &Reference::mName));
+}
+
+NodeParameter Number(f32 value)
+{
+    return NodeParameter(MakeFloatValue(value));
+}
+
+/// A place from which the target can be shot at, but can't shoot. Not behind him, not too near to the target; the
+/// nearer the better.
+NodeQuery MakeCoverQuery()
+{
+    NodeQuery query;
+    query.mCentre = Refer("here");
+    query.mResult = Refer("cover");
+    const NodeParameter target = Refer("target_place"), here = Refer("here");
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Covers, .mFlag = true, .mParameters = {target}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance, .mParameters = {Number(7), Number(100), target}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Direction,
+                                  .mWeight = 0.2f,
+                                  .mParameters = {here, here, target, Number(0), Number(110)}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
+                                  .mWord = QueryScorer::NearerIsBetter,
+                                  .mParameters = {Number(0), Number(12), here}});
+    return query;
+}
+
+/// A comrade. Whoever it is is noted where marksmen note their post.
+NodeQuery MakeCrowdQuery()
+{
+    NodeQuery query;
+    query.mSource = NodeQuery::kOtherSide;
+    query.mCentre = Refer("here");
+    query.mResult = Refer("post");
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsEntity, .mParameters = {Refer("self")}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsDead});
+    return query;
+}
+
+/// The nearest point of marksmen.
+NodeQuery MakePostQuery()
+{
+    NodeQuery query;
+    query.mCentre = Refer("here");
+    query.mResult = Refer("post");
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsOfClass, .mWord = SniperPoint::kClass});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
+                                  .mWord = QueryScorer::NearerIsBetter,
+                                  .mParameters = {Number(0), Number(100), Refer("here")}});
+    return query;
+}
+
 constexpr Word kWords[] = {
     // What runs which children.
-    {"then", 701},                                    // one after the other, until one fails
-    {"either", 701, "", CompositeMode::FirstSuccess}, // the next when one has failed
-    {"while", 703},                                   // all at once, until the first ends
-    {"first", 704},                                   // the first that has something to do
-    {"any", 909},
-    {"all", 908},
-    {"not", 915},
-    {"pace", 812, "$"}, // of walks: 0 to 1
-    {"straight", 811},  // of walks: without bends over open ground
-    {"limit", 801, "$"},
-    {"rest", 808, "$ 1 1 0"},   // seconds after it has run, however it ended
-    {"seldom", 808, "$ 1 0 0"}, // the same, but a failure doesn't count
-    // It uses its better eyes from now on.
-    {"alert", 810, "4 awareness #2 - - - - - -"},
-    {"relax", 810, "4 awareness #0 awareness #2 - - - -"}, // its other eyes, meanwhile
-    {"calm", 810, "4 awareness #0 - - - - - -"},           // from now on
-    {"succeed", 804},
-    {"fail", 803},
+    {"then", {kSequenceNodeType}},                                    // one after the other, until one fails
+    {"either", {kSequenceNodeType}, "", CompositeMode::FirstSuccess}, // the next when one has failed
+    {"while", {kParallelNodeType}},                                   // all at once, until the first ends
+    {"first", {kPriorityNodeType}},                                   // the first that has something to do
+    {"any", {kAnyNodeType}},
+    {"all", {kAllNodeType}},
+    {"not", {kNotNodeType}},
+    {"pace", {kControllerValueNodeType, "pace"}, "pace:$"}, // of walks: 0 to 1
+    {"straight", {kRouteSettingsNodeType}},                 // of walks: without bends over open ground
+    {"limit", {kTimeLimitNodeType, "time"}, "time:$"},
+    {"rest", kCooldown, "time:$ after_success:yes after_failure:yes"}, // seconds after it has run, however it ended
+    {"seldom", kCooldown, "time:$"},                                   // the same, but a failure doesn't count
+    {"alert", kPhases, "start:awareness start_value:fighting"},        // it uses its better eyes from now on
+    {"relax", kPhases, "start:awareness start_value:calm stop:awareness stop_value:fighting"}, // its others, meanwhile
+    {"calm", kPhases, "start:awareness start_value:calm"},                                     // from now on
+    {"succeed", {kSucceedNodeType}},
+    {"fail", {kFailNodeType}},
 
     // Questions.
-    {"alarmed", 901},
-    {"hurt", 903, "0 $ -"}, // below so many percent
-    {"nearer", 904, "here 0 0 $ - - - target_place"},
-    {"between", 904, "here 0 1 $ - $ - target_place"},
-    {"farther", 904, "here 0 2 $ - - - target_place"},
-    {"away", 904, "here 0 2 $ - - - place"},           // from where it believes the target to be
-    {"knows", 911, "self target $"},                   // from what it has seen in the last seconds
-    {"lacks", 907, "$ 2 -"},                           // it is nobody
-    {"not_yet", 907, "$ 4 -"},                         // it is false
-    {"found_dead", 907, "seen_kind 7 *3"},             // what it has noticed is a comrade's body
-    {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
-    {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
-
-    {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
-    {"has_way", 907, "way 1 -"},
-    {"is_needed", 907, "helps 3 -"},
-    // A place within so many metres from which the target can be shot at, but can't shoot. Not behind him, not too near
-    // to the target; the nearer the better.
-    {"find_cover",
-     919,
-     "1 $ here 0 2 0 8 1 2 0 4 "
-     "6 1 0 6 1 target_place 1 "
-     "4 0 0 4 1 0 7 100 target_place "
-     "5 1 0 5 0.2 here here target_place 0 110 "
-     "4 0 0 4 1 1 0 12 here "
-     "0 0 0 cover"},
-    // A comrade stands nearer than that. Whoever it is is noted where marksmen note their post.
-    {"crowded",
-     919,
-     "1 $ here 0 2 0 8 1 1000 1 2 "
-     "2 0 0 2 1 0 self "
-     "100007 0 0 100007 1 0 "
-     "0 0 0 post"},
-
-    // Points of marksmen.
-    {"find_post", 919, "1 $ here 0 2 0 8 1 2 0 2 0 0 0 0 0 1 32777 4 0 0 4 1 1 0 100 here 0 0 0 post"},
+    {"alarmed", {kHasThreatNodeType}},
+    {"hurt", kHealth, "is:below low:$"}, // below so many percent
+    {"nearer", kDistance, "from:here is:below inner_radius:$ to:target_place"},
+    {"between", kDistance, "from:here is:between inner_radius:$ outer_radius:$ to:target_place"},
+    {"farther", kDistance, "from:here is:above inner_radius:$ to:target_place"},
+    {"away", kDistance, "from:here is:above inner_radius:$ to:place"}, // from where it believes the target to be
+    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},       // so near to a place
+    {"knows", {kTargetKnownNodeType, "who whom age"}, "who:self whom:target age:$"}, // from what it has just seen
+    {"lacks", kCompare, "left:$ is:nobody"},
+    {"not_yet", kCompare, "left:$ is:false"},
+    {"found_dead", kCompare, "left:seen_kind is:equal right:dead"}, // what it has noticed is a comrade's body
+    {"goes_ahead", kCompare, "left:order is:equal right:rear"},     // is to, for its squad
+    {"has_way", kCompare, "left:way is:somebody"},
+    {"is_needed", kCompare, "left:helps is:true"},
+    {"open", kClearLine, "from:$ to:target to_locator:eyes what:walls"}, // the target's eyes see a place
+    {"find_cover", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCoverQuery},
+    {"crowded", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCrowdQuery}, // who stands so near
+    {"find_post", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakePostQuery},
 
     // Deeds.
-    {"idle", 103},
-    {"walk", 107, "$ - - -"},
-    {"gather", 107, "$ - $ 1"},    // somewhere within so many metres of a place
-    {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
-    {"strike", 1036},
-    {"leap", 1039, "$"},                                       // at who is farther away than that
-    {"shoulder", 1037},                                        // the charge that it carries
-    {"light", 111, "%Dravik2_Move_Suicide $ =undead_suicide"}, // the same, for all to see; towards whom
-    {"explode", 1038},                                         // once it is lit
-    {"shoot", 1002, "target - - -"},
-    {"shoot_at", 1002, "$ - - -"}, // a thing; fails once it is gone
-    {"reload", 1003},
-    {"throw", 1012},
-    {"keep", 806, "$"},                               // a node, for itself
-    {"leave_cover", 810, "4 - - cover @999 - - - -"}, // in the end
-    {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
-    {"help", 810, "4 doing ~2 doing ~3 - - - -"},     // its squad leaves it alone meanwhile
-    {"with_partner", 3000},
-    {"raise", 1021},                                   // him, who lies beside it
-    {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
-    {"get_up", 810, "4 - - posture ^2 - - - -"},       // in the end
-    {"sidestep", 1030, "target_place 2.5 2 no"},
-    {"step_back", 1030, "target_place 3 2 yes"}, // to the side where there is no room
-    {"dodge", 1031},                             // grenades
-    {"unearth", 1042, "no - - %undead.unearth"}, // itself: nothing moves its body meanwhile
-    {"call", 1041, "yes - - - - - $ $ $ $"},     // others to its side, by the number of players
-    {"watch", 104, "$ 0 3 0"},
-    {"patrol", 106, "way 1 0"},
-    {"choose", 110, "$ $"}, // what it notes, and whom
-    {"go", 1015, "- - -"},  // before questions that can only be asked then
-    {"man", 1025, "$"},     // a sniper point
-    {"snipe", 1028},
-    {"lurk", 1027},
+    {"idle", {kIdleNodeType}},
+    {"walk", kMoveTo, "to:$"},
+    {"gather", kMoveTo, "to:$ most_scatter:$ arrival:1"}, // somewhere within so many metres of a place
+    {"follow", kFollow, "target:$ near:$ far:$"},         // whom, from and to which distance
+    {"strike", {kMeleeAttackNodeType}},
+    {"leap", {kRangedMeleeAttackNodeType, "distance"}, "distance:$"}, // at who is farther away than that
+    {"shoulder", {kTakeChargeNodeType}},                              // the charge that it carries
+    // The same, for all to see; towards whom.
+    {"light", kPlaySuicide, "move:%Dravik2_Move_Suicide towards:$ clip:=undead_suicide"},
+    {"explode", {kLightChargeNodeType}}, // once it is lit
+    {"shoot", kAttackTarget, "target:target"},
+    {"shoot_at", kAttackTarget, "target:$"}, // a thing; fails once it is gone
+    {"reload", {kReloadWeaponNodeType}},
+    {"throw", {kThrowItemNodeType}},
+    {"keep", {kReserveNodeNodeType, "node"}, "node:$"},                               // a node, for itself
+    {"leave_cover", kPhases, "stop:cover stop_value:@none"},                          // in the end
+    {"go_ahead", kPhases, "start:doing start_value:rear stop:doing stop_value:open"}, // its squad sees that it does
+    {"help", kPhases, "start:doing start_value:away stop:doing stop_value:open"}, // its squad leaves it alone meanwhile
+    {"with_partner", {kPartnerNodeType}},
+    {"raise", {kHelpUpNodeType}},                                                            // him, who lies beside it
+    {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // meanwhile
+    {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // in the end
+    {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
+    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // to the side where there is no room
+    {"dodge", {kGrenadeReactionNodeType}},                                      // grenades
+    {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // itself: nothing moves its body meanwhile
+    {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // others to its side, by the number of players
+    {"watch", kAimAtPosition, "at:$ ends:no"},
+    {"patrol", kUseGuidance, "node:way is_led:yes"},
+    {"choose", {kSetValueNodeType, "where what"}, "where:$ what:$"}, // what it notes, and whom
+    {"go", {kCompleteNodeType}},                                     // before questions that can only be asked then
+    {"man", {kSetSniperPointNodeType, "point"}, "point:$"},
+    {"snipe", {kSniperPointFireNodeType}},
+    {"lurk", {kSniperPointNodeType}},
     // Of vehicles: the first gun with what is heavy, the second in bursts, the first with both.
-    {"drive", 1018, "-"},
-    {"fire_cannon", 1022, "- -"},
-    {"fire_second", 1024},
-    {"fire_turret", 1033, "- -"},
+    {"drive", {kVehicleMoveNodeType}},
+    {"fire_cannon", {kVehicleMainGunNodeType}},
+    {"fire_second", {kVehicleSecondGunNodeType}},
+    {"fire_turret", {kVehicleTwinGunNodeType}},
     // To somebody's side, from place to place. "on" fails behind the last one.
-    {"flank", 1009, "here target_place 1"},
-    {"on", 1010},
-    {"again", 802, "0 0 - -"}, // until it fails
+    {"flank", kTacticalMove, "from:here target:target_place flanks:yes"},
+    {"on", {kNextTacticalNodeNodeType}},
+    {"again", kRepeat, "until:count stops_on:a_failure"}, // until it fails
     // From cover, by the trees of these names.
-    {"fight_behind", 2000, "%Cover.Enter 0 %Cover.Wait %Cover.Rise %Cover.Return %Cover.Fire $"},
-    {"move", 111, "$ $ $ $"}, // its name, where to, how turned, the clip
+    {"fight_behind",
+     kCoverSequence,
+     "enter:%Cover.Enter wait:%Cover.Wait rise:%Cover.Rise return:%Cover.Return fire:%Cover.Fire cover:$"},
+    {"move", kPlayMove, "move:$ place:$ rotation:$ clip:$"},
 };
 
 using Tokens = std::vector<std::string_view>;
@@ -187,6 +307,12 @@ Tokens SplitTokens(std::string_view text)
     return tokens;
 }
 
+const Choice *FindChoice(std::string_view name)
+{
+    const Choice *choice = std::ranges::find(kChoices, name, &Choice::mName);
+    return choice != std::end(kChoices) ? choice : nullptr;
+}
+
 class ValueSource final : public FieldSource
 {
 public:
@@ -203,9 +329,7 @@ public:
         {
             if (reference.mName == value)
             {
-                field = NodeParameter(ParameterMode::Self);
-                field.mPath[0] = reference.mPath[0];
-                field.mPath[1] = reference.mPath[1];
+                field = MakeReference(reference);
                 return;
             }
         }
@@ -240,27 +364,22 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "~1", "^1" and "*1": a role, a posture and a SeenKind, "@1": an entity, "=name": an asset,
-    /// "&name": a blueprint of minds, "[1;2;3": a place.
+    /// A choice, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes" || value == "no")
         {
             return MakeBoolValue(value == "yes");
         }
+        if (const Choice *choice = FindChoice(value))
+        {
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{choice->mValue, choice->mType});
+        }
         const std::string_view rest = value.substr(1);
         switch (value[0])
         {
-        case '#':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
-        case '~':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
-        case '^':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), PropertyType::kPosture});
-        case '*':
-            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), PropertyType::kSeenKind});
         case '@':
-            return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
+            return MakeEntityRefValue(rest == "none" ? kNoEntity : EntityId(ReadNumber(rest)), 0);
         case '[':
         {
             const size_t second = rest.find(';') + 1, third = rest.rfind(';') + 1;
@@ -288,7 +407,8 @@ private:
     void SetNumber(Number &field)
     {
         const std::string_view value = Take();
-        field = value == "-" ? field : Number(ReadNumber(value));
+        const Choice *choice = FindChoice(value);
+        field = choice ? Number(choice->mValue) : value == "-" ? field : Number(ReadNumber(value));
     }
 
     const Tokens mValues;
@@ -314,7 +434,7 @@ public:
     BehaviourNode *ReadNode()
     {
         const Word *word = FindWord();
-        BehaviourNode *node = word ? CreateBehaviourNode(word->mNode, word->mNode) : nullptr;
+        BehaviourNode *node = word ? CreateBehaviourNode(word->mNode.mType.mId, word->mNode.mType.mId) : nullptr;
         if (!node)
         {
             return nullptr;
@@ -329,7 +449,8 @@ public:
         {
             static_cast<CompositeNode *>(node)->mMode = u32(word->mMode);
         }
-        if (!ReadFields(*node, word->mFields) || (Accept("{") && !ReadChildren(*node)))
+        const bool isRead = word->mMakeQuery ? ReadQuery(*node, *word) : ReadFields(*node, *word);
+        if (!isRead || (Accept("{") && !ReadChildren(*node)))
         {
             delete node;
             return nullptr;
@@ -357,29 +478,43 @@ private:
         return isThere;
     }
 
-    bool ReadFields(BehaviourNode &node, const char *fields)
+    bool ReadFields(BehaviourNode &node, const Word &word)
     {
-        Tokens values = SplitTokens(fields);
-        if (values.empty())
+        const Tokens names = SplitTokens(word.mNode.mFields);
+        if (names.empty())
         {
             return true;
         }
-        for (std::string_view &value : values)
+        Tokens values(names.size(), "-");
+        for (const std::string_view field : SplitTokens(word.mFields))
         {
-            if (value == "$")
+            const size_t end = field.find(':');
+            const auto name = std::ranges::find(names, field.substr(0, end));
+            const bool isNext = field.substr(end + 1) == "$";
+            if (name == names.end() || (isNext && IsAtEnd()))
             {
-                if (IsAtEnd())
-                {
-                    return false;
-                }
-                value = mTokens[mNext++];
+                return false;
             }
+            values[size_t(name - names.begin())] = isNext ? mTokens[mNext++] : field.substr(end + 1);
         }
         ValueSource source(std::move(values), mPlaces);
         MemoryStream nothing;
         NodeFields all(nothing, source);
         node.TransferFields(all, node.GetBodyVersion());
         return source.IsRight();
+    }
+
+    bool ReadQuery(BehaviourNode &node, const Word &word)
+    {
+        if (IsAtEnd())
+        {
+            return false;
+        }
+        NodeQuery query = word.mMakeQuery();
+        ValueSource radius({mTokens[mNext++]}, mPlaces);
+        radius.Set(query.mRadius);
+        static_cast<BestNodeCondition &>(node).mQuery = std::move(query);
+        return radius.IsRight();
     }
 
     bool ReadChildren(BehaviourNode &parent)

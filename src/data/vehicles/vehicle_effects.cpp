@@ -95,13 +95,13 @@ void WriteVehicleEffects(ChunkFileWriter &file)
     WriteEffect(file,
                 kWheelSplashEffect,
                 MakeEffect(true, kPass),
-                Join(Flow(MakeSmoke(water, 0.4f, 0.8f, 0.12f, 0.75f),
+                Join(Flow(MakeSmoke(water, 0.6f, 0.9f, 0.2f, 1.2f),
                           34,
-                          {.mSpeed = 3.2f, .mSpeedSpread = 0.6f, .mCone = 48, .mGravity = 6, .mDrag = 1.2f},
+                          {.mSpeed = 4.2f, .mSpeedSpread = 0.6f, .mCone = 48, .mGravity = 6, .mDrag = 1.2f},
                           0.2f),
-                     Flow(MakeDebris(ParticlePicture::Drop, water, 0.8f, 0.03f),
-                          90,
-                          {.mSpeed = 4.4f, .mSpeedSpread = 0.7f, .mCone = 50, .mGravity = kGravity},
+                     Flow(MakeDebris(ParticlePicture::Drop, water, 0.9f, 0.045f),
+                          110,
+                          {.mSpeed = 5.4f, .mSpeedSpread = 0.7f, .mCone = 50, .mGravity = kGravity},
                           0.2f)));
 }
 }

@@ -12,8 +12,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kSteel = 0x3f4750;
-constexpr u32 kBlued = 0x2b2d30;
+constexpr u32 kSteel = 0x24282d;
+constexpr u32 kBlued = 0x17191b;
 constexpr u32 kWood = 0x48392f;
 constexpr u32 kBrass = 0x9d875a;
 
@@ -67,13 +67,14 @@ Figure MakePistol()
              10,
              7,
              steel)
-        .Add(Carve({{0.4f, 1.8f, 0.2f, 0.2f, 0.2f, 3},
-                    {0.8f, 1, 1.3f, 1.6f, 1.4f, 3},
-                    {-0.8f, -4, 1.4f, 1.7f, 1.7f, 3},
-                    {-2.2f, -9, 1.5f, 1.7f, 1.5f, 3},
-                    {-2.4f, -9.6f, 0.3f, 0.3f, 0.3f, 3}}),
+        .Add(Surface({LevelRing(-0.098f, 0.3f, 0.5f, 0.5f, -2.5f, 3),
+                      LevelRing(-0.094f, 1.45f, 2.2f, 2, -2.4f, 3),
+                      LevelRing(-0.05f, 1.4f, 1.9f, 1.9f, -1.1f, 3),
+                      LevelRing(-0.005f, 1.3f, 2, 1.9f, 0.2f, 3),
+                      LevelRing(0.016f, 1.1f, 2, 1.8f, 0.6f, 3),
+                      LevelRing(0.018f, 0.3f, 0.5f, 0.5f, 0.6f, 3)}),
              9,
-             6,
+             7,
              Wood(kWood))
         // It hardly makes a sound.
         .Add(Tube(0.14f, 0.29f, 0.036f, 0.0165f), 10, 5, Metal({.mColour = 0x36383a}))
@@ -487,11 +488,19 @@ Figure MakeBinoculars()
 
 Figure MakeBandage()
 {
+    const Painter linen = Leather({.mColour = 0x9a9078, .mSeam = 0, .mWraps = 0.012f});
     Thing roll;
-    roll.Add(Rod(Measure(-0.03f, 0, 0), Measure(0.03f, 0, 0), 0.026f),
-             11,
-             6,
-             Leather({.mColour = 0x9a9078, .mSeam = 0, .mWraps = 0.012f}));
+    roll.Add(Rod(Measure(-0.03f, 0, 0), Measure(0.03f, 0, 0), 0.026f), 11, 6, linen)
+        .Add(Rod(Measure(-0.034f, 0, 0), Measure(0.034f, 0, 0), 0.008f), 8, 4, linen)
+        // Its loose end.
+        .Add(Strap({{Measure(0, -0.025f, 0), {0, 1, 0}},
+                    {Measure(0, -0.026f, 0.03f), {0, 1, 0.1f}},
+                    {Measure(0, -0.034f, 0.055f), {0, 1, 0.5f}}},
+                   0.028f,
+                   0.003f),
+             4,
+             5,
+             linen);
     return roll.mFigure;
 }
 }

@@ -62,16 +62,16 @@ Figure MakeCarriedFlag(u32 colour)
     return flag;
 }
 
-/// A disc of brass on its chain, larger than such tags are, so that it is seen.
-Figure MakeTag()
+/// A disc of metal on its chain, larger than such tags are, so that it is seen.
+Figure MakeTag(u32 colour)
 {
-    const Painter brass = Metal({.mColour = 0xd0a850});
+    const Painter metal = Metal({.mColour = colour});
     Figure tag(GetBodyPlan(Build::Soldier), 1);
-    Add(tag, Rod(Measure(0, 0.1f, -0.012f), Measure(0, 0.1f, 0.012f), 0.1f), 18, 5, brass);
+    Add(tag, Rod(Measure(0, 0.1f, -0.012f), Measure(0, 0.1f, 0.012f), 0.1f), 18, 5, metal);
     Add(tag, Rod(Measure(0, 0.1f, -0.016f), Measure(0, 0.1f, 0.016f), 0.03f), 10, 5, Metal({.mColour = 0x5a4420}));
     for (const f32 side : {-1.0f, 1.0f})
     {
-        Add(tag, Rod(Measure(0.05f * side, 0.18f, 0), Measure(0.02f * side, 0.34f, 0), 0.006f), 5, 4, brass);
+        Add(tag, Rod(Measure(0.05f * side, 0.18f, 0), Measure(0.02f * side, 0.34f, 0), 0.006f), 5, 4, metal);
     }
     return tag;
 }

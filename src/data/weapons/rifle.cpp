@@ -14,7 +14,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kWalnut = 0x48392f;
-constexpr u32 kSteel = 0x3f4750;
+constexpr u32 kSteel = 0x24282d;
 constexpr f32 kBore = 0.036f; // metres above the grip
 constexpr f32 kScope = 0.092f;
 }
@@ -24,7 +24,7 @@ Figure MakeRifle()
     Figure rifle(GetBodyPlan(Build::Soldier), 1);
     const Skin firm = {{kRootBone}};
     const Painter steel = Metal({.mColour = kSteel});
-    const Painter dark = Metal({.mColour = 0x2b2d30});
+    const Painter dark = Metal({.mColour = 0x17191b});
     const Painter brass = Metal({.mColour = 0x9d875a});
     const auto add = [&](Surface surface, u32 segments, u32 rows, const Painter &paint, bool isSmall = false)
     {

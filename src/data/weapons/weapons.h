@@ -44,7 +44,7 @@ Figure MakeGrenades();
 // Of matches.
 Figure MakeFlag(u32 colour);
 Figure MakeCarriedFlag(u32 colour); // on somebody's back
-Figure MakeTag();
+Figure MakeTag(u32 colour);
 
 Figure MakeCasing();
 Figure MakeBullet(); ///< As the bullet camera sees it.

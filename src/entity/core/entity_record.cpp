@@ -4,6 +4,7 @@
 #include "core/memory/aligned.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_class.h"
@@ -162,6 +163,17 @@ bool ReadEntitySaveChunk(const ChunkHeader &header, Stream &stream)
     const bool isMade = body && ReadStreamBytes(stream, size, body) &&
                         InstantiateLevelEntity(header.mFourth, id, classId, {static_cast<u8 *>(body), size});
     FreeHeap(body);
+    if (const BaseEntity *present = isMade ? nullptr : FindEntity(id))
+    {
+        static char sReason[80]; // streams don't copy it
+        FormatString(sReason,
+                     sizeof(sReason),
+                     "entity %d of class %d: there is one of class %d already",
+                     id,
+                     u32(classId),
+                     u32(present->GetClassId()));
+        stream.Fail(sReason);
+    }
     return isMade;
 }
 

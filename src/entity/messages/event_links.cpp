@@ -3,6 +3,7 @@
 #include "core/maths/random.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
@@ -86,6 +87,7 @@ EventLink *EventLinkSet::AddLink(MessageId message, u32 address, f32 delay)
     EventLink link;
     if (!MakeDefaultPayload(message, link.mMessage) || !mLinks.GrowArray())
     {
+        mRefused = message;
         return nullptr;
     }
     link.mAddress = address;
@@ -182,6 +184,11 @@ void FireLinkSet(const EventLinkSet &linkSet, EntityId sender, f32 delay)
     {
         FireLink(linkSet.mLinks[i], sender, delay);
     }
+}
+
+const EventLinkSet *FindLinkSet(u16 linkSet)
+{
+    return linkSet < sLinkSets.GetCount() ? &sLinkSets[linkSet] : nullptr;
 }
 
 void FireLinkSetByIndex(u16 linkSet, EntityId sender, f32 delay)
@@ -375,6 +382,15 @@ static void WriteLink(Stream &stream, const EventLink &link)
 
 void EventLinkSet::Write(Stream &stream) const
 {
+    if (mRefused != MessageId::None)
+    {
+        static char sReason[80]; // streams don't copy it
+        FormatString(sReason,
+                     sizeof(sReason),
+                     "event links can't send message %d, or not with such a payload",
+                     static_cast<u32>(mRefused));
+        stream.Fail(sReason);
+    }
     WriteStreamU32(stream, 0);
     WriteStreamU32(stream, kSetVersion);
     WriteStreamU32(stream, 0);

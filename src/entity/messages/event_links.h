@@ -52,10 +52,10 @@ struct EventLink
 /// What one event sends, in this order. Cutscenes have sets of their own.
 struct EventLinkSet
 {
-    /// A link with the payload that the message begins with. Null for a message that links can't carry, and without
-    /// memory. Valid until the next one is added.
+    /// Adds a link with the payload that the message begins with. Returns null for a message that links can't carry, of
+    /// which Write then fails, and without memory. The link is valid until the next one is added.
     EventLink *AddLink(MessageId message, u32 address, f32 delay = 0);
-    /// The same with a payload. Null also when the message has one of another size.
+    /// The same with a payload. Returns null also if the message has one of another size.
     template <class Payload>
     requires(__is_class(Payload)) EventLink *AddLink(MessageId message, u32 address, const Payload &payload,
                                                      f32 delay = 0)
@@ -64,6 +64,7 @@ struct EventLinkSet
         if (link && link->mMessage.mSize != sizeof(Payload))
         {
             mLinks.TruncateArray(mLinks.GetCount() - 1);
+            mRefused = message;
             link = nullptr;
         }
         if (!link)
@@ -78,7 +79,11 @@ struct EventLinkSet
     void Write(Stream &stream) const;
 
     DynamicArray<EventLink> mLinks;
+    MessageId mRefused{}; // the last one that couldn't be added
 };
+
+/// Returns null for a number that no set of the level has.
+const EventLinkSet *FindLinkSet(u16 linkSet);
 
 /// Fires the links that the entity has for an event, then those of its active parents.
 void FireEntityEvent(BaseEntity &entity, u16 event);

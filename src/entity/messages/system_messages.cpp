@@ -5,6 +5,8 @@
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 
+#include <cassert>
+
 namespace Kovra
 {
 namespace
@@ -122,12 +124,13 @@ static ServiceRow *FindRow(Span<ServiceRow> rows, MessageId id)
 static bool SetHandler(Span<ServiceRow> rows, MessageId id, EntityMessageHandler handler)
 {
     ServiceRow *row = FindRow(rows, id);
-    if (!row || (row->mHandler && handler && row->mHandler != handler))
+    const bool isFree = row && (!row->mHandler || !handler || row->mHandler == handler);
+    assert(isFree && "the message needs a row in this file, and has one owner");
+    if (isFree)
     {
-        return false;
+        row->mHandler = handler;
     }
-    row->mHandler = handler;
-    return true;
+    return isFree;
 }
 
 static bool HandleSystemMessage(Span<ServiceRow> rows, EntityMessageHandler gameHandler, const EntityMessage &message)

@@ -10,6 +10,9 @@
 // the end node. Nodes come from tables, one for each kind of graph; entity/classes/logic/flow_graph_nodes.cpp has the
 // engine's.
 //
+// Our own levels have none: databuild has no writer for graphs. Their records are written word for word in
+// tests/entity/flow_graph_records.h.
+//
 // Main thread.
 
 #include "core/containers/dynamic_array.h"

@@ -44,7 +44,7 @@ static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsFirearm = true;
     weapon.mClip = firearm.GetClipRounds();
     weapon.mReserve = ammo ? ammo->GetCount() : 0;
-    weapon.mIsUnlimited = firearm.GetTuning().mUsesNoAmmo || (ammo && ammo->mIsUnlimited);
+    weapon.mIsUnlimited = firearm.HasEndlessAmmo() || firearm.GetTuning().mUsesNoAmmo || (ammo && ammo->mIsUnlimited);
     weapon.mSpread = firearm.GetSpread();
     weapon.mIsReloading = mode == FireMode::Reload && weapon.mIsUsed;
     weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);

@@ -404,9 +404,46 @@ static bool PrintText(i32 place, bool noArgument, bool showHelp)
     return content && ConsolePrintLine(DescribeObjective(*content, content->mCount, text) ? text : u"");
 }
 
+// The list beside the map: what is to be done, and below it what has been done, the latest first
+
+static const ObjectiveContent *FindListed(i32 place)
+{
+    const Span<ObjectiveClient *const> list = GetObjectiveList();
+    char16_t text[256];
+    for (u32 i = 0; i < 2 * list.mCount; ++i)
+    {
+        const bool isDone = i >= list.mCount;
+        const ObjectiveContent &content = list[isDone ? 2 * list.mCount - 1 - i : i]->GetContent();
+        const bool isListed = content.mState == (isDone ? ObjectiveState::Completed : ObjectiveState::Ready) &&
+                              DescribeObjective(content, content.mCount, text);
+        if (isListed && place-- == 0)
+        {
+            return &content;
+        }
+    }
+    return nullptr;
+}
+
+template <ObjectiveState State>
+static bool PrintIsListed(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveContent *content = noArgument || showHelp ? nullptr : FindListed(place);
+    return ConsolePrint(u"%u", u32(content && content->mState == State));
+}
+
+static bool PrintListed(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveContent *content = noArgument || showHelp ? nullptr : FindListed(place);
+    char16_t text[256];
+    return ConsolePrintLine(content && DescribeObjective(*content, content->mCount, text) ? text : u"") || true;
+}
+
 static void RegisterObjectiveFunctions()
 {
     using enum ObjectiveState;
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.IsToBeDone", PrintIsListed<Ready>);
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.IsDone", PrintIsListed<Completed>);
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.Objective", PrintListed);
     const ConsolePermissionScope permission(kConsoleRestrictedLine);
     RegisterIntCommand(u"Objective.GetNumber", PrintValue<&ObjectiveContent::mNumber>);
     RegisterIntCommand(u"Objective.GetText", PrintText);

@@ -8,6 +8,8 @@
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "play/game_settings.h"
+#include "play/selected_level.h"
+#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
@@ -38,6 +40,14 @@ static bool PrintSuddenDeathText(bool showHelp)
     constexpr const char *kTexts[] = {"Match.FirstTeamAhead", "Match.SecondTeamAhead", "Match.Tie"};
     const i32 ahead = ComputeTeamResult();
     return showHelp || PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
+}
+
+/// What this level does then that players must know of.
+static bool PrintSuddenDeathWarning(bool showHelp)
+{
+    const char16_t *text =
+        FindText(HashName(Names::kMenuTexts), HashNameContinue(GetCurrentLevelName(), ".SuddenDeath"));
+    return showHelp || (text && ConsolePrintLine(text));
 }
 
 static bool PrintRemainingLabel(bool showHelp)
@@ -73,6 +83,7 @@ void RegisterMatchClocks()
     RegisterCommand(u"DV2.HUD.PopulateTotalDomCountdown", DoNothing);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathTimer", PrintSuddenDeathClock);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathText", PrintSuddenDeathText);
+    RegisterCommand(u"DV2.HUD.RenderSuddenDeathWarning", PrintSuddenDeathWarning);
     RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", PrintIsSuddenDeath);
     RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText", PrintRemainingLabel);
     RegisterCommand(u"DV2.HUD.RenderMPPlayerNames", DoNothing);

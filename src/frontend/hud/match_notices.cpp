@@ -34,6 +34,7 @@ struct MatchLeaders
 
 static MatchNoticeQueue sQueue;
 static MatchLeaders sLeaders;
+static f32 sPlayTime;                                             // seconds, on this machine
 static bool sIsShown[static_cast<u32>(MatchNotice::Kind::Count)]; // for the pages
 
 bool MatchNoticeQueue::Push(const MatchNotice &notice)
@@ -82,12 +83,23 @@ void ResetMatchNotices()
 {
     sQueue = {};
     sLeaders = {};
+    sPlayTime = 0;
     std::fill(std::begin(sIsShown), std::end(sIsShown), false);
 }
 
 void PushMatchNotice(const MatchNotice &notice)
 {
     notice.mKind == MatchNotice::Kind::Flag ? sQueue.PushFirst(notice) : sQueue.Push(notice);
+}
+
+/// How the match stands when a player joins late is no news.
+static void Announce(const MatchNotice &notice)
+{
+    constexpr f32 kFirstLook = 1, kLate = 5; // seconds
+    if (sPlayTime > kFirstLook || GetMatchTimeElapsed() < kLate)
+    {
+        sQueue.Push(notice);
+    }
 }
 
 static void CompareTeams(const MemberScoreBlock &score)
@@ -102,7 +114,7 @@ static void CompareTeams(const MemberScoreBlock &score)
         if (team != sLeaders.mTeam)
         {
             sLeaders.mTeam = team;
-            sQueue.Push({team == 0 ? MatchNotice::Kind::FirstTeamLeads : MatchNotice::Kind::SecondTeamLeads});
+            Announce({team == 0 ? MatchNotice::Kind::FirstTeamLeads : MatchNotice::Kind::SecondTeamLeads});
         }
     }
 }
@@ -115,7 +127,7 @@ static void ComparePlayer(EntityId player, const MemberScoreBlock &score)
         if (player != sLeaders.mPlayer)
         {
             sLeaders.mPlayer = player;
-            sQueue.Push({MatchNotice::Kind::PlayerLeads, player});
+            Announce({MatchNotice::Kind::PlayerLeads, player});
         }
     }
 }
@@ -126,6 +138,7 @@ void UpdateMatchNotices(f32 seconds)
     {
         return;
     }
+    sPlayTime += seconds;
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
@@ -138,7 +151,7 @@ void UpdateMatchNotices(f32 seconds)
         if (score.mLongestShot > sLeaders.mLongestShot)
         {
             sLeaders.mLongestShot = score.mLongestShot;
-            sQueue.Push({MatchNotice::Kind::LongestShot, player->GetId()});
+            Announce({MatchNotice::Kind::LongestShot, player->GetId()});
         }
     }
     sQueue.Update(seconds);

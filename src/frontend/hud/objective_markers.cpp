@@ -17,6 +17,7 @@
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
+#include "play/subtitle.h"
 #include "render/core/view.h"
 #include "saves/profile/player_profile.h"
 
@@ -54,7 +55,7 @@ namespace
 /// Where the HUD's pages have something to read now, in pixels.
 struct ReadPlaces
 {
-    static constexpr u32 kMost = 4;
+    static constexpr u32 kMost = 6;
 
     Rect mRects[kMost];
     u32 mCount = 0;
@@ -67,6 +68,7 @@ static ReadPlaces FindReadPlaces(const Vector2 &picture)
     constexpr Vector2 kPage = {1280, 720};
     constexpr Rect kObjective = {{0, 40}, {850, 152}}, kAdvice = {{0, 152}, {740, 212}};
     constexpr Rect kWheel = {{1050, 350}, {1280, 560}}, kScore = {{430, 385}, {850, 492}};
+    constexpr Rect kSubtitle = {{240, 470}, {1040, 590}}, kPrompts = {{400, 510}, {880, 680}};
     const f32 unit = GetScreenScale().x;
     const Vector2 corner = (picture - kPage * unit) * 0.5f;
     ReadPlaces places;
@@ -81,6 +83,8 @@ static ReadPlaces FindReadPlaces(const Vector2 &picture)
     add(GetHUDPrompts().GetInformation(), kAdvice);
     add(gHUD.mShowsWheel, kWheel);
     add(IsScoreShown(), kScore);
+    add(*GetSubtitle() != 0, kSubtitle);
+    add(GetHUDPrompts().GetAction(0), kPrompts);
     return places;
 }
 
@@ -297,18 +301,19 @@ bool MayShowPlaces()
 }
 
 static void DrawMarker(const CustomElement &element, const ObjectiveContent &objective,
-                       const ObjectiveMarkerClient &marker, bool isChosen)
+                       const ObjectiveMarkerClient &marker)
 {
     const bool isLarge = GetObjectivePanel().IsFlashing();
     const u32 kind = marker.mKind != 0 ? FirstKind + marker.mKind - 1 : isLarge ? LargeSign : SmallSign;
     const ImageElement *sign = AsImage(element.GetChild(kind));
-    if (!sign || (marker.mHasVolume && !isChosen))
+    if (!sign)
     {
         return;
     }
     const PictureSize size = GetPictureSize();
     const Vector2 picture = {size.mWidth, size.mHeight};
-    ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.GetPosition());
+    Rect area = GetMarkerArea(picture);
+    ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, area, marker.GetPosition());
     if (!place.mIsSeen && !isLarge)
     {
         return;
@@ -316,6 +321,10 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
     const ReadPlaces texts = FindReadPlaces(picture);
     if (!place.mIsSeen)
     {
+        // In the middle below the sights are the enemies, so that what lies behind him has its place at the edge.
+        constexpr f32 kLower = 100;
+        area.mMax.y += kLower * picture.y / kDesignedHeight;
+        place = FindScreenPlace(GetCurrentView(), picture, area, marker.GetPosition());
         place.mPoint = KeepOffTexts(texts, picture, place.mPoint);
     }
     else if (FindReadPlaceAt(texts, place.mPoint))
@@ -359,15 +368,25 @@ bool DrawObjectiveMarkers(bool showHelp)
     {
         return true;
     }
+    constexpr f32 kSamePlace = 1; // metres: one sign is enough for all that is to be done there
+    constexpr u32 kMostPlaces = 16;
+    Vector3 places[kMostPlaces];
+    u32 count = 0;
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
         const ObjectiveContent &content = objective->GetContent();
         for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
         {
             const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
-            if (marker && marker->IsActive())
+            // One with a volume holds only for players inside.
+            const bool isMeant = marker && marker->IsActive() &&
+                                 (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId());
+            const auto isThere = [&](const Vector3 &place)
+            { return Length3(place - marker->GetPosition()) < kSamePlace; };
+            if (isMeant && count < kMostPlaces && std::none_of(places, places + count, isThere))
             {
-                DrawMarker(*element, content, *marker, objective->GetChosenMarker() == marker->GetId());
+                places[count++] = marker->GetPosition();
+                DrawMarker(*element, content, *marker);
             }
         }
     }

@@ -31,8 +31,12 @@ enum class PromptId : i32
     CancelItem = 13,
     ReloadSooner = 14, // a hint
     HoldBreath = 27,
-    TakeThing = 31,   // the text names it
-    UseTrigger = 54,  // the trigger has the text
+    TakeThing = 31,  // the text names it
+    UseTrigger = 54, // the trigger has the text
+    ChosenItem = 63, // a hint: how it is used
+    ChooseBandage = 64,
+    UseBandage = 65,
+    Away = 66,        // from his machine, and soon from the match
     Concentrate = 70, // by holding it while the heart is slow
     BreatheOut = 71,
     EndConcentration = 72,

@@ -14,16 +14,20 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/loadout.h"
+#include "game/moves/player/player_controller.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/profile/player_profile.h"
 
 #include <algorithm>
 #include <iterator>
@@ -73,6 +77,9 @@ static u32 sNextNotice;
 static Text sOffer;
 static EntityId sOffered = kNoEntity;
 static bool sShowsAll;
+static constexpr i32 kNoItemType = -1;
+static i32 sChosenType = kNoItemType;
+static u32 sExplainedTypes; // a bit for each ItemType, since the program has started
 
 void ResetSupplies()
 {
@@ -80,6 +87,7 @@ void ResetSupplies()
     sNextNotice = 0;
     sOffered = kNoEntity;
     sShowsAll = false;
+    sChosenType = kNoItemType;
 }
 
 void ShowAllSupplies()
@@ -176,10 +184,83 @@ static void OfferThing(const ActorClient &character)
     GetHUDPrompts().OfferAction({.mId = PromptId::TakeThing, .mText = sOffer}, thing != nullptr);
 }
 
+// What he carries
+
+static const char *GetItemHint(i32 type)
+{
+    switch (type)
+    {
+    case ItemType::kGrenade:
+        return "Item.Throw";
+    case ItemType::kMine:
+    case ItemType::kTripMine:
+    case ItemType::kSatchel:
+        return "Item.Place";
+    case ItemType::kMedicine:
+        return "Item.Bandage";
+    default:
+        return nullptr;
+    }
+}
+
+/// Once for each kind, when he has it in reach of the key for the first time. Everybody starts with grenades, and they
+/// needn't be explained before he has looked round.
+static void ExplainChosenItem(const Item *item)
+{
+    const i32 type = item ? item->mItemType : kNoItemType;
+    const char *hint = GetItemHint(type);
+    if (type != sChosenType)
+    {
+        const bool isFromStart = sChosenType == kNoItemType && type == ItemType::kGrenade;
+        sChosenType = type;
+        GetHUDPrompts().FinishPrompt(PromptId::ChosenItem);
+        if (hint && !isFromStart && gPlayerProfile.mOptions.mHasTutorials && !(sExplainedTypes >> type & 1))
+        {
+            GetHUDPrompts().AddPrompt({.mId = PromptId::ChosenItem,
+                                       .mList = HUDPrompt::List::Information,
+                                       .mTextCategory = HashName(Names::kMenuTexts),
+                                       .mTextKey = HashName(hint)});
+        }
+    }
+    const HUDPrompt *shown = GetHUDPrompts().GetInformation();
+    sExplainedTypes |= shown && shown->mId == PromptId::ChosenItem ? 1u << type : 0;
+}
+
+/// To a player who is badly hurt: first how to choose it, then how to use it.
+static void OfferBandage(const ActorClient &character)
+{
+    constexpr f32 kBadlyHurt = 0.35f; // of his health
+    const PlayerController *controls = character.GetPlayerController();
+    const InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
+    const Item *chosen = character.GetSelectedItem();
+    const auto isBandage = [](const Item *item) { return item->mItemType == ItemType::kMedicine && item->CanUseNow(); };
+    const Span<Item *const> carried = items ? items->GetItems() : Span<Item *const>();
+    const bool isInUse = chosen && chosen->TestItemStateForAction(chosen->GetState(), false);
+    const bool isNeeded = gPlayerProfile.mOptions.mHasTutorials && character.IsAlive() && !character.IsDowned() &&
+                          character.mTurret == kNoEntity && !character.mCarriesBody && !isInUse && controls &&
+                          !controls->IsActionBlocked(PlayerAction::ReadyItem) &&
+                          character.GetHealth() < kBadlyHurt * character.GetMaximumHealth() &&
+                          std::any_of(carried.begin(), carried.end(), isBandage);
+    const auto offer = [isNeeded](PromptId id, const char *text, bool isNext)
+    {
+        GetHUDPrompts().OfferAction(
+            {.mId = id, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = HashName(text)}, isNeeded && isNext);
+    };
+    const bool isChosen = chosen && isBandage(chosen);
+    if (isNeeded && isChosen)
+    {
+        GetHUDPrompts().FinishPrompt(PromptId::ChosenItem); // it says the same
+    }
+    offer(PromptId::ChooseBandage, "Item.ChooseBandage", !isChosen);
+    offer(PromptId::UseBandage, "Item.Bandage", isChosen);
+}
+
 void UpdateSupplies(const ActorClient &character)
 {
     CompareStock(character);
     OfferThing(character);
+    ExplainChosenItem(character.GetSelectedItem());
+    OfferBandage(character);
     sShowsAll = sShowsAll && gHUD.mShowsWeapon;
 }
 
@@ -258,6 +339,7 @@ static bool DrawSupplies(bool showHelp)
 void RegisterSupplies()
 {
     ResetSupplies();
+    sExplainedTypes = 0;
     RegisterCommand(u"DV2.HUD.RenderAmmoIndicators", DrawSupplies);
 }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What lies about for the player: he is told what he could take and what he has taken, and sees where rounds lie that
-// he can use.
+// What lies about for the player, and what he carries: he is told what he could take, what he has taken and how to use
+// it, and sees where rounds lie that he can use.
 
 namespace Kovra
 {

@@ -23,6 +23,7 @@
 #include "play/game_settings.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
+#include "resources/text/text_tables.h"
 
 #include <algorithm>
 #include <cmath>
@@ -50,7 +51,7 @@ struct TeamMate
 
 struct TeamDisplay
 {
-    static constexpr u32 kMostMates = 3;
+    static constexpr u32 kMostMates = 11; // all others of the largest game
 
     TeamMate mMates[kMostMates];
     f32 mTimeLeft[NewsCount] = {}; // of each piece of news, while none before it is shown
@@ -182,6 +183,10 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
                 mate->mPlayer = id;
                 FollowMate(*mate, character);
             }
+            else if (mate != end && mate->mPlayer == id)
+            {
+                *mate = {}; // he has changed sides
+            }
         });
     FollowDownSound();
     bool isShown = false;
@@ -206,6 +211,14 @@ static bool PrintWho(bool showHelp)
     const bool *shown = std::find(sTeam.mIsShown, std::end(sTeam.mIsShown), true);
     return showHelp || ConsolePrintLine(
                            shown != std::end(sTeam.mIsShown) ? GetPlayerName(sTeam.mWho[shown - sTeam.mIsShown]) : u"");
+}
+
+/// Through whose eyes the player sees since he has fallen.
+static bool PrintWatchedFriend(bool showHelp)
+{
+    const PlayerObject *player = showHelp ? nullptr : GetLocalPlayer();
+    const ActorClient *watched = player ? FindActorClient(player->mCamera.GetWatchedFriend()) : nullptr;
+    return showHelp || (watched && ConsolePrint(GetMenuText("Match.Watching"), GetPlayerName(watched->GetPlayerId())));
 }
 
 /// Against others one doesn't see so far.
@@ -296,6 +309,7 @@ void RegisterTeamMates()
     RegisterBoolVariable(u"DV2.HUD.BuddyIsIncap", &sTeam.mNeedsHelp);
     RegisterFloatVariable(u"DV2.HUD.BuddyDistanceParametric", &sTeam.mDistance, 0, 1);
     RegisterCommand(u"DV2.HUD.PopulateRevivedNotification", PrintWho);
+    RegisterCommand(u"DV2.HUD.RenderWatchedFriend", PrintWatchedFriend);
     RegisterCommand(u"DV2.HUD.RenderBuddyPosition", DrawTeamMates);
 }
 }

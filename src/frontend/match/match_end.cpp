@@ -145,6 +145,13 @@ static bool PrintSideScore(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
 }
 
+/// How many points win. Nothing in a match that only time ends.
+static bool PrintScoreLimit(bool showHelp)
+{
+    const i32 limit = IsAdversarialGame() ? gGameSettings.mOptions.mScoreLimit : 0;
+    return showHelp || (limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit));
+}
+
 /// Two teams, or the best players, have the same score.
 static bool IsUndecided()
 {
@@ -341,6 +348,7 @@ void RegisterMatchNames()
     RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", PrintTest<MayRestart>);
     RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
     RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
+    RegisterCommand(u"Dravik2.Multiplayer.ScoreLimit", PrintScoreLimit);
     RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
     RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
     RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);

@@ -62,8 +62,7 @@ ModeView sView;
 
 static bool HasFlags()
 {
-    return IsAdversarialGame() &&
-           (gGameSettings.mMode == GameMode::KeepTheFlag || gGameSettings.mMode == GameMode::AttackDefend);
+    return IsAdversarialGame() && GetGameModeTraits(gGameSettings.mMode).mHasFlags;
 }
 
 static bool HasTurns()
@@ -78,8 +77,7 @@ static bool HasZones()
 
 static bool HasTags()
 {
-    return IsAdversarialGame() &&
-           (gGameSettings.mMode == GameMode::TagHarvest || gGameSettings.mMode == GameMode::TeamTagHarvest);
+    return IsAdversarialGame() && GetGameModeTraits(gGameSettings.mMode).mHasTags;
 }
 
 // Flags

@@ -9,7 +9,6 @@
 #include "frontend/online/page_commands.h"
 #include "gui/core/message_box.h"
 #include "net/lobby/lobby.h"
-#include "net/service/join_request.h"
 #include "net/service/online_layer.h"
 #include "saves/boards/leaderboards.h"
 
@@ -42,14 +41,20 @@ public:
     {
         return GetFeSubState() == FeMainMenu && IsSteamRunning() && !GetInvitations().IsEmpty();
     }
-    void OnQueued() override { mInvitation = GetInvitations()[0]; }
+    void OnQueued() override { mInviter = GetInvitations()[0].mInviter; }
+    Result Poll() override
+    {
+        const auto isHis = [this](const InvitedEvent &event) { return event.mInviter == mInviter; };
+        return std::ranges::any_of(GetInvitations(), isHis) ? Result::Keep : Result::Remove;
+    }
     Result OnAccept() override
     {
-        if (!HasJustCome())
+        if (HasJustCome())
         {
-            RequestLobbyJoin(mInvitation.mLobby);
+            return Result::Keep;
         }
-        return OnDecline();
+        AcceptInvitation(mInviter);
+        return Result::Remove;
     }
     Result OnDecline() override
     {
@@ -57,20 +62,20 @@ public:
         {
             return Result::Keep;
         }
-        ForgetInvitation(mInvitation.mLobby);
+        DeclineInvitation(mInviter);
         return Result::Remove;
     }
     bool PopulateText() override
     {
         char16_t name[OnlinePerson::kNameSize];
-        WidenText(name, GetOnlineNode().GetNameOf(mInvitation.mInviter), static_cast<u32>(std::size(name)));
+        WidenText(name, GetOnlineNode().GetNameOf(mInviter), static_cast<u32>(std::size(name)));
         char16_t text[256];
         FormatWideString(text, std::size(text), GetMenuText("Question.Invited"), name);
         return ConsolePrintLine(text);
     }
 
 private:
-    OnlineInvitation mInvitation;
+    u64 mInviter = 0;
 };
 InvitationBox *sBox;
 }
@@ -104,7 +109,7 @@ static void AskAround()
     sPage.mCount = 0;
     for (const OnlinePerson &person : GetOnlineNode().GetPeople())
     {
-        if (person.mUser != GetOnlineNode().GetUser() && sPage.mCount < kMostPeople)
+        if (!person.mIsServer && sPage.mCount < kMostPeople)
         {
             sPage.mPeople[sPage.mCount++] = person;
         }

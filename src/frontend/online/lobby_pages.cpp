@@ -144,6 +144,7 @@ void FollowLobby()
 
 void ForgetLobbyPage()
 {
+    DropEditedSettings(); // the match may have begun while its host was changing the next one
     sNextLevel = TakeNextLevelTogether();
     sWonLevel = gGameSettings.mLevel;
     if (GetLobby().IsLobbyActive() && IsAdversarialMode(gGameSettings.mMode))
@@ -496,7 +497,6 @@ static void EnterLobby()
     }
     gUsesTeamChat = false; // as it was in the last match
     EndEditingSettings();
-    ApplyLobbyGameSettings(gGameSettings, false);
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
     GetLobby().SetLocalMemberData(data);
@@ -516,6 +516,7 @@ static void OpenSettings()
 {
     if (IsHost())
     {
+        GetLobby().SetReady(false); // or the game could begin while he is changing it
         LeadToPage(HashName(IsAdversarialMenuActive() ? Names::kMatchSettingsPage : Names::kCoopSettingsPage));
     }
 }
@@ -571,10 +572,18 @@ static bool PrintReady(bool showHelp)
     return showHelp || PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
 }
 
+/// What the host has called it.
+static bool PrintLobbyName(bool showHelp)
+{
+    char16_t name[kLobbyNameSize];
+    GetLobby().GetLobbyName(name);
+    return showHelp || ConsolePrintLine(name);
+}
+
 static bool PrintMap(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel) : nullptr;
+    const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel, GetLobbyMode(*members)) : nullptr;
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
     return showHelp || ConsolePrintLine(name ? name : u"");
 }
@@ -765,6 +774,7 @@ void RegisterLobbyPages()
     RegisterUnsignedCommand(LOBBY("Pop.PlayerState"), PrintPlayerState);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerPing"), PrintPlayerPing);
     RegisterCommand(LOBBY("Pop.Ready"), PrintReady);
+    RegisterCommand(LOBBY("Pop.Name"), PrintLobbyName);
     RegisterCommand(LOBBY("Pop.Map"), PrintMap);
     RegisterCommand(LOBBY("Pop.Mode"), PrintMode);
     RegisterCommand(LOBBY("Pop.Details"), PrintDetails);

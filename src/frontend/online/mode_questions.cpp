@@ -21,6 +21,7 @@
 
 namespace Kovra
 {
+static constexpr i32 kLastModeNumber = static_cast<i32>(kLastMatchMode);
 static i32 sModeNumber; // console variable
 static bool sIsModeSet; // by its name, since the last frame
 
@@ -157,7 +158,6 @@ static bool MayHostMode(GameMode mode)
 
 void FollowModeNumber()
 {
-    constexpr i32 kLast = static_cast<i32>(GameMode::RifleVersusMachineGun);
     if (const auto mode = static_cast<GameMode>(sModeNumber); std::exchange(sIsModeSet, false) && MayHostMode(mode))
     {
         const GameRuleOptions usual = GetUsualSettings(mode, 0).mOptions;
@@ -167,7 +167,7 @@ void FollowModeNumber()
         settings.mOptions.mRespawnTime = usual.mRespawnTime;
         ChangeHostedGame(settings);
     }
-    sModeNumber = std::min(static_cast<i32>(GetMode()), kLast);
+    sModeNumber = std::min(static_cast<i32>(GetMode()), kLastModeNumber);
 }
 
 void RegisterModeQuestions()
@@ -181,7 +181,7 @@ void RegisterModeQuestions()
     RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
     {
         const ConsolePermissionScope scope(kConsoleEveryone); // for modes that no list offers
-        RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, 13)->mChanged = &sIsModeSet;
+        RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, kLastModeNumber)->mChanged = &sIsModeSet;
     }
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
     RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;

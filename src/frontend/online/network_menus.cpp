@@ -36,7 +36,7 @@ bool IsAdversarialMenuActive()
 
 GameMode GetFirstMode()
 {
-    return IsAdversarialMenuActive() ? GameMode::TeamDeathmatch : GameMode::CoopCampaign;
+    return IsAdversarialMenuActive() ? kFirstMatchMode : GameMode::CoopCampaign;
 }
 
 const char *GetMenuToReturnTo()
@@ -93,7 +93,7 @@ static bool OpenNetworkMenu(bool showHelp)
         return ConsolePrint(u"Called when entering the adversarial menus.");
     }
     gGameSettings.mIsCampaign = false;
-    EndEditingSettings();
+    DropEditedSettings();
     return true;
 }
 

@@ -141,7 +141,7 @@ private:
             game.mHost != 0 && std::ranges::find(sIgnoredHosts, game.mHost) != std::end(sIgnoredHosts);
         return !isIgnored && IsAdversarialMode(mode) == IsAdversarialMenuActive() &&
                (wanted == GameMode::Unknown || mode == wanted) &&
-               (map ? GetLevelEntryNameHash(*map) == settings.mLevel : FindMap(settings.mLevel) != nullptr);
+               (map ? GetLevelEntryNameHash(*map) == settings.mLevel : FindMap(settings.mLevel, mode) != nullptr);
     }
 
     void OnAutomatchBegun() override

@@ -27,6 +27,7 @@ bool HasTeams()
 }
 
 #define RULE(name) u"Frontend.ServerSettings." name
+constexpr const char16_t *kWindRule = RULE("WindStrength");
 constexpr RuleLine kMatchRules[] = {
     {RULE("SniperRifles"), "Rule.Rifles", "Rules.Weapons"},
     {RULE("SMGs"), "Rule.SubMachineGuns"},
@@ -40,7 +41,7 @@ constexpr RuleLine kMatchRules[] = {
     {RULE("OneShotKills"), "Rule.OneShotKills"},
     {RULE("HeadShotsOnly"), "Rule.HeadShotsOnly"},
     {RULE("BulletDrop"), "Rule.BulletDrop", "Rules.Shooting"},
-    {RULE("WindStrength"), "Rule.Wind", nullptr, "Wind"},
+    {kWindRule, "Rule.Wind", nullptr, "Wind"},
     {RULE("AimAssist"), "Rule.AimAssist"},
     {RULE("BulletTrails"), "Rule.BulletTrails"},
     {RULE("SniperScopeGlint"), "Rule.Glint"},
@@ -151,12 +152,14 @@ static bool PrintValue(const RuleLine &line)
     return PrintMenuText(key);
 }
 
-/// Round at the ends.
+static constexpr i32 kMapsOwnWind = -1; // that can only be chosen here, not on the console
+
+/// Wraps around at the ends.
 template <i32 kStep>
 static bool Change(const RuleLine &line)
 {
     constexpr i32 kSeconds = 5; // at once
-    const Var *variable = FindConsoleVariable(line.mVariable);
+    Var *variable = FindConsoleVariable(line.mVariable);
     if (!variable)
     {
         return false;
@@ -168,10 +171,14 @@ static bool Change(const RuleLine &line)
     }
     else
     {
+        const i32 least = line.mVariable == kWindRule ? kMapsOwnWind : variable->mMinimum.mInt;
         value = *variable->mStorage.mInt + (line.mValues ? kStep : kStep * kSeconds);
-        value = value > variable->mMaximum.mInt   ? variable->mMinimum.mInt
-                : value < variable->mMinimum.mInt ? variable->mMaximum.mInt
-                                                  : value;
+        value = value > variable->mMaximum.mInt ? least : value < least ? variable->mMaximum.mInt : value;
+        if (value < variable->mMinimum.mInt)
+        {
+            *variable->mStorage.mInt = value;
+            return true;
+        }
     }
     char16_t text[16];
     FormatWideString(text, std::size(text), u"%d", value);

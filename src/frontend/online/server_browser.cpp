@@ -14,6 +14,7 @@
 #include "gui/core/page_registry.h"
 #include "gui/widgets/list_box.h"
 #include "net/lobby/lobby.h"
+#include "net/service/online_layer.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 
@@ -77,10 +78,16 @@ static bool IsInProgress(const PlayerSlot &game)
     return GetGameSettings(game).mSwitches & LobbySettingsBlock::IsInProgress;
 }
 
+/// As its host has called it; else it's the game of that player.
+static const char16_t *GetGameName(const PlayerSlot &game)
+{
+    return game.mDescription[0] ? game.mDescription : game.mName;
+}
+
 /// Null for one that this machine doesn't have.
 static const char16_t *GetMapName(const PlayerSlot &game)
 {
-    const LevelEntry *entry = FindMap(GetGameSettings(game).mLevel);
+    const LevelEntry *entry = FindMap(GetGameSettings(game).mLevel, GetMode(game));
     return entry ? GetLevelDisplayName(*entry) : nullptr;
 }
 
@@ -100,7 +107,7 @@ static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
     switch (sBrowser.mColumn)
     {
     case SortColumn::Name:
-        return CompareWideNoCase(first.mName, second.mName);
+        return CompareWideNoCase(GetGameName(first), GetGameName(second));
     case SortColumn::Mode:
         return static_cast<i32>(GetMode(first)) - static_cast<i32>(GetMode(second));
     case SortColumn::Map:
@@ -188,7 +195,7 @@ static void Refresh()
     SelectRow(0);
     GetLobby().SetSearchFilter(PassesBrowserFilter);
     constexpr u32 kModeAttribute = 1;
-    constexpr i32 kFirstMatch = static_cast<i32>(GameMode::TeamDeathmatch);
+    constexpr i32 kFirstMatch = static_cast<i32>(kFirstMatchMode);
     const SearchFilter filter = IsAdversarialMenuActive()
                                     ? SearchFilter{kModeAttribute, SearchFilter::Comparison::AtLeast, kFirstMatch}
                                     : SearchFilter{kModeAttribute, SearchFilter::Comparison::AtMost, kFirstMatch - 1};
@@ -264,7 +271,7 @@ static bool ForSelected(bool showHelp)
 
 static bool PrintName(Game game)
 {
-    return ConsolePrintLine(game.mName);
+    return ConsolePrintLine(GetGameName(game));
 }
 
 static bool PrintMap(Game game)
@@ -368,6 +375,13 @@ static bool PrintPing(i32 row, bool noArgument, bool showHelp)
            (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 
+/// Why there are none.
+static bool PrintNoResults(bool showHelp)
+{
+    const bool hasDouble = IsSteamRunning() && GetOnlineNode().People().HasDouble();
+    return showHelp || PrintMenuText(hasDouble ? "Browser.Double" : "Browser.Empty");
+}
+
 /// The rows needn't be filled in each frame.
 static bool PrintMayUpdate(bool showHelp)
 {
@@ -425,6 +439,7 @@ void RegisterServerBrowser()
     RegisterCommand(BROWSE("IsRefreshing"), Answer<IsSearching>);
     RegisterCommand(BROWSE("NoResults"),
                     Answer<[] { return !IsSearching() && GetLobby().GetSearchResults().GetCount() == 0; }>);
+    RegisterCommand(BROWSE("Pop.NoResults"), PrintNoResults);
     RegisterCommand(BROWSE("JoinLobby"), RunAction<JoinSelected>);
     RegisterCommand(BROWSE("SortServerName"), SortCommand<SortColumn::Name>);
     RegisterCommand(BROWSE("SortGametype"), SortCommand<SortColumn::Mode>);

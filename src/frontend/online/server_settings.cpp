@@ -29,6 +29,7 @@ namespace Kovra
 namespace
 {
 constexpr const char *kPresets[] = {"easy", "medium", "hard"};
+constexpr i32 kOwnMix = std::size(kPresets); // behind them in the list
 constexpr const char *kSettingsPages[] = {Names::kMatchSettingsPage, Names::kCoopSettingsPage, Names::kMatchRulesPage};
 
 /// What the player has chosen in a list of the pages.
@@ -46,7 +47,8 @@ struct ServerSettingsPage
     ListChoice mDifficulty;
     ListChoice mSimulatedPlayers;
     i32 mPreviousMap = 0;
-    bool mIsBegun = false; // one of its pages leads to another and back
+    bool mIsBegun = false;    // one of its pages leads to another and back
+    DifficultyChoice mOwnMix; // offered if it has no preset
     // Which rules the pages show beside those of all games
     bool mShowsTagRules = false;
     bool mShowsFlagRules = false;
@@ -70,10 +72,9 @@ const char16_t *GetDifficultyName(NameHash preset)
     return GetMenuText(key);
 }
 
-const LevelEntry *FindMap(NameHash level)
+const LevelEntry *FindMap(NameHash level, GameMode mode)
 {
-    const LevelEntry *entry = FindLevelEntry(level);
-    return entry ? entry : FindMatchLevel(level);
+    return IsAdversarialMode(mode) ? FindMatchLevel(level) : FindLevelEntry(level);
 }
 
 const LevelEntry *GetMapOfMode(u32 index, GameMode mode)
@@ -111,16 +112,10 @@ static i32 FindMapIndex(NameHash level, GameMode mode)
     return GetMapOfMode(static_cast<u32>(index), mode) ? index : 0;
 }
 
-/// That a match can reach in ten to fifteen minutes. 0 for missions.
-static i32 GetUsualScore(GameMode mode)
+static void TakeUsualRules(GameRuleOptions &options, GameMode mode)
 {
-    constexpr i32 kScores[] = {0, 0, 0, 0, 40, 20, 5000, 1500, 3, 24, 48, 600, 4, 20};
-    return static_cast<u32>(mode) < std::size(kScores) ? kScores[static_cast<u32>(mode)] : 0;
-}
-
-static i32 GetUsualRespawnTime(GameMode mode)
-{
-    return mode == GameMode::KeepTheFlag || mode == GameMode::AttackDefend ? 10 : 5; // seconds
+    options.mScoreLimit = static_cast<i32>(GetGameModeTraits(mode).mScoreLimit);
+    options.mRespawnTime = static_cast<i32>(GetGameModeTraits(mode).mRespawnTime);
 }
 
 HostSettings GetDefaultHostSettings()
@@ -130,7 +125,7 @@ HostSettings GetDefaultHostSettings()
     const i32 map = FindMapIndex(gPlayerProfile.mProgress.mContinuedTogether, settings.mMode);
     settings.mLevel = GetMapNameHash(map, settings.mMode);
     settings.mMaximumPlayerCount = 4;
-    settings.mOptions.mScoreLimit = GetUsualScore(settings.mMode);
+    TakeUsualRules(settings.mOptions, settings.mMode);
     settings.mOptions.mInfinitePistolAmmo = false;
     settings.mOptions.mSingleBulletReload = false;
     if (!IsAdversarialMenuActive())
@@ -152,8 +147,7 @@ HostSettings GetUsualSettings(GameMode mode, u32 map)
     HostSettings settings = GetDefaultHostSettings();
     settings.mMode = mode;
     settings.mLevel = GetMapNameHash(static_cast<i32>(map), mode);
-    settings.mOptions.mScoreLimit = GetUsualScore(mode);
-    settings.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
+    TakeUsualRules(settings.mOptions, mode);
     return settings;
 }
 
@@ -190,11 +184,10 @@ static void SelectInList(const char *list, i32 index)
 /// So that a few presses lead to a score that a match can reach.
 static void SetScoreStep(GameMode mode)
 {
-    constexpr f32 kSteps[] = {1000, 1000, 1000, 1000, 5, 5, 500, 100, 1, 3, 3, 100, 1, 5};
     GUIWidget *line = FindGUIWidget(HashName("HostMatch.Score"));
-    if (line && line->GetGUIObjectType() == GUIType::Numeric && static_cast<u32>(mode) < std::size(kSteps))
+    if (line && line->GetGUIObjectType() == GUIType::Numeric)
     {
-        static_cast<Numeric *>(line)->SetNumericStep(kSteps[static_cast<u32>(mode)]);
+        static_cast<Numeric *>(line)->SetNumericStep(static_cast<f32>(GetGameModeTraits(mode).mScoreStep));
     }
 }
 
@@ -202,24 +195,17 @@ static void TakeMode()
 {
     HostSettings &edited = sPage.mEdited;
     const GameMode mode = static_cast<GameMode>(sPage.mMode.mIndex + static_cast<i32>(GetFirstMode()));
-    const u32 fewest = 2, most = IsAdversarialMode(mode) ? 12 : 4;
-    if (Var *players = FindConsoleVariable(u"Frontend.ServerSettings.MaxPlayers"))
-    {
-        players->mMaximum.mInt = static_cast<i32>(most);
-    }
     SetScoreStep(mode);
     SelectInList("Mode", sPage.mMode.mIndex);
-    edited.mMaximumPlayerCount = std::clamp(edited.mMaximumPlayerCount, fewest, most);
-    sPage.mShowsTagRules = mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
+    sPage.mShowsTagRules = GetGameModeTraits(mode).mHasTags;
     sPage.mShowsDominationRules = mode == GameMode::Domination;
     sPage.mShowsFlagRules = mode == GameMode::KeepTheFlag;
     if (edited.mMode == mode)
     {
         return; // the rules are those that somebody has chosen for it
     }
-    edited.mMode = std::min(mode, GameMode::RifleVersusMachineGun);
-    edited.mOptions.mRespawnTime = GetUsualRespawnTime(mode);
-    edited.mOptions.mScoreLimit = GetUsualScore(mode);
+    edited.mMode = std::min(mode, kLastMatchMode);
+    TakeUsualRules(edited.mOptions, mode);
     if (mode == GameMode::AttackDefend)
     {
         edited.mOptions.mHasFixedFlags = false;
@@ -253,11 +239,36 @@ static void TakeMap()
 static void TakeDifficulty()
 {
     const i32 index = sPage.mDifficulty.mIndex;
-    const NameHash preset = HashName(kPresets[index]);
-    gPlayerProfile.mDifficultyTogether = {preset, preset, preset, preset};
+    GameRuleOptions &options = sPage.mEdited.mOptions;
+    if (index < kOwnMix)
+    {
+        const NameHash preset = HashName(kPresets[index]);
+        gPlayerProfile.mDifficultyTogether = {preset, preset, preset, preset};
+        SetDifficultyPreset(options, preset);
+    }
+    else if (sPage.mOwnMix.mPreset == 0)
+    {
+        gPlayerProfile.mDifficultyTogether = sPage.mOwnMix;
+        SetAIDifficulty(options, sPage.mOwnMix.mAi);
+        SetWeaponDifficulty(options, sPage.mOwnMix.mWeapons);
+        SetTacticalDifficulty(options, sPage.mOwnMix.mTactics);
+    }
     ChangeProfile(ProfileFile::Settings);
-    SetDifficultyPreset(sPage.mEdited.mOptions, preset);
     SelectInList("Difficulty", index);
+}
+
+/// Players may come while the host of a lobby is changing its game: nobody has to go for that.
+static void UpdatePlayerRange()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const u32 fewest = std::max(members ? members->GetCount() : 0, 2u);
+    const u32 most = std::max(IsAdversarialMode(sPage.mEdited.mMode) ? 12u : 4u, fewest);
+    if (Var *players = FindConsoleVariable(u"Frontend.ServerSettings.MaxPlayers"))
+    {
+        players->mMinimum.mInt = static_cast<i32>(fewest);
+        players->mMaximum.mInt = static_cast<i32>(most);
+    }
+    sPage.mEdited.mMaximumPlayerCount = std::clamp(sPage.mEdited.mMaximumPlayerCount, fewest, most);
 }
 
 static void UpdateSettings()
@@ -287,11 +298,21 @@ static void UpdateSettings()
     {
         choice->mHasChanged = false;
     }
+    UpdatePlayerRange();
+}
+
+void DropEditedSettings()
+{
+    sPage.mIsBegun = false;
+    ApplyLobbyGameSettings(gGameSettings, false);
 }
 
 void EndEditingSettings()
 {
-    sPage.mIsBegun = false;
+    if (!std::exchange(sPage.mIsBegun, false) || !GetLobby().IsLobbyActive())
+    {
+        DropEditedSettings();
+    }
 }
 
 /// Outside a lobby the pages begin with what is usual.
@@ -310,9 +331,14 @@ static void OpenSettings()
     {
         ApplyLobbyGameSettings(gGameSettings, false);
     }
-    const NameHash preset = sPage.mEdited.mOptions.mDifficulty;
-    const auto *place = std::ranges::find(kPresets, preset, [](const char *name) { return HashName(name); });
-    sPage.mDifficulty = {place == std::end(kPresets) ? 1 : static_cast<i32>(place - kPresets), false};
+    const GameRuleOptions &options = sPage.mEdited.mOptions;
+    const auto *place =
+        std::ranges::find(kPresets, options.mDifficulty, [](const char *name) { return HashName(name); });
+    sPage.mDifficulty = {static_cast<i32>(place - kPresets), false};
+    if (sPage.mDifficulty.mIndex == kOwnMix)
+    {
+        sPage.mOwnMix = {0, options.mAiDifficulty, options.mWeaponDifficulty, options.mTacticalDifficulty};
+    }
     sPage.mSimulatedPlayers = {sPage.mEdited.mOptions.mSimulatedPlayers, false};
     UpdateSettings();
 }
@@ -350,12 +376,15 @@ void ChangeHostedGame(const HostSettings &settings)
         return; // the rules are those of its host
     }
     TakeSettings(settings);
-    ApplyLobbyGameSettings(settings, false);
     if (GetLobby().IsLobbyActive())
     {
-        GetLobby().GetMembers()->SetLobbyTeamCount(GetTeamCountForGameType(settings.mMode));
-        GetLobby().SendLobbySettings();
+        LobbyMemberList &members = *GetLobby().GetMembers();
+        members.SetLobbyTeamCount(GetTeamCountForGameType(settings.mMode));
+        GetLobby().SetLobbyName(settings.mLobbyName);
+        GetLobby().SetCapacity(settings.mMaximumPlayerCount);
+        gGameSettings.mMaximumPlayerCount = members.mBlock.mCapacity;
     }
+    ApplyLobbyGameSettings(gGameSettings, false);
 }
 
 void CommitEditedSettings()
@@ -364,6 +393,7 @@ void CommitEditedSettings()
     if (members && !members->mIsHosting) // he may have to go on with them
     {
         (void)ApplyLobbySettingsBlock(members->mBlock.mSettings);
+        GetLobby().GetLobbyName(gGameSettings.mLobbyName);
         if (sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
         {
             ApplyLobbyGameSettings(gGameSettings, false);
@@ -401,12 +431,11 @@ static bool ForRow(i32 row, bool noArgument, bool showHelp)
 
 static bool PrintModeOfList(i32 row)
 {
-    constexpr i32 kLastAgainst = 9, kLastTogether = 3;
+    const i32 last =
+        IsAdversarialMenuActive() ? static_cast<i32>(kLastMatchMode) : static_cast<i32>(kFirstMatchMode) - 1;
     const i32 mode = row + static_cast<i32>(GetFirstMode());
-    const bool isOffered = IsAdversarialMenuActive()
-                               ? row <= kLastAgainst && static_cast<GameMode>(mode) != GameMode::Domination
-                               : row <= kLastTogether;
-    return isOffered && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
+    return mode <= last && static_cast<GameMode>(mode) != GameMode::Domination &&
+           ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
 }
 
 static bool PrintMap(const LevelEntry *level)
@@ -433,9 +462,8 @@ static bool PrintChosenMap(i32 row)
 
 static bool PrintDifficulty(i32 row)
 {
-    char key[32];
-    return row < static_cast<i32>(std::size(kPresets)) &&
-           FormatString(key, sizeof key, "Difficulty.%s", kPresets[row]) && PrintMenuText(key);
+    const bool isOffered = row < kOwnMix || (row == kOwnMix && sPage.mOwnMix.mPreset == 0);
+    return isOffered && ConsolePrintLine(GetDifficultyName(row < kOwnMix ? HashName(kPresets[row]) : 0));
 }
 
 static bool PrintSimulatedPlayers(i32 count)
@@ -525,6 +553,20 @@ static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
+/// Servers have no page for it.
+static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return showHelp ? ConsolePrintLine(u"Sets the name that others see in their list of games")
+                        : ConsolePrintLine(gGameSettings.mLobbyName);
+    }
+    HostSettings settings = gGameSettings;
+    CopyWideStringBounded(settings.mLobbyName, text, HostSettings::kTextSize);
+    ChangeHostedGame(settings);
+    return true;
+}
+
 static void RegisterChoice(const char16_t *name, ListChoice &choice, i32 maximum)
 {
     RegisterIntVariable(name, &choice.mIndex, 0, maximum)->mChanged = &choice.mHasChanged;
@@ -538,7 +580,7 @@ void RegisterServerSettings()
     RegisterGameSettingsVariables(sPage.mEdited, SERVER(""));
     RegisterChoice(SERVER("GameTypeIndex"), sPage.mMode, kMostLines);
     RegisterChoice(SERVER("MapIndex"), sPage.mMap, kMostLines);
-    RegisterChoice(SERVER("CurrentDifficultyIndex"), sPage.mDifficulty, 2);
+    RegisterChoice(SERVER("CurrentDifficultyIndex"), sPage.mDifficulty, kOwnMix);
     RegisterChoice(SERVER("CurrentSimulatePlayerIndex"), sPage.mSimulatedPlayers, 4);
     RegisterBoolVariable(SERVER("IsTagHarvestSelected"), &sPage.mShowsTagRules);
     RegisterBoolVariable(SERVER("IsKTFSelected"), &sPage.mShowsFlagRules);
@@ -563,6 +605,8 @@ void RegisterServerSettings()
     RegisterCommand(SERVER("IsInLobby"),
                     [](bool showHelp) { return showHelp || PrintAnswer(GetLobby().GetMembers() != nullptr); });
     RegisterAmounts();
+    const ConsolePermissionScope scope(kConsoleInputLine);
+    RegisterRawTextCommand(u"Lobby.Name", SetName);
 #undef SERVER
 }
 }

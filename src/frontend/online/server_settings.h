@@ -19,8 +19,9 @@ const char16_t *GetDifficultyName(NameHash preset);
 /// The levels of a mode, in the order of the menus. Null behind the last; missions that the player hasn't reached yet
 /// come last.
 const LevelEntry *GetMapOfMode(u32 index, GameMode mode);
-/// Of any mode, by the name of its file. Null for one that this machine doesn't have.
-const LevelEntry *FindMap(NameHash level);
+/// By the name of its file. A map of matches has another name there than the mission that is played on it. Null if this
+/// machine doesn't have it.
+const LevelEntry *FindMap(NameHash level, GameMode mode);
 
 /// What a new game with others begins with.
 HostSettings GetDefaultHostSettings();
@@ -31,7 +32,9 @@ HostSettings &GetEditedSettings();
 /// The copy becomes these. isForced: the lists of the pages are set in any case.
 void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced);
 
-/// The pages begin anew when they open next.
+/// The pages begin anew when they open next, with the game's own settings.
+void DropEditedSettings();
+/// The page of a lobby opens. Its host's changes on the other pages stay, for CommitEditedSettings to take.
 void EndEditingSettings();
 /// Opens a lobby with these. Its game will be on the level that they name.
 void HostLobby(const HostSettings &settings);

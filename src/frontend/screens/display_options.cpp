@@ -253,7 +253,7 @@ void RegisterDisplayOptionCommands()
         bool (*mPrint)(i32, bool, bool);
     } kTexts[] = {
         {u"Frontend.Options.Display.CMD.TextureDetail", PrintOption<&Settings::mTextureDetail, kLevels>},
-        {u"Frontend.Options.Display.CMD.ShadowDetail", PrintOption<&Settings::mShadowDetail, kLevels>},
+        {u"Frontend.Options.Display.CMD.ShadowDetail", PrintOption<&Settings::mShadowDetail, kQualities>},
         {u"Frontend.Options.Display.CMD.DrawDistance", PrintOption<&Settings::mDrawDistance, kLevels>},
         {u"Frontend.Options.Display.CMD.GraphicDetail", PrintOption<&Settings::mPreset, kLevels>},
         {u"Frontend.Options.Display.CMD.Anti-Aliasing", PrintOption<&Settings::mAntiAliasing, kQualities>},

@@ -235,7 +235,8 @@ constexpr PadLine kPadLines[] = {{PlayerAction::Fire, "Fire"},
                                  {PlayerAction::NextItem, "NextItem"},
                                  {PlayerAction::SwapShoulder, "Shoulder"},
                                  {PlayerAction::ToggleBinoculars, "Binoculars"},
-                                 {PlayerAction::ShowMarkers, "Map"}};
+                                 {PlayerAction::ShowMarkers, "Map"},
+                                 {PlayerAction::Talk, "Talk"}};
 
 u32 sEditedLine;     // of those
 bool sAwaitsRelease; // the button that has chosen the line is still down

@@ -151,7 +151,7 @@ static bool PrintIsLevelHidden(bool showHelp)
 
 static bool ShowLevelPicture(bool showHelp)
 {
-    const LevelEntry *level = showHelp ? nullptr : FindMap(GetCurrentLevelName());
+    const LevelEntry *level = showHelp ? nullptr : FindMap(GetCurrentLevelName(), gGameSettings.mMode);
     const char *path = level ? GetLevelImagePath(*level, false) : nullptr;
     constexpr Vector4 kWhite = {1, 1, 1, 1};
     return path && ApplyImageSourceToTarget({.mTexture = AcquireTextureIndex(path),

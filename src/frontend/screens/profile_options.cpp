@@ -31,12 +31,12 @@ static void ApplyKeys()
     gControlChoice.mPadLayout =
         gLocalOptions.mPadLayout < ControlChoice::kPadLayouts ? static_cast<i32>(gLocalOptions.mPadLayout) : 0;
     SetPadButtons(gLocalOptions.mPadButtons);
-    for (u32 command = 0; command < kKeyCommandCount && gLocalOptions.mHasKeys; ++command)
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
     {
-        const u32 key = gLocalOptions.mKeys[GetStoredKeyNumber(command)];
-        if (key != GetCommandKey(command))
+        const u32 number = GetStoredKeyNumber(command);
+        if (number < gLocalOptions.mChosenKeys && gLocalOptions.mKeys[number] != GetCommandKey(command))
         {
-            SetCommandKey(command, key);
+            SetCommandKey(command, gLocalOptions.mKeys[number]);
         }
     }
     BindPlayerControls();
@@ -79,7 +79,7 @@ void KeepProfileOptions()
     gLocalOptions.mReloads = gControlOptions.mReloads;
     gLocalOptions.mPadLayout = static_cast<u32>(gControlChoice.mPadLayout);
     std::copy(std::begin(gControlChoice.mPadButtons), std::end(gControlChoice.mPadButtons), gLocalOptions.mPadButtons);
-    gLocalOptions.mHasKeys = true;
+    gLocalOptions.mChosenKeys = LocalOptions::kKeyCount;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {
         gLocalOptions.mKeys[GetStoredKeyNumber(command)] = GetCommandKey(command);

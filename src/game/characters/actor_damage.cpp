@@ -65,16 +65,16 @@ bool Actor::AcceptsDamage(const DamageEvent &event) const
     return IsAdversarialGame() && (team == kNoTeam || team != attacker->GetActorTeam());
 }
 
+/// Bullets that find a tank's commander in his open hatch hurt him from all sides. The hull shields him from blasts.
 bool Actor::AcceptsDamageInTank(const DamageEvent &event) const
 {
-    constexpr NameHash kFromAllSides = 0xEE9A8F4C;
     bool isOpen = false;
     if (mVehicle == kNoEntity || !gCharacterHooks.mFindTankHatch || !gCharacterHooks.mFindTankHatch(mVehicle, isOpen))
     {
         return true;
     }
     const bool comesFromBelow = event.mDirection.y < 0; // +y is down
-    return isOpen && (event.mType == kFromAllSides || !comesFromBelow);
+    return isOpen && !(event.mType == kBlastDamage && comesFromBelow);
 }
 
 bool Actor::IsHeldByScene() const

@@ -32,6 +32,16 @@ struct RecentShot
 }
 static RecentShot sShots[16]; // by their serials: some are still on their way when the next one is fired
 
+namespace
+{
+struct Blast
+{
+    i32 mSerial = 0; // of the shot
+    u32 mKills = 0;
+};
+}
+static Blast sLastBlast;
+
 static RecentShot &GetRecentShot(i32 serial)
 {
     return sShots[static_cast<u32>(serial) % std::size(sShots)];
@@ -91,19 +101,16 @@ u32 GetShotPoints(i32 serial)
 /// How he died, and who he was.
 static void CountKind(const KillReport &report)
 {
-    static i32 sBlast;
-    static u32 sBlastKills;
     AddToStatistic(Statistic::ShotgunKills, report.mItemType == ItemType::kShotgun);
     AddToStatistic(Statistic::RisingKills, (report.mFlags & KillReport::LiesForGood) != 0);
     AddToStatistic(Statistic::HeadKills, (report.mFlags & KillReport::HitHead) != 0);
     if (report.mFlags & KillReport::WasExplosion)
     {
-        sBlastKills = report.mShot == sBlast ? sBlastKills + 1 : 1;
-        sBlast = report.mShot;
+        sLastBlast = {report.mShot, report.mShot == sLastBlast.mSerial ? sLastBlast.mKills + 1 : 1};
         AddToStatistic(Statistic::BlastKills, 1);
         const ActorClient *player = FindLocalPlayerActor();
         AddToStatistic(Statistic::LastKills, player && !player->IsAlive());
-        GetCounter(Statistic::MostBlastKills) = std::max(GetCounter(Statistic::MostBlastKills), sBlastKills);
+        GetCounter(Statistic::MostBlastKills) = std::max(GetCounter(Statistic::MostBlastKills), sLastBlast.mKills);
     }
     const ActorClient *victim = FindActorClient(report.mVictim);
     const i32 statistic = victim ? GetBlueprintInteger(FindObjectBlueprint(*victim), kKillStatistic, 0) : 0;
@@ -164,7 +171,8 @@ void StartGameStats()
     const GameStatistics before = sStats;
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
-    std::fill(std::begin(sShots), std::end(sShots), RecentShot());
+    std::fill(std::begin(sShots), std::end(sShots), RecentShot()); // their numbers begin again, too
+    sLastBlast = {};
     if (!isGoingOn)
     {
         RaiseAchievementEvent(AchievementEvent::kLevelBegins, 0);

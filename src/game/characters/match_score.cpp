@@ -44,23 +44,7 @@ static void CountDeath(PlayerInfoRecord *victim)
 static void PunishTeamKill(PlayerInfoRecord &killer)
 {
     constexpr NameHash kPenalty = 0x4D1DA5E0;
-    // Blueprints of the modes, in their order.
-    constexpr NameHash kModes[] = {0xFF0B69C2,
-                                   0xB790814B,
-                                   0x44B6ABCC,
-                                   0xD38F6C7B,
-                                   0xB30E96F3,
-                                   0xF7FAAFD1,
-                                   0x0AD96BAE,
-                                   0xC522C50C,
-                                   0x3D9DE438,
-                                   0x6518F7C4,
-                                   0x0C81F4E2,
-                                   0x64ED096E,
-                                   0x01437EF8,
-                                   0xD6B7FE2E};
-    const u32 mode = static_cast<u32>(gGameSettings.mMode);
-    const Blueprint *rules = mode < std::size(kModes) ? FindBlueprint(kScoreCategory, kModes[mode]) : nullptr;
+    const Blueprint *rules = FindBlueprint(kScoreCategory, GetGameModeTraits(gGameSettings.mMode).mScoreRules);
     const i32 penalty = std::abs(GetBlueprintInteger(rules, kPenalty, 0));
     killer.mScore.mScore = std::max(killer.mScore.mScore - penalty, 0);
 }
@@ -110,8 +94,7 @@ void AddMatchPoints(PlayerInfoRecord &player, i32 points)
 {
     player.mScore.mScore += points;
     const GameMode mode = gGameSettings.mMode;
-    if (const u32 side = u32(player.mSide);
-        points != 0 && side < 2 && IsTeamGameType(mode) && mode != GameMode::RifleVersusMachineGun)
+    if (const u32 side = u32(player.mSide); points != 0 && side < 2 && GetGameModeTraits(mode).mHasTeamScores)
     {
         AddTeamPoints(side, points);
     }

@@ -53,14 +53,13 @@ static bool TakesTurns()
 
 static bool ArePlayedFor()
 {
-    return gGameSettings.mMode == GameMode::KeepTheFlag || TakesTurns();
+    return GetGameModeTraits(gGameSettings.mMode).mHasFlags;
 }
 
 /// Where tags are played for they show where to bring them.
 static bool AreShown()
 {
-    const GameMode mode = gGameSettings.mMode;
-    return ArePlayedFor() || mode == GameMode::TagHarvest || mode == GameMode::TeamTagHarvest;
+    return ArePlayedFor() || GetGameModeTraits(gGameSettings.mMode).mHasTags;
 }
 
 static PickupObject *FindFlag(const TeamFlag &flag)

@@ -69,7 +69,7 @@ i32 GetTeamScore(u32 team)
 
 bool HasTeamScores()
 {
-    return IsTeamGameType(gGameSettings.mMode) && gGameSettings.mMode != GameMode::RifleVersusMachineGun;
+    return GetGameModeTraits(gGameSettings.mMode).mHasTeamScores;
 }
 
 i32 ComputeTeamResult()
@@ -155,8 +155,7 @@ static bool IsScoreReached()
 /// Who is left alone has nobody to play against, where it takes two.
 static bool AreTooFew()
 {
-    const GameMode mode = gGameSettings.mMode;
-    const u32 least = mode == GameMode::KeepTheFlag || mode == GameMode::RifleVersusMachineGun ? 2 : 1;
+    const u32 least = GetGameModeTraits(gGameSettings.mMode).mFewestPlayers;
     u32 count = 0;
     for (const PlayerInfo *player : GetPlayerInfos())
     {

@@ -30,7 +30,7 @@ DynamicArray<LyingTag> sTags;
 
 static bool ArePlayedFor()
 {
-    return gGameSettings.mMode == GameMode::TagHarvest || gGameSettings.mMode == GameMode::TeamTagHarvest;
+    return GetGameModeTraits(gGameSettings.mMode).mHasTags;
 }
 
 static u8 &GetTagsInHand(PlayerInfoRecord &player)

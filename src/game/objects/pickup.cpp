@@ -23,6 +23,7 @@
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
@@ -381,6 +382,11 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
         break;
     case PickupKind::Item:
         isTaken = GiveItem(*holder, kItemGroup, content.mItem, content.mQuantity, false);
+        if (const Item *item = isTaken ? holder->FindItem(kItemGroup, content.mItem) : nullptr;
+            item && item->mItemType == ItemType::kSatchel)
+        {
+            UseInventoryItem(*holder->FindInventoryCategory(kItemGroup), content.mItem); // a task asks for it
+        }
         break;
     case PickupKind::Event:
         SendEntityMessage(*pickup,

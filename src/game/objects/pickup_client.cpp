@@ -5,6 +5,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
 #include "game/objects/pickup_records.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/item_definition.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -77,7 +78,8 @@ void PickupObjectClient::ApplyTeamLook()
     }
     mIsOwn = isTag && gGameSettings.mMode == GameMode::TagHarvest ? player->GetId() == mContent.mOwner
                                                                   : record->mTeamSlot == i32(mContent.mTeam);
-    const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), mIsOwn ? 0x160B112D : 0xC44C7ACE, 0);
+    const NameHash model = GetBlueprintInt(
+        FindObjectBlueprint(*this), mIsOwn ? PickupAttribute::kOwnLook : PickupAttribute::kOthersLook, 0);
     if (model)
     {
         SetModelParts({model, 0, 0});
@@ -86,7 +88,6 @@ void PickupObjectClient::ApplyTeamLook()
 
 void PickupObjectClient::StartMarker()
 {
-    constexpr NameHash kTagMarker = 0x09793BA4, kTagHeight = 0x417B221E;
     constexpr NameHash kFlagMarkers[2][2] = {{0xC28D08EA, 0xA403E5BC}, {0x86608849, 0xE593789B}}; // away and at home
     constexpr f32 kFlagHeight = 0.05f;
     const bool isTag = mContent.mKind == PickupKind::Tag;
@@ -96,9 +97,9 @@ void PickupObjectClient::StartMarker()
     {
         return;
     }
-    mMarkerHeight = isTag ? GetBlueprintFloat(blueprint, kTagHeight, 0) : kFlagHeight;
+    mMarkerHeight = isTag ? GetBlueprintFloat(blueprint, PickupAttribute::kTagMarkerHeight, 0) : kFlagHeight;
     const NameHash effect =
-        GetBlueprintInt(blueprint, isTag ? kTagMarker : kFlagMarkers[mIsOwn][mContent.mIsAtHome], 0);
+        GetBlueprintInt(blueprint, isTag ? PickupAttribute::kTagMarker : kFlagMarkers[mIsOwn][mContent.mIsAtHome], 0);
     if (effect)
     {
         mMarker = SpawnEffect(GetPosition() + kWorldUp * mMarkerHeight, {}, effect);

@@ -9,6 +9,12 @@ namespace Kovra
 /// Of what lies there to be taken. Rounds: WeaponAttribute::kAmmoType.
 namespace PickupAttribute
 {
+/// Of tags: the effect that leads to them, and how many metres above them it is.
+inline constexpr NameHash kTagMarker = 0x09793BA4;
+inline constexpr NameHash kTagMarkerHeight = 0x417B221E;
+/// Of tags and flags, as the player's side and the others see them.
+inline constexpr NameHash kOwnLook = 0x160B112D;
+inline constexpr NameHash kOthersLook = 0xC44C7ACE;
 inline constexpr NameHash kKind = 0xC689FBB6; // PickupKind
 inline constexpr NameHash kItem = 0x86DFF4E0, kWeapon = 0x9AB887F7;
 inline constexpr NameHash kQuantity = 0xB368648B;

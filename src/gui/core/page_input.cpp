@@ -1,7 +1,12 @@
+#include "core/input/menu_input.h"
+#include "core/time/frame_timer.h"
 #include "gui/core/gui_sounds.h"
 #include "gui/core/menu_page.h"
 #include "gui/core/open_pages.h"
 #include "gui/widgets/gui_widget.h"
+#include "gui/widgets/held_repeat.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -31,6 +36,30 @@ u32 MenuPage::PressBack(const GUIInput &input)
     return kInputBack;
 }
 
+/// Up and down go on while they are held, as far as the menu reaches. Lists see to that themselves.
+static u32 RepeatSteps(const GUIWidget &widget, u32 flags)
+{
+    static HeldRepeat sRepeat;
+    static u32 sHeld;
+    constexpr u32 kSteps = kInputUp | kInputDown;
+    if (flags & kSteps)
+    {
+        sHeld = flags & kSteps;
+        sRepeat = {};
+    }
+    constexpr GUIType kLines[] = {
+        GUIType::Button, GUIType::CheckBox, GUIType::Slider, GUIType::TextBox, GUIType::Numeric};
+    const bool isInMenu = std::ranges::count(kLines, widget.GetGUIObjectType()) != 0;
+    sHeld = isInMenu && (flags | flags >> kMenuHeld) & sHeld ? sHeld : 0;
+    if (sHeld == 0)
+    {
+        sRepeat = {};
+        return flags;
+    }
+    const bool isDue = sRepeat.StepRepeat(true, gFrameTimer.mFrameTime);
+    return isDue && widget.FindNeighbour(ToDirection(sHeld)) != 0 ? sHeld : flags;
+}
+
 u32 MenuPage::ProcessInput(const GUIInput &input)
 {
     if (IsWaitingForClosingPage(*this))
@@ -46,7 +75,9 @@ u32 MenuPage::ProcessInput(const GUIInput &input)
     }
     else if (widget)
     {
-        used = widget->ProcessInput(input);
+        GUIInput repeated = input;
+        repeated.mFlags = RepeatSteps(*widget, input.mFlags);
+        used = widget->ProcessInput(repeated);
     }
     if (!GetFocusedWidget())
     {

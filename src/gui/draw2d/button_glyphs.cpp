@@ -21,6 +21,7 @@ static constexpr u32 kKeyNameColour = 0xFFFFFF00; // without a plate
 static constexpr u32 kKeyNameOnPlate = 0xFFFFFFFF;
 static constexpr f32 kNameSize = 0.78f;  // on a plate, of the text around it
 static constexpr f32 kNameMargin = 0.3f; // on each side, of the plate's height
+static constexpr f32 kVerbGap = 0.2f;    // behind "Hold", of a line's height
 
 namespace
 {
@@ -29,11 +30,13 @@ struct ButtonInput
 {
     bool mIsPad = false;
     u32 mInput = kNoInput;
+    bool mIsHeld = false; // a tap does something else
 };
 
 /// A picture, or else the name of a key.
 struct ButtonSign
 {
+    const char16_t *mVerb = nullptr; // before it
     NameHash mTile = 0;
     const char16_t *mName = nullptr;
     char16_t mCharacter[2] = {};
@@ -73,7 +76,7 @@ void SetButtonControls(const ActionMap *controls)
     sControls = controls;
 }
 
-static u32 GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32 place)
+static ButtonInput GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32 place)
 {
     for (const ActionMap *map = &controls; map; map = map->mNext)
     {
@@ -86,11 +89,11 @@ static u32 GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32
             }
             if (source)
             {
-                return source->mSettings.mInput;
+                return {isPad, source->mSettings.mInput, source->mSettings.mType == BindingType::Hold};
             }
         }
     }
-    return kNoInput;
+    return {isPad};
 }
 
 /// Before there is a player: from the control settings that a new player gets.
@@ -99,9 +102,10 @@ static u32 GetDefaultInput(bool isPad, u32 action)
     return isPad ? GetActionPadButton(action) : GetActionKey(action);
 }
 
-static u32 GetActionInput(bool isPad, u32 action, u32 place)
+static ButtonInput GetActionInput(bool isPad, u32 action, u32 place)
 {
-    return sControls ? GetSourceInput(*sControls, isPad, action, place) : GetDefaultInput(isPad, action);
+    return sControls ? GetSourceInput(*sControls, isPad, action, place)
+                     : ButtonInput{isPad, GetDefaultInput(isPad, action)};
 }
 
 /// Some actions are bound either to a key that is held or to one that switches.
@@ -134,10 +138,10 @@ static ButtonInput ResolveButtonGlyph(char16_t code)
     {
         const bool isSecondary = code >= kFirstSecondaryCode;
         const u32 action = code - (isSecondary ? kFirstSecondaryCode : kFirstActionCode);
-        input.mInput = GetActionInput(input.mIsPad, action, isSecondary);
+        input = GetActionInput(input.mIsPad, action, isSecondary);
         if (input.mInput == kNoInput)
         {
-            input.mInput = GetActionInput(input.mIsPad, GetTwinAction(action), isSecondary);
+            input = GetActionInput(input.mIsPad, GetTwinAction(action), isSecondary);
         }
     }
     if (input.mInput != kNoInput)
@@ -174,7 +178,9 @@ static void FindButtonSign(char16_t code, ButtonSign &sign)
         return;
     }
     const ButtonInput input = ResolveButtonGlyph(code);
-    sign.mTile = HashName(input.mIsPad ? GetPadButtonTile(input.mInput) : GetMouseTile(input.mInput));
+    sign.mVerb = input.mIsHeld ? GetHoldText() : nullptr;
+    sign.mTile =
+        HashName(input.mIsPad ? GetPadButtonTile(input.mInput, DoPadButtonsHaveShapes()) : GetMouseTile(input.mInput));
     if (!input.mIsPad && !FindTextureTile(sign.mTile))
     {
         sign.mTile = 0;
@@ -215,17 +221,23 @@ static f32 GetPlateWidth(const Font &font, const char16_t *name, f32 size)
                               : 0;
 }
 
+static f32 GetVerbWidth(const Font *font, const ButtonSign &sign, f32 size)
+{
+    return font && sign.mVerb ? GetNameWidth(*font, sign.mVerb, size) + kVerbGap * font->mLineHeight * size : 0;
+}
+
 f32 GetButtonGlyphWidth(char16_t code, f32 size)
 {
     ButtonSign sign;
     FindButtonSign(code, sign);
     const Font *font = GetSelectedFont();
+    const f32 verb = GetVerbWidth(font, sign, size);
     if (sign.mTile || !font)
     {
-        return sign.mTile ? GetTileSize(sign.mTile).x * size : 0;
+        return sign.mTile ? verb + GetTileSize(sign.mTile).x * size : 0;
     }
     const f32 plate = GetPlateWidth(*font, sign.mName, size);
-    return plate > 0 ? plate : GetNameWidth(*font, sign.mName, size);
+    return verb + (plate > 0 ? plate : GetNameWidth(*font, sign.mName, size));
 }
 
 /// part: of the tile, in its fractions.
@@ -281,6 +293,11 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
     FindButtonSign(code, sign);
     const Font *font = GetSelectedFont();
     const u32 alpha = colour & 0xFF000000;
+    if (font && sign.mVerb)
+    {
+        DrawName(*font, sign.mVerb, clip, {x, y}, size, colour);
+        x += GetVerbWidth(font, sign, size);
+    }
     const f32 middle = y + (font ? font->mLineHeight * size / 2 : 0);
     if (sign.mTile)
     {

@@ -89,8 +89,14 @@ static constexpr KeyName kKeyNames[] = {
     {kMouseButton8, "KEY_MOUSE_8", u"Mouse 8"},
 };
 
-const char *GetPadButtonTile(u32 button)
+const char *GetPadButtonTile(u32 button, bool hasShapes)
 {
+    static constexpr const char *kShapes[] = {
+        "button_pad_cross", "button_pad_circle", "button_pad_square", "button_pad_triangle"}; // from kPadA on
+    if (hasShapes && button <= kPadY)
+    {
+        return kShapes[button - kPadA];
+    }
     return button < kPadValueCount ? kPadTiles[button] : nullptr;
 }
 
@@ -117,6 +123,12 @@ const char *GetMouseTile(u32 input)
     default:
         return nullptr;
     }
+}
+
+const char16_t *GetHoldText()
+{
+    const char16_t *text = FindText(kKeyTexts, HashName("KEY_HOLD"));
+    return text ? text : u"Hold";
 }
 
 const char16_t *GetInputName(u32 input, char16_t (&buffer)[2])

@@ -8,8 +8,9 @@
 
 namespace Kovra
 {
-/// Of a pad's buttons and sticks, by PadCode. Sticks have the same one for all directions.
-const char *GetPadButtonTile(u32 button);
+/// Of a pad's buttons and sticks, by PadCode. Sticks have the same one for all directions. hasShapes: the pad has
+/// cross, circle, square and triangle in place of letters.
+const char *GetPadButtonTile(u32 button, bool hasShapes = false);
 
 /// Of a MouseCode; null for those that have only a name.
 const char *GetMouseTile(u32 input);
@@ -28,6 +29,9 @@ struct KeyName
     const char *mTextKey;
     const char16_t *mEnglish;
 };
+
+/// Stands before a button that must be held.
+const char16_t *GetHoldText();
 
 /// As the player knows it. The character on the key is written into `buffer`. Null for an input without a name.
 const char16_t *GetInputName(u32 input, char16_t (&buffer)[2]);

@@ -1,6 +1,7 @@
 #pragma once
 
 // A glowing ribbon that something leaves on the screen while it moves through the world. It fades as its points expire.
+// The game doesn't use it: its shots have game/weapons/shot_trails.h.
 //
 // Main thread; drawing within a frame.
 

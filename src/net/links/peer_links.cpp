@@ -302,7 +302,8 @@ void PeerHostLink::CloseNow(Peer &peer, LinkCode code)
 
 void PeerHostLink::AnswerRequest(Peer &peer, u16 version, Span<const u8> data)
 {
-    const LinkCode code = version == kPacketProtocolVersion ? mOwner.CheckJoin(peer.mId, data) : LinkCode::OtherVersion;
+    const LinkCode code = version == mPeers.GetNode().GetSettings().mGameVersion ? mOwner.CheckJoin(peer.mId, data)
+                                                                                 : LinkCode::OtherVersion;
     const u32 result = u32(code);
     if (!Send(peer, LinkMessage::Result, BytesOf(result)) || code != LinkCode::Accepted)
     {
@@ -584,7 +585,7 @@ void PeerClientLink::Handle(const LinkHeader &header, Span<const u8> data)
         if (mState == State::ConnectSent)
         {
             mOwner.OnGreeted(mHost, data, mRequest);
-            SendToHost(LinkMessage::Request, mRequest, kPacketProtocolVersion);
+            SendToHost(LinkMessage::Request, mRequest, mPeers.GetNode().GetSettings().mGameVersion);
             Enter(State::RequestSent, kStepTimeOut);
         }
         break;

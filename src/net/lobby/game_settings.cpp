@@ -54,17 +54,7 @@ u32 GetTeamCountForGameType(GameMode mode)
 
 u32 GetMinPlayersForGameType(GameMode mode)
 {
-    switch (mode)
-    {
-    case GameMode::CoopWaves:
-    case GameMode::CoopBombingRun:
-    case GameMode::CoopSniperTeams:
-    case GameMode::KeepTheFlag:
-    case GameMode::RifleVersusMachineGun:
-        return 2;
-    default:
-        return 1;
-    }
+    return GetGameModeTraits(mode).mFewestPlayers;
 }
 
 LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
@@ -115,7 +105,7 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
     gGameSettings.mMatchTimeLimit = std::min<u32>(block.mTimeLimit, 60);
     gGameSettings.mMaximumPlayerCount = std::clamp(block.mPlayerLimit, 2u, 12u);
     gGameSettings.mLevel = block.mLevel;
-    gGameSettings.mMode = GameMode(std::min(block.mGameMode, u32(GameMode::RifleVersusMachineGun)));
+    gGameSettings.mMode = GameMode(std::min(block.mGameMode, u32(kLastMatchMode)));
     ApplyGameModeFlags();
 
     char path[96];

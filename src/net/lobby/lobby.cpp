@@ -272,7 +272,7 @@ void Lobby::InviteUser(u64 user)
         return;
     }
     mMembers->mIsHosting ? NoteInvited(user) : (void)mHostLink->Send(u16(LobbyMessage::Invited), GetMessageBytes(user));
-    mService->Invite(user);
+    IsConnectedToServer() ? mService->InviteToServer(mTarget.mAddress, mTarget.mPort, user) : mService->Invite(user);
 }
 
 static LinkCode GetCloseCode(DisconnectReason reason)
@@ -437,6 +437,41 @@ void Lobby::SendLobbySettings()
     }
 }
 
+void Lobby::SetCapacity(u32 players)
+{
+    if (IsLobbyActive())
+    {
+        LobbyBlock &block = mMembers->mBlock;
+        block.mCapacity = u8(std::clamp(players, std::max(mMembers->GetCount(), 2u), kLobbyCapacity));
+        block.mPrivateSlots = block.mPrivateSlots == 0 ? u8(0) : block.mCapacity;
+        SendLobbySettings();
+    }
+}
+
+/// The host's own name goes with him when another player takes over.
+void Lobby::SetLobbyName(const char16_t *name)
+{
+    char16_t own[kLobbyNameSize];
+    if (mService && IsLobbyActive())
+    {
+        mService->GetLocalPlayerName(own, std::size(own));
+        mService->SetLobbyDescription(CompareWideNoCase(name, own) == 0 ? u"" : name);
+    }
+}
+
+void Lobby::GetLobbyName(Span<char16_t> outName) const
+{
+    outName[0] = 0;
+    if (IsConnectedToServer()) // its members aren't in a lobby of the online layer
+    {
+        CopyWideStringBounded(outName.mData, mTarget.mDescription, outName.mCount);
+    }
+    else if (mService)
+    {
+        mService->GetLobbyDescription(outName);
+    }
+}
+
 void Lobby::SetAllowJoinInProgress(bool isAllowed)
 {
     if (mAllowsJoining != isAllowed)
@@ -565,6 +600,21 @@ LobbyAdvert Lobby::BuildAdvert() const
     return advert;
 }
 
+/// Whoever isn't a member here, perhaps not any more, isn't one of the layer's lobby either.
+void Lobby::RemoveStrangers()
+{
+    OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();
+    const u64 lobby = mService->GetCurrentLobbyId();
+    for (u32 i = mMembers->mIsHosting ? lobbies.CountMembers(lobby) : 0; i-- > 0;)
+    {
+        const u64 user = lobbies.GetMember(lobby, i);
+        if (!mMembers->FindLobbyMemberByUser(user))
+        {
+            lobbies.Remove(lobby, user);
+        }
+    }
+}
+
 /// All members do it, since each may own the layer's lobby from one moment to the next.
 void Lobby::PublishLobby()
 {
@@ -576,6 +626,7 @@ void Lobby::PublishLobby()
     {
         mService->GiveLobbyTo(host->mUser);
     }
+    RemoveStrangers();
     mService->SetLobbyJoinable(GetPhase() == LobbyPhase::Lobby || mAllowsJoining);
     if (mMembers->mAreAttributesChanged)
     {

@@ -80,8 +80,8 @@ enum class SearchState : u32
 /// What a host chooses beside the rules (gGameSettings) and the level (play/selected_level.h).
 struct LobbyOptions
 {
-    char16_t mName[41] = {};     // of the game, for who searches
-    char16_t mPassword[32] = {}; // "": none
+    char16_t mName[kLobbyNameSize] = {}; // of the game, for players who search
+    char16_t mPassword[32] = {};         // "": none
     /// Who searches finds it. Games of friends are joined by invitation only.
     bool mIsPublic = true;
     /// This machine serves others, and nobody plays on it. They call it by its address (net/links/socket_links.h).
@@ -184,9 +184,15 @@ public:
     void SetLocalMemberData(const LobbyMemberData &data);
     void SetHasMicrophone(bool hasMicrophone);
 
+    /// What the host has called it. Empty if it only has the host's own name.
+    void GetLobbyName(Span<char16_t> outName) const;
+
     // Host
     /// The game settings or the level have changed.
     void SendLobbySettings();
+    void SetLobbyName(const char16_t *name);
+    /// For how many players it has room: 2 to 12, and never fewer than are in it.
+    void SetCapacity(u32 players);
     /// Whether others may come while the game runs.
     void SetAllowJoinInProgress(bool isAllowed);
     bool IsJoinInProgressAllowed() const { return mAllowsJoining; }
@@ -237,6 +243,7 @@ private:
     void UpdateSearch();
     LobbyAdvert BuildAdvert() const;
     void PublishLobby();
+    void RemoveStrangers();
     Span<const u8> GetPasswordBytes() const { return {reinterpret_cast<const u8 *>(mPassword), sizeof mPassword}; }
 
     // lobby_states.cpp

@@ -151,8 +151,12 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     record.mTextChannels = request.mChannels.mText;
     record.mHasMicrophone = request.mHasMicrophone != 0;
     record.mHostPreference = request.mHostPreference;
-    const bool hasPlace = mMembers->GetFreePlaces() != 0 && record.mTeam != kNoLobbyTeam;
-    return hasPlace && mMembers->AddLobbyMember(record) ? LinkCode::Accepted : LobbyRefusal::kFull;
+    if (mMembers->GetFreePlaces() == 0 || record.mTeam == kNoLobbyTeam || !mMembers->AddLobbyMember(record))
+    {
+        return LobbyRefusal::kFull;
+    }
+    mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user);
+    return LinkCode::Accepted;
 }
 
 void Lobby::SendClock()
@@ -556,7 +560,8 @@ void Lobby::OnLinkClosed(LinkCode code)
     constexpr u32 kMostAttempts = 3;
     if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
     {
-        SetLobbyState(LobbyState::JoiningLobby); // an old line to the host was still about to end
+        mService->LeavePlatformLobby(); // an old line to the host was still about to end, or another one hosts it now
+        SetLobbyState(LobbyState::JoiningLobby);
     }
     else if (!isUnwanted && IsMigrationAllowed())
     {

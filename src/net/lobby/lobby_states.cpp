@@ -217,7 +217,7 @@ void Lobby::UpdateCreating()
         LeaveWhenTimeIsUp();
         return;
     }
-    mService->SetLobbyDescription(mTarget.mDescription);
+    SetLobbyName(mTarget.mDescription);
     if (IsServer())
     {
         mService->PublishServer(mLobbyLink->GetPort());

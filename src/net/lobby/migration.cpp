@@ -58,7 +58,9 @@ void Lobby::BecomeHost()
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mBlock.mAllowsJoining = mAllowsJoining && !mIsJoiningClosed;
         mMembers->mIsBlockChanged = true;
-        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings); // the next game goes by the rules of the last host
+        // The next game has the rules and the name that the last host has chosen.
+        (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings);
+        GetLobbyName(gGameSettings.mLobbyName);
     }
 }
 
@@ -111,6 +113,7 @@ LinkCode Lobby::TakeBack(u32 peer, u64 user)
         return LinkCode::Failed;
     }
     mMembers->SetMemberLinkId(*member, peer);
+    mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user); // if he had lost his place meanwhile
     return LinkCode::Accepted;
 }
 

@@ -10,6 +10,7 @@ namespace Kovra
 class Stream;
 
 inline constexpr u32 kMostLobbyMembers = 12;
+inline constexpr char kServerPortText[] = "ServerPort"; // only servers have it
 
 /// What a lobby tells everybody about itself, also those who search.
 struct LobbyText
@@ -48,6 +49,7 @@ struct LobbyContent
     const char *GetText(const char *key) const;
     /// False when it stood there before, or there is no room.
     bool SetText(const char *key, const char *value);
+    bool IsServer() const { return *GetText(kServerPortText) != '\0'; }
     bool IsFull() const { return mSeats.GetCount() >= mLimit; }
 };
 

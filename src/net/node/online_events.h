@@ -3,7 +3,7 @@
 // What the online layer tells the program. Each event is handed to whoever has registered for its number, and the
 // answer to a call also to whoever waits for that call; both only inside OnlineNode::RunEvents.
 
-#include "core/types.h"
+#include "platform/network/sockets.h"
 
 namespace Kovra
 {
@@ -27,6 +27,7 @@ struct InvitedEvent
     static constexpr OnlineEvent kId = OnlineEvent::Invited;
     u64 mInviter;
     u64 mLobby;
+    SocketAddress mServer; // with a port: he invites to this server, not to a lobby of the layer
 };
 
 enum class LobbyEntry : u32

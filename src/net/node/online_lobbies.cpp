@@ -7,6 +7,7 @@
 #include "net/node/online_node.h"
 #include "platform/system/secure_random.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -20,19 +21,21 @@ static constexpr u32 kAskInterval = 1000;
 static constexpr u32 kMostFound = 512;
 static constexpr u32 kMostInvitations = 32;
 static constexpr u32 kMostHeld = 8;
-static constexpr char kServerPort[] = "ServerPort";
+static constexpr u32 kMostApplicants = 24;
+static constexpr u32 kApplicantTime = 15000; // milliseconds
 /// Whoever takes over has perhaps not heard the last that the old owner told the others.
 static constexpr u32 kVersionsOfDead = 1000;
 
 enum class SharedLobbyMessage : u8
 {
-    Join,    // lobby, number
-    Refused, // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
-    State,   // content
-    Leave,   // lobby, number
-    Invite,  // lobby
-    Ask,     // lobby, number: am I still in it?
-    Out,     // lobby: no
+    Join,           // lobby, number
+    Refused,        // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
+    State,          // content
+    Leave,          // lobby, number
+    Invite,         // lobby
+    Ask,            // lobby, number: am I still in it?
+    Out,            // lobby: no
+    InviteToServer, // address, port
 };
 static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the one who was asked doesn't own it
 
@@ -289,11 +292,85 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
         SendValues(mNode, sender, SharedLobbyMessage::Refused, lobby, number, response, OnlineContact{});
         return;
     }
-    if (content.mSeats.GrowAndAppend({sender, number, mNode.Lines().FindContact(sender)}))
+    const LobbySeat seat = {sender, number, mNode.Lines().FindContact(sender)};
+    if (mAdmitsByHand)
+    {
+        AddApplicant(*held, seat);
+    }
+    else if (content.mSeats.GrowAndAppend(seat))
     {
         mNode.Post(LobbyMemberChangedEvent{lobby, sender, true});
         Tell(*held);
     }
+}
+
+/// When there are too many, the oldest makes room: of those from the same address if there is one, for somebody can have
+/// as many keys as he likes.
+void OnlineLobbies::AddApplicant(HeldLobby &held, const LobbySeat &seat)
+{
+    DynamicArray<Applicant> &all = held.mApplicants;
+    DropApplicantOf(held, seat.mUser); // he has begun anew
+    if (all.GetCount() >= kMostApplicants)
+    {
+        const u32 address = seat.mContact.mAddress.mAddress;
+        u32 dropped = 0;
+        while (dropped < all.GetCount() && all[dropped].mSeat.mContact.mAddress.mAddress != address)
+        {
+            ++dropped;
+        }
+        DropApplicant(held, dropped < all.GetCount() ? dropped : 0);
+    }
+    if (all.GrowAndAppend({seat, mNode.GetNow()}))
+    {
+        mNode.Post(LobbyMemberChangedEvent{held.mContent.mLobby, seat.mUser, true});
+        TellApplicant(held, all[all.GetCount() - 1]);
+    }
+}
+
+void OnlineLobbies::DropApplicant(HeldLobby &held, u32 index)
+{
+    mNode.Post(LobbyMemberChangedEvent{held.mContent.mLobby, held.mApplicants[index].mSeat.mUser, false});
+    held.mApplicants.RemoveArrayElements(index);
+}
+
+void OnlineLobbies::DropApplicantOf(HeldLobby &held, u64 user)
+{
+    for (u32 i = 0; i < held.mApplicants.GetCount(); ++i)
+    {
+        if (held.mApplicants[i].mSeat.mUser == user)
+        {
+            DropApplicant(held, i--);
+        }
+    }
+}
+
+bool OnlineLobbies::Admit(u64 lobby, u64 user)
+{
+    HeldLobby *held = FindHeld(lobby);
+    for (u32 i = 0; held && IsOwner(*held) && i < held->mApplicants.GetCount(); ++i)
+    {
+        const LobbySeat seat = held->mApplicants[i].mSeat;
+        if (seat.mUser == user && held->mContent.mSeats.GrowAndAppend(seat))
+        {
+            held->mApplicants.RemoveArrayElements(i);
+            mNode.Post(LobbyMemberChangedEvent{lobby, user, true});
+            Tell(*held);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool OnlineLobbies::Remove(u64 lobby, u64 user)
+{
+    HeldLobby *held = FindHeld(lobby);
+    LobbySeat *seat = held ? held->mContent.FindSeat(user) : nullptr;
+    if (!seat || !IsOwner(*held) || user == mNode.GetUser())
+    {
+        return false;
+    }
+    MarkGone(*held, *seat);
+    return true;
 }
 
 void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner)
@@ -359,6 +436,17 @@ void OnlineLobbies::TakeOver(HeldLobby &held)
     held.mHasChanged = true;
 }
 
+void OnlineLobbies::ForgetInvitationsOf(u64 user)
+{
+    for (u32 i = 0; i < mKnownBy.GetCount(); ++i)
+    {
+        if (mKnownBy[i].mUser == user)
+        {
+            mKnownBy.RemoveArrayElements(i--);
+        }
+    }
+}
+
 void OnlineLobbies::OnLineLost(u64 user)
 {
     for (u32 i = 0; i < mHeld.GetCount(); ++i)
@@ -368,7 +456,9 @@ void OnlineLobbies::OnLineLost(u64 user)
             seat->mIsLost |= !seat->mHasGone;
             MarkGone(*mHeld[i], *seat);
         }
+        DropApplicantOf(*mHeld[i], user);
     }
+    ForgetInvitationsOf(user);
     for (u32 i = 0; i < mJoining.GetCount(); ++i)
     {
         if (mJoining[i].mAsked == user)
@@ -395,6 +485,24 @@ void OnlineLobbies::Tell(HeldLobby &held)
             mNode.Lines().Send(seat.mUser, LineMessage::Lobby, stream.GetData(), true);
         }
     }
+    for (const Applicant &applicant : held.mApplicants)
+    {
+        TellApplicant(held, applicant);
+    }
+}
+
+/// He sees himself among the members.
+void OnlineLobbies::TellApplicant(HeldLobby &held, const Applicant &applicant)
+{
+    DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
+    MemoryStream stream;
+    if (seats.GrowAndAppend(applicant.mSeat))
+    {
+        WriteStreamU8(stream, u8(SharedLobbyMessage::State));
+        WriteLobbyContent(stream, held.mContent);
+        seats.RemoveArrayElements(seats.GetCount() - 1);
+        mNode.Lines().Send(applicant.mSeat.mUser, LineMessage::Lobby, stream.GetData(), true);
+    }
 }
 
 void OnlineLobbies::MeetMembers(const HeldLobby &held)
@@ -411,6 +519,7 @@ void OnlineLobbies::MeetMembers(const HeldLobby &held)
 void OnlineLobbies::Apply(HeldLobby &held, LobbyContent &&content)
 {
     const u64 lobby = content.mLobby;
+    held.mAsked = 0;
     LobbyContent old = std::move(held.mContent);
     held.mContent = std::move(content);
     for (const LobbySeat &before : old.mSeats)
@@ -510,6 +619,22 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
     }
 }
 
+/// Any member can say so. It counts as the answer to a question; to the owner it only means that the other one isn't in
+/// his lobby any more.
+void OnlineLobbies::OnOut(HeldLobby &held, u64 sender)
+{
+    if (IsOwner(held))
+    {
+        MarkGone(held, *held.mContent.FindSeat(sender));
+    }
+    else if (sender == held.mAsked)
+    {
+        const u64 lobby = held.mContent.mLobby;
+        Drop(&held);
+        mNode.Post(LobbyMemberChangedEvent{lobby, mNode.GetUser(), false});
+    }
+}
+
 void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
 {
     MemoryStream stream(data);
@@ -520,6 +645,20 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         if (ReadLobbyContent(stream, mNode.Lines().FindContact(sender).mAddress, content))
         {
             OnState(sender, std::move(content));
+        }
+        return;
+    }
+    if (message == SharedLobbyMessage::InviteToServer)
+    {
+        SocketAddress server = {.mAddress = ReadStreamU32(stream)};
+        server.mPort = ReadStreamValue<u16>(stream);
+        if (server.mAddress == kThisMachine) // of the inviter
+        {
+            server.mAddress = mNode.Lines().FindContact(sender).mAddress.mAddress;
+        }
+        if (!stream.HasFailed() && server.mPort != 0)
+        {
+            mNode.Post(InvitedEvent{sender, 0, server});
         }
         return;
     }
@@ -548,14 +687,19 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         {
             MarkGone(*held, *seat);
         }
+        else if (held)
+        {
+            DropApplicantOf(*held, sender);
+        }
         break;
     case SharedLobbyMessage::Invite:
+        ForgetInvitationsOf(sender);
         if (mKnownBy.GetCount() >= kMostInvitations)
         {
             mKnownBy.RemoveArrayElements(0);
         }
         (void)mKnownBy.GrowAndAppend({lobby, sender});
-        mNode.Post(InvitedEvent{sender, lobby});
+        mNode.Post(InvitedEvent{sender, lobby, {}});
         break;
     case SharedLobbyMessage::Ask:
         if (!seat || seat->mNumber != number)
@@ -564,14 +708,16 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         }
         else if (IsOwner(*held))
         {
-            held->mHasChanged = true;
+            MemoryStream answer;
+            WriteStreamU8(answer, u8(SharedLobbyMessage::State));
+            WriteLobbyContent(answer, held->mContent);
+            mNode.Lines().Send(sender, LineMessage::Lobby, answer.GetData(), true);
         }
         break;
     case SharedLobbyMessage::Out:
         if (seat)
         {
-            Drop(held);
-            mNode.Post(LobbyMemberChangedEvent{lobby, mNode.GetUser(), false});
+            OnOut(*held, sender);
         }
         break;
     default:
@@ -590,6 +736,10 @@ void OnlineLobbies::Update()
             {
                 Tell(*held);
                 mNode.Post(LobbyDataChangedEvent{held->mContent.mLobby, held->mContent.mLobby, true});
+            }
+            while (!held->mApplicants.IsEmpty() && now - held->mApplicants[0].mSince >= kApplicantTime)
+            {
+                DropApplicant(*held, 0);
             }
             continue;
         }
@@ -613,8 +763,8 @@ void OnlineLobbies::Update()
         if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)
         {
             held->mLastAsked = now;
-            SendValues(
-                mNode, FindOwner(held->mContent), SharedLobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
+            held->mAsked = FindOwner(held->mContent);
+            SendValues(mNode, held->mAsked, SharedLobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
         }
     }
     for (u32 i = 0; i < mJoining.GetCount(); ++i)
@@ -691,7 +841,8 @@ bool OnlineLobbies::IsFellow(u64 user) const
 {
     for (const HeldLobby *held : mHeld)
     {
-        if (held->mContent.FindSeat(user))
+        const auto isHis = [user](const Applicant &applicant) { return applicant.mSeat.mUser == user; };
+        if (held->mContent.FindSeat(user) || std::ranges::any_of(held->mApplicants, isHis))
         {
             return true;
         }
@@ -712,6 +863,10 @@ bool OnlineLobbies::SetOwner(u64 lobby, u64 user)
     seats.RemoveArrayElements(u32(seat - seats.GetData()));
     seats.InsertArrayElement(0, moved);
     Tell(*held); // the last that this one says
+    while (!held->mApplicants.IsEmpty())
+    {
+        DropApplicant(*held, 0); // they'll ask the new one
+    }
     return true;
 }
 
@@ -766,7 +921,7 @@ bool OnlineLobbies::SetServerPort(u64 lobby, u16 port)
 {
     char text[8];
     FormatString(text, sizeof text, "%u", port);
-    return SetText(lobby, kServerPort, text) && SetJoinable(lobby, false);
+    return SetText(lobby, kServerPortText, text) && SetJoinable(lobby, false);
 }
 
 const char *OnlineLobbies::GetText(u64 lobby, const char *key) const
@@ -790,6 +945,14 @@ void OnlineLobbies::Invite(u64 lobby, u64 user)
     if (FindHeld(lobby) && mNode.Meet(user) != 0)
     {
         SendValues(mNode, user, SharedLobbyMessage::Invite, lobby);
+    }
+}
+
+void OnlineLobbies::InviteToServer(const SocketAddress &server, u64 user)
+{
+    if (mNode.Meet(user) != 0)
+    {
+        SendValues(mNode, user, SharedLobbyMessage::InviteToServer, server.mAddress, server.mPort);
     }
 }
 
@@ -842,7 +1005,7 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
 
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
-    const bool isOpen = (content.mIsJoinable && !content.IsFull()) || *content.GetText(kServerPort) != '\0';
+    const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
     bool isWanted = mSearch && isOpen && mFinding.GetCount() < kMostFound;
     for (const LobbyFilter &filter : mFilters)
     {
@@ -893,7 +1056,8 @@ u64 OnlineLobbies::GetFoundOwner(u32 index) const
 SocketAddress OnlineLobbies::GetFoundServer(u32 index) const
 {
     i32 port = 0;
-    if (index >= mFound.GetCount() || !ParseInt(mFound[index].GetText(kServerPort), port) || port <= 0 || port > 0xFFFF)
+    if (index >= mFound.GetCount() || !ParseInt(mFound[index].GetText(kServerPortText), port) || port <= 0 ||
+        port > 0xFFFF)
     {
         return {};
     }

@@ -3,6 +3,9 @@
 // Lobbies without a server: each member holds the whole lobby, and all are connected to each other. The first in the
 // list of members owns it. Only he changes it, and tells the others. When he is gone the next one takes over.
 //
+// Where the owner admits members himself, players who join are applicants at first: they can talk to him, but the others
+// don't hear of them, and they neither fill the lobby nor inherit it.
+//
 // Main thread.
 
 #include "net/node/lobby_content.h"
@@ -36,6 +39,9 @@ public:
     OnlineLobbies(const OnlineLobbies &) = delete;
     OnlineLobbies &operator=(const OnlineLobbies &) = delete;
 
+    /// Of all lobbies that this node will own: nobody is a member without Admit.
+    void AdmitByHand() { mAdmitsByHand = true; }
+
     /// LobbyCreatedEvent. Everybody finds a public one; into others come those who were invited.
     CallId Create(bool isPublic, u32 limit);
     /// LobbyEnteredEvent. Who is inside is asked for when nobody was found in it and nobody has invited to it.
@@ -43,6 +49,7 @@ public:
     void Leave(u64 lobby);
     /// InvitedEvent on his machine.
     void Invite(u64 lobby, u64 user);
+    void InviteToServer(const SocketAddress &server, u64 user);
 
     // Of lobbies that this machine is in; elsewhere there is nobody, and nothing changes.
     u64 GetOwner(u64 lobby) const;
@@ -52,6 +59,10 @@ public:
 
     // For the owner alone
     bool SetOwner(u64 lobby, u64 user);
+    /// He is a member from now on.
+    bool Admit(u64 lobby, u64 user);
+    /// He isn't any more, whatever his program says.
+    bool Remove(u64 lobby, u64 user);
     bool SetText(u64 lobby, const char *key, const char *value);
     bool SetLimit(u64 lobby, u32 limit);
     bool SetJoinable(u64 lobby, bool isJoinable);
@@ -89,12 +100,19 @@ private:
         u64 mSender;
         LobbyContent mContent;
     };
+    struct Applicant
+    {
+        LobbySeat mSeat; // that he will have
+        u32 mSince;      // milliseconds
+    };
     struct HeldLobby
     {
         LobbyContent mContent;
         u32 mOwnNumber = 0;
         bool mHasChanged = false; // the others are to be told
         u32 mLastAsked = 0;       // milliseconds
+        u64 mAsked = 0;           // whether this machine is still a member
+        DynamicArray<Applicant> mApplicants;
         // From members who don't own it yet, as this machine sees it: somebody will turn out to be gone.
         DynamicArray<KeptState> mKept;
     };
@@ -120,6 +138,12 @@ private:
     HeldLobby *Hold(LobbyContent &&content, u32 ownNumber);
     void Drop(HeldLobby *held);
     void Tell(HeldLobby &held);
+    void TellApplicant(HeldLobby &held, const Applicant &applicant);
+    void AddApplicant(HeldLobby &held, const LobbySeat &seat);
+    void DropApplicant(HeldLobby &held, u32 index);
+    void DropApplicantOf(HeldLobby &held, u64 user);
+    void ForgetInvitationsOf(u64 user);
+    void OnOut(HeldLobby &held, u64 sender);
     void MarkGone(HeldLobby &held, LobbySeat &seat);
     void TakeOver(HeldLobby &held);
     void Apply(HeldLobby &held, LobbyContent &&content);
@@ -134,6 +158,7 @@ private:
     void Ask(const Joining &joining);
 
     OnlineNode &mNode;
+    bool mAdmitsByHand = false;
     DynamicArray<HeldLobby *> mHeld;
     DynamicArray<Joining> mJoining;
     DynamicArray<KnownBy> mKnownBy; // those to which somebody has invited

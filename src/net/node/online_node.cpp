@@ -12,6 +12,8 @@ namespace Kovra
 static constexpr u32 kStoodStill = 14000;                // milliseconds: the others give it up after 15 s
 static constexpr u32 kMostPacketBytes = 4 * 1024 * 1024; // that the program hasn't read yet
 static constexpr u32 kMostOfStranger = 64 * 1024;
+static constexpr u32 kMostStrangers = 48;
+static constexpr u32 kPacketCost = 64; // bytes beside its content
 
 static u32 ReadMilliseconds()
 {
@@ -154,12 +156,11 @@ void OnlineNode::Disconnect()
     mLobbies.LeaveAll(IsConnected());
     mPeople.Close();
     mLines.Close();
-    for (const Packet &packet : mPackets)
+    mStore.Clear();
+    while (!mStrangers.IsEmpty())
     {
-        FreeHeap(packet.mData);
+        ForgetStranger(mStrangers[0].mUser);
     }
-    mPackets.ClearBuffer();
-    mPacketBytes = 0;
     mAccepted.ClearBuffer();
 }
 
@@ -181,7 +182,10 @@ void OnlineNode::RunEvents()
         mPeople.Update();
         mLobbies.Update();
         mLines.Update(now);
-        AskAboutStrangers();
+        for (const Stranger &stranger : mStrangers)
+        {
+            Post(SessionWantedEvent{stranger.mUser});
+        }
     }
     DynamicArray<QueuedEvent> events = std::move(mEvents); // what is posted from here on comes in the next frame
     mEvents.ClearBuffer();
@@ -257,6 +261,55 @@ void OnlineNode::OnBareDatagram(const SocketAddress &sender, LineWord word, Span
 
 // Packets
 
+bool OnlineNode::PacketStore::Keep(u64 sender, Span<const u8> data, u32 mostBytes)
+{
+    const u32 cost = data.mCount + kPacketCost;
+    auto *copy = mBytes + cost <= mostBytes ? static_cast<u8 *>(AllocHeap(data.mCount + 1)) : nullptr;
+    if (!copy || !mPackets.GrowAndAppend({sender, copy, data.mCount}))
+    {
+        FreeHeap(copy);
+        return false;
+    }
+    if (!data.IsEmpty())
+    {
+        memcpy(copy, data.mData, data.mCount);
+    }
+    mBytes += cost;
+    return true;
+}
+
+OnlineNode::Packet OnlineNode::PacketStore::TakeFirst()
+{
+    const Packet packet = mPackets[0];
+    mPackets.RemoveArrayElements(0);
+    mBytes -= packet.mSize + kPacketCost;
+    return packet;
+}
+
+void OnlineNode::PacketStore::DropPacketsOf(u64 sender)
+{
+    u32 left = 0;
+    for (const Packet &packet : mPackets)
+    {
+        if (packet.mSender != sender)
+        {
+            mPackets[left++] = packet;
+            continue;
+        }
+        mBytes -= packet.mSize + kPacketCost;
+        FreeHeap(packet.mData);
+    }
+    mPackets.TruncateArray(left);
+}
+
+void OnlineNode::PacketStore::Clear()
+{
+    while (!mPackets.IsEmpty())
+    {
+        FreeHeap(TakeFirst().mData);
+    }
+}
+
 bool OnlineNode::IsAccepted(u64 user) const
 {
     for (const u64 accepted : mAccepted)
@@ -271,26 +324,36 @@ bool OnlineNode::IsAccepted(u64 user) const
 
 void OnlineNode::AcceptSession(u64 user)
 {
-    if (!IsAccepted(user))
+    if (IsAccepted(user))
     {
-        (void)mAccepted.GrowAndAppend(user);
+        return;
     }
+    (void)mAccepted.GrowAndAppend(user);
+    for (Stranger &stranger : mStrangers)
+    {
+        while (stranger.mUser == user && !stranger.mStore.mPackets.IsEmpty())
+        {
+            const Packet packet = stranger.mStore.TakeFirst();
+            if (!mStore.Keep(user, {packet.mData, packet.mSize}, kMostPacketBytes))
+            {
+                mLines.HangUp(user); // one that is missing would be worse than none
+            }
+            FreeHeap(packet.mData);
+        }
+    }
+    ForgetStranger(user);
 }
 
-void OnlineNode::DropPackets(u64 sender, bool alsoLast)
+void OnlineNode::ForgetStranger(u64 user)
 {
-    u32 left = 0;
-    for (const Packet &packet : mPackets)
+    for (u32 i = 0; i < mStrangers.GetCount(); ++i)
     {
-        if (packet.mSender != sender || (packet.mIsLast && !alsoLast))
+        if (mStrangers[i].mUser == user)
         {
-            mPackets[left++] = packet;
-            continue;
+            mStrangers[i].mStore.Clear();
+            mStrangers.RemoveArrayElements(i--);
         }
-        mPacketBytes -= packet.mSize;
-        FreeHeap(packet.mData);
     }
-    mPackets.TruncateArray(left);
 }
 
 void OnlineNode::CloseSession(u64 user)
@@ -302,7 +365,8 @@ void OnlineNode::CloseSession(u64 user)
             mAccepted.RemoveArrayElements(i--);
         }
     }
-    DropPackets(user, true);
+    mStore.DropPacketsOf(user);
+    ForgetStranger(user);
     if (!mLobbies.IsFellow(user))
     {
         mLines.HangUp(user);
@@ -311,25 +375,20 @@ void OnlineNode::CloseSession(u64 user)
 
 bool OnlineNode::KeepPacket(u64 sender, Span<const u8> data)
 {
-    u32 waiting = 0;
-    for (const Packet &packet : mPackets)
+    if (IsAccepted(sender))
     {
-        waiting += packet.mSender == sender ? packet.mSize : 0;
+        return mStore.Keep(sender, data, kMostPacketBytes);
     }
-    const bool hasRoom =
-        mPacketBytes + data.mCount <= kMostPacketBytes && (IsAccepted(sender) || waiting <= kMostOfStranger);
-    auto *copy = hasRoom ? static_cast<u8 *>(AllocHeap(data.mCount + 1)) : nullptr;
-    if (!copy || !mPackets.GrowAndAppend({sender, copy, data.mCount}))
+    Stranger *stranger = nullptr;
+    for (Stranger &other : mStrangers)
     {
-        FreeHeap(copy);
-        return false;
+        stranger = other.mUser == sender ? &other : stranger;
     }
-    if (!data.IsEmpty())
+    if (!stranger && mStrangers.GetCount() < kMostStrangers && mStrangers.GrowAndAppend({sender, PacketStore()}))
     {
-        memcpy(copy, data.mData, data.mCount);
+        stranger = &mStrangers[mStrangers.GetCount() - 1];
     }
-    mPacketBytes += data.mCount;
-    return true;
+    return stranger && stranger->mStore.Keep(sender, data, kMostOfStranger);
 }
 
 bool OnlineNode::SendPacket(u64 user, Span<const u8> data, PacketKind kind)
@@ -348,42 +407,16 @@ bool OnlineNode::SendPacket(u64 user, Span<const u8> data, PacketKind kind)
 
 bool OnlineNode::ReadPacket(Span<const u8> &outData, u64 &outSender)
 {
-    for (u32 i = 0; i < mPackets.GetCount(); ++i)
+    if (mStore.mPackets.IsEmpty())
     {
-        const Packet packet = mPackets[i];
-        if (packet.mIsLast || IsAccepted(packet.mSender))
-        {
-            FreeHeap(mTaken);
-            mTaken = packet.mData;
-            mPacketBytes -= packet.mSize;
-            mPackets.RemoveArrayElements(i);
-            outData = {packet.mData, packet.mSize};
-            outSender = packet.mSender;
-            return true;
-        }
+        return false;
     }
-    return false;
-}
-
-void OnlineNode::AskAboutStrangers()
-{
-    for (u32 i = 0; i < mPackets.GetCount(); ++i)
-    {
-        const u64 sender = mPackets[i].mSender;
-        if (mPackets[i].mIsLast || IsAccepted(sender))
-        {
-            continue;
-        }
-        u32 first = 0;
-        while (mPackets[first].mSender != sender || mPackets[first].mIsLast)
-        {
-            ++first;
-        }
-        if (first == i)
-        {
-            Post(SessionWantedEvent{sender});
-        }
-    }
+    const Packet packet = mStore.TakeFirst();
+    FreeHeap(mTaken);
+    mTaken = packet.mData;
+    outData = {packet.mData, packet.mSize};
+    outSender = packet.mSender;
+    return true;
 }
 
 void OnlineNode::OnLineMessage(u64 user, LineMessage kind, Span<const u8> data)
@@ -394,6 +427,7 @@ void OnlineNode::OnLineMessage(u64 user, LineMessage kind, Span<const u8> data)
     }
     else if (!KeepPacket(user, data))
     {
+        ForgetStranger(user);
         mLines.HangUp(user); // one that is missing would be worse than none
     }
 }
@@ -401,11 +435,7 @@ void OnlineNode::OnLineMessage(u64 user, LineMessage kind, Span<const u8> data)
 void OnlineNode::OnLineLost(u64 user, SessionLoss reason)
 {
     mLobbies.OnLineLost(user);
-    for (Packet &packet : mPackets)
-    {
-        packet.mIsLast |= packet.mSender == user && IsAccepted(user);
-    }
-    DropPackets(user, false);
+    ForgetStranger(user);
     for (u32 i = 0; i < mAccepted.GetCount(); ++i)
     {
         if (mAccepted[i] == user)

@@ -61,6 +61,7 @@ public:
     /// Asks who is there, or in that lobby. They are in the list after 0.3 s at the latest, and for 5 s.
     void AskAround(u64 lobby = 0);
     Span<const OnlinePerson> GetPeople() const { return mPeople.Get(); }
+    const OnlinePeople &People() const { return mPeople; }
     /// Milliseconds to him and back, as he last answered. OnlinePerson::kNoPing for who hasn't.
     u16 GetPing(u64 user) const;
     /// Empty for those whom this machine never met.
@@ -108,7 +109,22 @@ private:
         u64 mSender;
         u8 *mData;
         u32 mSize;
-        bool mIsLast = false; // from somebody who has gone since; he was accepted
+    };
+    /// What waits to be read, and what that takes. One without content takes something as well.
+    struct PacketStore
+    {
+        bool Keep(u64 sender, Span<const u8> data, u32 mostBytes);
+        Packet TakeFirst();
+        void DropPacketsOf(u64 sender);
+        void Clear();
+
+        DynamicArray<Packet> mPackets;
+        u32 mBytes = 0;
+    };
+    struct Stranger
+    {
+        u64 mUser;
+        PacketStore mStore;
     };
 
     void OnLineMessage(u64 user, LineMessage kind, Span<const u8> data) override;
@@ -118,8 +134,7 @@ private:
 
     bool IsAccepted(u64 user) const;
     bool KeepPacket(u64 sender, Span<const u8> data);
-    void DropPackets(u64 sender, bool alsoLast);
-    void AskAboutStrangers();
+    void ForgetStranger(u64 user);
     void HandOut(const QueuedEvent &event);
 
     LineSettings mSettings;
@@ -136,8 +151,8 @@ private:
     DynamicArray<SteamCallbackObject *> mCallbacks; // null: has gone while events are handed out
 
     DynamicArray<u64> mAccepted;
-    DynamicArray<Packet> mPackets;
-    u32 mPacketBytes = 0;
+    PacketStore mStore;                // of those who were accepted, also of some who have gone since
+    DynamicArray<Stranger> mStrangers; // the others. Each has his own, so that he can't fill that of friends.
     u8 *mTaken = nullptr;
 };
 }

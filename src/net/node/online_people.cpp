@@ -70,6 +70,7 @@ void OnlinePeople::Close()
     CloseSocket(mSocket);
     mSocket = kNoSocket;
     mQuestionsLeft = 0;
+    mHasDouble = false;
     mPeople.ClearBuffer();
     mSources.ClearBuffer();
 }
@@ -110,11 +111,19 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
     OnlinePerson person = {.mUser = MakeUserId(key), .mLobby = ReadStreamValue<u64>(stream)};
     const bool ownsLobby = ReadStreamBool(stream);
     const u32 index = u32(question & 0xFF);
-    if (stream.HasFailed() || WithoutTry(question) != mQuestion || mQuestion == 0 || index >= kQuestions ||
-        key == mNode.GetKey())
+    if (stream.HasFailed() || WithoutTry(question) != mQuestion || mQuestion == 0 || index >= kQuestions)
     {
         return;
     }
+    if (key == mNode.GetKey())
+    {
+        mHasDouble = true;
+        return;
+    }
+    LobbyContent content;
+    const bool hasLobby =
+        ownsLobby && ReadLobbyContent(stream, sender, content) && content.mSeats[0].mContact.mKey == key;
+    person.mIsServer = hasLobby && content.IsServer();
     person.mPing = u16(std::min(mNode.GetNow() - mAsked[index], OnlinePerson::kNoPing - 1u));
     CopyOnlineName(person.mName, name);
     u32 place = 0;
@@ -134,8 +143,7 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
     }
     mPeople[place] = person;
     mSources[place] = {key, sender, mNode.GetNow(), mQuestion};
-    LobbyContent content;
-    if (ownsLobby && ReadLobbyContent(stream, sender, content) && content.mSeats[0].mContact.mKey == key)
+    if (hasLobby)
     {
         content.mSeats[0].mContact.mAddress = sender;
         mNode.Lobbies().OnFound(std::move(content));

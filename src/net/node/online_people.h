@@ -24,6 +24,7 @@ struct OnlinePerson
     char mName[kNameSize] = ""; // Latin-1
     u64 mLobby = 0;             // that anybody may join, or for which was asked; 0: none
     u16 mPing = kNoPing;        // milliseconds to him and back
+    bool mIsServer = false;     // nobody plays there
 };
 
 /// As others send it: it gets an end, and loses what can't be shown.
@@ -44,6 +45,8 @@ public:
     /// Eight times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
     void Ask(u64 lobby = 0);
     Span<const OnlinePerson> Get() const { return mPeople; }
+    /// Another machine has the key of this one's player: he has copied his files. Neither hears the other.
+    bool HasDouble() const { return mHasDouble; }
     /// Where he said that he is. Without an address when he hasn't.
     struct OnlineContact FindContact(u64 user) const;
 
@@ -73,6 +76,7 @@ private:
     u32 mAsked[kQuestions] = {}; // when, milliseconds
     u64 mWantedLobby = 0;
     u32 mQuestionsLeft = 0;
+    bool mHasDouble = false;
     u32 mLastQuestion = 0; // milliseconds
     DynamicArray<OnlinePerson> mPeople;
     DynamicArray<Source> mSources; // of each of them

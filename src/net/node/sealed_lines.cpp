@@ -13,6 +13,10 @@
 
 namespace Kovra
 {
+/// Of the messages of net/node alone. Programs with another one can't even tell each other why they don't play
+/// together, so raise it only when those messages change.
+static constexpr u32 kLineVersion = 1277;
+
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
 static constexpr u32 kAnswerLife = 3000; // of a line that its caller doesn't use
@@ -340,8 +344,8 @@ void SealedLines::DropIdlestStranger()
         {
             idlest->mLine->Send(LineMessage::Goodbye, {}, false);
         }
-        idlest->DropLine(idlest->mLine);
         idlest->DropLine(idlest->mAnswered);
+        Lose(*idlest, SessionLoss::Gone);
     }
 }
 
@@ -401,7 +405,7 @@ bool SealedLines::BeginCall(Partner &partner)
 
 void SealedLines::SendCall(Partner &partner, Line &line)
 {
-    CallMessage call = {LineWord::Call, kPacketProtocolVersion, mSettings.mRoom, line.mOwnToken};
+    CallMessage call = {LineWord::Call, kLineVersion, mSettings.mRoom, line.mOwnToken};
     memcpy(call.mFresh, line.mFresh.mPublic, sizeof call.mFresh);
     call.mCaller = mSettings.mKey->mPublic;
     call.mCalled = partner.mContact.mKey;
@@ -413,8 +417,8 @@ void SealedLines::SendCall(Partner &partner, Line &line)
 
 void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
 {
-    if (call.mVersion != kPacketProtocolVersion || call.mRoom != mSettings.mRoom ||
-        !(call.mCalled == mSettings.mKey->mPublic) || call.mCaller == call.mCalled)
+    if (call.mVersion != kLineVersion || call.mRoom != mSettings.mRoom || !(call.mCalled == mSettings.mKey->mPublic) ||
+        call.mCaller == call.mCalled)
     {
         return;
     }
@@ -446,7 +450,9 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     partner = FindPartner(user);
     if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
     {
+        mCurrent = partner; // stays while the owner hears of the other
         DropIdlestStranger();
+        mCurrent = nullptr;
     }
     partner->mIsProven = true;
     CopyOnlineName(partner->mName, call.mName);
@@ -790,11 +796,12 @@ void SealedLines::UpdateOpenLine(Partner &partner)
         Lose(partner, SessionLoss::TimedOut);
         return;
     }
-    const bool isIdle = mNow - line.mLastUsed >= kStrangerIdle && !mOwner.IsKnown(partner.mUser);
+    const bool isStranger = !mOwner.IsKnown(partner.mUser);
+    const bool isIdle = isStranger && mNow - line.mLastUsed >= kStrangerIdle;
     if (isIdle || (line.mHangsUp && partner.mWaiting.IsEmpty() && line.mChannel.GetFillLevel() == 0))
     {
         line.Send(LineMessage::Goodbye, {}, false);
-        partner.DropLine(partner.mLine);
+        isStranger ? Lose(partner, SessionLoss::Gone) : partner.DropLine(partner.mLine);
         return;
     }
     SendWaiting(partner);

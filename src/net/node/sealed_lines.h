@@ -16,6 +16,7 @@
 #include "core/containers/dynamic_array.h"
 #include "net/node/online_events.h"
 #include "net/node/online_people.h"
+#include "platform/network/packet_channel.h"
 
 namespace Kovra
 {
@@ -52,6 +53,7 @@ struct LineSettings
     const char *mName = "";
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
+    u16 mGameVersion = kPacketProtocolVersion; // others may call, and hear from its links that theirs is another
     /// Whether somebody who has proven that the key is his is the user he was before. Null: whoever has the number.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
 };
@@ -60,7 +62,7 @@ class SealedLinesOwner
 {
 public:
     virtual void OnLineMessage(u64 user, LineMessage kind, Span<const u8> data) = 0;
-    /// What was sent to him and hadn't arrived is lost.
+    /// Also when he was a stranger who had nothing more to say. What was sent to him and hadn't arrived is lost.
     virtual void OnLineLost(u64 user, SessionLoss reason) = 0;
     /// Strangers can only have so many lines.
     virtual bool IsKnown(u64 user) const = 0;

@@ -1,5 +1,6 @@
 #include "net/service/join_request.h"
 
+#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/startup/command_line.h"
 #include "core/text/narrow_text.h"
@@ -52,6 +53,14 @@ bool RequestLobbyJoinText(const char *lobby)
     return RequestLobbyJoin(ParseLobby(lobby));
 }
 
+void RequestServerJoin(const NetAddress &address, u16 port)
+{
+    sRequest.mIsPending = true;
+    sRequest.mLobby = 0;
+    sRequest.mAddress = address;
+    sRequest.mPort = port;
+}
+
 bool RequestDirectJoin(const char *address)
 {
     NetAddress parsed;
@@ -62,10 +71,7 @@ bool RequestDirectJoin(const char *address)
     {
         return false;
     }
-    sRequest.mIsPending = true;
-    sRequest.mLobby = 0;
-    sRequest.mAddress = parsed;
-    sRequest.mPort = port;
+    RequestServerJoin(parsed, port);
     return true;
 }
 
@@ -103,7 +109,9 @@ void RegisterJoinCommand()
                            {
                                char address[64];
                                NarrowText(address, text, sizeof address);
-                               return showHelp || RequestDirectJoin(address) || true;
+                               return (!showHelp && RequestDirectJoin(address)) ||
+                                      ConsolePrint(
+                                          u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
                            });
 }
 }

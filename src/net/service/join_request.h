@@ -24,6 +24,7 @@ void ClearJoinRequest();
 /// False, and nothing changes, while another one waits.
 bool RequestLobbyJoin(u64 lobby);
 bool RequestLobbyJoinText(const char *lobby);
+void RequestServerJoin(const NetAddress &address, u16 port);
 /// "10.0.0.7:3658". False when it is no address.
 bool RequestDirectJoin(const char *address);
 void SetJoinPassword(const char *password);

@@ -2,39 +2,92 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "net/service/join_request.h"
 #include "net/service/known_people.h"
 #include "net/voice/push_to_talk.h"
+#include "saves/boards/leaderboards.h"
 #include "saves/users/local_user.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
 namespace Kovra
 {
 static constexpr u32 kMostInvitations = 12;
+static constexpr u32 kMostDeclined = 64;
+static constexpr u32 kDeclinedTime = 300000;         // milliseconds, of the one who has invited
+static constexpr u32 kStrangersDeclinedTime = 60000; // of all strangers: one person can have many keys
 
 namespace
 {
+struct DeclinedInviter
+{
+    u64 mUser;
+    u32 mTime; // milliseconds
+    bool mIsStranger;
+};
+
 struct OnlineLayer
 {
+    bool IsDeclined(u64 inviter) const
+    {
+        const u32 now = gFrameTimer.mMilliseconds;
+        return std::ranges::any_of(mDeclined,
+                                   [=](const DeclinedInviter &declined)
+                                   {
+                                       const u32 time = now - declined.mTime;
+                                       return declined.mUser == inviter ? time < kDeclinedTime
+                                                                        : declined.mIsStranger && !IsFriend(inviter) &&
+                                                                              time < kStrangersDeclinedTime;
+                                   });
+    }
+
+    template <class Condition>
+    void RemoveInvitations(Condition isRemoved)
+    {
+        for (u32 i = 0; i < mInvitations.GetCount(); ++i)
+        {
+            if (isRemoved(mInvitations[i]))
+            {
+                mInvitations.RemoveArrayElements(i--);
+            }
+        }
+    }
+
     void OnInvited(const InvitedEvent &event)
     {
-        ForgetInvitation(event.mLobby);
+        const auto isOfOtherStranger = [&event](const InvitedEvent &other)
+        { return other.mInviter != event.mInviter && !IsFriend(other.mInviter); };
+        if (IsDeclined(event.mInviter) ||
+            (!IsFriend(event.mInviter) && std::ranges::any_of(mInvitations, isOfOtherStranger)))
+        {
+            return;
+        }
+        RemoveInvitations([&event](const InvitedEvent &other) { return other.mInviter == event.mInviter; });
         if (mInvitations.GetCount() == kMostInvitations)
         {
             mInvitations.RemoveArrayElements(kMostInvitations - 1);
         }
         if (mInvitations.GrowArray())
         {
-            mInvitations.InsertArrayElement(0, {event.mInviter, event.mLobby});
+            mInvitations.InsertArrayElement(0, event);
         }
+    }
+
+    /// Strangers who have gone don't keep the place of others.
+    void ForgetStrangers()
+    {
+        RemoveInvitations([this](const InvitedEvent &event)
+                          { return !IsFriend(event.mInviter) && !mNode.Lines().HasLine(event.mInviter); });
     }
 
     OnlineNode mNode;
     Peers mPeers{mNode};
     OnlineService mService{mPeers};
     VoiceChat mVoice{mPeers};
-    DynamicArray<OnlineInvitation> mInvitations;
+    DynamicArray<InvitedEvent> mInvitations;
+    DynamicArray<DeclinedInviter> mDeclined; // the latest comes last
     SteamCallbackObject mInvited = SteamCallbackObject::To<&OnlineLayer::OnInvited>(this);
     u32 mLastFrame = ~0u;
 };
@@ -99,6 +152,7 @@ void UpdateSteam()
     }
     sLayer->mLastFrame = gFrameTimer.mFrameCounter;
     sLayer->mNode.RunEvents();
+    sLayer->ForgetStrangers();
     sLayer->mPeers.PumpP2PPackets();
     sLayer->mService.UpdateFrame();
     UpdatePushToTalk(sLayer->mVoice, sLayer->mPeers);
@@ -125,20 +179,35 @@ VoiceChat &GetVoiceChat()
     return sLayer->mVoice;
 }
 
-Span<const OnlineInvitation> GetInvitations()
+Span<const InvitedEvent> GetInvitations()
 {
-    return sLayer ? Span<const OnlineInvitation>(sLayer->mInvitations.GetData(), sLayer->mInvitations.GetCount())
-                  : Span<const OnlineInvitation>();
+    return sLayer ? Span<const InvitedEvent>(sLayer->mInvitations) : Span<const InvitedEvent>();
 }
 
-void ForgetInvitation(u64 lobby)
+void AcceptInvitation(u64 inviter)
 {
-    for (u32 i = 0; sLayer && i < sLayer->mInvitations.GetCount(); ++i)
+    for (const InvitedEvent &event : GetInvitations())
     {
-        if (sLayer->mInvitations[i].mLobby == lobby)
+        if (event.mInviter == inviter)
         {
-            sLayer->mInvitations.RemoveArrayElements(i--);
+            event.mServer.mPort != 0 ? RequestServerJoin({.mIPv4 = event.mServer.mAddress}, event.mServer.mPort)
+                                     : void(RequestLobbyJoin(event.mLobby));
+            sLayer->RemoveInvitations([inviter](const InvitedEvent &other) { return other.mInviter == inviter; });
+            return;
         }
+    }
+}
+
+void DeclineInvitation(u64 inviter)
+{
+    if (sLayer)
+    {
+        sLayer->RemoveInvitations([inviter](const InvitedEvent &other) { return other.mInviter == inviter; });
+        if (sLayer->mDeclined.GetCount() == kMostDeclined)
+        {
+            sLayer->mDeclined.RemoveArrayElements(0);
+        }
+        (void)sLayer->mDeclined.GrowAndAppend({inviter, gFrameTimer.mMilliseconds, !IsFriend(inviter)});
     }
 }
 }

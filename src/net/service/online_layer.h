@@ -24,12 +24,9 @@ Peers &GetPeers();
 OnlineService &GetOnlineService();
 VoiceChat &GetVoiceChat();
 
-struct OnlineInvitation
-{
-    u64 mInviter = 0;
-    u64 mLobby = 0;
-};
-/// The latest ones, newest first. Saying yes is RequestLobbyJoin.
-Span<const OnlineInvitation> GetInvitations();
-void ForgetInvitation(u64 lobby);
+/// The latest of each inviter, newest first. Of players who aren't friends there is one at most.
+Span<const InvitedEvent> GetInvitations();
+void AcceptInvitation(u64 inviter);
+/// He can't invite again for a while. If he isn't a friend, no other stranger can for a minute.
+void DeclineInvitation(u64 inviter);
 }

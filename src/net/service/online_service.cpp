@@ -3,11 +3,15 @@
 #include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
 
+#include <algorithm>
 #include <new>
 
 namespace Kovra
 {
-OnlineService::OnlineService(Peers &peers) : mPeers(peers) {}
+OnlineService::OnlineService(Peers &peers) : mPeers(peers)
+{
+    peers.GetNode().Lobbies().AdmitByHand();
+}
 
 OnlineService::~OnlineService()
 {
@@ -40,9 +44,14 @@ void OnlineService::Publish()
 {
     OnlineLobbies &lobbies = mPeers.GetNode().Lobbies();
     const u64 lobby = GetCurrentLobbyId();
-    lobbies.SetLimit(lobby, mAdvert.mCapacity);
-    lobbies.SetPublic(lobby, mAdvert.mFreePublicSlots > 0); // games of friends are for those who are invited
-    WriteLobbyAdvert(lobbies, lobby, mAdvert);
+    LobbyAdvert advert = mAdvert;
+    if (mIsServer && advert.mPrivateSlots == 0)
+    {
+        advert.mFreePublicSlots = std::max(advert.mFreePublicSlots, 1u); // searches also find full servers
+    }
+    lobbies.SetLimit(lobby, advert.mCapacity);
+    lobbies.SetPublic(lobby, advert.mFreePublicSlots > 0); // games of friends are for those who are invited
+    WriteLobbyAdvert(lobbies, lobby, advert);
 }
 
 /// Whoever becomes the owner publishes everything anew: what the old one said is no longer true.
@@ -103,6 +112,12 @@ void OnlineService::SetLobbyDescription(const char16_t *text)
     mPeers.GetNode().Lobbies().SetText(GetCurrentLobbyId(), "Description", narrow);
 }
 
+void OnlineService::GetLobbyDescription(Span<char16_t> outText) const
+{
+    WidenText(outText.mData, mPeers.GetNode().Lobbies().GetText(GetCurrentLobbyId(), "Description"), outText.mCount);
+    CopyForeignText(outText, outText.mData);
+}
+
 void OnlineService::BeginGame(bool mayBeJoined)
 {
     mPeers.GetNode().Lobbies().SetText(GetCurrentLobbyId(), "Hidden", mayBeJoined ? "0" : "1");
@@ -161,9 +176,7 @@ void OnlineService::OnFound(const LobbiesFoundEvent &event)
         slot.mHost = lobbies.GetFoundOwner(i);
         slot.mPing = mPeers.GetNode().GetPing(slot.mHost);
         WidenText(slot.mName, lobbies.GetText(slot.mLobby, "HostName"), u32(sizeof slot.mName / sizeof *slot.mName));
-        WidenText(slot.mDescription,
-                  lobbies.GetText(slot.mLobby, "Description"),
-                  u32(sizeof slot.mDescription / sizeof *slot.mDescription));
+        WidenText(slot.mDescription, lobbies.GetText(slot.mLobby, "Description"), kLobbyNameSize);
         CopyForeignText(slot.mName, slot.mName);
         CopyForeignText(slot.mDescription, slot.mDescription);
         if (const SocketAddress server = lobbies.GetFoundServer(i); server.mPort != 0)
@@ -245,5 +258,10 @@ void OnlineService::GetLocalPlayerName(char16_t *outName, u32 size) const
 void OnlineService::Invite(u64 user)
 {
     mPeers.GetNode().Lobbies().Invite(GetCurrentLobbyId(), user);
+}
+
+void OnlineService::InviteToServer(const NetAddress &address, u16 port, u64 user)
+{
+    mPeers.GetNode().Lobbies().InviteToServer({address.mIPv4, port != 0 ? port : kLobbyLinkPort}, user);
 }
 }

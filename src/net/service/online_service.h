@@ -4,7 +4,8 @@
 //
 // Two things are called lobby. The layer's has members, an owner, and texts for those who search. The game's is the
 // host's link with the list of members that he sends to all. Who joins asks the layer's lobby for its owner and calls
-// him, so owner and host must be the same: see GiveLobbyTo.
+// him, so owner and host must be the same: see GiveLobbyTo. Only members of the game's lobby are members of the layer's:
+// others could fill it, or inherit it.
 //
 // Main thread.
 
@@ -14,6 +15,8 @@
 
 namespace Kovra
 {
+inline constexpr u32 kLobbyNameSize = 64;
+
 /// A lobby or server that a search has found.
 struct PlayerSlot
 {
@@ -22,7 +25,7 @@ struct PlayerSlot
     NetAddress mAddress; // of a server
     u16 mPort = 0;
     char16_t mName[40] = u"";
-    char16_t mDescription[64] = u"";
+    char16_t mDescription[kLobbyNameSize] = u""; // what its host has called it; empty: nothing
     LobbyAdvert mAdvert;
     u16 mPing = OnlinePerson::kNoPing;
     // The lobby's own marks
@@ -65,6 +68,7 @@ public:
     /// This machine serves without a player: others call that port.
     void PublishServer(u16 port);
     void SetLobbyDescription(const char16_t *text);
+    void GetLobbyDescription(Span<char16_t> outText) const;
     /// Nobody finds a lobby whose game may not be joined.
     void BeginGame(bool mayBeJoined);
     void EndGame();
@@ -89,6 +93,7 @@ public:
 
     void GetLocalPlayerName(char16_t *outName, u32 size) const;
     void Invite(u64 user);
+    void InviteToServer(const NetAddress &address, u16 port, u64 user);
 
 private:
     void Publish();

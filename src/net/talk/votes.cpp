@@ -344,9 +344,13 @@ static u32 GetVoteKey(bool isYes)
     return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
 }
 
-/// "F1: yes, F2: no"
+/// "F1: yes, F2: no". A pad has no buttons for it.
 static const char16_t *DescribeKeys()
 {
+    if (IsPadInUse())
+    {
+        return GetMenuText("Vote.Pad");
+    }
     static char16_t sText[64];
     char16_t characters[2][2];
     const char16_t *yes = GetInputName(GetVoteKey(true), characters[0]);
@@ -673,11 +677,12 @@ static bool PrintState(bool showHelp)
     const VoteState state = GetVotes().GetState();
     return showHelp ||
            ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? GetMenuText("Vote.Wait")
-                                                              : CanPressKeys()      ? DescribeKeys()
-                                                                                    : sQuestion)
+                                                              : GetFocusedPage()    ? sQuestion // above the answers
+                                                                                    : DescribeKeys())
                             : state == VoteState::Passed   ? GetMenuText("Vote.Passed")
                             : state == VoteState::Failed   ? GetMenuText("Vote.Failed")
-                            : CanVote() && FindObstacle()  ? GetMenuText("Vote.TooSoon")
+                            : !CanVote()                   ? GetMenuText("Vote.Nobody")
+                            : FindObstacle()               ? GetMenuText("Vote.TooSoon")
                                                            : u"");
 }
 

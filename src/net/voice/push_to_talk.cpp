@@ -4,6 +4,8 @@
 #include "core/input/key_codes.h"
 #include "core/input/text_entry.h"
 #include "game/moves/player/key_commands.h"
+#include "game/moves/player/player_actions.h"
+#include "game/moves/player/player_object.h"
 #include "net/voice/voice_chat.h"
 
 #include <algorithm>
@@ -49,9 +51,11 @@ void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
 {
     const bool isAlone = std::ranges::all_of(
         peers.GetPeers(), [&](const P2PPeer &peer) { return peer.mUser == peers.GetNode().GetUser(); });
-    const u32 key = !isAlone && !IsTextEntryActive() ? FindTalkKey() : kNoInput;
-    const bool isHeld = key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key);
-    if (!isHeld)
+    const u32 key = FindTalkKey();
+    const PlayerObject *player = GetLocalPlayer(); // its map has the pad's button, which menus need for themselves
+    const bool isHeld = (key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key)) ||
+                        (player && player->mController.IsHeld(PlayerAction::Talk));
+    if (isAlone || IsTextEntryActive() || !isHeld)
     {
         voice.StopVoiceChat();
         return;

@@ -1,11 +1,22 @@
 #include "physics/collision/moving_box_tree.h"
 
 #include "core/memory/aligned.h"
+#include "core/time/frame_timer.h"
+
+#include <atomic>
 
 namespace Kovra
 {
 // Boxes that wander apart make the tree's own ones too large.
 static constexpr u32 kMostUpdates = 100;
+
+/// Sorting may wait for a frame, and thousands of boxes take a while: one tree does it, then the next.
+static bool TakeTurn()
+{
+    static std::atomic<u32> sLastFrame = ~0u;
+    const u32 frame = gFrameTimer.mFrameCounter;
+    return sLastFrame.exchange(frame) != frame;
+}
 
 static bool IsThere(const Bounds &box)
 {
@@ -180,7 +191,7 @@ bool MovingBoxTree::Update(Span<const Bounds> boxes)
         mStandings.AppendToArray(Standing::Nowhere);
     }
     bool isDone = true;
-    if (isEmpty || ++mUpdates > kMostUpdates)
+    if (isEmpty || (++mUpdates > kMostUpdates && TakeTurn()))
     {
         isDone = Sort(boxes);
     }

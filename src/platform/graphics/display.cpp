@@ -37,33 +37,4 @@ u32 SwapChain::GetDisplayModes(DisplayMode *modes, u32 capacity)
     }
     return count;
 }
-
-bool SwapChain::SetFullScreen(const DisplayMode *mode)
-{
-    SDL_Window *window = GetShownWindow();
-    if (!window || (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED))
-    {
-        return false;
-    }
-    if (!mode)
-    {
-        return SDL_SetWindowFullscreen(window, 0) == 0;
-    }
-    const SDL_DisplayMode wanted = {
-        .format = 0,
-        .w = static_cast<int>(mode->mWidth),
-        .h = static_cast<int>(mode->mHeight),
-        .refresh_rate = static_cast<int>((mode->mRateNumerator + mode->mRateDenominator / 2) / mode->mRateDenominator),
-        .driverdata = nullptr};
-    SDL_DisplayMode closest;
-    return SDL_GetClosestDisplayMode(FindDisplay(), &wanted, &closest) &&
-           SDL_SetWindowDisplayMode(window, &closest) == 0 &&
-           SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN) == 0;
-}
-
-bool SwapChain::IsFullScreen()
-{
-    SDL_Window *window = GetShownWindow();
-    return window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN);
-}
 }

@@ -631,7 +631,7 @@ void Stop();
 /// Makes a new back buffer when the size differs: release views of the old one before.
 void Resize(u32 width, u32 height);
 
-/// RGBA8Srgb; views may also be RGBA8Unorm. The picture is stretched when the window has another size. Null without a
+/// RGBA8Srgb; views may also be RGBA8Unorm. The picture is scaled when the window has another size. Null without a
 /// swap chain.
 Texture *GetBackBuffer();
 
@@ -653,9 +653,5 @@ void Present(bool waitForScreen);
 
 /// Modes of the window's display from small to large. Returns their number, which may exceed `capacity`.
 u32 GetDisplayModes(DisplayMode *modes, u32 capacity);
-
-/// Null: back to a window. False when it isn't possible now, as for a minimised window: try again later.
-[[nodiscard]] bool SetFullScreen(const DisplayMode *mode);
-bool IsFullScreen();
 }
 }

@@ -3,6 +3,7 @@
 #include "core/memory/aligned.h"
 #include "core/types.h"
 
+#include <cassert>
 #include <cstdlib>
 #include <cstring>
 #include <type_traits>
@@ -61,8 +62,12 @@ public:
 
     void Clear() { mCount = 0; }
     u32 GetCount() const { return mCount; }
-    T &operator[](u32 index) { return mData[index]; }
-    const T &operator[](u32 index) const { return mData[index]; }
+    T &operator[](u32 index)
+    {
+        assert(index < mCount);
+        return mData[index];
+    }
+    const T &operator[](u32 index) const { return const_cast<List &>(*this)[index]; }
     T *begin() { return mData; }
     T *end() { return mData + mCount; }
     const T *begin() const { return mData; }

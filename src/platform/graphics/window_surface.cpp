@@ -1,10 +1,13 @@
 #include "platform/graphics/window_surface.h"
 
+#include "core/time/clock.h"
 #include "platform/graphics/context.h"
 #include "platform/graphics/device.h"
 #include "platform/graphics/frames.h"
 #include "platform/graphics/list.h"
 #include "platform/graphics/objects.h"
+#include "platform/window/compositor.h"
+#include "platform/window/window.h"
 
 #include <SDL_events.h>
 #include <SDL_video.h>
@@ -32,6 +35,7 @@ static u32 sWantedLayers = 1; // 2: for the left and the right eye
 static u32 sLayers = 1;       // that the screen shows
 static bool sWaitsForScreen = false;
 static bool sHasReported = false;
+static bool sIsStalled = false; // waiting for the screen took too long: nobody sees the window
 
 SDL_Window *GetShownWindow()
 {
@@ -63,6 +67,7 @@ static bool IsScreenGone()
 
 static void DestroySwapChain()
 {
+    ForgetCompositor();
     if (sSwapChain && IsScreenGone())
     {
         ReportMisuse("SDL_Quit was called before SwapChain::Stop");
@@ -348,16 +353,18 @@ static u32 TakeImage(SDL_Window *window, bool waitForScreen, u32 layers, VkSemap
     return sImages.GetCount();
 }
 
-static void ChangeLayout(VkCommandBuffer commands, VkImage image, bool isBefore)
+static void ChangeLayout(VkCommandBuffer commands, VkImage image, VkImageLayout from, VkImageLayout to)
 {
+    const bool isNew = from == VK_IMAGE_LAYOUT_UNDEFINED;
+    const bool isDone = to == VK_IMAGE_LAYOUT_PRESENT_SRC_KHR;
     const VkImageMemoryBarrier2 barrier = {
         .sType = VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER_2,
         .srcStageMask = VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT,
-        .srcAccessMask = isBefore ? VK_ACCESS_2_NONE : VK_ACCESS_2_TRANSFER_WRITE_BIT,
-        .dstStageMask = isBefore ? VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT : VK_PIPELINE_STAGE_2_NONE,
-        .dstAccessMask = isBefore ? VK_ACCESS_2_TRANSFER_WRITE_BIT : VK_ACCESS_2_NONE,
-        .oldLayout = isBefore ? VK_IMAGE_LAYOUT_UNDEFINED : VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL,
-        .newLayout = isBefore ? VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL : VK_IMAGE_LAYOUT_PRESENT_SRC_KHR,
+        .srcAccessMask = isNew ? VK_ACCESS_2_NONE : VK_ACCESS_2_TRANSFER_WRITE_BIT,
+        .dstStageMask = isDone ? VK_PIPELINE_STAGE_2_NONE : VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT,
+        .dstAccessMask = isDone ? VK_ACCESS_2_NONE : VK_ACCESS_2_TRANSFER_WRITE_BIT,
+        .oldLayout = from,
+        .newLayout = to,
         .srcQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
         .dstQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
         .image = image,
@@ -371,15 +378,24 @@ static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture,
 {
     const i32 width = static_cast<i32>(picture.GetDesc().mWidth);
     const i32 height = static_cast<i32>(picture.GetDesc().mHeight);
-    const VkExtent2D size = sSize;
-    const bool isSameSize = size.width == picture.GetDesc().mWidth && size.height == picture.GetDesc().mHeight;
+    const i32 windowWidth = static_cast<i32>(sSize.width);
+    const i32 windowHeight = static_cast<i32>(sSize.height);
+    const ScreenRectangle place = FitPicture(width, height, windowWidth, windowHeight);
+    const bool isSameSize = place.mWidth == width && place.mHeight == height;
     const VkImageSubresourceLayers layers = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, sLayers};
     const VkImageBlit blit = {
         .srcSubresource = layers,
         .srcOffsets = {{0, 0, 0}, {width, height, 1}},
         .dstSubresource = layers,
-        .dstOffsets = {{0, 0, 0}, {static_cast<i32>(size.width), static_cast<i32>(size.height), 1}}};
-    ChangeLayout(commands, image, true);
+        .dstOffsets = {{place.mX, place.mY, 0}, {place.mX + place.mWidth, place.mY + place.mHeight, 1}}};
+    ChangeLayout(commands, image, VK_IMAGE_LAYOUT_UNDEFINED, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
+    if (place.mWidth != windowWidth || place.mHeight != windowHeight)
+    {
+        const VkClearColorValue black = {{0, 0, 0, 1}};
+        const VkImageSubresourceRange all = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 1, 0, VK_REMAINING_ARRAY_LAYERS};
+        vkCmdClearColorImage(commands, image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, &black, 1, &all);
+        ChangeLayout(commands, image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
+    }
     vkCmdBlitImage(commands,
                    picture.mHandle,
                    VK_IMAGE_LAYOUT_GENERAL,
@@ -388,16 +404,37 @@ static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture,
                    1,
                    &blit,
                    isSameSize ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
-    ChangeLayout(commands, image, false);
+    ChangeLayout(commands, image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR);
+}
+
+/// False while nobody sees the window: a driver that waits for the screen would hold the program until somebody does.
+static bool IsPictureWanted(SDL_Window *window, bool waitForScreen)
+{
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED)
+    {
+        return false;
+    }
+    if (waitForScreen)
+    {
+        SubmitContext(); // the device draws meanwhile
+        return WaitForCompositor();
+    }
+    return true;
 }
 
 bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
 {
     SDL_Window *window = GetShownWindow();
-    if (!window || GraphicsDevice::IsLost() || (!sSurface && !CreateSurface(window)))
+    if (!window || GraphicsDevice::IsLost() || !IsPictureWanted(window, waitForScreen) ||
+        (!sSurface && !CreateSurface(window)))
     {
         return false;
     }
+    // Xwayland lets hidden windows wait for a second, without saying that they are hidden.
+    const bool hasFocus = SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS;
+    sIsStalled = sIsStalled && !hasFocus;
+    waitForScreen = waitForScreen && !sIsStalled;
+    const u64 start = ReadPerformanceCounter();
     const VkCommandBuffer commands = BeginCopies();
     const VkSemaphore ready = GetRecordingSlot().mImageReady;
     const u32 index = TakeImage(window, waitForScreen, picture.GetDesc().mLayers, ready);
@@ -419,9 +456,11 @@ bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
                                    .swapchainCount = 1,
                                    .pSwapchains = &sSwapChain,
                                    .pImageIndices = &index};
+    ExpectCompositor(window);
     gVulkan.mQueueLock.Lock();
     const VkResult result = vkQueuePresentKHR(gVulkan.mQueue, &info);
     gVulkan.mQueueLock.Unlock();
+    sIsStalled |= waitForScreen && !hasFocus && ReadPerformanceCounter() - start > kTicksPerSecond / 2;
     if (result == VK_ERROR_SURFACE_LOST_KHR)
     {
         DestroySurface();

@@ -22,7 +22,11 @@ inline constexpr u32 kPacketHeaderSize = 4;
 inline constexpr u32 kLargestPacketPayload = 2048;
 inline constexpr u32 kLargestLongPayload = 4096; // of lines that wrap such payloads once more
 inline constexpr u16 kAcknowledgeMessage = 0xF009;
-inline constexpr u16 kPacketProtocolVersion = 1277;
+
+/// Machines with different versions don't play together: lobbies, links and games refuse each other. Raise it by one
+/// before a release in which a message, a lobby's data or an enum that travels has changed, since the last release, its
+/// layout, its numbers or its meaning. Nothing else notices: the check of the data compares data only.
+inline constexpr u16 kPacketProtocolVersion = 1278;
 
 /// Where a channel's datagrams leave the program.
 class PacketCarrier

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <malloc.h>
 #include <sched.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -56,6 +57,11 @@ bool WaitForProcess(i32 id)
 {
     i32 status = -1;
     return waitpid(id, &status, 0) == id && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+void ReturnFreeMemory()
+{
+    malloc_trim(0);
 }
 
 void EndProcess(i32 exitCode)

@@ -21,6 +21,9 @@ i32 ForkProcess();
 /// Until it ends. False when it ended with another code than 0.
 [[nodiscard]] bool WaitForProcess(i32 id);
 
+/// What the heap no longer needs goes back to the system. Takes some milliseconds.
+void ReturnFreeMemory();
+
 /// Ends the process while other threads run: nothing is cleaned up.
 [[noreturn]] void EndProcess(i32 exitCode);
 }

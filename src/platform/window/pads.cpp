@@ -132,6 +132,9 @@ bool ReadPad(u32 pad, PadState &outState)
     // Down is positive there. The complement is exact at both ends.
     outState.mLeftY = static_cast<i16>(~axis(SDL_CONTROLLER_AXIS_LEFTY));
     outState.mRightY = static_cast<i16>(~axis(SDL_CONTROLLER_AXIS_RIGHTY));
+    const SDL_GameControllerType type = SDL_GameControllerGetType(controller);
+    outState.mHasShapes =
+        type == SDL_CONTROLLER_TYPE_PS3 || type == SDL_CONTROLLER_TYPE_PS4 || type == SDL_CONTROLLER_TYPE_PS5;
     return true;
 }
 

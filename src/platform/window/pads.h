@@ -20,6 +20,7 @@ struct PadState
     i16 mLeftY = 0; // up
     i16 mRightX = 0;
     i16 mRightY = 0;
+    bool mHasShapes = false; // cross, circle, square and triangle in place of A, B, X and Y
 };
 
 /// False: no pad there.

@@ -54,6 +54,7 @@ struct SimulatedDesktop
     bool mCursorShown = true;
     bool mMouseCaptured = false;
     bool mScreenSaverAllowed = true;
+    bool mTextEntry = false;
 };
 
 SimulatedDesktop &GetSimulatedDesktop();

@@ -1,8 +1,10 @@
 #include "platform/system/process.h"
+#include "platform/window/compositor.h"
 #include "platform/window/desktop.h"
 
 #include <SDL.h>
 
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <dlfcn.h>
@@ -39,14 +41,36 @@ public:
     void CaptureMouse(bool capture) override { SDL_SetRelativeMouseMode(capture ? SDL_TRUE : SDL_FALSE); }
     void ShowCursor(bool show) override { SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE); }
     void PlaceCursor(i32 x, i32 y) override;
+    void SetTextEntry(bool on) override { on ? SDL_StartTextInput() : SDL_StopTextInput(); }
     bool GetCursor(i32 &outX, i32 &outY) const override;
 
 private:
     bool HasFlag(u32 flag) const { return (SDL_GetWindowFlags(mWindow) & flag) != 0; }
     i32 GetScreen() const;
+    f32 GetDensity() const;
 
     SDL_Window *mWindow;
 };
+
+static i32 Scale(i32 length, f32 scale)
+{
+    return static_cast<i32>(std::lround(static_cast<f32>(length) * scale));
+}
+
+static ScreenRectangle Scale(const SDL_Rect &area, f32 scale)
+{
+    return {Scale(area.x, scale), Scale(area.y, scale), Scale(area.w, scale), Scale(area.h, scale)};
+}
+
+/// Pixels for each of the units in which SDL and the desktop measure.
+f32 SdlWindow::GetDensity() const
+{
+    i32 width = 0;
+    i32 pixels = 0;
+    SDL_GetWindowSize(mWindow, &width, nullptr);
+    SDL_GetWindowSizeInPixels(mWindow, &pixels, nullptr);
+    return width > 0 && pixels > 0 ? static_cast<f32>(pixels) / static_cast<f32>(width) : 1;
+}
 
 WindowStatus SdlWindow::GetStatus() const
 {
@@ -57,13 +81,14 @@ WindowStatus SdlWindow::GetStatus() const
     i32 bottom = 0;
     SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
     SDL_GetWindowPosition(mWindow, &status.mX, &status.mY);
-    SDL_GetWindowSize(mWindow, &status.mWidth, &status.mHeight);
+    SDL_GetWindowSizeInPixels(mWindow, &status.mWidth, &status.mHeight);
+    status.mDensity = GetDensity();
     status.mX -= left;
     status.mY -= top;
     status.mFrameWidth = left + right;
     status.mFrameHeight = top + bottom;
     status.mFocused = HasFlag(SDL_WINDOW_INPUT_FOCUS);
-    status.mMinimised = HasFlag(SDL_WINDOW_MINIMIZED);
+    status.mMinimised = HasFlag(SDL_WINDOW_MINIMIZED) || IsHiddenByCompositor();
     status.mMaximised = HasFlag(SDL_WINDOW_MAXIMIZED);
     return status;
 }
@@ -82,7 +107,8 @@ void SdlWindow::Place(const ScreenRectangle &place)
     i32 left = 0;
     i32 top = 0;
     SDL_GetWindowBordersSize(mWindow, &top, &left, nullptr, nullptr);
-    SDL_SetWindowSize(mWindow, place.mWidth, place.mHeight);
+    const f32 density = GetDensity();
+    SDL_SetWindowSize(mWindow, Scale(place.mWidth, 1 / density), Scale(place.mHeight, 1 / density));
     SDL_SetWindowPosition(mWindow, place.mX + left, place.mY + top);
 }
 
@@ -106,15 +132,15 @@ void SdlWindow::GetScreenSize(i32 &outWidth, i32 &outHeight) const
 {
     SDL_DisplayMode mode = {};
     SDL_GetDesktopDisplayMode(GetScreen(), &mode);
-    outWidth = mode.w;
-    outHeight = mode.h;
+    outWidth = Scale(mode.w, GetDensity());
+    outHeight = Scale(mode.h, GetDensity());
 }
 
 ScreenRectangle SdlWindow::GetFreeArea() const
 {
     SDL_Rect area = {};
     SDL_GetDisplayUsableBounds(GetScreen(), &area);
-    return {area.x, area.y, area.w, area.h};
+    return Scale(area, GetDensity());
 }
 
 ScreenRectangle SdlWindow::GetDesktop() const
@@ -126,7 +152,7 @@ ScreenRectangle SdlWindow::GetDesktop() const
         SDL_GetDisplayBounds(screen, &bounds);
         SDL_UnionRect(&all, &bounds, &all);
     }
-    return {all.x, all.y, all.w, all.h};
+    return Scale(all, GetDensity());
 }
 
 u32 SdlWindow::GetScreenModes(Span<ScreenMode> modes) const
@@ -147,24 +173,31 @@ u32 SdlWindow::GetScreenModes(Span<ScreenMode> modes) const
 
 void SdlWindow::PlaceCursor(i32 x, i32 y)
 {
-    ExpectCursorAt(x, y);
-    SDL_WarpMouseInWindow(mWindow, x, y);
+    const i32 left = Scale(x, 1 / GetDensity());
+    const i32 top = Scale(y, 1 / GetDensity());
+    ExpectCursorAt(left, top);
+    SDL_WarpMouseInWindow(mWindow, left, top);
 }
 
 bool SdlWindow::GetCursor(i32 &outX, i32 &outY) const
 {
-    if (SDL_GetMouseFocus() == mWindow)
+    const bool isInside = SDL_GetMouseFocus() == mWindow;
+    if (isInside)
     {
         SDL_GetMouseState(&outX, &outY);
-        return true;
     }
-    i32 x = 0;
-    i32 y = 0;
-    SDL_GetGlobalMouseState(&outX, &outY);
-    SDL_GetWindowPosition(mWindow, &x, &y);
-    outX -= x;
-    outY -= y;
-    return false;
+    else
+    {
+        i32 x = 0;
+        i32 y = 0;
+        SDL_GetGlobalMouseState(&outX, &outY);
+        SDL_GetWindowPosition(mWindow, &x, &y);
+        outX -= x;
+        outY -= y;
+    }
+    outX = Scale(outX, GetDensity());
+    outY = Scale(outY, GetDensity());
+    return isInside;
 }
 }
 
@@ -190,7 +223,7 @@ static void EndWithDisplay()
 Window *OpenSdlWindow(const WindowOptions &options)
 {
     EndWithDisplay();
-    u32 flags = SDL_WINDOW_RESIZABLE;
+    u32 flags = SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     flags |= options.mFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
     SDL_DisplayMode mode = {};
     SDL_GetDesktopDisplayMode(0, &mode);
@@ -210,6 +243,12 @@ Window *OpenSdlWindow(const WindowOptions &options)
         return nullptr;
     }
     SetWindowIcon(window);
-    return new SdlWindow(window);
+    SDL_StopTextInput(); // SDL begins with it, and an input method would keep the keys from the game
+    auto *opened = new SdlWindow(window);
+    if (!options.mFullScreen && opened->GetStatus().mDensity != 1)
+    {
+        opened->Place({options.mX, options.mY, width, height});
+    }
+    return opened;
 }
 }

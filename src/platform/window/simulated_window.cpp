@@ -67,6 +67,7 @@ public:
     void CaptureMouse(bool capture) override { sDesktop.mMouseCaptured = capture; }
     void ShowCursor(bool show) override { sDesktop.mCursorShown = show; }
     void PlaceCursor(i32 x, i32 y) override;
+    void SetTextEntry(bool on) override { sDesktop.mTextEntry = on; }
     bool GetCursor(i32 &outX, i32 &outY) const override;
 
     void Step();

@@ -5,6 +5,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -42,6 +43,7 @@ void StartDesktop()
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the input method shows what is being composed
 
     if (sWantSimulated)
     {
@@ -74,6 +76,15 @@ Window *OpenWindow(const WindowOptions &options)
     delete sWindow;
     sWindow = sSimulated ? OpenSimulatedWindow(options) : OpenSdlWindow(options);
     return sWindow;
+}
+
+ScreenRectangle FitPicture(i32 width, i32 height, i32 windowWidth, i32 windowHeight)
+{
+    const i64 fittingWidth = (i64(windowHeight) * width + height / 2) / height;
+    const i64 fittingHeight = (i64(windowWidth) * height + width / 2) / width;
+    const i32 shownWidth = static_cast<i32>(std::min<i64>(windowWidth, fittingWidth));
+    const i32 shownHeight = static_cast<i32>(std::min<i64>(windowHeight, fittingHeight));
+    return {(windowWidth - shownWidth) / 2, (windowHeight - shownHeight) / 2, shownWidth, shownHeight};
 }
 
 Window *GetWindow()

@@ -11,6 +11,8 @@
 //
 // Without a display the window is simulated (see scripted_input.h), and the program runs on as if it had one.
 //
+// Sizes and positions are in pixels, also on high-density screens where the desktop measures in larger units.
+//
 // Main thread.
 
 namespace Kovra
@@ -51,10 +53,14 @@ struct WindowStatus
     i32 mHeight = 0;
     i32 mFrameWidth = 0; // both sides together
     i32 mFrameHeight = 0;
+    f32 mDensity = 1; // pixels for each unit in which the mouse moves
     bool mFocused = false;
-    bool mMinimised = false;
+    bool mMinimised = false; // or hidden in another way that the desktop tells of
     bool mMaximised = false;
 };
+
+/// Where a picture of this size is shown in a window: as large as possible in its own shape, with bars beside it.
+ScreenRectangle FitPicture(i32 width, i32 height, i32 windowWidth, i32 windowHeight);
 
 class Window
 {
@@ -71,7 +77,8 @@ public:
 
     virtual void SetTitle(const char *title) = 0;
 
-    /// Covers the screen that the window is on. The screen's mode stays as it is.
+    /// Covers the screen that the window is on. The screen keeps its mode, so there is nothing to restore after a
+    /// crash.
     virtual void SetFullScreen(bool fullScreen) = 0;
 
     /// The corner of the frame and the size inside it. Ends a maximised state.
@@ -101,6 +108,10 @@ public:
     virtual void CaptureMouse(bool capture) = 0;
     virtual void ShowCursor(bool show) = 0;
     virtual void PlaceCursor(i32 x, i32 y) = 0; // inside the window
+
+    /// While on, keys go through the player's input method, which may keep them until a whole word is composed. While
+    /// off, no text is typed.
+    virtual void SetTextEntry(bool on) = 0;
 
     /// Where the cursor is, from the window's inner corner. False when it is outside or over another window.
     virtual bool GetCursor(i32 &outX, i32 &outY) const = 0;

@@ -1,7 +1,6 @@
 #include "render/core/display.h"
 
 #include "core/console/print.h"
-#include "core/startup/command_line.h"
 #include "core/window/main_window.h"
 #include "platform/window/window.h"
 #include "render/core/frame_state.h"
@@ -22,8 +21,7 @@ static constexpr u32 kMaxListeners = 32;
 
 static DisplayMode sMenuModes[kMaxModes];
 static u32 sMenuModeCount = 0;
-static bool sFullScreenIsPending = false; // couldn't be had yet, for instance because the window was minimised
-static i32 sDesktopWidth = 0;             // the window's size on the desktop; the picture is stretched to it
+static i32 sDesktopWidth = 0; // the window's size on the desktop; the picture is scaled to it
 static i32 sDesktopHeight = 0;
 
 static void (*sListeners[kMaxListeners])();
@@ -40,14 +38,6 @@ void AddResizeListener(void (*listener)())
 void RemoveResizeListener(void (*listener)())
 {
     sListenerCount = static_cast<u32>(std::remove(sListeners, sListeners + sListenerCount, listener) - sListeners);
-}
-
-/// Those of the display that the window is on. None without a window.
-static Span<const DisplayMode> ReadModes(DisplayMode (&modes)[kMaxModes])
-{
-    const Window *window = GetWindow();
-    const u32 count = window && window->GetHandle() ? SwapChain::GetDisplayModes(modes, kMaxModes) : 0;
-    return {modes, std::min(count, kMaxModes)};
 }
 
 /// Makes all targets again. The horizontal field of view stays, the vertical one follows the picture's shape.
@@ -78,24 +68,9 @@ static bool ChangeTargets(i32 width, i32 height, f32 scale)
     return isDone;
 }
 
-static void EnterFullScreen(const DisplayMode *mode)
-{
-    sFullScreenIsPending = mode && !SwapChain::SetFullScreen(mode);
-}
-
 bool OnWindowResized(i32 width, i32 height)
 {
     const RenderLockScope lock;
-    DisplayMode modes[kMaxModes];
-    const DisplayMode *mode =
-        IsFullScreen() ? FindFullScreenMode(ReadModes(modes), static_cast<u32>(width), static_cast<u32>(height))
-                       : nullptr;
-    EnterFullScreen(mode);
-    if (mode)
-    {
-        width = static_cast<i32>(mode->mWidth);
-        height = static_cast<i32>(mode->mHeight);
-    }
     const FrameSize &size = GetFrameSize();
     const bool isDone =
         (width == size.mWindowWidth && height == size.mWindowHeight) || ChangeTargets(width, height, size.mScale);
@@ -131,21 +106,34 @@ void FollowWindow()
         }
         FindBackBuffer();
     }
-    if (sFullScreenIsPending && IsFullScreen())
+}
+
+u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes)
+{
+    u32 count = 0;
+    for (const DisplayMode &mode : modes)
     {
-        OnWindowResized(GetFrameSize().mWindowWidth, GetFrameSize().mWindowHeight);
+        bool isNew = mode.mWidth > 640 && mode.mHeight > 480 && count < outModes.mCount;
+        for (u32 i = 0; i < count && isNew; ++i)
+        {
+            const DisplayMode &known = outModes[i];
+            isNew = known.mWidth != mode.mWidth || known.mHeight != mode.mHeight ||
+                    (known.mInterlaced && !mode.mInterlaced);
+        }
+        if (isNew)
+        {
+            outModes[count++] = mode;
+        }
     }
+    return count;
 }
 
 void StartDisplay()
 {
     DisplayMode modes[kMaxModes];
-    const Span<const DisplayMode> all = ReadModes(modes);
-    sMenuModeCount = FilterMenuModes(all, sMenuModes);
-    const FrameSize &size = GetFrameSize();
-    const u32 width = static_cast<u32>(size.mWindowWidth);
-    const u32 height = static_cast<u32>(size.mWindowHeight);
-    EnterFullScreen(IsFullScreen() ? FindStartMode(all, width, height, GetStartupOptions().mRefreshRate) : nullptr);
+    const Window *window = GetWindow();
+    const u32 count = window && window->GetHandle() ? SwapChain::GetDisplayModes(modes, kMaxModes) : 0;
+    sMenuModeCount = FilterMenuModes({modes, std::min(count, kMaxModes)}, sMenuModes);
     gWindowHooks.mResizeRenderer = OnWindowResized;
     HasWindowChangedSize(); // from now on
 }
@@ -153,7 +141,6 @@ void StartDisplay()
 void StopDisplay()
 {
     gWindowHooks.mResizeRenderer = nullptr;
-    sFullScreenIsPending = false;
     sListenerCount = 0;
 }
 

@@ -9,8 +9,7 @@
 
 namespace Kovra
 {
-/// From the window, for a picture of this size. Full screen takes the display's mode that fits best, and the picture
-/// its size. False when there is no memory for it: the old size stays.
+/// From the window, for a picture of this size. False when there is no memory for it: the old size stays.
 bool OnWindowResized(i32 width, i32 height);
 
 /// Render pixels for each of the window's, along either side: 1, 1.5 or 2. False when there is no memory for it.
@@ -28,14 +27,6 @@ void RemoveResizeListener(void (*listener)());
 /// Sizes larger than 640 x 480, each once: what the player may choose from.
 Span<const DisplayMode> GetMenuModes();
 
-// Choice of a mode. The list may be empty: then null.
-
-/// For the first picture: that size only, with the refresh rate nearest to the wanted one. Interlaced ones come last.
-const DisplayMode *FindStartMode(Span<const DisplayMode> modes, u32 width, u32 height, f32 refreshRate);
-
-/// The nearest size, rather too large than too small, with the highest refresh rate.
-const DisplayMode *FindFullScreenMode(Span<const DisplayMode> modes, u32 width, u32 height);
-
-/// Returns the number written.
+/// Those that menus offer of a display's modes. Returns the number written.
 u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes);
 }

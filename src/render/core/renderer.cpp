@@ -87,7 +87,10 @@ void EndIfDeviceIsLost()
 {
     if (GraphicsDevice::IsLost())
     {
-        (void)SwapChain::SetFullScreen(nullptr); // or the message might lie behind the last picture
+        if (Window *window = GetWindow())
+        {
+            window->SetFullScreen(false); // or the message might lie behind the last picture
+        }
         ShowMessageBox(kProductTitle, "The graphics card has stopped working.");
         EndProcess(1);
     }

@@ -19,9 +19,10 @@ struct GlowVertex
     Vector3 mPosition;
     f32 mSoftRange;
     Vector3 mColour;
+    f32 mMostFog;
     Vector2 mTexture;
 };
-static_assert(sizeof(GlowVertex) == 36);
+static_assert(sizeof(GlowVertex) == 40);
 
 struct GlowResources
 {
@@ -42,7 +43,7 @@ static u32 sCount = 0;
 void CreateGlowResources()
 {
     static constexpr VertexElement kElements[] = {{"Position", 0, PixelFormat::RGBA32Float},
-                                                  {"Colour", 0, PixelFormat::RGB32Float},
+                                                  {"Colour", 0, PixelFormat::RGBA32Float},
                                                   {"Texcoord", 0, PixelFormat::RG32Float}};
     constexpr u32 kSize = kMostQuads * kQuadVertices * sizeof(GlowVertex);
     constexpr u32 kWrites = 4;
@@ -74,7 +75,7 @@ static GlowVertex *WriteQuad(GlowVertex *out, const GlowQuad &quad, const Matrix
     for (const Vector2 &corner : kCorners)
     {
         const Vector3 local = {(2 * corner.x - 1) * quad.mHalfSize, (2 * corner.y - 1) * quad.mHalfSize, 0};
-        *out++ = {quad.mCentre + ToWorld(view, local), quad.mSoftRange, quad.mColour, corner};
+        *out++ = {quad.mCentre + ToWorld(view, local), quad.mSoftRange, quad.mColour, quad.mMostFog, corner};
     }
     return out;
 }

@@ -14,6 +14,7 @@ struct GlowQuad
     f32 mHalfSize = 1;
     Vector3 mColour;    // linear
     f32 mSoftRange = 0; // metres in front of a surface over which it fades out; 0: it is cut off there
+    f32 mMostFog = 1;   // the share of its light that fog may take
     i32 mTexture = kNoTexture;
 };
 

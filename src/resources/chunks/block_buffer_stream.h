@@ -7,7 +7,7 @@ struct z_stream_s;
 namespace Kovra
 {
 /// Packs what is written to it, 16 KB at a time, and can be read once it is finished. The last 16 KB at least stay open
-/// for WriteAt, so the size of a longer chunk can't be entered.
+/// for WriteAt, so the size of a longer chunk can't be entered. The game doesn't use it: it has buffer_streams.h.
 class BlockBufferStream : public BufferStream
 {
 public:

@@ -10,6 +10,7 @@
 #include "resources/chunks/chunk_types.h"
 
 #include <atomic>
+#include <cassert>
 #include <cstring>
 #include <new>
 
@@ -129,12 +130,13 @@ static ChunkType *FindChunkType(Span<ChunkType> types, u32 type)
 static bool SetReader(Span<ChunkType> types, u32 type, ChunkReader reader)
 {
     ChunkType *row = FindChunkType(types, type);
-    if (!row || (row->mReader && reader && row->mReader != reader))
+    const bool isFree = row && (!row->mReader || !reader || row->mReader == reader);
+    assert(isFree && "the type needs a row in chunk_types.cpp, and has one reader");
+    if (isFree)
     {
-        return false;
+        row->mReader = reader;
     }
-    row->mReader = reader;
-    return true;
+    return isFree;
 }
 
 bool SetChunkReader(u32 type, ChunkReader reader)

@@ -4,6 +4,8 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_types.h"
 
+#include <cassert>
+
 namespace Kovra
 {
 namespace
@@ -37,10 +39,12 @@ bool SetStateChunkWriter(u32 type, StateChunkWriter writer)
         if (section.mType == type)
         {
             const bool isFree = !section.mWriter || !writer || section.mWriter == writer;
+            assert(isFree && "a type has one writer");
             section.mWriter = isFree ? writer : section.mWriter;
             return isFree;
         }
     }
+    assert(!"the type needs a row in this file");
     return false;
 }
 

@@ -10,6 +10,6 @@ u32 ReadDataId()
     const i32 file = OpenDataFile(kDataIdFile);
     const bool isRead = ReadDataFile(file, &id, sizeof id);
     CloseDataFile(file);
-    return isRead ? id : 0;
+    return isRead && id != 0 ? id + kSavedStateVersion : 0;
 }
 }

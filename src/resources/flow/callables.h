@@ -4,6 +4,8 @@
 
 #include <type_traits>
 
+// The game doesn't use these: its steps stand in tables (core/startup/flow_step.h).
+
 namespace Kovra
 {
 /// A function to call later, with a number of its own if it wants one.
@@ -28,9 +30,9 @@ private:
 /// The steps of something that happens again and again, a frame's updates or its drawing. Each has a key, by which
 /// others place their own steps before or after it and switch it off.
 ///
-///     sUpdateTasks.AppendKeyedCallback(kEntityUpdate, UpdateEntities);
-///     sUpdateTasks.InsertKeyedCallbackBefore(kPlayerControl, ControlPlayers, kEntityUpdate);
-///     sUpdateTasks.RunKeyedCallbacks();
+///     sSteps.AppendKeyedCallback(kMove, Move);
+///     sSteps.InsertKeyedCallbackBefore(kLook, Look, kMove);
+///     sSteps.RunKeyedCallbacks();
 ///
 /// A callback may change the list, also while it is run by it.
 class KeyedCallbackList

@@ -5,6 +5,7 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/text/languages.h"
 
+#include <cassert>
 #include <cstring>
 
 namespace Kovra
@@ -67,12 +68,13 @@ static ResourceType *FindResourceType(ResourceKind kind, u32 type)
 bool SetResourceReader(ResourceKind kind, u32 type, ResourceReader reader)
 {
     ResourceType *row = FindResourceType(kind, type);
-    if (!row || (row->mReader && reader && row->mReader != reader))
+    const bool isFree = row && (!row->mReader || !reader || row->mReader == reader);
+    assert(isFree && "the type needs a row in this file, and has one reader");
+    if (isFree)
     {
-        return false;
+        row->mReader = reader;
     }
-    row->mReader = reader;
-    return true;
+    return isFree;
 }
 
 static bool ReadResourceChunk(const ChunkHeader &header, Stream &stream)

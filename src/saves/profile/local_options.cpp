@@ -10,6 +10,8 @@ namespace Kovra
 {
 LocalOptions gLocalOptions;
 
+/// Raise it by one whenever something is added at the end, and read that only from files of the new version on: players
+/// keep their old files. The parts have versions of their own, for what changes inside.
 static constexpr u32 kVersion = 1002;
 static constexpr u32 kKeysVersion = 4;
 static constexpr u32 kVolumesVersion = 2;
@@ -50,7 +52,9 @@ void WriteLocalOptions(const LocalOptions &options, Stream &stream)
 
 static void ReadKeys(LocalOptions &options, Stream &stream)
 {
-    const bool isKnown = ReadStreamU32(stream) == kKeysVersion;
+    constexpr u32 kOldestKnown = 4;
+    const u32 version = ReadStreamU32(stream);
+    const bool isKnown = version >= kOldestKnown && version <= kKeysVersion;
     const u32 count = ReadStreamCount(stream, 4);
     for (u32 i = 0; i < count; ++i)
     {
@@ -60,7 +64,7 @@ static void ReadKeys(LocalOptions &options, Stream &stream)
             options.mKeys[i] = std::min<u32>(key, kNoInput);
         }
     }
-    options.mHasKeys |= isKnown;
+    options.mChosenKeys = isKnown ? std::min(count, LocalOptions::kKeyCount) : options.mChosenKeys;
 }
 
 /// Sliders go from 0 to 1. What isn't a number becomes 0.
@@ -73,7 +77,7 @@ static f32 ReadSlider(Stream &stream)
 static void ReadVolumes(LocalOptions &options, Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
-    const u32 count = version == 1 || version == kVolumesVersion ? ReadStreamU8(stream) : 0;
+    const u32 count = version >= 1 && version <= kVolumesVersion ? ReadStreamU8(stream) : 0;
     for (u32 i = 0; i < count; ++i)
     {
         f32 volume = 1;
@@ -137,7 +141,7 @@ static void ReadPadButtons(LocalOptions &options, Stream &stream)
 
 OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
 {
-    constexpr u32 kFirstWithoutKeysAlone = 1000;
+    constexpr u32 kFirstWithoutKeysAlone = 1000, kFirstWithOwner = 1001, kFirstWithControls = 1002;
     LocalOptions read = options;
     if (stream.PeekWord() < kFirstWithoutKeysAlone)
     {
@@ -147,7 +151,7 @@ OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
     {
         const u32 version = ReadStreamU32(stream);
         u64 owner = 0;
-        if (version > 1000)
+        if (version >= kFirstWithOwner)
         {
             ReadStreamBytes(stream, sizeof owner, &owner);
         }
@@ -157,7 +161,7 @@ OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
         }
         ReadKeys(read, stream);
         ReadVolumes(read, stream);
-        if (version == kVersion)
+        if (version >= kFirstWithControls)
         {
             ReadControls(read, stream);
             ReadPadButtons(read, stream);

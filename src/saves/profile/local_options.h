@@ -3,6 +3,9 @@
 // What belongs to the player on this machine: his keys, his pad and mouse, and how loud it is. The pages of the options
 // set it (frontend/screens/player_options.h).
 //
+// To store something new, write and read it in local_options.cpp and raise kVersion there. Without that, players' old
+// files set it to 0.
+//
 // Main thread.
 
 #include "core/input/key_codes.h"
@@ -13,14 +16,14 @@ class Stream;
 
 struct LocalOptions
 {
-    static constexpr u32 kKeyCount = 44;
+    static constexpr u32 kKeyCount = 44; // a new command takes this number, and raises it by one
     static constexpr u32 kVolumeCount = 4;
     static constexpr u32 kPadButtonCount = 16;
 
     LocalOptions();
 
-    bool mHasKeys = false; // else the data's count
-    u32 mKeys[kKeyCount];  // by the numbers of the stored commands; kNoInput: none
+    u32 mChosenKeys = 0;  // how many of mKeys the player has chosen; for commands that are newer the data's count
+    u32 mKeys[kKeyCount]; // by the numbers of the stored commands; kNoInput: none
     f32 mVolumes[kVolumeCount] = {1, 1, 1, 1};
 
     u32 mPadLayout = 0;

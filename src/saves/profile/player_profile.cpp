@@ -10,20 +10,32 @@ namespace Kovra
 {
 PlayerProfile gPlayerProfile;
 
+/// Raise it by one whenever something is added, and read that only from files of the new version on: players keep their
+/// old files.
 static constexpr u32 kVersion = 47;
 static constexpr u32 kOldestVersion = 12;
-static constexpr u32 kFilterVersion = 4;
+static constexpr u32 kFilterVersion = 4; // the same, for the filter of servers
 
-/// Their order in the file, which is that of the versions that have brought them.
-static constexpr bool GamePreferences::*kOptions[] = {&GamePreferences::mHasSubtitles,
-                                                      &GamePreferences::mHasDialogueSubtitles,
-                                                      &GamePreferences::mHasTutorials,
-                                                      &GamePreferences::mVibrates,
-                                                      &GamePreferences::mHasAdversarialBulletCams,
-                                                      &GamePreferences::mHasCoopBulletCams,
-                                                      &GamePreferences::mShowsObjectiveMarkers,
-                                                      &GamePreferences::mKeepsScopeZoom};
-static constexpr u32 kOptionVersions[] = {13, 29, 22, 31, 31, 34, 43, 42};
+namespace
+{
+struct StoredOption
+{
+    u32 mFirstVersion; // that has it
+    bool GamePreferences::*mOption;
+};
+}
+
+/// In the order in which the file has them. A new one goes last, with the new kVersion.
+static constexpr StoredOption kOptions[] = {
+    {13, &GamePreferences::mHasSubtitles},
+    {29, &GamePreferences::mHasDialogueSubtitles},
+    {22, &GamePreferences::mHasTutorials},
+    {31, &GamePreferences::mVibrates},
+    {31, &GamePreferences::mHasAdversarialBulletCams},
+    {34, &GamePreferences::mHasCoopBulletCams},
+    {43, &GamePreferences::mShowsObjectiveMarkers},
+    {42, &GamePreferences::mKeepsScopeZoom},
+};
 
 static constexpr u32 CampaignProgress::*kProgress[] = {&CampaignProgress::mLastAlone,
                                                        &CampaignProgress::mFarthestAlone,
@@ -90,9 +102,9 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteFlags(stream, profile.mFlags, profile.mFlagCount);
     WriteStreamBool(stream, profile.mLastFlag);
     WriteStreamBool(stream, profile.mListFlag);
-    for (const auto option : kOptions)
+    for (const StoredOption &option : kOptions)
     {
-        WriteStreamBool(stream, profile.mOptions.*option);
+        WriteStreamBool(stream, profile.mOptions.*option.mOption);
     }
     WriteFlags(stream, profile.mFoundBottles);
     WriteFlags(stream, profile.mFoundGold);
@@ -235,9 +247,10 @@ static void ReadLoadout(BodyReader &body, Stream &stream, PlayerProfile &profile
     }
 }
 
-/// Of older versions nothing is taken.
+/// Nothing is taken from a file that has another number of switches or rules.
 static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
 {
+    constexpr u32 kFirstWithCounts = 4;
     constexpr u32 kSwitches[] = {10, 10, 10, 15};
     constexpr u32 kRules[] = {15, 17, 18, 22};
     const u32 version = ReadStreamU32(stream);
@@ -246,8 +259,8 @@ static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
         return;
     }
     LobbyFilterSettings stored;
-    const u32 switches = version == kFilterVersion ? ReadStreamCount(stream, 1) : kSwitches[version];
-    const bool hasSwitches = version == kFilterVersion && switches == LobbyFilterSettings::kSwitchCount;
+    const u32 switches = version >= kFirstWithCounts ? ReadStreamCount(stream, 1) : kSwitches[version];
+    const bool hasSwitches = version >= kFirstWithCounts && switches == LobbyFilterSettings::kSwitchCount;
     for (u32 i = 0; i < switches; ++i)
     {
         const bool isOn = ReadStreamBool(stream);
@@ -256,8 +269,8 @@ static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
             stored.mSwitches[i] = isOn;
         }
     }
-    const u32 rules = version == kFilterVersion ? ReadStreamCount(stream, 4) : kRules[version];
-    const bool hasRules = version == kFilterVersion && rules == LobbyFilterSettings::kRuleCount;
+    const u32 rules = version >= kFirstWithCounts ? ReadStreamCount(stream, 4) : kRules[version];
+    const bool hasRules = version >= kFirstWithCounts && rules == LobbyFilterSettings::kRuleCount;
     for (u32 i = 0; i < rules; ++i)
     {
         const u32 rule = ReadStreamU32(stream);
@@ -277,9 +290,9 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     }
     body.Read(40, profile.mLastFlag);
     body.Read(19, profile.mListFlag);
-    for (u32 i = 0; i < std::size(kOptions); ++i)
+    for (const StoredOption &option : kOptions)
     {
-        body.Read(kOptionVersions[i], profile.mOptions.*kOptions[i]);
+        body.Read(option.mFirstVersion, profile.mOptions.*option.mOption);
     }
     body.ReadFirst(14, 46, profile.mFoundBottles, 20);
     body.ReadFirst(28, 46, profile.mFoundGold, 25);

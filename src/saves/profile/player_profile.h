@@ -6,6 +6,9 @@
 //     gPlayerProfile.mFoundBottles[place] = true;
 //     ChangeProfile(ProfileFile::Settings);
 //
+// To store something new, write and read it in player_profile.cpp and raise kVersion there. Without that, every file
+// that players have is taken for damaged.
+//
 // Main thread.
 
 #include "core/text/name_hash.h"

@@ -1,6 +1,5 @@
-// 109 and 919 look for the best entity around a place, and write it where later nodes find it.
+#include "ai/behaviour/nodes/best_node.h"
 
-#include "ai/behaviour/node_query.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
 
@@ -8,34 +7,6 @@ namespace Kovra
 {
 namespace
 {
-template <class Family, u32 kId>
-struct BestNode final : NodeWithFields<Family, kId, 5>
-{
-    explicit BestNode(u32 taskType) : NodeWithFields<Family, kId, 5>(taskType)
-    {
-        if constexpr (std::is_same_v<Family, ConditionNode>)
-        {
-            this->mInterval = NodeParameter(MakeFloatValue(0));
-        }
-    }
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        bool isThere = true;
-        if (version > 1)
-        {
-            fields(isThere);
-        }
-        if (isThere)
-        {
-            mQuery.Transfer(fields, version);
-        }
-    }
-
-    NodeQuery mQuery;
-};
-using BestNodeAction = BestNode<ActionNode, 109>;
-using BestNodeCondition = BestNode<ConditionNode, 919>;
-
 class SelectEntityAction final : public TaskWithState<ActionTask, 109, 2>
 {
 public:

@@ -22,7 +22,7 @@ struct VehicleMoveAction final : NodeWithFields<ActionNode, 1018, 1>
         }
     }
 
-    bool mAttacksTanks = true;
+    bool mAttacksTanks = true; // unused: tanks turn to face any vehicle that they fight
 };
 
 /// Never ends by itself.

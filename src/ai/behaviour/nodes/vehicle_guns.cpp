@@ -57,7 +57,7 @@ public:
     bool Aim();
     void FireHeavy() const { Fire(kVehicleGroup); }
     void FireBursts(f32 step);
-    /// A new target is in its sights for the first time.
+    /// Returns true when a target comes into its sights, once until it has another or none.
     bool TakesNewAim(bool isAimed);
     void TransferState(NodeFields &state) { state(mStartsBurst, mBurstDelay, mAimedAt); }
 
@@ -165,7 +165,7 @@ bool Gunner::TakesNewAim(bool isAimed)
 {
     const EntityId target = GetRecord().mEntity;
     const bool isNew = isAimed && target != mAimedAt;
-    mAimedAt = isAimed ? target : mAimedAt;
+    mAimedAt = isAimed || target == mAimedAt ? target : kNoEntity;
     return isNew;
 }
 

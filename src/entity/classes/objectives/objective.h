@@ -3,6 +3,9 @@
 // What the player has to do. The level's logic readies, completes, fails or skips an objective by messages. One with a
 // target counts, and completes when it has come so far; one with a clock completes or fails when that has run out.
 //
+// An objective that isn't ready yet counts, too, but doesn't complete, not even once it is ready. If players can do what
+// it asks too early, keep the trigger that counts switched off until then.
+//
 // Its client half keeps what the HUD shows. Markers (objective_marker.h) say where to go.
 
 #include "core/containers/dynamic_array.h"

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Where players can begin.
+/// Where players can begin. Friends all begin beside the first one that is active.
 class StartPoint : public MarkedPlace
 {
 public:

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Waits for the player to do something that has a name.
+/// Waits for the player to do something that has a name: see PlayerDeed in game/characters/action_names.h.
 class ActionTrigger : public TriggerBase
 {
 public:

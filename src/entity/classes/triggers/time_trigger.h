@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// Counts a period down and triggers at its end: once, and then it is disabled, or again and again.
+/// Counts mRemaining down and triggers at its end: once, and then it is disabled, or again after each mPeriod. With an
+/// mRemaining of 0 it triggers at once.
 class TimeTrigger : public TriggerBase
 {
 public:

@@ -24,6 +24,8 @@ public:
 
     /// Of others, or of his own death: the camera of his character has to wait.
     bool IsWatching() const { return mMode == Mode::Spectate || mMode == Mode::Death; }
+    /// The friend through whose eyes the player sees; kNoEntity for none.
+    EntityId GetWatchedFriend() const { return mMode == Mode::Spectate ? mShown : kNoEntity; }
     /// Goes on from where the character's camera is.
     void TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer);
     void StartSpectating();

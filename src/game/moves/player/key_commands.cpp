@@ -14,7 +14,7 @@ namespace
 struct KeyCommand
 {
     const char *mName;
-    u8 mStoredNumber;
+    u8 mStoredNumber;         // in saves/profile/local_options.h; a new command takes its kKeyCount, which grows by one
     PlayerAction mActions[4]; // the first one again where there are fewer
     bool mIsOpposite = false; // the other way of an action that goes two ways
 };

@@ -7,6 +7,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/hud.h"
+#include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/action_names.h"
@@ -20,6 +21,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {
@@ -106,9 +108,12 @@ static bool HasNoActivityInput(const PlayerController &controller)
 /// host can't leave his own.
 static void LeaveMatchWhenAway(PlayerController &controller, const ActorClient &character)
 {
-    constexpr f32 kLongest = 180; // seconds
+    constexpr f32 kLongest = 180, kWarned = 30; // seconds
     const bool isAway = IsAdversarialGame() && !IsHost() && HasNoActivityInput(controller);
     controller.mAwayTime = isAway ? controller.mAwayTime + gFrameTimer.mFrameTime : 0;
+    GetHUDPrompts().OfferAction(
+        {.mId = PromptId::Away, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = HashName("Match.Away")},
+        controller.mAwayTime > kLongest - kWarned);
     if (controller.mAwayTime < kLongest)
     {
         return;

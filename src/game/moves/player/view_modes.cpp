@@ -140,9 +140,10 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         return;
     }
     const bool canScope = IsOfType(GetHeldWeapon(character), ItemType::kRifle);
-    // Pads have one button for both: first the ring is turned back.
-    const bool turnsRing =
-        IsMagnified(controller.mViewMode) && controller.mZoom.mZoom > 0 && controller.IsPressed(PlayerAction::ZoomOut);
+    // Pads have one button for both: it turns the ring back first, and never exchanges a scope for the binoculars.
+    const bool turnsRing = controller.IsPressed(PlayerAction::ZoomOut) &&
+                           (controller.mViewMode == ViewMode::Scope ||
+                            (controller.mViewMode == ViewMode::Binoculars && controller.mZoom.mZoom > 0));
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim) && !CanPutItemBack(character);
     if (hasBinoculars && !turnsRing && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {

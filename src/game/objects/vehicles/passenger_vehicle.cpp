@@ -1,8 +1,6 @@
 #include "game/objects/vehicles/passenger_vehicle.h"
 
 #include "core/streams/primitives.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
 
 #include <algorithm>
 
@@ -23,18 +21,6 @@ void PassengerVehicle::ForgetPassenger(EntityId character)
     std::replace(mPassengers, mPassengers + mPlaces, character, kNoEntity);
 }
 
-/// A level that keeps a vehicle for later keeps its passengers with it.
-static void WakePassengers(Span<const EntityId> passengers)
-{
-    for (u32 seat = 0; seat < passengers.mCount; ++seat)
-    {
-        if (Actor *passenger = FindActor(passengers.mData[seat]))
-        {
-            passenger->SetEntityEnabled(true);
-        }
-    }
-}
-
 void PassengerVehicle::Update()
 {
     Vehicle::Update();
@@ -48,7 +34,6 @@ void PassengerVehicle::Update()
     }
     else
     {
-        WakePassengers(GetPassengers());
         mHasBoarded = BoardTogether(GetPassengers());
     }
 }

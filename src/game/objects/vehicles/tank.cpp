@@ -81,10 +81,8 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
 void Tank::UpdateCommander()
 {
     const ActorClient *client = FindActorClient(mCommander);
-    if (!mHasBoarded && client && client->GetAnimationController() && FindModelClientObject(GetId()))
-    {
-        mHasBoarded = BoardSeat(mCommander, kCommandersSeat);
-    }
+    EntityId seats[kCommandersSeat + 1] = {kNoEntity, mCommander};
+    mHasBoarded = mHasBoarded || (mCommander != kNoEntity && BoardTogether(seats));
     if (!mHasBoarded)
     {
         return;

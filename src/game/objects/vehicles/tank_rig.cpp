@@ -146,7 +146,7 @@ void TankRig::Update(f32 time)
             mHeading == Vector3() ? 0 : std::asin(ClampValue(Dot3(heading, Cross3(kWorldDown, mHeading)), -1, 1));
         mHeading = heading;
         Vector3 wheels[VehicleSprings::kWheels];
-        const f32 aside = FindWheels(wheels) ? wheels[1].x : 1;
+        const f32 aside = mOwner.FindWheels(wheels) ? wheels[1].x : 1;
         const f32 way = Dot3(mOwner.GetVelocity(), heading) * time;
         mBones.mRolled[0] += way + turn * aside;
         mBones.mRolled[1] += way - turn * aside;

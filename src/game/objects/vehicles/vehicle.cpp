@@ -200,6 +200,13 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
 
 bool Vehicle::BoardTogether(Span<const EntityId> passengers)
 {
+    for (u32 seat = 0; seat < passengers.mCount; ++seat)
+    {
+        if (Actor *passenger = FindActor(passengers.mData[seat]))
+        {
+            passenger->SetEntityEnabled(true);
+        }
+    }
     const auto isMissing = [](EntityId id)
     {
         const ActorClient *client = FindActorClient(id);
@@ -227,7 +234,8 @@ void Vehicle::ForgetWhoIsOff(Span<const EntityId> passengers)
     {
         const EntityId id = passengers.mData[seat];
         const ActorClient *rider = id != kNoEntity && mOccupants[seat] == kNoEntity ? FindActorClient(id) : nullptr;
-        if (rider && (!rider->IsAlive() || !rider->IsInMove()))
+        const bool isOff = rider && (!rider->IsAlive() || !rider->IsInMove());
+        if (isOff || (id != kNoEntity && !FindActor(id)))
         {
             ForgetPassenger(id);
         }
@@ -271,15 +279,6 @@ void Vehicle::LetRidersOff(u32 seats)
         {
             LeaveByDoor(*this, seat);
         }
-    }
-}
-
-void Vehicle::OnBraked()
-{
-    const Actor *driver = FindActor(mOccupants[0]);
-    if (driver && driver->GetHealth() <= 0)
-    {
-        EjectOccupants(kAllSeats);
     }
 }
 
@@ -352,8 +351,11 @@ void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     {
         return;
     }
-    BurstTyre(event);
     const bool canDie = IsEntityLive(*this) && IsDamageable() && !gIsDamageOff;
+    if (canDie)
+    {
+        BurstTyre(event);
+    }
     if (!canDie || (mHealth > event.mAmount && !isCounted))
     {
         GamePhysicalObject::TakeDamage(event, false, isLocal);
@@ -364,6 +366,12 @@ void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
         return;
     }
     Destroy(event);
+}
+
+/// However its health has run out, it becomes a wreck.
+void Vehicle::Kill()
+{
+    mIsDestroyed ? GamePhysicalObject::Kill() : Destroy(MakeDamageEvent(kUnbandedDamage, GetId(), 0, mLastAttacker));
 }
 
 void Vehicle::Destroy(const DamageEvent &event)
@@ -596,7 +604,13 @@ bool Vehicle::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::RestoreHealth: // a wreck stays one
-        return mIsDestroyed || GamePhysicalObject::HandleMessage(message);
+        if (!mIsDestroyed)
+        {
+            GamePhysicalObject::HandleMessage(message);
+            mBrokenParts = 0; // tyres and tracks, too
+            SendState();
+        }
+        return true;
     default:
         return GamePhysicalObject::HandleMessage(message);
     }

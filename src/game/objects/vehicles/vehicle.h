@@ -104,8 +104,6 @@ public:
     /// For who gets off there. It stands open until the vehicle drives off.
     void OpenDoor(u32 seat);
     bool IsDoorOpen(u32 seat) const { return (mOpenDoors >> seat & 1) != 0; }
-    /// It was told to stop, and stands. Without a driver the others get off.
-    void OnBraked();
 
     // What a kind answers differently.
 
@@ -122,6 +120,7 @@ public:
     virtual NameHash GetSeatMove() const;
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
+    void Kill() override;
     const EntityCollisionShape *FindCollisionShape() const override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void ReapplyState() override;
@@ -139,9 +138,11 @@ protected:
     /// Each frame, as long as any are told to get off.
     virtual void LetRidersOff(u32 seats);
 
-    /// By their seats, once all of them are there: false until then.
+    /// Seats the passengers, by their seats, once all of them are there. Returns false until then. A level that keeps a
+    /// vehicle for later keeps its passengers with it, so this wakes them.
     bool BoardTogether(Span<const EntityId> passengers);
-    /// Each frame afterwards. Who is still getting off counts as a passenger: from a checkpoint he begins anew.
+    /// Each frame afterwards: forgets those who have got off or no longer exist. A passenger who is still getting off
+    /// counts as aboard: from a checkpoint he begins again.
     void ForgetWhoIsOff(Span<const EntityId> passengers);
 
     void BreakWheel(u32 wheel);

@@ -51,6 +51,24 @@ Vector3 VehicleClient::CarryOnSprings(const Vector3 &place) const
     return GetPosition() + ToWorld(GetOrientation(), local);
 }
 
+/// Below their bones, as the whole vehicle's model has them at rest: a wreck stands on the same wheels.
+bool VehicleClient::FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const
+{
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    const ModelResource *model = FindModelResource(GetBlueprintInt(blueprint, VehicleAttribute::kModel, 0));
+    for (u32 wheel = 0; wheel < VehicleSprings::kWheels; ++wheel)
+    {
+        const auto bone = static_cast<u32>(GetBlueprintInteger(blueprint, VehicleAttribute::kWheelBones[wheel], -1));
+        if (!model || bone >= model->mBindMatrices.GetCount())
+        {
+            return false;
+        }
+        const f32(&place)[4] = model->mBindMatrices[bone].m[3];
+        outPlaces[wheel] = {place[0], 0, place[2]};
+    }
+    return true;
+}
+
 f32 VehicleClient::GetTopSpeed() const
 {
     return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
@@ -180,11 +198,11 @@ void VehicleClient::Update()
                 mRig->OpenDoor(door, false);
             }
         }
-        Vector3 wheels[VehicleSprings::kWheels];
-        if (mRig && mRig->FindWheels(wheels))
-        {
-            mSprings.SetWheels(wheels);
-        }
+    }
+    Vector3 wheels[VehicleSprings::kWheels];
+    if (!mSprings.HasWheels() && FindWheels(wheels))
+    {
+        mSprings.SetWheels(wheels);
     }
     mSprings.Update(PhysicalObjectClient::GetPosition(), PhysicalObjectClient::GetOrientation(), GetVelocity(), time);
     if (mRig)

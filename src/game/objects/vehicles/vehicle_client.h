@@ -33,6 +33,9 @@ public:
     /// Where somebody is seen whose body stands on its body: he goes with its springs, too.
     Vector3 CarryOnSprings(const Vector3 &place) const;
 
+    /// Finds where the wheels touch level ground, from the vehicle's origin. Returns false if the data don't say.
+    bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const;
+
     /// From the data: metres a second.
     f32 GetTopSpeed() const;
     /// Radians a second. 0: it has no turret, or that stands still.

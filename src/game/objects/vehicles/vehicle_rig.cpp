@@ -60,24 +60,6 @@ void VehicleRig::HangParts()
     }
 }
 
-/// Below their bones as the model has them at rest.
-bool VehicleRig::FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const
-{
-    const Blueprint *blueprint = FindObjectBlueprint(mOwner);
-    const ModelResource *model = mModel.GetPart(0);
-    for (u32 wheel = 0; wheel < VehicleSprings::kWheels; ++wheel)
-    {
-        const auto bone = static_cast<u32>(GetBlueprintInteger(blueprint, VehicleAttribute::kWheelBones[wheel], -1));
-        if (!model || bone >= model->mBindMatrices.GetCount())
-        {
-            return false;
-        }
-        const f32(&place)[4] = model->mBindMatrices[bone].m[3];
-        outPlaces[wheel] = {place[0], 0, place[2]};
-    }
-    return true;
-}
-
 void VehicleRig::UpdateExhaust()
 {
     const Blueprint *blueprint = FindObjectBlueprint(mOwner);

@@ -26,8 +26,6 @@ public:
     VehicleRig(const VehicleRig &) = delete;
     VehicleRig &operator=(const VehicleRig &) = delete;
 
-    /// Where they touch level ground, from the vehicle's origin. False when the data don't say.
-    bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const;
     virtual void Update(f32 time);
     /// 0 and 1: the front ones, left and right. 2 and 3: those behind. isNews: it swings open now, else it already has.
     virtual void OpenDoor(u32 /*door*/, bool /*isNews*/) {}

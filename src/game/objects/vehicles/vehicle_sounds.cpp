@@ -1,8 +1,12 @@
 #include "game/objects/vehicles/vehicle_sounds.h"
 
 #include "core/maths/scalar.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "physics/nearby_bodies.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -26,6 +30,13 @@ static f32 FindRevs(f32 speed)
     return 1;
 }
 
+static bool IsLocalPlayerOn(const VehicleClient &vehicle)
+{
+    const ActorClient *player = FindLocalPlayerActor();
+    const PhysicsComponent *body = player ? player->GetPhysicsComponent() : nullptr;
+    return body && FindBodyCarrier(body->GetBodyId()) == vehicle.GetId();
+}
+
 void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch)
 {
     constexpr f32 kSilent = 0.01f;
@@ -34,6 +45,8 @@ void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHas
         StopSound(&sound, 0.3f);
         return;
     }
+    constexpr f32 kForRider = 0.5f; // he has it in his ears for minutes, and must hear others
+    volume *= 1 - (1 - kForRider) * mRider;
     const Vector3 position = owner.GetPosition() + kWorldUp;
     if (sound == kNoSound)
     {
@@ -57,6 +70,7 @@ void VehicleSounds::Update(const VehicleClient &owner, f32 time)
     mSpeed = speed;
     mLoad += (load - mLoad) * (1 - std::exp(-time / 0.25f));
     mRevs += (FindRevs(speed) - mRevs) * (1 - std::exp(-time / 0.18f));
+    mRider += (f32(IsLocalPlayerOn(owner)) - mRider) * (1 - std::exp(-time / 0.4f));
     const f32 work = isRunning ? ClampToUnit(speed / 2.5f) : 0;
     Play(owner, mIdle, VehicleAttribute::kIdleSound, isRunning ? 1 - 0.7f * work : 0, 0.9f + 0.5f * mRevs);
     Play(owner, mEngine, VehicleAttribute::kEngineSound, work * (0.45f + 0.55f * mLoad), 0.6f + 0.9f * mRevs);

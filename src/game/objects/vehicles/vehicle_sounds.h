@@ -21,5 +21,6 @@ private:
     f32 mSpeed = 0; // of the last frame
     f32 mLoad = 0;  // 0 to 1
     f32 mRevs = 0;  // 0 to 1
+    f32 mRider = 0; // 0 to 1: the local player stands on it
 };
 }

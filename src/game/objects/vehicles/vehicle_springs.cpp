@@ -23,6 +23,7 @@ static Vector3 GetLevelHeading(const Matrix3 &orientation)
 void VehicleSprings::SetWheels(const Vector3 (&places)[kWheels])
 {
     std::copy_n(places, kWheels, mWheels);
+    mHasWheels = true;
     mHasBegun = false;
 }
 
@@ -87,6 +88,10 @@ void VehicleSprings::Step(const f32 (&ground)[kWheels], const f32 (&groundSpeed)
 void VehicleSprings::Update(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, f32 time)
 {
     constexpr f32 kJump = 4, kStep = 1.0f / 240, kSmoothing = 0.12f; // metres, seconds
+    if (!mHasWheels)
+    {
+        return;
+    }
     const Vector3 ahead = GetLevelHeading(orientation), aside = Cross3(kWorldDown, ahead);
     f32 before[kWheels];
     std::transform(mFeet, mFeet + kWheels, before, [](const Vector3 &foot) { return foot.y; });

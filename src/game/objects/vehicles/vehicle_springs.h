@@ -15,8 +15,10 @@ public:
 
     /// Where the wheels touch level ground, from the vehicle's origin.
     void SetWheels(const Vector3 (&places)[kWheels]);
+    bool HasWheels() const { return mHasWheels; }
 
-    /// Once a frame, with the body's place and its speed, metres a second. It begins anew after a jump.
+    /// Once a frame, with the body's place and its speed, metres a second. It begins anew after a jump. Does nothing
+    /// without wheels.
     void Update(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, f32 time);
 
     // Where it is drawn when its body is there, which may have moved on since.
@@ -53,6 +55,6 @@ private:
     // Smoothed.
     Vector3 mVelocity;
     f32 mAccelerationAhead = 0, mAccelerationAside = 0;
-    bool mHasBegun = false;
+    bool mHasWheels = false, mHasBegun = false;
 };
 }

@@ -4,6 +4,7 @@
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "render/core/options.h"
 #include "render/core/states.h"
 #include "render/screen/layers/layer_drawing.h"
 #include "resources/textures/texture_views.h"
@@ -81,8 +82,13 @@ static void DrawRadialBlur(const Vector4 &weights, const Vector2 &centre, f32 le
     }
 }
 
+/// It smears the whole picture, as motion blur does, and is switched off with it.
 void RadialBlurLayer::Draw(f32 weight)
 {
+    if (!gGraphicsOptions.mUseMotionBlur)
+    {
+        return;
+    }
     constexpr f32 kShortLength = 8; // samples further apart would show as copies: a short blur fills the gaps
     const f32 first = 1 - weight * 0.75f * mStrength * kPercent;
     const f32 last = (1 - first) * 0.25f;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_query.h"
+
+namespace Kovra
+{
+/// Looks for the best entity around a place, and writes it where later nodes find it.
+template <class Family, u32 kId>
+struct BestNode final : NodeWithFields<Family, kId, 5>
+{
+    explicit BestNode(u32 taskType) : NodeWithFields<Family, kId, 5>(taskType)
+    {
+        if constexpr (std::is_same_v<Family, ConditionNode>)
+        {
+            this->mInterval = NodeParameter(MakeFloatValue(0));
+        }
+    }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        bool isThere = true;
+        if (version > 1)
+        {
+            fields(isThere);
+        }
+        if (isThere)
+        {
+            mQuery.Transfer(fields, version);
+        }
+    }
+
+    NodeQuery mQuery;
+};
+using BestNodeAction = BestNode<ActionNode, 109>;
+using BestNodeCondition = BestNode<ConditionNode, 919>;
+}

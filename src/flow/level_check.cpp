@@ -1,0 +1,218 @@
+#include "flow/level_check.h"
+
+#include "animation/animation_clip.h"
+#include "audio/dialogue/dialogue_data.h"
+#include "audio/music/music_data.h"
+#include "core/console/print.h"
+#include "entity/classes/effects/music_trigger.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/lift.h"
+#include "game/spawners/spawn_controller.h"
+#include "game/triggers/interaction_trigger.h"
+#include "play/level_state.h"
+#include "render/models/model_resource.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/text/text_tables.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_controller.h"
+#include "scenes/cutscene_registry.h"
+#include "scenes/screen_events.h"
+
+namespace Kovra
+{
+namespace
+{
+/// One entity, and what it says of others.
+class EntityCheck
+{
+public:
+    explicit EntityCheck(const BaseEntity &entity) : mEntity(entity) {}
+
+    void CheckAll() const;
+
+private:
+    template <class... Values>
+    void Report(bool isThere, const char *what, Values... values) const
+    {
+        if (!isThere)
+        {
+            char text[96];
+            FormatString(text, sizeof(text), what, values...);
+            ConsolePrint(u"Level: entity %d of class %d: there is no %s", mEntity.GetId(), mEntity.GetClassId(), text);
+        }
+    }
+    void CheckEntity(EntityId id, const char *what) const
+    {
+        Report(id == kNoEntity || FindEntity(id), "%s %d", what, id);
+    }
+    void CheckText(NameHash table, NameHash text) const
+    {
+        Report(text == 0 || GetTextRefText(text, table), "text %08X", text);
+    }
+
+    void CheckLinks() const;
+    void CheckObject(const PhysicalObject &object) const;
+    void CheckSpawner(const SpawnController &spawner) const;
+    void CheckScene(const CutsceneController &controller) const;
+
+    const BaseEntity &mEntity;
+};
+}
+
+void EntityCheck::CheckLinks() const
+{
+    for (const EventLinkRef &ref : mEntity.GetEventLinks())
+    {
+        Report(ref.mLinkSet == kNoLinkSet || FindLinkSet(ref.mLinkSet),
+               "set %d of event links: have they been written?",
+               u32(ref.mLinkSet));
+    }
+}
+
+void EntityCheck::CheckObject(const PhysicalObject &object) const
+{
+    for (u32 part = 0; part < 3; ++part)
+    {
+        const NameHash model = object.GetModelPart(part);
+        Report(model == 0 || FindModelResource(model), "model %08X: does the level load its file?", model);
+    }
+    if (object.GetClassId() == Lift::kClass)
+    {
+        CheckEntity(static_cast<const Lift &>(object).GetSegment(), "path");
+    }
+}
+
+void EntityCheck::CheckSpawner(const SpawnController &spawner) const
+{
+    for (const SpawnTemplate &who : spawner.mTemplates)
+    {
+        Report(!who.IsNamed() || FindBlueprint(who.mBlueprintCategory, who.mBlueprintName),
+               "blueprint %08X of those who come",
+               who.mBlueprintName);
+    }
+    for (const SpawnController::PointSlot &slot : spawner.mPoints)
+    {
+        CheckEntity(slot.mPoint, "spawn point");
+    }
+    CheckEntity(spawner.mSquad, "squad");
+    CheckEntity(spawner.mGuidanceNode, "guidance node");
+    CheckEntity(spawner.mLinkedActor, "character");
+}
+
+void EntityCheck::CheckScene(const CutsceneController &controller) const
+{
+    const char *name = controller.mScene.GetText();
+    const CutsceneObject *scene = FindCutscene(HashName(name));
+    Report(scene, "scene %s", name);
+    if (!scene)
+    {
+        return;
+    }
+    for (u32 i = 0; i < scene->mModels.GetCount(); ++i)
+    {
+        const char *model = scene->mModels.Find(static_cast<i32>(i));
+        Report(!model || FindModelResource(HashName(model)), "model %s in scene %s", model, name);
+    }
+    for (u32 i = 0; i < scene->mClips.GetCount(); ++i)
+    {
+        const char *clip = scene->mClips.Find(static_cast<i32>(i));
+        Report(!clip || FindAnimationClip(HashName(clip)), "clip %s in scene %s", clip, name);
+    }
+    for (const CutsceneEvent *event : scene->mEvents)
+    {
+        if (event->GetKind() == PlayDialogueEvent::kEventKind)
+        {
+            const NameHash line = static_cast<const PlayDialogueEvent *>(event)->mLine;
+            Report(FindDialogueEvent(line), "line %08X in scene %s", line, name);
+        }
+    }
+}
+
+void EntityCheck::CheckAll() const
+{
+    CheckLinks();
+    Report(mEntity.mBlueprintName == 0 || FindBlueprint(mEntity.mBlueprintCategory, mEntity.mBlueprintName),
+           "blueprint %08X",
+           mEntity.mBlueprintName);
+    if (const PhysicalObject *object = FindPhysicalObject(mEntity.GetId()))
+    {
+        CheckObject(*object);
+    }
+    switch (mEntity.GetClassId())
+    {
+    case SpawnController::kClass:
+        CheckSpawner(static_cast<const SpawnController &>(mEntity));
+        break;
+    case CutsceneController::kClass:
+        CheckScene(static_cast<const CutsceneController &>(mEntity));
+        break;
+    case ContainerEntity::kClass:
+    {
+        const auto &thing = static_cast<const ContainerEntity &>(mEntity);
+        Report(thing.GetTemplateId() == 0 || thing.GetState(), "thing %08X", thing.GetTemplateId());
+        break;
+    }
+    case Objective::kClass:
+    {
+        const ObjectiveContent &content = static_cast<const Objective &>(mEntity).mContent;
+        CheckText(content.mTextTable, content.mText);
+        for (const EntityId marker : content.mMarkers)
+        {
+            CheckEntity(marker, "marker");
+        }
+        break;
+    }
+    case InteractionTrigger::kClass:
+    case SearchTrigger::kClass:
+    {
+        const InteractionSettings &settings = static_cast<const InteractionTrigger &>(mEntity).mSettings;
+        CheckText(settings.mTextCategory, settings.mText);
+        break;
+    }
+    case DynamicMusicTrigger::kClass:
+    {
+        const auto &trigger = static_cast<const DynamicMusicTrigger &>(mEntity);
+        Report(trigger.mKind != DynamicMusicTrigger::Kind::Cue || FindMusicCue(trigger.mCue),
+               "music cue %08X",
+               trigger.mCue);
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+/// All sets: entities name them in many ways.
+static void CheckLinkTargets()
+{
+    for (u16 number = 0; const EventLinkSet *set = FindLinkSet(number); ++number)
+    {
+        for (u32 i = 0; i < set->mLinks.GetCount(); ++i)
+        {
+            const EventLink &link = set->mLinks[i];
+            if (link.mAddress > kNoEntity && !FindEntity(link.mAddress))
+            {
+                ConsolePrint(
+                    u"Level: message %d is for entity %d, which doesn't exist", u32(link.mMessage.mId), link.mAddress);
+            }
+        }
+    }
+}
+
+void CheckLevelNames()
+{
+    if (gLevelProgress.mOrigin == LevelOrigin::Files && RunsEntities())
+    {
+        for (const BaseEntity *entity : WalkEntities())
+        {
+            EntityCheck(*entity).CheckAll();
+        }
+        CheckLinkTargets();
+    }
+}
+}

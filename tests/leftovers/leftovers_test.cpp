@@ -1,0 +1,299 @@
+// What is left of a level when it begins again, and in the menus after it. All variables of the program must then be as
+// if nobody had played, but for those in kMayLiveOn. Each test needs a process of its own.
+//
+// If this test names a variable of yours: give what a level leaves behind a row in kLevelParts (flow/flow_steps.cpp).
+// If it may live on, enter it below, with its reason.
+
+#include "audio/dialogue/spoken_lines.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/event_links.h"
+#include "frontend/hud/hud_tuning.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
+#include "game/objects/deferred_spawns.h"
+#include "game/objects/impacts.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
+#include "gui/draw2d/chat_display.h"
+#include "gui/draw2d/teleport_fade.h"
+#include "physics/joints.h"
+#include "play/screen_fade.h"
+#include "render/decals/decals.h"
+#include "render/environment/weather.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "tests/leftovers/variables.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+#include "world/rules/delayed_responses.h"
+#include "world/rules/rule_responses.h"
+
+#include <array>
+
+namespace Kovra
+{
+namespace
+{
+struct Exceptions
+{
+    const char *mReason;
+    std::initializer_list<const char *> mNames;
+};
+constexpr Exceptions kMayLiveOn[] = {
+    {"Serials and chance go on",
+     {"perception_record.cpp sLastSerial",
+      "dialogue.cpp TakeEventPlayer()::sLast",
+      "camera_shakes.cpp sNextId",
+      "camera_shakes.cpp sRandom",
+      "ai_system.cpp sRandom",
+      "page_registry.cpp sIdUses"}},
+    {"Lists of fixed size keep what stood behind their count",
+     {"mixer_states.cpp sStack",
+      "sound_nodes.cpp sNodes",
+      "draw_buckets.cpp sSceneItems",
+      "entity_lists.cpp gShownChanges",
+      "state_requests.cpp sWindows",
+      "entity_message.cpp sRecords",
+      "entity_message.cpp sScratchPayload",
+      "awareness_meter.cpp sMeter",
+      "delayed_responses.cpp sWaiting",
+      "objective_markers.cpp sLabels",
+      "subtitle.cpp sSubtitle",
+      "async_loader.cpp sLoad",
+      "data_file.cpp sMemory",
+      "selected_level.cpp sPath"}},
+    {"Pools and trees keep room, and have their free places in another order",
+     {"task_pools.cpp FindPool(unsigned int)::sPools",
+      "voice_pool.cpp sPool",
+      "sound_nodes.cpp sTakenNodes",
+      "entity_lists.cpp sLists",
+      "entity_message.cpp sRecordsEverUsed",
+      "event_links.cpp sDelayed",
+      "object_tree.cpp sTree",
+      "object_tree.cpp sObjects",
+      "object_tree.cpp sTreeCount",
+      "object_tree.cpp sBoxes",
+      "nearby_bodies.cpp CollectNearbyBodies(DynamicArray<NearbyBody>&, Bounds const&, unsigned int)::sFound",
+      "physics_world.cpp sFirstFreeSlot",
+      "physics_world.cpp sSlots",
+      "visibility.cpp sTree",
+      "texture_names.cpp sIndexOfPlace",
+      "last_checkpoint.cpp sBuffers",
+      "world_decals.cpp sList"}},
+    {"Each frame of a level sets them",
+     {"weight_modifier.cpp gAnimationView",
+      "listeners.cpp sListeners",
+      "listeners.cpp sTrackedPosition",
+      "effect_instance.cpp gEffectFrame",
+      "hud_names.cpp gHUD",
+      "game_statistics.cpp sLastPlace",
+      "view.cpp sViews",
+      "model_drawing.cpp sViewProjection",
+      "instanced_meshes.cpp sFrame",
+      "occlusion.cpp sBuffer",
+      "world_culling.cpp sCulling",
+      "streaming.cpp sViews",
+      "player_look.cpp gFirstPersonTurnSpeedX"}},
+    {"Belongs to the player, or to his devices",
+     {"profile_files.cpp sState",
+      "profile_files.cpp gCareer",
+      "player_profile.cpp gPlayerProfile",
+      "checkpoint.cpp sCheckpoints",
+      "last_checkpoint.cpp sLast",
+      "devices.cpp sCursorShown",
+      "pointer.cpp sPointer",
+      "supplies.cpp sExplainedTypes",
+      "frame_keys.cpp sKeyPresses",
+      "frame_keys.cpp sCharacters",
+      "page_frame.cpp sLastPointer",
+      "simulated_window.cpp sDesktop"}},
+    {"Chat is kept over a restart; its lists have a fixed size",
+     {"chat_display.cpp sLobbyLines", "chat_display.cpp sGameLines"}},
+    {"Pages are open in another order",
+     {"object_types.cpp sWidgetCount",
+      "object_types.cpp sElementCount",
+      "open_pages.cpp sRecords",
+      "gui_registration.cpp sLastActiveWidget",
+      "menu_camera.cpp sCamera"}},
+    {"Other threads are at work",
+     {"random.cpp sThreadCount",
+      "task_system.cpp sQueue",
+      "effect_update.cpp sJob",
+      "objects.cpp sReleased",
+      "cloud_file.cpp sDone"}},
+    {"The clock, the mixer and the graphics driver go on",
+     {"frame_timer.cpp sFrameRates",
+      "frame_timer.cpp gFrameTimer",
+      "physics_world.cpp gPhysicsWorld",
+      "moving_box_tree.cpp TakeTurn()::sLastFrame",
+      "particle_drawing.cpp sCursor",
+      "music.cpp sPlayers",
+      "ambience.cpp sPlayers",
+      "mixer.cpp sBatch",
+      "mixer.cpp gMixerChanges",
+      "resampler.cpp sJoinedFrames",
+      "frames.cpp sSlots",
+      "uploads.cpp sStaging"}},
+};
+
+bool MayLiveOn(const std::string &name)
+{
+    return std::ranges::any_of(kMayLiveOn,
+                               [&](const Exceptions &group)
+                               { return std::ranges::find(group.mNames, name) != group.mNames.end(); });
+}
+
+constexpr NameHash kScreenEffect = HashName(Names::kLowHealthPicture);
+
+/// What lies behind pointers is asked for.
+std::array<f32, 4> Ask()
+{
+    return {GetScreenEffectSetWeight(kScreenEffect),
+            GetCurrentWeather()->mIntensity,
+            f32(GetDelayedLinkCount()),
+            f32(GetWorldDecalCount())};
+}
+
+class Leftovers : public testing::Test
+{
+protected:
+    /// Walks, fights and throws, beside an enemy.
+    void PlayWildly(f32 seconds)
+    {
+        constexpr u32 kKeys[] = {
+            'W', 'W', 'A', 'S', 'D', 'E', 'R', 'C', 'X', 'G', 'Q', 'B', '1', '2', '3', '4', kKeySpace};
+        constexpr f32 kStep = 1.0f / 30;
+        RandomState random{5, 7};
+        const auto choose = [&](i32 count) { return static_cast<u32>(RandomIntInRange(random, 0, count - 1)); };
+        GoIntoSiege(mGame, 30);
+        const Actor *enemy =
+            FindWhoever([](const Actor &actor) { return actor.mPlayer == kNoEntity && actor.IsAlive(); });
+        ASSERT_TRUE(enemy);
+        FindActor(FindLocalCharacter())->mDowned.mIsInvulnerable = true;
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), enemy->GetPosition() + Vector3{1.5f, 0, 0}, {});
+        for (f32 time = 0; time < seconds; time += kStep)
+        {
+            FeedKey(kKeys[choose(std::size(kKeys))], choose(3) != 0);
+            FeedMouseButton(choose(3), choose(2) != 0);
+            FeedMouseMotion(RandomIntInRange(random, -100, 100), RandomIntInRange(random, -20, 20));
+            mGame.Frame(kStep);
+        }
+        for (const u32 key : kKeys)
+        {
+            FeedKey(key, false);
+        }
+        for (u32 button = 0; button < 3; ++button)
+        {
+            FeedMouseButton(button, false);
+        }
+        mGame.Frame();
+
+        KillReport blast;
+        blast.mFlags = KillReport::WasExplosion;
+        blast.mShot = 1;
+        blast.mIsCharacterOrVehicle = true;
+        NoteKill(blast);
+    }
+
+    /// One of each kind, in the middle of which the level ends.
+    void LeaveTraces()
+    {
+        EXPECT_TRUE(StartScreenEffectSetInCurrentStack(kScreenEffect, 1, 0));
+        StartCameraShake(kLieDownShake, kNoEntity);
+        RequestSpawn({.mOwner = FindLocalCharacter()});
+        SpeakLine(HashName("Closing.Night"));
+        PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mNoticedSound)});
+        SetWeatherIntensity(0.9f);
+        for (const ActorClient *actor : GetActorClients())
+        {
+            ShowAnnouncedShot(*actor);
+        }
+        StartScreenFade(FadeMode::ToColour, 5, 0xFF0000FF);
+        StartTeleportFade({.mSecondFadeTime = 60, .mFirstFadeTime = 60, .mColour = 0xFF000000});
+        AssignJointId(mJoint, JointKind{});
+        FireLinkSetByIndex(0, FindLocalCharacter(), 60);
+        QueueDelayedResponse(60, mResponse, {.mEntity = FindLocalCharacter()});
+        EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
+        message->mAddress = ToAllMachines;
+        PostEntityMessage(message);
+
+        const Vector3 place = FindLocalPlayerActor()->GetPosition();
+        SpawnSurfaceDecal(place, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
+        StartShotTrail({.mPointCount = 2,
+                        .mSplit = 2,
+                        .mDirection = kWorldUp,
+                        .mEffects = {HashName(Names::kTracerEffect)},
+                        .mSpeed = 0.01f,
+                        .mPoints = {place, place + kWorldUp}});
+        EXPECT_GT(GetWorldDecalCount(), 0u);
+    }
+
+    bool BeginAgain()
+    {
+        SeedRandom(3);
+        return mGame.Run("Core.Restart") && mGame.WaitUntil([] { return GetLevelState() != LevelState::Play; }) &&
+               mGame.WaitUntil([] { return GetLevelState() == LevelState::Play; });
+    }
+
+    static void ExpectSame(const Variables &before, const Variables &after, const Variables &quiet)
+    {
+        for (const auto &[name, values] : before.Compare(after, quiet))
+        {
+            EXPECT_TRUE(MayLiveOn(name)) << name << values;
+        }
+    }
+
+    Player mGame{kQuick};
+    JointId mJoint = kNoJoint;
+    GroupResponse mResponse;
+};
+}
+
+TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
+{
+    ASSERT_TRUE(mGame.ReachFrontEnd() && mGame.Run(kStartFort) && mGame.ReachPlay());
+    mGame.Wait(1);
+    ASSERT_TRUE(BeginAgain());
+    const Variables quiet;
+    mGame.Wait(1);
+    ASSERT_TRUE(BeginAgain());
+    const Variables before;
+    const auto answers = Ask();
+    PlayWildly(4);
+    mGame.Pause();
+    ASSERT_TRUE(mGame.See(Names::kPausePage));
+    LeaveTraces();
+    ASSERT_TRUE(BeginAgain());
+    ExpectSame(before, Variables(), quiet);
+    EXPECT_EQ(Ask(), answers);
+}
+
+/// Whatever files have brought differs from level to level.
+TEST_F(Leftovers, TheMenusAreTheSameWhicheverLevelWasPlayed)
+{
+    constexpr const char *kColumn = "Column/Column_LVL02";
+    const auto play = [&](const char *level, bool leavesTraces = false)
+    {
+        EXPECT_TRUE(mGame.ReachFrontEnd() && mGame.Run(std::string("Core.StartGame ") + level) && mGame.ReachPlay());
+        mGame.Wait(0.5f);
+        if (leavesTraces)
+        {
+            LeaveTraces();
+            AddSystemLine(u"This was said before"); // which may be read after a restart
+        }
+        EXPECT_TRUE(mGame.Run("Core.Quit") && mGame.See(Names::kMainMenuPage));
+        SeedRandom(3);
+        mGame.Wait(3);
+        return Variables();
+    };
+    play(Names::kFortLevel);
+    play(kColumn);
+    const Variables quiet = play(Names::kFortLevel);
+    const Variables before = play(Names::kFortLevel);
+    ExpectSame(before, play(kColumn, true), quiet);
+}
+}

@@ -1,0 +1,106 @@
+#include "core/time/clock.h"
+#include "platform/window/window.h"
+#include "platform/window/window_input.h"
+#include "tests/platform/graphics_fixture.h"
+#include "tests/platform/virtual_display.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include <signal.h>
+#include <spawn.h>
+
+namespace Kovra
+{
+namespace
+{
+/// A compositor in a window of the virtual display. It switches its screen off when nobody has moved the mouse for a
+/// second.
+class Wayland : public GraphicsTest
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(mDisplay.Works());
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        ASSERT_TRUE(mkdtemp(mFolder));
+        const std::string settings = std::string(mFolder) + "/weston.ini";
+        std::FILE *file = std::fopen(settings.c_str(), "w");
+        std::fputs("[core]\nidle-time=1\n[shell]\nlocking=false\n", file);
+        std::fclose(file);
+        setenv("XDG_RUNTIME_DIR", mFolder, 1);
+        setenv("WAYLAND_DISPLAY", "wayland-test", 1);
+        const std::string config = "--config=" + settings;
+        const char *arguments[] = {"weston",
+                                   "--backend=x11-backend.so",
+                                   "--use-pixman",
+                                   "--socket=wayland-test",
+                                   "--width=640",
+                                   "--height=480",
+                                   "--log=/dev/null",
+                                   config.c_str(),
+                                   nullptr};
+        ASSERT_EQ(posix_spawnp(&mCompositor, "weston", nullptr, nullptr, const_cast<char **>(arguments), environ), 0);
+        // SDL crashes while the compositor has no screen yet.
+        for (u32 attempt = 0; attempt < 200 && mDisplay.GetPixel(320, 240) == 0; ++attempt)
+        {
+            SDL_Delay(50);
+        }
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "wayland");
+        GraphicsTest::SetUp();
+    }
+
+    void TearDown() override
+    {
+        SwapChain::Stop();
+        CloseWindow();
+        GraphicsTest::TearDown();
+        if (mCompositor > 0)
+        {
+            kill(mCompositor, SIGTERM);
+            waitpid(mCompositor, nullptr, 0);
+        }
+        unsetenv("XDG_RUNTIME_DIR");
+        unsetenv("WAYLAND_DISPLAY");
+        std::filesystem::remove_all(mFolder);
+    }
+
+private:
+    VirtualDisplay mDisplay;
+    char mFolder[32] = "/tmp/wayland_XXXXXX";
+    pid_t mCompositor = -1;
+};
+}
+
+TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
+{
+    Window *window = OpenWindow({.mTitle = "Test", .mWidth = 320, .mHeight = 200, .mGraphics = true});
+    ASSERT_TRUE(window && window->CanShowGraphics());
+    ASSERT_TRUE(SwapChain::Start(window->GetHandle(), 320, 200));
+    for (const bool waitForScreen : {true, false})
+    {
+        u64 longest = 0;
+        const auto runUntil = [&](bool hidden)
+        {
+            u32 frames = 0;
+            const u64 end = ReadPerformanceCounter() + 20 * kTicksPerSecond;
+            while (window->GetStatus().mMinimised != hidden && ReadPerformanceCounter() < end)
+            {
+                const u64 start = ReadPerformanceCounter();
+                PumpWindow([](const WindowMessage &) {});
+                SwapChain::Present(waitForScreen);
+                longest = std::max(longest, ReadPerformanceCounter() - start);
+                SDL_Delay(1);
+                ++frames;
+            }
+            EXPECT_EQ(window->GetStatus().mMinimised, hidden);
+            return frames;
+        };
+        EXPECT_GT(runUntil(true), 20u) << "pictures are shown at first";
+        ASSERT_EQ(std::system("xdotool mousemove 30 30 mousemove 40 40"), 0);
+        runUntil(false);
+        EXPECT_LT(longest, kTicksPerSecond / 2) << (waitForScreen ? "with" : "without") << " V-Sync";
+    }
+}
+}

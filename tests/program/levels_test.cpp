@@ -1,0 +1,142 @@
+// What levels name must be there, and their authors hear of it if it isn't: when the level is built, or when it loads.
+
+#include "data/level/groups.h"
+#include "data/level/level_kit.h"
+#include "data/level/link_sets.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/classes/triggers/time_trigger.h"
+#include "entity/core/entity_record.h"
+#include "platform/files/files.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/program/player.h"
+
+#include <functional>
+
+namespace Kovra
+{
+TEST(Levels, NameOnlyWhatExists)
+{
+    u32 levels = 0;
+    const std::filesystem::path envs = std::filesystem::path(GameDriver::GetBuiltDataFolder()) / "Envs";
+    for (const std::filesystem::directory_entry &folder : std::filesystem::directory_iterator(envs))
+    {
+        if (!folder.is_directory() || folder.path().filename() == "3D_FrontEnd") // the menus' own
+        {
+            continue;
+        }
+        const std::filesystem::path file = std::filesystem::directory_iterator(folder)->path().stem();
+        const std::string level = (folder.path().filename() / file).string();
+        SCOPED_TRACE(level);
+        GameDriver game(kQuick);
+        ASSERT_TRUE(game.StartLevel(level));
+        EXPECT_EQ(game.TakeOutput(), "");
+        ++levels;
+    }
+    EXPECT_GE(levels, 3u);
+}
+
+static constexpr Piece kYard[] = {{Shape::Block, Stuff::Flagstones, {-6, 6, -6, 6, -1, 0}}};
+
+static LevelPlan MakeYard()
+{
+    return {.mPieces = kYard, .mStart = At(0, -4, 0), .mAhead = At(0, 4, 0), .mGround = {{-6, 6}, {-4, 1}, {-6, 6}}};
+}
+
+TEST(Levels, AreNotBuiltWithWhatCantWork)
+{
+    const struct
+    {
+        const char *mFailure;
+        std::function<void(ChunkFileWriter &file)> mWrite;
+    } cases[] = {
+        {"mGround and mStride",
+         [](ChunkFileWriter &file)
+         {
+             LevelPlan plan = MakeYard();
+             plan.mGround = {{-6, 6}, {-4, -0.5f}, {-6, 6}}; // it ends above the floor
+             WriteLevel(file, plan);
+         }},
+        {"mGround and mStride",
+         [](ChunkFileWriter &file)
+         {
+             LevelPlan plan = MakeYard();
+             plan.mGround = {};
+             WriteLevel(file, plan);
+         }},
+        {"mGround and mStride",
+         [](ChunkFileWriter &file)
+         {
+             LevelPlan plan = MakeYard();
+             plan.mStride = 0;
+             WriteLevel(file, plan);
+         }},
+        {"can't send message",
+         [](ChunkFileWriter &file)
+         {
+             LinkSets links;
+             EventLinkSet set;
+             set.AddLink(MessageId::AttachToEntity, 2000);
+             links.Add(EventTriggered, std::move(set));
+             links.Write(file);
+         }},
+        {"written twice",
+         [](ChunkFileWriter &file)
+         {
+             LinkSets().Write(file);
+             LinkSets().Write(file);
+         }},
+    };
+    for (const auto &test : cases)
+    {
+        ChunkFileWriter file;
+        test.mWrite(file);
+        ASSERT_TRUE(file.GetFailure()) << test.mFailure;
+        EXPECT_NE(std::string(file.GetFailure()).find(test.mFailure), std::string::npos) << file.GetFailure();
+    }
+}
+
+/// A group of nobody, and a trigger, an objective and their links that lead nowhere.
+static void WriteFaultyYard(const char *path)
+{
+    constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kNobody = 4999;
+    constexpr u16 kNoSet = 77;
+    ChunkFileWriter file;
+    WriteLevel(file, MakeYard());
+    WriteGroup(file, kGroup, {"Drudgee", {{At(0, 4, 0), At(0, -4, 0)}}});
+    LinkSets links;
+    EventLinkSet set;
+    set.AddLink(MessageId::Activate, kNobody);
+    const EventLinkRef events[] = {links.Add(EventTriggered, std::move(set)), {EventUntriggered, kNoSet}};
+    TimeTrigger trigger(kTrigger);
+    trigger.mRemaining = 1000;
+    ASSERT_TRUE(trigger.SetEventLinks(events));
+    WriteEntityChunk(trigger, 0, file);
+    Objective objective(kObjective);
+    objective.mContent.mText = HashName("Yard.Objectiv");
+    WriteEntityChunk(objective, 0, file);
+    WriteEntityChunk(Objective(kGroup), 0, file); // the number is taken
+    links.Write(file);
+    ASSERT_EQ(file.GetFailure(), nullptr);
+    const Span<const u8> data = file.Finish();
+    ASSERT_TRUE(WriteWholeFile(path, data.mData, data.mCount));
+}
+
+TEST(Levels, SayWhatIsMissingWhenTheyLoad)
+{
+    const TestFolder folder;
+    GameDriver::LinkDataWithoutLevels();
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    ASSERT_NO_FATAL_FAILURE(WriteFaultyYard("Envs/Yard.pc"));
+    ASSERT_TRUE(game.StartLevel("Yard"));
+    const std::string output = game.TakeOutput();
+    for (const char *line : {"entity 4000 of class 89: there is no blueprint",
+                             "entity 4010 of class 1: there is no set 77",
+                             "entity 4020 of class 79: there is no text",
+                             "message 3 is for entity 4999",
+                             "entity 4000 of class 79: there is one of class 89 already"})
+    {
+        EXPECT_NE(output.find(line), std::string::npos) << line << "\n" << output;
+    }
+}
+}
