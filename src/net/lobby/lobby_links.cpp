@@ -558,8 +558,10 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    constexpr u32 kMostAttempts = 3;
-    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    // Servers let nobody in while a match loads or its result is shown, about 20 seconds. Two attempts take a second.
+    const bool isBetweenMatches = code == LobbyRefusal::kGameIsClosed && IsConnectedToServer();
+    const u32 mostAttempts = isBetweenMatches ? 60 : 3;
+    if ((!isUnwanted || isBetweenMatches) && mState == LobbyState::Connecting && ++mAttempts < mostAttempts)
     {
         mService->LeavePlatformLobby(); // an old line to the host was still about to end, or another one hosts it now
         SetLobbyState(LobbyState::JoiningLobby);
