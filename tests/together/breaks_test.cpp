@@ -268,30 +268,32 @@ void LayOneDown(Breaks &test, u32 who)
     test.Wait(4);
 }
 
-/// Before him, with his back to him.
-void AddGuard(Breaks &test, u32 who, bool isAlive)
+void AddRifleman(Breaks &test, u32 who)
 {
     StandInTheYard(test, who);
     test.mBody = test.Get(0).Ask(
-        [place = kYard + kEast * (2.0f * f32(who)) + kNorth * 1.1f, isAlive](GameDriver &)
+        [who](GameDriver &)
         {
-            Actor &guard = AddEnemy("Rifleman", place);
-            guard.SetAiPaused(true);
-            gLogicHooks.mPlaceObject(guard.GetId(), place, MatrixFromDirection(kNorth));
-            isAlive ? void() : guard.Kill();
-            return guard.GetId();
+            Actor &rifleman = AddEnemy("Rifleman", kYard + kEast * (2.0f * f32(who)) + kNorth);
+            rifleman.SetAiPaused(true);
+            return rifleman.GetId();
         });
-    test.Wait(2);
+    test.Wait(1);
 }
 
 void StandBehindAGuard(Breaks &test, u32 who)
 {
-    AddGuard(test, who, true);
+    AddRifleman(test, who);
+    test.Get(0).Do([id = test.mBody](GameDriver &)
+                   { gLogicHooks.mPlaceObject(id, FindActor(id)->GetPosition(), MatrixFromDirection(kNorth)); });
+    test.Wait(0.2f); // then he turns back to him
 }
 
 void StandBeforeTheDead(Breaks &test, u32 who)
 {
-    AddGuard(test, who, false);
+    AddRifleman(test, who);
+    test.Get(0).Do([id = test.mBody](GameDriver &) { FindActor(id)->Kill(); });
+    test.Wait(2);
 }
 
 void SearchTheDead(Breaks &test, u32 who)
@@ -409,11 +411,11 @@ TEST_F(Breaks, AllAgreeAtOnceAfterwards)
          .mInputs = press('Q'),
          .mLasts = 1.2f,
          .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'Q', 0.1f), test.Wait(1); },
-         .mIsDone = [](const ActorClient &one) { return one.IsInCoverStance(); }},
+         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.HasStance(); }},
         {.mName = "vaults",
          .mPrepare =
              [](Breaks &test, u32 who) {
-                 test.Put(who, {8.2f, 0, 2.2f}, kNorth);
+                 StandInTheYard(test, 1 - who), test.Put(who, {8.2f, 0, 2.2f}, kNorth);
              },
          .mInputs = press(kKeySpace),
          .mLasts = 1.6f,
