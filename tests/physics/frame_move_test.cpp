@@ -467,6 +467,8 @@ TEST_F(FrameMoveTest, JumpsWithItsCarrier)
         PhysicsComponent *rider = AddWalker({0.5f, -1.105f, 0});
         Run(0.5f, 30, [](f32) {});
         bed->SetPhysicsBodyPosition({way, -1, 0});
+        Run(1.0f / 30, 30, [](f32) {});
+        EXPECT_TRUE(rider->HasLanded()) << "he never loses his footing";
         Run(0.5f, 30, [](f32) {});
         EXPECT_LT(Length3(rider->GetPhysicsBodyPosition() - Vector3{way + 0.5f, -1.105f, 0}), 0.01f) << way;
         ResetPhysicsWorld();

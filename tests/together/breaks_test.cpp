@@ -270,6 +270,7 @@ void LayOneDown(Breaks &test, u32 who)
 
 void AddRifleman(Breaks &test, u32 who)
 {
+    StandInTheYard(test, 1 - who);
     StandInTheYard(test, who);
     test.mBody = test.Get(0).Ask(
         [who](GameDriver &)
