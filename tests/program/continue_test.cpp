@@ -294,6 +294,9 @@ TEST_F(ContinuedGame, OfAnOlderVersionIsAsHardAsTheProfileSays)
     ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign("easy") && player.ReachPlay() &&
                 player.Run("Core.Quit"));
     ExpectContinued(player, "Fort_LVL01", "hard", 1);
+    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign("easy") && player.ReachPlay() &&
+                player.ReachCheckpoint() && player.Run("Core.Quit"));
+    ExpectContinued(player, "Fort_LVL01", "easy", 1); // it has replaced the other
 }
 
 TEST_F(ContinuedGame, IsRefusedWithOtherData)

@@ -103,7 +103,7 @@ static void AddBegin(GUIObject &parent)
     BindInput(begin, kInputStart, SCREEN("Begin"));
     PreferFocus(begin);
     AddHotKey(parent, kInputAccept, SCREEN("Begin"));             // also in the frame in which the button appears
-    Button &leave = AddObject<Button>(parent, {{}, {}}, "Leave"); // only by its key: a click anywhere begins
+    Button &leave = AddObject<Button>(parent, {{}, {}}); // only by its key: a click anywhere begins
     leave.mButtonFlags = Button::BackSound;
     BindInput(leave, kInputAccept, SCREEN("Leave"));
 }
