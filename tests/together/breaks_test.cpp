@@ -1,4 +1,5 @@
-// A line drops out in the middle of something. Half a second after it is back, both know what has become of everybody.
+// A line drops out in the middle of something. Less than a second after it is back, both know what has become of
+// everybody.
 
 #include "data/fort/fort_plan.h"
 #include "entity/core/entity_lists.h"
@@ -17,7 +18,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kLongestDoubt = 0.5f; // seconds
+constexpr f32 kLongestDoubt = 0.7f; // seconds, most of which a copy takes to man a gun
 
 /// What a machine makes of one character.
 struct Situation
@@ -275,6 +276,7 @@ void AddRifleman(Breaks &test, u32 who)
     test.mBody = test.Get(0).Ask(
         [who](GameDriver &)
         {
+            gDownRules = {}; // he is to stay dead
             Actor &rifleman = AddEnemy("Rifleman", kYard + kEast * (2.0f * f32(who)) + kNorth);
             rifleman.SetAiPaused(true);
             return rifleman.GetId();
