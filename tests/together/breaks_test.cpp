@@ -222,6 +222,8 @@ public:
         mCharacters[who] = Get(who).Ask([](GameDriver &) { return FindLocalCharacter(); });
     }
 
+    void PlayAll(const std::vector<Deed> &deeds);
+
     EntityId mBody = kNoEntity;
 };
 
@@ -344,95 +346,16 @@ void ClearBodyAway(Breaks &test, u32)
     test.Get(0).Do([id = test.mBody](GameDriver &) { DestroyEntityAndNotify(*FindEntity(id)); });
     test.Wait(0.5f);
 }
+
+std::vector<Deed::Input> Press(u32 key, f32 seconds = 0.1f)
+{
+    return {{0, key, true}, {seconds, key, false}};
+}
 }
 
 /// ONLY=grenade plays one of the deeds, ALL=1 each of them with every break.
-TEST_F(Breaks, AllAgreeAtOnceAfterwards)
+void Breaks::PlayAll(const std::vector<Deed> &deeds)
 {
-    Begin(2, {.mDelay = kUsualLine.mDelay});
-    const auto press = [](u32 key, f32 seconds = 0.1f) -> std::vector<Deed::Input> {
-        return {{0, key, true}, {seconds, key, false}};
-    };
-    const auto respawn = [](Breaks &test, u32 who) { test.Respawn(who); };
-    const Deed deeds[] = {
-        {"changes the weapon",
-         StandInTheYard,
-         press('2'),
-         1.5f,
-         0,
-         nullptr,
-         [](Breaks &test, u32 who) { test.Hold(who, '1', 0.1f), test.Wait(1.5f); }},
-        {"lies down",
-         StandInTheYard,
-         press('X'),
-         1.5f,
-         0,
-         nullptr,
-         [](Breaks &test, u32 who) { test.Hold(who, 'X', 0.1f), test.Wait(1.5f); }},
-        {"mans the gun", StandAtTheGun, press('E'), 1.7f, 0, nullptr, LeaveTheGun},
-        {"leaves the gun", ManTheGun, press('E'), 1.7f},
-        {"fires the gun", ManTheGun, press(0, 0.4f), 0.5f, 0.2f, nullptr, LeaveTheGun},
-        {"throws a grenade",
-         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '4', 0.1f), test.Wait(0.3f); },
-         press('G', 0.7f),
-         2},
-        {"lays a mine",
-         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '5', 0.1f), test.Wait(0.3f); },
-         press('G', 1.8f),
-         3.2f},
-        {"sees somebody rise", LayOneDown, {}, 3, 0, LetHimRise, ClearBodyAway},
-        {"helps a friend up", StandBesideAFallenFriend, press('E', 5.7f), 7, 5.2f},
-        {.mName = "searches",
-         .mPrepare = StandBeforeTheDead,
-         .mInputs = press('E', 0.3f),
-         .mLasts = 3,
-         .mTidyUp = ClearBodyAway,
-         .mIsDone = [](const ActorClient &one) { return one.mIsSearched; }},
-        {.mName = "picks somebody up",
-         .mPrepare = SearchTheDead,
-         .mInputs = press('E', 0.3f),
-         .mLasts = 3,
-         .mTidyUp = ClearBodyAway,
-         .mIsDone = [](const ActorClient &one) { return one.FindBearer() != nullptr; }},
-        {.mName = "puts somebody down",
-         .mPrepare = CarryTheDead,
-         .mInputs = press('E', 0.3f),
-         .mLasts = 2.5f,
-         .mTidyUp = ClearBodyAway,
-         .mIsDone = [](const ActorClient &one) { return one.mIsSearched && !one.FindBearer(); }},
-        {.mName = "kills silently",
-         .mPrepare = StandBehindAGuard,
-         .mInputs = press('E'),
-         .mLasts = 3,
-         .mTidyUp = ClearBodyAway,
-         .mIsDone = [](const ActorClient &one) { return !one.IsAlive(); }},
-        {.mName = "takes cover",
-         .mPrepare =
-             [](Breaks &test, u32 who) {
-                 test.Put(who, {-5.5f, 0, -1.6f}, kNorth);
-             },
-         .mInputs = press('Q'),
-         .mLasts = 1.2f,
-         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'Q', 0.1f), test.Wait(1); },
-         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.HasStance(); }},
-        {.mName = "vaults",
-         .mPrepare =
-             [](Breaks &test, u32 who) {
-                 StandInTheYard(test, 1 - who), test.Put(who, {8.2f, 0, 2.2f}, kNorth);
-             },
-         .mInputs = press(kKeySpace),
-         .mLasts = 1.6f,
-         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.GetPosition().z > 3.5f; }},
-        {.mName = "rides the hoist",
-         .mPrepare = StandOnTheHoist,
-         .mInputs = press('E'),
-         .mLasts = 5.5f,
-         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'E', 0.1f), test.Wait(5.5f); },
-         .mIsDone = [](const ActorClient &one)
-         { return one.IsSimulatedHere() && kFortHoist.y - one.GetPosition().y > 2; }},
-        {"goes down", StandInTheYard, {}, 1.5f, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
-        {"dies", StandInTheYard, {}, 1, 0, [](Breaks &test, u32 who) { test.Kill(who); }, respawn},
-    };
     constexpr struct
     {
         f32 mBegins, mLasts;
@@ -462,6 +385,100 @@ TEST_F(Breaks, AllAgreeAtOnceAfterwards)
             }
         }
     }
+}
+
+TEST_F(Breaks, AllAgreeAtOnceAfterwards)
+{
+    Begin(2, {.mDelay = kUsualLine.mDelay});
+    const auto respawn = [](Breaks &test, u32 who) { test.Respawn(who); };
+    const std::vector<Deed> deeds = {
+        {"changes the weapon",
+         StandInTheYard,
+         Press('2'),
+         1.5f,
+         0,
+         nullptr,
+         [](Breaks &test, u32 who) { test.Hold(who, '1', 0.1f), test.Wait(1.5f); }},
+        {"lies down",
+         StandInTheYard,
+         Press('X'),
+         1.5f,
+         0,
+         nullptr,
+         [](Breaks &test, u32 who) { test.Hold(who, 'X', 0.1f), test.Wait(1.5f); }},
+        {"mans the gun", StandAtTheGun, Press('E'), 1.7f, 0, nullptr, LeaveTheGun},
+        {"leaves the gun", ManTheGun, Press('E'), 1.7f},
+        {"fires the gun", ManTheGun, Press(0, 0.4f), 0.5f, 0.2f, nullptr, LeaveTheGun},
+        {"throws a grenade",
+         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '4', 0.1f), test.Wait(0.3f); },
+         Press('G', 0.7f),
+         2},
+        {"lays a mine",
+         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '5', 0.1f), test.Wait(0.3f); },
+         Press('G', 1.8f),
+         3.2f},
+        {"sees somebody rise", LayOneDown, {}, 3, 0, LetHimRise, ClearBodyAway},
+        {"helps a friend up", StandBesideAFallenFriend, Press('E', 5.7f), 7, 5.2f},
+        {"goes down", StandInTheYard, {}, 1.5f, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
+        {"dies", StandInTheYard, {}, 1, 0, [](Breaks &test, u32 who) { test.Kill(who); }, respawn},
+    };
+    PlayAll(deeds);
+    ExpectSilence();
+}
+
+TEST_F(Breaks, AllAgreeOnMovesAfterwards)
+{
+    Begin(2, {.mDelay = kUsualLine.mDelay});
+    PlayAll({
+        {.mName = "searches",
+         .mPrepare = StandBeforeTheDead,
+         .mInputs = Press('E', 0.3f),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.mIsSearched; }},
+        {.mName = "picks somebody up",
+         .mPrepare = SearchTheDead,
+         .mInputs = Press('E', 0.3f),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.FindBearer() != nullptr; }},
+        {.mName = "puts somebody down",
+         .mPrepare = CarryTheDead,
+         .mInputs = Press('E', 0.3f),
+         .mLasts = 2.5f,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.mIsSearched && !one.FindBearer(); }},
+        {.mName = "kills silently",
+         .mPrepare = StandBehindAGuard,
+         .mInputs = Press('E'),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return !one.IsAlive(); }},
+        {.mName = "takes cover",
+         .mPrepare =
+             [](Breaks &test, u32 who) {
+                 test.Put(who, {-5.5f, 0, -1.6f}, kNorth);
+             },
+         .mInputs = Press('Q'),
+         .mLasts = 1.2f,
+         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'Q', 0.1f), test.Wait(1); },
+         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.HasStance(); }},
+        {.mName = "vaults",
+         .mPrepare =
+             [](Breaks &test, u32 who) {
+                 StandInTheYard(test, 1 - who), test.Put(who, {8.2f, 0, 2.2f}, kNorth);
+             },
+         .mInputs = Press(kKeySpace),
+         .mLasts = 1.6f,
+         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.GetPosition().z > 3.5f; }},
+        {.mName = "rides the hoist",
+         .mPrepare = StandOnTheHoist,
+         .mInputs = Press('E'),
+         .mLasts = 5.5f,
+         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'E', 0.1f), test.Wait(5.5f); },
+         .mIsDone = [](const ActorClient &one)
+         { return one.IsSimulatedHere() && kFortHoist.y - one.GetPosition().y > 2; }},
+    });
     ExpectSilence();
 }
 }
