@@ -68,7 +68,7 @@ Situations Describe(bool withHands)
                       : isUsed                   ? ", the weapon in use"
                       : isInHand                 ? ", the weapon in his hands"
                                                  : ", the weapon away",
-                      isAlive && withHands && character->IsInMove() ? ", busy" : "");
+                      isAlive && withHands && !character->IsDowned() && character->IsInMove() ? ", busy" : "");
     }
     return all;
 }
