@@ -177,7 +177,7 @@ bool IsMatchStartForced()
 
 // What the lobby tells
 
-/// For whoever runs the server.
+/// For a server's log.
 static void ReportServerMember(const LobbyMember &member, bool hasLeft)
 {
     const Lobby &lobby = GetLobby();
@@ -191,6 +191,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
     {
         char address[kLongestAddressText];
         AddressToText(lobby.GetMemberAddress(member), 0, AddressMode::IPv4, address);
+        address[std::strcspn(address, ":")] = 0; // his port says nothing
         ConsolePrint(u"%s connected (%S) (%u player%S total)", member.mName, address, count, ending);
         return;
     }
@@ -205,7 +206,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
                        hours,
                        minutes,
                        seconds % 60);
-    ConsolePrint(u"There are %u player%S left.", count, ending);
+    ConsolePrint(u"%u player%S left", count, ending);
 }
 
 void LobbyGame::OnMemberAdded(LobbyMember &member)
