@@ -224,6 +224,14 @@ TEST_F(Console, ReadOnlyAndSecretVariables)
     EXPECT_EQ(Show(u"T.Password sesame", ConsoleLineSource::InputLine), "> T.Password ***\n");
     EXPECT_EQ(std::u16string(password), u"sesame");
     EXPECT_EQ(Show(u"T.Password"), "T.Password: ***\n");
+
+    // However it is typed
+    RegisterRawTextCommand(u"T.Join", [](const char16_t *, bool, bool) { return true; })->mSecret = true;
+    RegisterRawTextCommand(u"T.Rcon", [](const char16_t *, bool, bool) { return true; });
+    EXPECT_EQ(Show(u" t.join  a b", ConsoleLineSource::InputLine), "> t.join ***\n");
+    EXPECT_EQ(Show(u"T.Rcon T.Password sesame", ConsoleLineSource::InputLine), "> T.Rcon T.Password ***\n");
+    EXPECT_EQ(Show(u"T.Rcon \"T.Join lamp\"", ConsoleLineSource::InputLine), "> T.Rcon \"T.Join ***\n");
+    EXPECT_EQ(Show(u"T.Rcon T.Progress 4", ConsoleLineSource::InputLine), "> T.Rcon T.Progress 4\n");
 }
 
 TEST_F(Console, PermissionsDecideWhatTypedLinesReach)

@@ -1,6 +1,7 @@
 // What others may send, and what happens when somebody stands still.
 
 #include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "tests/net/node_fixture.h"
 #include "tests/support/thread_time.h"
 
@@ -236,6 +237,50 @@ TEST_F(NodesTest, WhatStrangersSendDoesntFillTheStoreOfFriends)
     victim.mStrangers.clear();
     StepUntil([] { return false; }, 0.1f);
     EXPECT_TRUE(victim.mStrangers.empty()) << "nothing is left of those who have gone";
+}
+
+/// Somebody hears the questions of a search, and answers for the owner.
+TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
+{
+    LoseDatagrams(0);
+    Gather(1);
+    TestNode &owner = *mNodes[0], &guest = Add();
+    SocketResult result;
+    const u16 port = u16(27100 + u32(getpid()) % 5000);
+    const i32 ear = OpenDatagramSocket({.mLocal = {kThisMachineBroadcast, port}, .mSharesPort = true}, result);
+    Stranger stranger;
+    guest.Lobbies().Search({});
+    StepUntil(
+        [&]
+        {
+            u8 question[24];
+            u32 size;
+            SocketAddress asker;
+            while (ReceiveDatagram(ear, question, size, asker) == SocketResult::Done)
+            {
+                LobbyContent content;
+                content.mLobby = owner.mLobby;
+                content.mVersion = 5000;
+                content.mSeats.GrowAndAppend({0, 1, {owner.mNode.GetKey(), {}}});
+                MemoryStream stream;
+                const u8 name[OnlinePerson::kNameSize] = {'x'};
+                WriteStreamU32(stream, u32(LineWord::Presence));
+                WriteStreamBytes(stream, 8, question + 8);
+                WriteStreamBytes(stream, sizeof(PublicKey), &owner.mNode.GetKey());
+                WriteStreamBytes(stream, sizeof name, name);
+                WriteStreamBytes(stream, 8, &owner.mLobby);
+                WriteStreamBool(stream, true);
+                WriteLobbyContent(stream, content);
+                const Span<const u8> answer = stream.GetData();
+                stranger.Send(asker, {answer.begin(), answer.end()});
+            }
+            return guest.mFoundCount >= 0;
+        });
+    CloseSocket(ear);
+    ASSERT_EQ(guest.mFoundCount, 1);
+    guest.Lobbies().Join(owner.mLobby);
+    EXPECT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 0.5f);
+    EXPECT_EQ(owner.CountMembers(), 2u);
 }
 
 /// Anybody can make himself keys, and have a line for each.

@@ -123,6 +123,27 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     EXPECT_EQ(Of(2).GetState(), VoteState::None);
 }
 
+/// One who calls them without end can be voted out all the same.
+TEST_F(VotesTest, OthersGetTheirTurn)
+{
+    Begin(3);
+    const LobbyMember &rude = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[2].GetUser());
+    bool isOut = false;
+    for (u32 frame = 0; frame < 60 * 60 && !isOut; ++frame)
+    {
+        Of(2).RequestVote(VoteType::StartGame);
+        Vote(1 / 60.0f);
+        if (frame % 20 == 0)
+        {
+            Of(1).RequestVote(VoteType::Kick, {.mLinkId = rude.mLinkId});
+        }
+        const bool isAboutHim = Of(0).GetType() == VoteType::Kick;
+        isOut = isAboutHim && Of(0).GetState() == VoteState::Passed;
+        isAboutHim ? Of(0).CastBallot(true) : false;
+    }
+    EXPECT_TRUE(isOut);
+}
+
 TEST_F(VotesTest, ANewHostDecidesNothingThatOthersWereAsked)
 {
     Begin(3);

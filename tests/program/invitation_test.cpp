@@ -15,7 +15,7 @@ namespace
 /// Somebody with a program of his own, who opens a game and invites whom he sees.
 struct Friend
 {
-    explicit Friend(const char *name)
+    explicit Friend(const char *name, u8 key = 9) : mKey(MakeSigningKey({key}))
     {
         mNode.Start({.mKey = &mKey,
                      .mName = name,
@@ -26,7 +26,7 @@ struct Friend
     }
     void OnCreated(const LobbyCreatedEvent &event) { mLobby = event.mLobby; }
 
-    SigningKey mKey = MakeSigningKey({9});
+    SigningKey mKey;
     OnlineNode mNode;
     u64 mLobby = 0;
     SteamCallbackObject mCreated = SteamCallbackObject::To<&Friend::OnCreated>(this);
@@ -67,5 +67,34 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
     player.Wait(1.2f); // it comes unasked, and is deaf at first
     ASSERT_TRUE(player.Choose("MessageBox.Yes"));
     EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
+}
+
+/// Somebody with two keys asks in each frame.
+TEST(Invitation, DISABLED_DoesntComeAgainAtOnceAfterANo)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Together") &&
+                player.See(Names::kCoopMenuPage));
+    Friend first("Rude", 10), second("Ruder", 11);
+    u32 questions = 0;
+    for (u32 step = 0; step < 600; ++step)
+    {
+        for (Friend *rude : {&first, &second})
+        {
+            rude->mLobby == 0 && step == 0 ? void(rude->mNode.Lobbies().Create(false, 4)) : void();
+            step % 20 == 0 ? rude->mNode.AskAround() : void();
+            rude->mNode.Lobbies().Invite(rude->mLobby, GetUserId());
+            rude->mNode.RunEvents();
+        }
+        player.Wait(0.05f);
+        if (GetCurrentMenuPageName() == HashName(Names::kMessageBoxPage))
+        {
+            ++questions;
+            player.Wait(1.2f);
+            ASSERT_TRUE(player.Choose("MessageBox.No"));
+            player.Wait(0.5f);
+        }
+    }
+    EXPECT_EQ(questions, 1u);
 }
 }

@@ -199,7 +199,7 @@ TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
 
 namespace
 {
-/// What a player reads about the game, a line each.
+/// All that a player reads about the game, a line each.
 struct GameLines
 {
     char mText[2048] = "";

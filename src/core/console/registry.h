@@ -70,6 +70,7 @@ public:
     bool IsEnabled() const { return mFunction.mPlain != nullptr; }
 
     Kind mKind = Kind::Plain;
+    bool mSecret = false; // as for variables, what follows the name
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;

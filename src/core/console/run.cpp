@@ -97,6 +97,36 @@ static bool RunSplitLine(const SplitLine &line, ConsoleLineSource source, bool &
     return false;
 }
 
+const char16_t *FindSecret(const char16_t *line)
+{
+    SplitLine split;
+    while (*line)
+    {
+        while (IsWideSpace(*line) || *line == u'"')
+        {
+            ++line;
+        }
+        SplitConsoleLine(line, split);
+        line += GetWideTextLength(split.mName);
+        const ConsoleCommand *command = FindConsoleCommand(split.mName);
+        const Var *variable = FindConsoleVariable(split.mName);
+        if (split.mArgument[0] && ((command && command->mSecret) || (variable && variable->mSecret)))
+        {
+            return line + 1;
+        }
+    }
+    return nullptr;
+}
+
+void HideSecret(char16_t *line, u32 size)
+{
+    if (const char16_t *secret = FindSecret(line))
+    {
+        const u32 begin = static_cast<u32>(secret - line);
+        CopyWideStringBounded(line + begin, u"***", size - begin);
+    }
+}
+
 bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult, ConsoleSink redirect)
 {
     CheckMainThread();
@@ -114,12 +144,14 @@ bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *ou
     const RedirectScope redirection(redirect);
     SplitLine split;
     SplitConsoleLine(line, split);
-    const Var *variable = FindConsoleVariable(split.mName);
-    const bool isSecret = variable && variable->mSecret && split.mArgument[0];
+    const bool isSecret = FindSecret(line);
     const bool isTyped = source == ConsoleLineSource::InputLine;
     if (isTyped)
     {
-        ConsolePrint(isSecret ? u"> %s ***" : u"> %s", isSecret ? split.mName : line);
+        char16_t shown[kConsoleLineSize + 3];
+        CopyWideStringBounded(shown, line, kConsoleLineSize);
+        HideSecret(shown, kConsoleLineSize + 3);
+        ConsolePrint(u"> %s", shown);
     }
     if (!split.mName[0])
     {

@@ -30,6 +30,12 @@ enum class ConsoleLineSource
 bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult = nullptr,
                         ConsoleSink redirect = nullptr);
 
+/// Returns where a password or the like begins that may not be shown, printed or remembered; null if there is none. The
+/// name before it may itself follow others, as in "Rcon Lobby.Password lamp".
+const char16_t *FindSecret(const char16_t *line);
+/// "Lobby.Password ***". size: of the buffer, in characters.
+void HideSecret(char16_t *line, u32 size);
+
 /// A line of the program's own.
 bool RunConsoleLine(const char16_t *line, bool *outResult = nullptr, ConsoleSink redirect = nullptr);
 

@@ -572,7 +572,7 @@ static bool PrintReady(bool showHelp)
     return showHelp || PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
 }
 
-/// What the host has called it.
+/// Empty if the host hasn't given the game a name.
 static bool PrintLobbyName(bool showHelp)
 {
     char16_t name[kLobbyNameSize];

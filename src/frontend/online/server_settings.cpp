@@ -592,7 +592,7 @@ void RegisterServerSettings()
     RegisterCommand(SERVER("Create"), CreateGame);
     RegisterCommand(SERVER("Cancel"), RunAction<CancelEditing>);
     RegisterRawTextCommand(SERVER("AcceptLobbyName"), AcceptText<&HostSettings::mLobbyName>);
-    RegisterRawTextCommand(SERVER("AcceptLobbyPassword"), AcceptText<&HostSettings::mPassword>);
+    RegisterRawTextCommand(SERVER("AcceptLobbyPassword"), AcceptText<&HostSettings::mPassword>)->mSecret = true;
     RegisterUnsignedCommand(SERVER("PopulateGameTypeList"), ForRow<PrintModeOfList>);
     RegisterUnsignedCommand(SERVER("PopulateMapList"), ForRow<PrintMapOfList>);
     RegisterUnsignedCommand(SERVER("PopulateMapGametype"), ForRow<PrintChosenMode>);

@@ -3,6 +3,7 @@
 #include "core/console/input_line.h"
 #include "core/console/lines.h"
 #include "core/console/panel.h"
+#include "core/console/run.h"
 #include "core/text/name_hash.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/overlay_quad.h"
@@ -94,7 +95,12 @@ static void DrawLine(const ConsolePanel &panel, const char16_t *text, f32 x, f32
 
 static void DrawInput(const ConsolePanel &panel, f32 x, f32 y)
 {
-    const ConsoleInputLine &input = GetConsoleInputLine();
+    ConsoleInputLine input = GetConsoleInputLine();
+    const char16_t *secret = FindSecret(input.mText);
+    for (u32 i = secret ? static_cast<u32>(secret - input.mText) : kConsoleLineSize - 1; input.mText[i]; ++i)
+    {
+        input.mText[i] = u'*';
+    }
     DrawLine(panel, kPrompt, x, y);
     x += MeasureLineWidth(kPrompt, panel.mFontScale);
     DrawLine(panel, input.mText, x, y);

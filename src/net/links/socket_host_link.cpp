@@ -165,6 +165,10 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
         Close(code);
         return;
     }
+    if (mLink->mServer.mRemember)
+    {
+        mLink->mServer.mRemember(user, key);
+    }
     mLink->EndFormerLinks(*this);
     mGameSeal.Begin(user, GetKeys());
     Enter();

@@ -23,6 +23,7 @@ struct SocketServer
     u32 mAddress = 0; // of this machine, where it listens. 0: at all
     /// Whether the user with that key is the one who had his number before. Null: whoever has the number.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
+    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // he has joined
 };
 
 /// Null when there is no memory. The caller deletes it.

@@ -600,7 +600,7 @@ LobbyAdvert Lobby::BuildAdvert() const
     return advert;
 }
 
-/// Whoever isn't a member here, perhaps not any more, isn't one of the layer's lobby either.
+/// Players who aren't members here, perhaps not any more, lose their place in the layer's lobby.
 void Lobby::RemoveStrangers()
 {
     OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();

@@ -184,7 +184,7 @@ public:
     void SetLocalMemberData(const LobbyMemberData &data);
     void SetHasMicrophone(bool hasMicrophone);
 
-    /// What the host has called it. Empty if it only has the host's own name.
+    /// Gets the name that the host has given it. Empty if that is only his own.
     void GetLobbyName(Span<char16_t> outName) const;
 
     // Host

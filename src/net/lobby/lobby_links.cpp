@@ -36,7 +36,8 @@ bool Lobby::ChooseLinks(bool areSockets)
         const LineSettings &settings = mPeers->GetNode().GetSettings();
         const SocketServer server = {.mKey = settings.mKey,
                                      .mAddress = GetListeningAddress(settings.mThisMachineOnly),
-                                     .mIsSameAsBefore = settings.mIsSameAsBefore};
+                                     .mIsSameAsBefore = settings.mIsSameAsBefore,
+                                     .mRemember = settings.mRemember};
         mLobbyLink = MakeSocketHostLink(*this, server);
         mHostLink = MakeSocketClientLink(*this, settings.mKey);
     }

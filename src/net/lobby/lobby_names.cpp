@@ -144,13 +144,13 @@ static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
     return GetLobby().SetUsesRankedMatch(isRanked);
 }
 
-/// Nobody sees it again, not even who has set it. On a server it is set before the lobby opens.
+/// Nobody sees it again, not even the player who has set it. On a server it is set before the lobby opens.
 static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(IsDedicatedServer() ? u"Set the password to use when connecting to servers"
-                                                    : u"Set the password required to join this server");
+        return ConsolePrintLine(IsDedicatedServer() ? u"Set the password required to join this server"
+                                                    : u"Set the password to use when connecting to servers");
     }
     if (noArgument)
     {
@@ -280,7 +280,7 @@ void RegisterLobbyConsoleFunctions()
         RegisterNumbers();
     }
     const ConsolePermissionScope scope(kConsoleInputLine);
-    RegisterRawTextCommand(u"Lobby.Password", SetPassword);
+    RegisterRawTextCommand(u"Lobby.Password", SetPassword)->mSecret = true;
     RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
     RegisterUnsignedCommand(u"Lobby.BanMember", BanMember);
     RegisterUnsignedCommand(u"Lobby.RemoveBan", RemoveBanOf);

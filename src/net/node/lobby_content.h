@@ -42,6 +42,8 @@ struct LobbyContent
     bool mIsPublic = true;          // those who search find it
     DynamicArray<LobbySeat> mSeats; // the first one's user owns it
     DynamicArray<LobbyText> mTexts;
+    // Found ones: where else somebody has answered for the owner. Only his own answer to a call counts.
+    DynamicArray<SocketAddress> mOtherAddresses;
 
     LobbySeat *FindSeat(u64 user);
     const LobbySeat *FindSeat(u64 user) const { return const_cast<LobbyContent *>(this)->FindSeat(user); }

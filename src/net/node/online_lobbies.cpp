@@ -19,6 +19,7 @@ static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
 static constexpr u32 kMostFound = 512;
+static constexpr u32 kMostOtherAddresses = 8;
 static constexpr u32 kMostInvitations = 32;
 static constexpr u32 kMostHeld = 8;
 static constexpr u32 kMostApplicants = 24;
@@ -146,7 +147,7 @@ u64 OnlineLobbies::FindSomebodyInside(const Joining &joining)
     {
         if (found.mLobby == lobby && found.mSeats[0].mUser != joining.mLeaver)
         {
-            return mNode.Lines().Learn(found.mSeats[0].mContact);
+            return mNode.Lines().Learn(found.mSeats[0].mContact, found.mOtherAddresses);
         }
     }
     for (const KnownBy &known : mKnownBy)
@@ -304,8 +305,8 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
     }
 }
 
-/// When there are too many, the oldest makes room: of those from the same address if there is one, for somebody can have
-/// as many keys as he likes.
+/// When there are too many, the oldest makes room: of those from the same address if there is one, for somebody can
+/// have as many keys as he likes.
 void OnlineLobbies::AddApplicant(HeldLobby &held, const LobbySeat &seat)
 {
     DynamicArray<Applicant> &all = held.mApplicants;
@@ -491,7 +492,7 @@ void OnlineLobbies::Tell(HeldLobby &held)
     }
 }
 
-/// He sees himself among the members.
+/// The applicant sees himself among the members.
 void OnlineLobbies::TellApplicant(HeldLobby &held, const Applicant &applicant)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
@@ -1015,10 +1016,19 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
     {
         if (found.mLobby == content.mLobby)
         {
+            SocketAddress other = content.mSeats[0].mContact.mAddress;
             // Both halves of a cut network have it: the one that went on under another owner is younger.
             if (isWanted && content.mVersion > found.mVersion)
             {
+                std::swap(other, found.mSeats[0].mContact.mAddress);
+                content.mOtherAddresses = std::move(found.mOtherAddresses);
                 found = std::move(content);
+            }
+            DynamicArray<SocketAddress> &others = found.mOtherAddresses;
+            if (!(other == found.mSeats[0].mContact.mAddress) && std::ranges::find(others, other) == others.end())
+            {
+                others.RemoveArrayElements(0, others.GetCount() == kMostOtherAddresses);
+                (void)others.GrowAndAppend(other);
             }
             return;
         }

@@ -59,9 +59,9 @@ public:
 
     // For the owner alone
     bool SetOwner(u64 lobby, u64 user);
-    /// He is a member from now on.
+    /// Makes an applicant a member.
     bool Admit(u64 lobby, u64 user);
-    /// He isn't any more, whatever his program says.
+    /// Takes a member's place away, whatever his program says.
     bool Remove(u64 lobby, u64 user);
     bool SetText(u64 lobby, const char *key, const char *value);
     bool SetLimit(u64 lobby, u32 limit);

@@ -110,7 +110,7 @@ private:
         u8 *mData;
         u32 mSize;
     };
-    /// What waits to be read, and what that takes. One without content takes something as well.
+    /// Packets that wait to be read, and the memory that they take. One without content takes some as well.
     struct PacketStore
     {
         bool Keep(u64 sender, Span<const u8> data, u32 mostBytes);

@@ -18,6 +18,7 @@ static constexpr u32 kPorts = 5000; // each room has one; others on the same are
 // Milliseconds
 static constexpr u32 kQuestionInterval = 30;
 static constexpr u32 kPersonLife = 5000;
+static constexpr u32 kNetworksLife = 10000;
 
 static constexpr u32 kMostPeople = 256;
 static constexpr u32 kMostAnswers = 32; // a frame
@@ -62,6 +63,7 @@ bool OnlinePeople::Open(u32 room, bool thisMachineOnly)
     SocketResult result;
     mSocket = OpenDatagramSocket(
         {.mLocal = {thisMachineOnly ? kThisMachineBroadcast : kAnyAddress, PortOf(room)}, .mSharesPort = true}, result);
+    FindNetworks();
     return mSocket != kNoSocket;
 }
 
@@ -92,12 +94,27 @@ void OnlinePeople::SendQuestion()
     const QuestionMessage question = {LineWord::Question, mRoom, mQuestion | index, mWantedLobby};
     const Span<const u8> datagram(reinterpret_cast<const u8 *>(&question), sizeof question);
     mNode.Lines().SendBare({kThisMachineBroadcast, PortOf(mRoom)}, datagram);
-    u32 networks[16];
-    const u32 count = mThisMachineOnly ? 0 : GetBroadcastAddresses(networks);
-    for (u32 i = 0; i < count; ++i)
+    FindNetworks();
+    for (u32 i = 0; i < mNetworkCount; ++i)
     {
-        mNode.Lines().SendBare({networks[i], PortOf(mRoom)}, datagram);
+        mNode.Lines().SendBare({mNetworks[i].mBroadcast, PortOf(mRoom)}, datagram);
     }
+}
+
+/// They may change while the program runs.
+void OnlinePeople::FindNetworks()
+{
+    mNetworkCount = mThisMachineOnly ? 0 : GetLocalNetworks(mNetworks);
+    mNetworksFound = mNode.GetNow();
+}
+
+bool OnlinePeople::IsInOwnNetwork(u32 address) const
+{
+    const Span<const LocalNetwork> networks = {mNetworks, mNetworkCount};
+    return address >> 24 == kThisMachine >> 24 ||
+           std::ranges::any_of(networks,
+                               [address](const LocalNetwork &network)
+                               { return ((address ^ network.mBroadcast) & network.mMask) == 0; });
 }
 
 void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagram)
@@ -188,6 +205,10 @@ void OnlinePeople::Answer(const SocketAddress &asker, u64 question, u64 wantedLo
 
 void OnlinePeople::Receive()
 {
+    if (mNode.GetNow() - mNetworksFound >= kNetworksLife)
+    {
+        FindNetworks();
+    }
     for (u32 i = 0; i < kMostAnswers && mSocket != kNoSocket; ++i)
     {
         QuestionMessage question;
@@ -204,8 +225,10 @@ void OnlinePeople::Receive()
             return;
         }
         if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
-            WithoutTry(question.mQuestion) != mQuestion)
+            WithoutTry(question.mQuestion) != mQuestion && IsInOwnNetwork(sender.mAddress))
         {
+            // Nobody else asks by a broadcast. An answer is larger than its question, and would go to whatever address
+            // somebody has put there.
             Answer(sender, question.mQuestion, question.mLobby);
         }
     }

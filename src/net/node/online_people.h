@@ -66,12 +66,17 @@ private:
     static constexpr u32 kQuestions = 8;
 
     void SendQuestion();
+    void FindNetworks();
+    bool IsInOwnNetwork(u32 address) const;
     void Answer(const SocketAddress &asker, u64 question, u64 lobby);
 
     OnlineNode &mNode;
     i32 mSocket = kNoSocket;
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
+    LocalNetwork mNetworks[16] = {};
+    u32 mNetworkCount = 0;
+    u32 mNetworksFound = 0;      // when, milliseconds
     u64 mQuestion = 0;           // answers repeat it, with the number of the try in its lowest byte
     u32 mAsked[kQuestions] = {}; // when, milliseconds
     u64 mWantedLobby = 0;

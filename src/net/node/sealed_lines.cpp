@@ -150,6 +150,7 @@ struct SealedLines::Partner
 
     u64 mUser = 0;
     OnlineContact mContact;
+    DynamicArray<SocketAddress> mOtherAddresses; // until a line stands
     char mName[OnlinePerson::kNameSize] = "";
     bool mIsProven = false; // has shown that the key is his
     Line *mLine = nullptr;
@@ -260,7 +261,16 @@ bool SealedLines::MakeRoomForPartner()
     return mPartners.GetCount() < kMostPartners;
 }
 
-u64 SealedLines::Learn(const OnlineContact &contact)
+static void Copy(DynamicArray<SocketAddress> &destination, Span<const SocketAddress> source)
+{
+    destination.TruncateArray(0);
+    for (const SocketAddress &address : source)
+    {
+        (void)destination.GrowAndAppend(address);
+    }
+}
+
+u64 SealedLines::Learn(const OnlineContact &contact, Span<const SocketAddress> others)
 {
     const u64 user = MakeUserId(contact.mKey);
     if (Partner *known = FindPartner(user))
@@ -277,6 +287,7 @@ u64 SealedLines::Learn(const OnlineContact &contact)
         if (!known->mLine)
         {
             known->mContact.mAddress = contact.mAddress;
+            Copy(known->mOtherAddresses, others);
         }
         return user;
     }
@@ -292,6 +303,7 @@ u64 SealedLines::Learn(const OnlineContact &contact)
     }
     partner->mUser = user;
     partner->mContact = contact;
+    Copy(partner->mOtherAddresses, others);
     return user;
 }
 
@@ -412,7 +424,12 @@ void SealedLines::SendCall(Partner &partner, Line &line)
     CopyStringBounded(call.mName, mSettings.mName, sizeof call.mName);
     call.mSignature = SignMessage(*mSettings.mKey, call);
     line.mLastTry = mNow;
-    SendBare(line.mAddress, {reinterpret_cast<const u8 *>(&call), sizeof call});
+    const Span<const u8> datagram = {reinterpret_cast<const u8 *>(&call), sizeof call};
+    SendBare(line.mAddress, datagram);
+    for (const SocketAddress &address : partner.mOtherAddresses)
+    {
+        SendBare(address, datagram);
+    }
 }
 
 void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
@@ -532,6 +549,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     partner->mLine = line;
     partner->mCalling = nullptr;
     partner->mContact.mAddress = sender;
+    partner->mOtherAddresses.ClearBuffer();
     line->Send(LineMessage::KeepAlive, {}, false);
     SendWaiting(*partner);
 }

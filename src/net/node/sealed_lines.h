@@ -56,6 +56,7 @@ struct LineSettings
     u16 mGameVersion = kPacketProtocolVersion; // others may call, and hear from its links that theirs is another
     /// Whether somebody who has proven that the key is his is the user he was before. Null: whoever has the number.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
+    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // for servers: he has joined
 };
 
 class SealedLinesOwner
@@ -93,7 +94,8 @@ public:
     void Update(u32 now);
 
     /// Whose line stands keeps the address that he has. Gives back whose key it is, 0 for one that can't be his.
-    u64 Learn(const OnlineContact &contact);
+    /// others: he is called there as well.
+    u64 Learn(const OnlineContact &contact, Span<const SocketAddress> others = {});
     /// Without an address when he is unknown.
     OnlineContact FindContact(u64 user) const;
     /// As he calls himself; empty before he has.

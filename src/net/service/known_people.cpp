@@ -7,6 +7,8 @@
 #include "platform/system/signatures.h"
 #include "saves/profile/cloud_file.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr char kFile[] = "known_people.cld";
@@ -52,6 +54,15 @@ bool IsSameAsBefore(u64 user, const PublicKey &key)
             return person.mKey == key;
         }
     }
+    return true;
+}
+
+void RememberPerson(u64 user, const PublicKey &key)
+{
+    if (std::ranges::find(sPeople, user, &KnownPerson::mUser) != sPeople.end())
+    {
+        return;
+    }
     if (sPeople.GetCount() >= kMostPeople)
     {
         sPeople.RemoveArrayElements(0);
@@ -61,6 +72,5 @@ bool IsSameAsBefore(u64 user, const PublicKey &key)
     WriteStreamU32(stream, sPeople.GetCount());
     WriteStreamBytes(stream, sPeople.GetCount() * u32(sizeof(KnownPerson)), sPeople.GetData());
     SaveCloudFile(kFile, stream.GetData());
-    return true;
 }
 }

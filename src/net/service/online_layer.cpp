@@ -75,6 +75,26 @@ struct OnlineLayer
         }
     }
 
+    /// Members of the same lobby who have proven by their line that their key is theirs.
+    void RememberFellows()
+    {
+        constexpr u32 kInterval = 1000; // milliseconds
+        const u64 lobby = mService.GetCurrentLobbyId();
+        if (gFrameTimer.mMilliseconds - mLastRemembered < kInterval)
+        {
+            return;
+        }
+        mLastRemembered = gFrameTimer.mMilliseconds;
+        for (u32 i = 0; i < mNode.Lobbies().CountMembers(lobby); ++i)
+        {
+            const u64 user = mNode.Lobbies().GetMember(lobby, i);
+            if (mNode.Lines().HasLine(user))
+            {
+                RememberPerson(user, mNode.Lines().FindContact(user).mKey);
+            }
+        }
+    }
+
     /// Strangers who have gone don't keep the place of others.
     void ForgetStrangers()
     {
@@ -90,6 +110,7 @@ struct OnlineLayer
     DynamicArray<DeclinedInviter> mDeclined; // the latest comes last
     SteamCallbackObject mInvited = SteamCallbackObject::To<&OnlineLayer::OnInvited>(this);
     u32 mLastFrame = ~0u;
+    u32 mLastRemembered = 0; // milliseconds
 };
 }
 
@@ -125,7 +146,8 @@ bool StartSteam()
     {
         return false;
     }
-    LineSettings settings = {.mKey = &GetUserKey(), .mName = narrow, .mIsSameAsBefore = IsSameAsBefore};
+    LineSettings settings = {
+        .mKey = &GetUserKey(), .mName = narrow, .mIsSameAsBefore = IsSameAsBefore, .mRemember = RememberPerson};
     ReadRoom(settings);
     LoadKnownPeople();
     sLayer->mNode.Start(settings);
@@ -153,6 +175,7 @@ void UpdateSteam()
     sLayer->mLastFrame = gFrameTimer.mFrameCounter;
     sLayer->mNode.RunEvents();
     sLayer->ForgetStrangers();
+    sLayer->RememberFellows();
     sLayer->mPeers.PumpP2PPackets();
     sLayer->mService.UpdateFrame();
     UpdatePushToTalk(sLayer->mVoice, sLayer->mPeers);

@@ -27,6 +27,6 @@ VoiceChat &GetVoiceChat();
 /// The latest of each inviter, newest first. Of players who aren't friends there is one at most.
 Span<const InvitedEvent> GetInvitations();
 void AcceptInvitation(u64 inviter);
-/// He can't invite again for a while. If he isn't a friend, no other stranger can for a minute.
+/// The inviter isn't heard for a while. If he isn't a friend, no other stranger is for a minute.
 void DeclineInvitation(u64 inviter);
 }

@@ -158,7 +158,10 @@ static void RunAcceptedCommands(Lobby &lobby)
             lobby.IsLobbyActive() ? lobby.GetMembers()->FindLobbyMemberByLinkId(command.mRequester) : nullptr;
         if (member)
         {
-            ConsolePrint(u"[R %s] %s", member->mName, command.mText);
+            char16_t shown[kConsoleLineSize + 3];
+            CopyWideStringBounded(shown, command.mText, kConsoleLineSize);
+            HideSecret(shown, kConsoleLineSize + 3);
+            ConsolePrint(u"[R %s] %s", member->mName, shown);
             sLobby = &lobby;
             sRequester = command.mRequester;
             RunConsoleLine(command.mText, nullptr, SendLineOfCommand);

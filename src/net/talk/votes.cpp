@@ -117,6 +117,18 @@ bool Votes::RequestVote(VoteType type, const VoteTarget &target)
     return mLobby.SendLobbyMessage(LobbyMessage::CallVote, GetMessageBytes(message));
 }
 
+/// A bit earlier than his own machine lets him: the last call may have taken longer on its way.
+bool Votes::MayCall(u64 user) const
+{
+    constexpr u32 kTolerance = 5; // seconds
+    const u32 now = gFrameTimer.mMilliseconds;
+    return std::ranges::none_of(mCalls,
+                                [=](const Call &call) {
+                                    return call.mUser == user &&
+                                           now - call.mTime < (kTimeBetweenCalls - kTolerance) * 1000;
+                                });
+}
+
 /// Host: all hear of it, this machine too.
 void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
 {
@@ -185,8 +197,9 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
     {
         VoteTarget target;
         memcpy(&target, call.mTarget, sizeof target);
-        if (mState == VoteState::None && call.mType <= static_cast<u8>(VoteType::Kick))
+        if (mState == VoteState::None && call.mType <= static_cast<u8>(VoteType::Kick) && MayCall(sender->mUser))
         {
+            mCalls[mNextCall++ % std::size(mCalls)] = {sender->mUser, gFrameTimer.mMilliseconds};
             Announce(static_cast<VoteType>(call.mType), sender->mLinkId, target);
         }
     }

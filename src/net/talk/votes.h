@@ -73,13 +73,23 @@ private:
         bool mIsYes = false;
     };
 
+    bool MayCall(u64 user) const;
     void Announce(VoteType type, u32 caller, const VoteTarget &target);
     void Begin(u32 caller);
     void TakeBallot(u32 linkId, u8 vote, u8 choice);
     void End(bool hasPassed);
     bool HaveAllVoted() const;
 
+    struct Call
+    {
+        u64 mUser = 0;
+        u32 mTime = 0; // milliseconds
+    };
+
     Lobby &mLobby;
+    // On the host: the latest, so that nobody keeps all others from calling one
+    Call mCalls[kLobbyCapacity];
+    u32 mNextCall = 0;
     VoteState mState = VoteState::None;
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255

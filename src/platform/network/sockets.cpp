@@ -286,7 +286,7 @@ SocketResult ReceiveFromStream(i32 socket, Span<u8> buffer, u32 &outSize)
     return size >= 0 ? SocketResult::Done : ResultOfError(errno);
 }
 
-u32 GetBroadcastAddresses(Span<u32> outAddresses)
+u32 GetLocalNetworks(Span<LocalNetwork> outNetworks)
 {
     ifaddrs *networks = nullptr;
     if (getifaddrs(&networks) != 0)
@@ -294,14 +294,15 @@ u32 GetBroadcastAddresses(Span<u32> outAddresses)
         return 0;
     }
     u32 count = 0;
-    for (const ifaddrs *network = networks; network && count < outAddresses.mCount; network = network->ifa_next)
+    for (const ifaddrs *network = networks; network && count < outNetworks.mCount; network = network->ifa_next)
     {
         const bool isUsable = (network->ifa_flags & (IFF_UP | IFF_BROADCAST)) == (IFF_UP | IFF_BROADCAST);
-        if (isUsable && network->ifa_broadaddr && network->ifa_broadaddr->sa_family == AF_INET)
+        if (isUsable && network->ifa_broadaddr && network->ifa_netmask && network->ifa_broadaddr->sa_family == AF_INET)
         {
-            sockaddr_in address;
+            sockaddr_in address, mask;
             memcpy(&address, network->ifa_broadaddr, sizeof address);
-            outAddresses[count++] = FromSystem(address).mAddress;
+            memcpy(&mask, network->ifa_netmask, sizeof mask);
+            outNetworks[count++] = {FromSystem(address).mAddress, FromSystem(mask).mAddress};
         }
     }
     freeifaddrs(networks);

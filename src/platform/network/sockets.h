@@ -69,8 +69,13 @@ SocketResult SendToStream(i32 socket, Span<const u8> data, u32 &outSent);
 /// Done with no bytes: the other end has closed it.
 SocketResult ReceiveFromStream(i32 socket, Span<u8> buffer, u32 &outSize);
 
-/// Broadcast addresses of the machine's networks, without the machine's own 127.255.255.255. Gives back how many.
-u32 GetBroadcastAddresses(Span<u32> outAddresses);
+struct LocalNetwork
+{
+    u32 mBroadcast; // reaches all machines of it
+    u32 mMask;      // what their addresses have in common
+};
+/// Those that the machine is in, without its own 127.0.0.0. Returns how many.
+u32 GetLocalNetworks(Span<LocalNetwork> outNetworks);
 
 struct WireFaults;
 /// For tests and plays: what the program sends from now on goes over a bad wire. Null: a good one again.
