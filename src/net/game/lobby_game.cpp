@@ -190,8 +190,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
     if (!hasLeft)
     {
         char address[kLongestAddressText];
-        AddressToText(lobby.GetMemberAddress(member), 0, AddressMode::IPv4, address);
-        address[std::strcspn(address, ":")] = 0; // his port says nothing
+        HostToText(lobby.GetMemberAddress(member), address);
         ConsolePrint(u"%s connected (%S) (%u player%S total)", member.mName, address, count, ending);
         return;
     }
