@@ -27,6 +27,7 @@
 namespace Kovra
 {
 static constexpr u32 kAnswerTime = 20; // seconds
+static constexpr u8 kIsWithdrawn = 2;  // in place of an answer: the player who asked has left
 
 namespace
 {
@@ -245,6 +246,31 @@ static void Refuse(EntityId refuser)
     }
 }
 
+/// Returns true if none of the players who wanted it are left.
+static bool HaveAskersLeft()
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (sWish.HasAgreed(player->GetId()))
+        {
+            return false;
+        }
+    }
+    return sWish.mCount > 0;
+}
+
+static void Withdraw()
+{
+    sWish.mIsOpen = false;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        Post(MessageId::AnswerRestart,
+             {static_cast<u8>(sWish.mFromCheckpoint), kIsWithdrawn},
+             ToMachineOfPlayer,
+             player->GetId());
+    }
+}
+
 void UpdateRestartWish()
 {
     if (!sWish.mIsOpen)
@@ -259,6 +285,10 @@ void UpdateRestartWish()
     {
         sWish.mIsOpen = false;
         RequestLevelRestart(sWish.mFromCheckpoint);
+    }
+    else if (HaveAskersLeft())
+    {
+        Withdraw();
     }
     else if (gFrameTimer.mUnscaledTime - sWish.mSince > kAnswerTime + 2) // seconds, for the way of the answers
     {
@@ -287,9 +317,13 @@ static bool TakeQuestion(const EntityMessage &message)
     return true;
 }
 
-static bool TakeRefusal(const EntityMessage &)
+static bool TakeRefusal(const EntityMessage &message)
 {
     CloseAllMessageBoxes();
+    if (const auto *answer = message.GetPayload<RestartAnswer>(); answer && answer->mIsYes == kIsWithdrawn)
+    {
+        return true;
+    }
     IsAdversarialGame() ? AddLine(kRestartRefused) : ShowNotice(kRestartRefused);
     return true;
 }

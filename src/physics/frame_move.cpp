@@ -27,6 +27,7 @@ constexpr f32 kLeastEdgeSupport = 0.25f;
 constexpr f32 kDeepestStair = 0.3f; // metres; larger bodies fall from there on too
 constexpr f32 kHighestKerb = 0.12f; // metres: what boxes go up, whose lower edges count as round
 constexpr f32 kTopSpeed = 300;      // metres per second
+constexpr f32 kFastestRide = 25;    // metres per second: faster than any carrier drives
 
 class FrameMove
 {
@@ -190,9 +191,17 @@ void FrameMove::RideCarrier()
             OrthonormaliseRows(mBody.mRotation);
             ApplyOrientationLocks(mBody);
         }
-        // The carrier has gone ahead, and isn't in the way.
-        const Surroundings others = mSurroundings.Without(mBody.mCarrier);
-        FrameMove(mBody, others, mTouches).Shove(tracker->CarryPoint(mBody.mPosition) - mBody.mPosition);
+        const Vector3 place = tracker->CarryPoint(mBody.mPosition);
+        if (Length3(place - mBody.mPosition) > kFastestRide * f32(GetSubStepCount()) * GetStepSeconds())
+        {
+            mBody.mPosition = place; // the carrier has jumped, and its riders jump with it
+        }
+        else
+        {
+            // The carrier has gone ahead, and isn't in the way.
+            const Surroundings others = mSurroundings.Without(mBody.mCarrier);
+            FrameMove(mBody, others, mTouches).Shove(place - mBody.mPosition);
+        }
     }
     mBody.mCarrier = kNoBody;
 }

@@ -7,6 +7,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
+#include "frontend/screens/missions.h"
 #include "play/level_state.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_registry.h"
@@ -125,8 +126,8 @@ void CutsceneController::Update()
         const CutsceneObject *scene = FindScene();
         if (scene && (scene->mFlags & CutsceneObject::StartsItself))
         {
-            // Who has seen it and begins anew goes on at once.
-            mState |= IsLevelRestored() ? u32(EndsAtOnce) : 0;
+            // A restart goes on at once, and so does a challenge: it begins later than the story.
+            mState |= IsLevelRestored() || IsChallengeSelected() ? u32(EndsAtOnce) : 0;
             StartCutscene(0);
         }
     }

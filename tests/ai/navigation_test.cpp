@@ -290,7 +290,7 @@ TEST_F(Navigation, SmoothPathsCutCornersWithinTheNodes)
         return length;
     };
     const f32 before = measure();
-    SmoothingRoute smoothing(false);
+    SmoothingRoute smoothing;
     smoothing.mPath = &path;
     ASSERT_EQ(smoothing.RunRoute(), RouteState::Done);
     EXPECT_LT(measure(), before * 0.95f);
@@ -300,6 +300,33 @@ TEST_F(Navigation, SmoothPathsCutCornersWithinTheNodes)
     {
         EXPECT_TRUE(IsPositionOnNavGraph(point.mPosition, {}));
     }
+}
+
+TEST_F(Navigation, ShortCutsLeadStraightOverOpenGround)
+{
+    const auto walk = [](const Vector3 &from, const Vector3 &to)
+    {
+        NavPath path;
+        NodeRoute way;
+        Prepare(way, path, from, to);
+        EXPECT_EQ(way.RunRoute(), RouteState::Done);
+        SmoothingRoute smoothing(RouteKind::ShortCuts);
+        smoothing.mPath = &path;
+        EXPECT_EQ(smoothing.RunRoute(), RouteState::Done);
+        return path.GetCount();
+    };
+    MakeField(0, 0.8f);
+    EXPECT_EQ(walk({1, 0, 1}, {17, 0, 8}), 2u);
+    // Somebody shuts the middle.
+    for (u32 x = 0; x < 15; ++x)
+    {
+        const u16 node = Find(f32(x), 5);
+        for (u32 link = 0; link < GetNavNode(node)->mLinkCount; ++link)
+        {
+            SetNavLinkBlocked(node, link, true);
+        }
+    }
+    EXPECT_GT(walk({1, 0, 1}, {1, 0, 8}), 3u);
 }
 
 TEST_F(Navigation, FleesAndFindsPlaces)

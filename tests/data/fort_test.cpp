@@ -1,7 +1,9 @@
 #include "data/fort/fort_plan.h"
 
-#include "ai/navigation/navigation.h"
+#include "ai/navigation/routes.h"
+#include "ai/tasks/follow_path.h"
 #include "core/text/name_hash.h"
+#include "data/fort/land.h"
 #include "data/level/shapes.h"
 #include "flow/front_end_loading.h"
 #include "physics/collision/static_world.h"
@@ -34,6 +36,7 @@ protected:
     void SetUp() override
     {
         StartStaticWorld();
+        StartNavigation();
         for (const char *file : {kFortWorldFile, kFortFile})
         {
             ASSERT_TRUE(LoadChunkFile((GameDriver::GetBuiltDataFolder() + "/" + file).c_str()));
@@ -42,7 +45,7 @@ protected:
 
     void TearDown() override
     {
-        ResetNavigation(); // the file has the ways, too
+        StopNavigation();
         FreeStaticCollisionQuads();
     }
 
@@ -150,6 +153,102 @@ TEST_F(FortShape, ACapsuleWalksEveryWayThereAndBackWithoutLosingTimeOrGround)
             }
             EXPECT_EQ(framesInAir, 0u) << way.mName << " at " << speed;
             ResetPhysicsWorld();
+        }
+    }
+}
+
+/// Round corners and through doors as well as over open ground.
+TEST_F(FortShape, ACapsuleCanTakeAllShortCuts)
+{
+    constexpr u32 kWays = 300;
+    constexpr f32 kSpeed = 5, kFrameTime = 1.0f / 30, kLate = 1; // seconds
+    constexpr f32 kNear = 0.4f; // metres: some nodes stand where only a slimmer body fits
+    RandomState random;
+    f32 before = 0, after = 0; // metres
+    for (u32 i = 0; i < kWays; ++i)
+    {
+        const auto draw = [&] { return u16(RandomIntInRange(random, 0, i32(GetNavNodeCount()) - 1)); };
+        const u16 from = draw(), to = draw();
+        const Vector3 start = GetNavNode(from)->mPosition, goal = GetNavNode(to)->mPosition;
+        const auto isInFort = [](const Vector3 &place) { return place.z > -13 && std::fabs(place.y) < 0.3f; };
+        const auto isBeforeIt = [](const Vector3 &place) { return place.z < -42; };
+        if (!(isInFort(start) && isInFort(goal)) && !(isBeforeIt(start) && isBeforeIt(goal)))
+        {
+            continue; // a part of the bridge is a thing by itself
+        }
+        NavQueryFilter walks;
+        walks.mLinkMask |= NavLinkCrossed | NavLinkJump;
+        walks.mAgentRadius = kWalkerRadius;
+        NavPath path;
+        NodeRoute route;
+        route.SetFilter(walks);
+        route.mPath = &path;
+        route.mStartNode = from;
+        route.mStart = start;
+        route.mGoalNode = to;
+        route.mGoal = goal;
+        ASSERT_EQ(route.RunRoute(), RouteState::Done) << Describe(start);
+        before += GetPathLengthFrom(path, {start, 0, false});
+        SmoothingRoute smoothing(RouteKind::ShortCuts);
+        smoothing.SetFilter(walks);
+        smoothing.mPath = &path;
+        ASSERT_EQ(smoothing.RunRoute(), RouteState::Done);
+        after += GetPathLengthFrom(path, {start, 0, false});
+        PhysicsComponent *walker = AddWalker(start);
+        for (const PathPoint &point : path)
+        {
+            const auto getWay = [&]
+            {
+                const Vector3 feet = walker->GetPhysicsBodyPosition();
+                return Vector3{point.mPosition.x - feet.x, 0, point.mPosition.z - feet.z};
+            };
+            const Vector3 last = walker->GetPhysicsBodyPosition();
+            f32 time = Length3(getWay()) / kSpeed + kLate;
+            for (; time > 0 && Length3(getWay()) > kNear; time -= kFrameTime)
+            {
+                Steer(*walker, std::min(kSpeed, 30 * Length3(getWay())) * Normalised(getWay()));
+                StepPhysicsWorld(kFrameTime);
+            }
+            ASSERT_GT(time, 0) << "from " << Describe(last) << " to " << Describe(point.mPosition) << " he is stuck at "
+                               << Describe(walker->GetPhysicsBodyPosition());
+        }
+        ResetPhysicsWorld();
+    }
+    EXPECT_LT(after, 0.98f * before);
+}
+
+TEST_F(FortShape, NobodySeesWhereTheOthersBegin)
+{
+    const auto isSeen = [](const Vector3 &eye, const Vector3 &start)
+    {
+        const Vector3 way = start + kWorldUp * 1.3f - eye;
+        return !Cast(eye, Normalised(way), Length3(way));
+    };
+    std::vector<Vector3> eyes = {kFortGunner + kWorldUp * 1.2f}; // low, behind the mounted gun
+    for (const NavNode &node : gNavNodes)
+    {
+        eyes.push_back(node.mPosition + kWorldUp * 1.6f);
+    }
+    for (const Vector3 &eye : eyes)
+    {
+        const bool isInFort = eye.z > kFortRavine.z;
+        for (const Vector3 &start : isInFort ? Span<const Vector3>(kFortStartsOutside) : kFortStartsInside)
+        {
+            ASSERT_FALSE(isSeen(eye, start)) << Describe(start) << " from " << Describe(eye);
+        }
+    }
+}
+
+/// As far as the mountains: whoever gets below the bottom of the world drops dead.
+TEST(Fort, LiesAboveTheBottomOfTheWorld)
+{
+    constexpr f32 kBottom = -25, kFar = 1200, kStep = 7; // metres
+    const LandShape land = GetFortLand();
+    for (f32 x = -kFar; x < kFar; x += kStep)
+    {
+        for (f32 z = -kFar; z < kFar; z += kStep)
+        {
+            ASSERT_GT(land.mGetHeight(x, z), kBottom + 0.5f) << "x " << x << ", z " << z;
         }
     }
 }

@@ -56,6 +56,7 @@ struct Net
     BadWire mWire;
     std::map<u16, std::vector<Datagram>> mArrived;
     std::vector<std::vector<u8>> mRecorded; // all that was sent
+    u16 mReportedGone = 0;
 };
 
 struct Machine final : ConnectedGame
@@ -75,6 +76,7 @@ struct Machine final : ConnectedGame
     }
     void OnJoined(i32 slot) override { mJoined.push_back(slot); }
     void OnMachineLost(i32 slot) override { mLost.push_back(slot); }
+    void OnSilenceOver(i32 slot) override { mCutOff.push_back(slot); }
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool) override
     {
         mReceived.push_back(header.mSecondId);
@@ -91,7 +93,7 @@ struct Machine final : ConnectedGame
     u32 mRoom = ~0u; // messages
     DisconnectReason mAnswer = DisconnectReason::None;
     bool mIsLevelRunning = true;
-    std::vector<i32> mJoined, mLost;
+    std::vector<i32> mJoined, mLost, mCutOff;
     std::vector<u32> mReceived;
     std::vector<PlayerPing> mPings;
     i32 mSender = -1;
@@ -320,6 +322,43 @@ TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
     third.Run(0.1f);
     EXPECT_EQ(third.mGuest.mDriver.GetConnectState(), ConnectState::None);
     EXPECT_EQ(third.mGuest.mDriver.GetDisconnectReason(), DisconnectReason::ServerQuit);
+}
+
+TEST(Packets, HostHearsWhoHasMissedSomething)
+{
+    Party party;
+    party.Join();
+    party.Run(3);
+    EXPECT_TRUE(party.mHost.mCutOff.empty());
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.Run(0.4f);
+    party.mNet.mWire.SetFaults({});
+    party.Run(0.2f);
+    EXPECT_EQ(party.mHost.mCutOff, std::vector<i32>{1});
+}
+
+TEST(Packets, OnlySilenceProvesThatSomebodyHasGone)
+{
+    Party party;
+    party.Join();
+    party.mNet.mReportedGone = 11;
+    party.Run(2);
+    EXPECT_TRUE(party.mHost.mLost.empty());
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.Run(0.5f);
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+}
+
+TEST(Packets, ATokenIsGoodForOneAddress)
+{
+    Party party;
+    party.Join();
+    for (const std::vector<u8> &packet : party.mNet.mRecorded)
+    {
+        party.mNet.mArrived[10].push_back({99, packet});
+    }
+    party.Run(0.1f);
+    EXPECT_EQ(party.mHost.mJoined.size(), 1u);
 }
 
 /// A whole session, played back by a stranger and by the guest's own address: cut, changed and in the wrong state.

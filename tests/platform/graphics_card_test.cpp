@@ -340,7 +340,7 @@ TEST(GraphicsWithoutFixture, StartTakesACardThatReachesTheWindow)
     sCard.mFartherCards = 1;
     testing::internal::CaptureStderr();
     ASSERT_TRUE(GraphicsDevice::Start(kValidation, window));
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("doesn't reach the window's screen"), std::string::npos);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("can't show pictures on this screen"), std::string::npos);
     EXPECT_TRUE(SwapChain::Start(window, 32, 32));
     GraphicsDevice::Stop();
     SDL_DestroyWindow(window);

@@ -83,4 +83,33 @@ TEST(LampShadows, FallFromWhoeverStandsBeforeThem)
         ASSERT_TRUE(game.Run("Render.Enable.Shadows 1"));
     }
 }
+
+/// Shadows that came or went from one frame to the next would change the floor at once.
+TEST(LampShadows, ComeAndGoSlowlyOnAWalk)
+{
+    GameDriver game({.mWidth = 240, .mHeight = 135, .mShadowDetail = 1});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    EmptyTheFort(game);
+    gViewTuning.mAdaptationRate = 0;
+    const Vector3 foot = At(-7.6f, 10.2f, 0);
+    f64 last = 0;
+    for (f32 way = 0; way < 1; way += 0.01f)
+    {
+        const Vector3 eye = At(-0.4f - 5.6f * way, 7.4f + 2.2f * way, 1.7f);
+        ApplyCamera({eye, MatrixFromDirection(Normalised(foot - eye))});
+        game.Frame();
+        const Picture picture = CaptureScreen();
+        f64 sum = 0;
+        for (size_t i = 0; i < picture.mBytes.size(); ++i)
+        {
+            sum += i % 4 < 3 ? picture.mBytes[i] : 0;
+        }
+        const f64 brightness = sum / f64(picture.mWidth * picture.mHeight * 3);
+        if (way > 0)
+        {
+            EXPECT_NEAR(brightness, last, 1.5) << "after " << way * 6 << " m";
+        }
+        last = brightness;
+    }
+}
 }

@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_store.h"
 #include "core/time/frame_timer.h"
 #include "core/time/step_watch.h"
+#include "data/fort/fort_plan.h"
 #include "data/sluice/sluice_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
@@ -100,7 +101,9 @@ public:
     Bot(EntityId player, u32 seed) : mPlayer(player) { mRandom.y = seed * 7919 + player; }
     void Step();
 
-    u32 mStuck = 0; // times that he has found no way
+    EntityId mPlayer;
+    u32 mStuck = 0;                    // times that he has found no way
+    u32 mDeaths = 0, mEarlyDeaths = 0; // all, and those where his team begins
 
 private:
     Actor *GetCharacter() const { return FindActor(FindPlayerCharacter(mPlayer)); }
@@ -108,7 +111,6 @@ private:
     void Fight(const Actor &me, const Actor &target);
     void Walk(const Actor &me);
 
-    EntityId mPlayer;
     RandomState mRandom;
     std::vector<Vector3> mWay;
     Vector3 mLook = {0, 0, 1};
@@ -116,6 +118,28 @@ private:
     f32 mAlarm = 0; // seconds until he shoots
     f32 mAway = 0;  // seconds since he fell
 };
+}
+
+/// LEVEL=fort: there instead of the Sluice.
+static bool IsInFort()
+{
+    static const char *const kLevel = std::getenv("LEVEL");
+    return kLevel && std::strcmp(kLevel, "fort") == 0;
+}
+
+static bool IsInHalfOf(i32 team, const Vector3 &place)
+{
+    return (IsInFort() ? place.z > kFortRavine.z : place.x > 0) == (team == 1);
+}
+
+static bool IsNearStartOf(i32 team, const Vector3 &place)
+{
+    constexpr f32 kNear = 6; // metres
+    const Span<const Vector3> fort = team == 0 ? Span<const Vector3>(kFortStartsOutside) : kFortStartsInside;
+    const Span<const Vector3> starts = IsInFort() ? fort : kSluiceStarts;
+    const Vector3 asInWest = IsInFort() || team == 0 ? place : Turned(place);
+    return std::any_of(
+        starts.begin(), starts.end(), [&](const Vector3 &start) { return Length3(start - asInWest) < kNear; });
 }
 
 static bool IsFree(const Vector3 &eye, const Vector3 &target, Span<const EntityId> seers = {})
@@ -163,6 +187,7 @@ void Bot::Fight(const Actor &me, const Actor &target)
         if (RandomUnitFloat(mRandom) < std::clamp(1 - Length3(way) / 70, 0.25f, 0.85f))
         {
             SendDamageEvent(MakeDamageEvent(HashName("Bullet"), target.GetId(), kDamage, me.GetId()));
+            GetCharacter()->mDowned.mProtectionTime = 0; // as after any shot
         }
     }
 }
@@ -171,13 +196,12 @@ void Bot::Fight(const Actor &me, const Actor &target)
 void Bot::Walk(const Actor &me)
 {
     constexpr f32 kSpeed = 4.6f;
-    const f32 own = me.GetActorTeam() == 0 ? -1 : 1;
     for (u32 attempt = 0; mWay.empty() && attempt < 20; ++attempt)
     {
         const auto node =
             static_cast<u16>(RandomUnitFloat(mRandom) * static_cast<f32>(GetNavGraph().mNodes.GetCount()));
         const Vector3 goal = GetNavGraph().mNodes[node].mPosition;
-        if (goal.x * own < 0 || RandomUnitFloat(mRandom) < 0.25f)
+        if (!IsInHalfOf(me.GetActorTeam(), goal) || RandomUnitFloat(mRandom) < 0.25f)
         {
             mWay = FindWay(me.GetPosition(), goal);
         }
@@ -205,6 +229,11 @@ void Bot::Step()
     if (!me || me->GetHealth() <= 0)
     {
         constexpr f32 kReturns = 5; // seconds
+        if (me && mAway == 0)
+        {
+            ++mDeaths;
+            mEarlyDeaths += IsNearStartOf(me->GetActorTeam(), me->GetPosition());
+        }
         mWay.clear();
         mTarget = kNoEntity;
         mAway += kFrame;
@@ -214,7 +243,6 @@ void Bot::Step()
         }
         return;
     }
-    GetCharacter()->mDowned.mProtectionTime = 0; // they shoot whom they see
     const Actor *target = ChooseTarget(*me);
     target ? Fight(*me, *target) : Walk(*me);
     mTarget = target ? mTarget : kNoEntity;
@@ -229,7 +257,7 @@ static void LookDown(GameDriver &game, const Vector3 &eye, const Vector3 &target
     gIsFlyCameraOn = false;
 }
 
-static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes)
+static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes, const char *level = kSluiceFile)
 {
     ASSERT_TRUE(game.ReachFrontEnd());
     gGameSettings.mIsCampaign = false;
@@ -238,7 +266,7 @@ static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes)
     ApplyGameModeFlags();
     gGameSettings.mOptions.mScoreLimit = 0;
     gGameSettings.mOptions.mSuddenDeath = true;
-    SelectLevel(kSluiceFile);
+    SelectLevel(level);
     RequestApplicationState(ApplicationState::InLevel);
     ASSERT_TRUE(game.ReachPlay());
 }
@@ -309,7 +337,8 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches. FIRST=21 goes on with other seeds.
+/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches. FIRST=21 goes on with other seeds, LEVEL=fort
+/// plays there.
 TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
 {
     const auto get = [](const char *name, i32 usual)
@@ -319,11 +348,11 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
     const auto minutes = static_cast<f32>(get("MINUTES", 4));
     GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
     i32 points[2] = {};
-    u32 stuck = 0;
+    u32 deaths[2] = {}, earlyDeaths[2] = {}, stuck = 0;
     for (u32 seed = first; seed < first + seeds; ++seed)
     {
         SeedRandom(seed);
-        BeginMatch(game, GameMode::TeamDeathmatch, minutes);
+        BeginMatch(game, GameMode::TeamDeathmatch, minutes, IsInFort() ? kFortFile : kSluiceFile);
         std::vector<Bot> bots;
         for (EntityId player = kHostId; player < kHostId + 2 * side; ++player)
         {
@@ -340,20 +369,34 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
         {
             points[team] += GetTeamScore(team);
         }
-        std::for_each(bots.begin(), bots.end(), [&stuck](const Bot &bot) { stuck += bot.mStuck; });
-        std::printf("%u a side, seed %u: %d to %d, in all %d to %d\n",
+        for (const Bot &bot : bots)
+        {
+            const i32 team = GetPlayerTeam(bot.mPlayer);
+            stuck += bot.mStuck;
+            deaths[team] += bot.mDeaths;
+            earlyDeaths[team] += bot.mEarlyDeaths;
+        }
+        std::printf("%u a side, seed %u: %d to %d, in all %d to %d; near their start fell %u of %u and %u of %u\n",
                     side,
                     seed,
                     GetTeamScore(0),
                     GetTeamScore(1),
                     points[0],
-                    points[1]);
+                    points[1],
+                    earlyDeaths[0],
+                    deaths[0],
+                    earlyDeaths[1],
+                    deaths[1]);
         std::fflush(stdout);
         game.Run("Core.Quit");
         ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
     }
     EXPECT_EQ(stuck, 0u) << "times that somebody found no way";
     EXPECT_LT(std::abs(points[0] - points[1]), 0.1f * static_cast<f32>(std::max(points[0], points[1])));
+    for (const u32 team : {0, 1})
+    {
+        EXPECT_LE(4 * earlyDeaths[team], deaths[team]) << "team " << team << " is shot where it begins";
+    }
 }
 
 // Speed

@@ -21,7 +21,7 @@ inline std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, cons
     std::vector<Vector3> result;
     if (route->IsRouteValid() && route->RunRoute() == RouteState::Done)
     {
-        SmoothingRoute smoothing(false);
+        SmoothingRoute smoothing;
         smoothing.SetFilter(walks);
         smoothing.mPath = &path;
         smoothing.RunRoute();

@@ -21,6 +21,10 @@ public:
     void SetBroadcast(bool) override {}
     bool Receive(PacketListener &listener) override
     {
+        if constexpr (requires { mNet.mReportedGone; }) // a port, as anybody could claim
+        {
+            mNet.mReportedGone != 0 ? listener.OnPeerGone({.mIPv4 = 1}, mNet.mReportedGone) : void();
+        }
         for (const auto &datagram : mNet.TakeArrived(mPort))
         {
             listener.HandleListenerPacket({.mIPv4 = 1}, datagram.mSender, datagram.mData);

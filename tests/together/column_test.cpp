@@ -82,6 +82,41 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     EXPECT_TRUE(mParty->WaitUntil([this] { return Guest().Ask([](GameDriver &) { return IsShowingResults(); }); }));
 }
 
+/// On his machine it has stood still meanwhile, and goes on from where it is now.
+TEST_F(Together, WhoRidesALorryStaysOnItWhenHisLineIsCut)
+{
+    mParty = std::make_unique<Party>(2, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(kColumn));
+    const auto isFast = [](GameDriver &) { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 7; };
+    ASSERT_TRUE(mParty->WaitUntil(
+        [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 1; }); }));
+    const EntityId guest = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
+    Host().Do(
+        [guest](GameDriver &)
+        {
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+            for (const EntityId character : {guest, FindLocalCharacter()})
+            {
+                FindActor(character)->SetHealth(1e6f);
+                gLogicHooks.mPlaceObject(character, OnBed(lorry), lorry.GetOrientation());
+            }
+        });
+    const auto isOnIt = [](GameDriver &)
+    {
+        const Vector3 way =
+            FindLocalPlayerActor()->GetPosition() - FindPlacedObject(kFirstConvoyLorryId)->GetPosition();
+        return Length3(way) < 4 && way.y < -0.7f;
+    };
+    for (const f32 seconds : {1.0f, 1.5f})
+    {
+        ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isFast); }));
+        ASSERT_TRUE(Guest().Ask(isOnIt)) << "before a break of " << seconds << " s";
+        CutLine(*mParty, seconds);
+        mParty->Wait(1);
+        EXPECT_TRUE(Guest().Ask(isOnIt)) << "after a break of " << seconds << " s";
+    }
+}
+
 namespace
 {
 /// The host. He does what there is to do, and helps his friends up.

@@ -36,6 +36,9 @@ struct Sight
 /// As far away as friends in the same country, over a radio network.
 inline constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
 
+/// Nothing gets through for so long.
+void CutLine(Party &party, f32 seconds);
+
 /// The fort without its dead, and friends who play there.
 class Together : public testing::Test
 {

@@ -19,23 +19,6 @@ namespace Kovra
 {
 namespace
 {
-/// Nothing gets through for so long.
-void CutLine(Party &party, f32 seconds)
-{
-    constexpr f32 kFrame = 0.1f;
-    for (const f32 loss : {1.0f, kUsualLine.mLoss})
-    {
-        for (u32 i = 0; i < party.GetCount(); ++i)
-        {
-            party[i].Do([loss, i](GameDriver &) { SetWire({.mDelay = kUsualLine.mDelay, .mLoss = loss}, i + 1); });
-        }
-        for (f32 left = loss == 1 ? seconds : 0; left > 0; left -= kFrame)
-        {
-            party.Frame(kFrame);
-        }
-    }
-}
-
 bool IsInMenus(GameDriver &)
 {
     return GetApplicationState() == ApplicationState::FrontEnd;

@@ -654,6 +654,13 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
     mParty->Wait(4);
     request(1, false);
     EXPECT_TRUE(isPaused(0) && isPaused(1)) << "the host hasn't said so";
+    constexpr char kWhomTheyWaitFor[] = "Frontend.InGame.Pause.GetWaiting";
+    for (const u32 who : {0u, 1u})
+    {
+        Get(who).Do([kWhomTheyWaitFor](GameDriver &game) { EXPECT_TRUE(game.Run(kWhomTheyWaitFor)); });
+    }
+    EXPECT_EQ(Host().TakeOutput(), "Everyone has to choose ?Resume?. Waiting for Player 1.\n"); // quotes in plain text
+    EXPECT_EQ(Guest().TakeOutput(), "You are ready to resume. Waiting for Player 1.\n");
     request(0, false);
     EXPECT_TRUE(mParty->WaitUntil([&] { return !isPaused(0) && !isPaused(1); }));
     mParty->Wait(1);
@@ -662,5 +669,26 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
                            { return FindActor(buried)->GetPhysicsComponent()->IsPhysicsBodyInactive(); }))
         << "he fights no sooner than he is out of the earth";
     ExpectSilence();
+}
+/// He has wanted to go on once, when somebody paused who isn't there any more.
+TEST_F(Together, WhoWantedToEndOnePauseIsAskedAboutTheNext)
+{
+    Begin(3);
+    const auto request = [&](u32 who, bool isOn)
+    {
+        Get(who).Do([isOn](GameDriver &) { SetLocalPauseRequest(isOn); });
+        mParty->Wait(0.5f);
+    };
+    const auto isPaused = [&] { return Host().Ask([](GameDriver &) { return IsGamePaused(); }); };
+    request(1, true);
+    request(0, false);
+    EXPECT_TRUE(isPaused());
+    Get(1).Kill();
+    EXPECT_TRUE(mParty->WaitUntil([&] { return !isPaused(); }));
+    request(2, true);
+    request(2, false);
+    EXPECT_TRUE(isPaused());
+    request(0, false);
+    EXPECT_FALSE(isPaused());
 }
 }

@@ -38,7 +38,7 @@ enum Source : u32
     Nodes = 2,
     PlayerSide = 3,
     Objects = 4,
-    OtherSide = 1000,
+    OtherSide = NodeQuery::kOtherSide,
     TacticalNodes = 1001,
 };
 

@@ -56,6 +56,8 @@ struct QueryScorer
 
 struct NodeQuery
 {
+    static constexpr u32 kOtherSide = 1000; // a source: all characters who aren't on the players' side
+
     /// By the version of the node that it belongs to.
     void Transfer(NodeFields &fields, u32 version);
     /// False: there is none.

@@ -31,6 +31,7 @@ enum class RouteKind : u32
     ReachAlong = 101,
     ReachDistance = 102,
     Smoothing = 510,
+    ShortCuts = 511,
     GameSmoothing = 1000,
     BestSpots = 2000,
     Unseen = 2001,

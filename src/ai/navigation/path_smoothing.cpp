@@ -1,8 +1,14 @@
+#include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
 #include "core/maths/matrix.h"
 #include "core/maths/quaternion.h"
 #include "core/maths/random.h"
+#include "physics/collision/navigation_rays.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -32,7 +38,7 @@ static f32 GetNodeRadius(const PathPoint &point)
 
 void SmoothingRoute::ApplySettings(const RouteSettings &settings, BehaviourTask &owner)
 {
-    if (mIsOfGame && settings.IsKindOf(RouteSettingsKind::Smoothing))
+    if (mKind == RouteKind::GameSmoothing && settings.IsKindOf(RouteSettingsKind::Smoothing))
     {
         EvaluateBool(static_cast<const SmoothingRouteSettings &>(settings).mJitters, owner, mJitters);
     }
@@ -45,7 +51,133 @@ RouteState SmoothingRoute::StartRoute()
 
 RouteState SmoothingRoute::StepRoute(u32)
 {
-    return mState = SmoothPath() && FixPathLinks() ? RouteState::Done : RouteState::Failed;
+    const bool isShort = mKind != RouteKind::ShortCuts || ShortcutPath();
+    return mState = isShort && SmoothPath() && FixPathLinks() ? RouteState::Done : RouteState::Failed;
+}
+
+// Short cuts
+
+namespace
+{
+/// Of a straight way, on one node.
+struct Stretch
+{
+    f32 mEnter, mExit; // metres from its start
+};
+}
+
+static bool IsAnyLinkBlocked(const NavNode &node)
+{
+    return std::any_of(
+        node.mLinks, node.mLinks + node.mLinkCount, [](const NavLink &link) { return link.mTypes & NavLink::Blocked; });
+}
+
+/// Whether nodes without a gap lie under it, on a floor that feet can follow: else it would lead against a ledge, or
+/// off the side of a stair. Shut gates lie between nodes, so those beside one don't count.
+static bool IsNavSegmentClear(const Vector3 &from, const Vector3 &to, const NavQueryFilter &filter)
+{
+    constexpr u32 kMostStretches = 128;
+    constexpr f32 kStep = 0.15f; // metres, up or down: between two nodes twice as much
+    Vector3 way = to - from;
+    const f32 length = NormaliseVector3(way);
+    Stretch stretches[kMostStretches];
+    u32 count = 0;
+    const auto test = [&](u32 index)
+    {
+        const NavNode &node = gNavNodes.mData[index];
+        const Vector3 up = GetNavNodeDirection(node);
+        CylinderHit hit;
+        if (count < kMostStretches && filter.AcceptNode(node) && !IsAnyLinkBlocked(node) &&
+            RayTestCylinder(from, way, {node.mPosition - up * kStep, up, node.GetRadius(), 2 * kStep}, hit))
+        {
+            stretches[count++] = {hit.mEnter, hit.mExit};
+        }
+    };
+    RayWalkWorldTree(GetNavGraph().mTree, RaySetup4(from, way), length, test);
+    std::sort(stretches, stretches + count, [](const Stretch &a, const Stretch &b) { return a.mEnter < b.mEnter; });
+    f32 covered = 0;
+    for (u32 i = 0; i < count && stretches[i].mEnter <= covered && covered < length; ++i)
+    {
+        covered = std::max(covered, stretches[i].mExit);
+    }
+    return count > 0 && covered >= length;
+}
+
+/// For both shoulders and the middle. Nodes only lie where there is room for a head. Stairs are walked as the graph
+/// says: beside them others may be nearly as high.
+bool SmoothingRoute::IsWayClear(const PathPoint &from, const PathPoint &to) const
+{
+    constexpr f32 kSteepest = 0.1f;
+    const Vector3 way = to.mPosition - from.mPosition;
+    if (std::fabs(way.y) > kSteepest * Length3(way))
+    {
+        return false;
+    }
+    const Vector3 side = Normalised(Cross3(kWorldUp, way)) * (GetFilter().mAgentRadius / 2);
+    return IsNavSegmentClear(from.mPosition + side, to.mPosition + side, GetFilter()) &&
+           IsNavSegmentClear(from.mPosition - side, to.mPosition - side, GetFilter()) &&
+           IsNavSegmentClear(from.mPosition, to.mPosition, GetFilter());
+}
+
+/// The last point within `distance` metres of path, which becomes how far the search has come. Behind `minimum` it ends
+/// before all that can't simply be walked. `from` itself when there is none.
+u32 SmoothingRoute::FindPathPointAtDistance(u32 from, f32 minimum, f32 &distance) const
+{
+    const NavPath &path = *mPath;
+    const f32 wanted = std::exchange(distance, 0.0f);
+    u32 last = from;
+    while (distance < wanted && last + 1 < path.GetCount())
+    {
+        distance += Length3(path[last + 1].mPosition - path[last].mPosition);
+        if (distance >= minimum && (IsNodeRefused(path[last + 1]) || IsLinkRefused(path[last])))
+        {
+            break;
+        }
+        ++last;
+    }
+    return last;
+}
+
+u32 SmoothingRoute::FindFarthestClearPathPoint(u32 from) const
+{
+    constexpr f32 kStep = 5, kFarthest = 100; // metres
+    u32 farthest = from;
+    f32 reached = 0;
+    for (f32 wanted = kStep; wanted < kFarthest; wanted = reached + kStep)
+    {
+        f32 distance = wanted;
+        const u32 point = FindPathPointAtDistance(from, reached, distance);
+        if (point <= farthest || !IsWayClear((*mPath)[from], (*mPath)[point]))
+        {
+            break;
+        }
+        farthest = point;
+        reached = distance;
+        if (reached < wanted)
+        {
+            break;
+        }
+    }
+    return farthest;
+}
+
+/// Leaves out all points between two of which one can be reached from the other in a straight line.
+bool SmoothingRoute::ShortcutPath()
+{
+    NavPath &path = *mPath;
+    u32 count = 1;
+    for (u32 i = 0; i + 1 < path.GetCount();)
+    {
+        const u32 next = std::max(FindFarthestClearPathPoint(i), i + 1);
+        if (next > i + 1)
+        {
+            path[count - 1].mLink = PathPoint::kNoLink;
+        }
+        path[count++] = path[next];
+        i = next;
+    }
+    path.TruncateArray(count);
+    return true;
 }
 
 /// Of length 1, or 0 when the points are one.

@@ -230,12 +230,13 @@ protected:
     bool VisitNode(const ExpansionFrame &frame) override;
 };
 
-/// Leads a path around the middles of its nodes.
+/// Leads a path around the middles of its nodes. With ShortCuts it first leaves out all that a straight walk can do
+/// without.
 class SmoothingRoute : public NavigationRoute
 {
 public:
-    explicit SmoothingRoute(bool isOfGame) : mIsOfGame(isOfGame) {}
-    bool IsKindOf(u32 kind) const override { return kind == 500 || kind == 510 || (mIsOfGame && kind == 1000); }
+    explicit SmoothingRoute(RouteKind kind = RouteKind::Smoothing) : mKind(kind) {}
+    bool IsKindOf(u32 kind) const override { return kind == 500 || kind == 510 || kind == u32(mKind); }
     void ApplySettings(const RouteSettings &settings, BehaviourTask &owner) override;
     bool IsRouteValid() const override { return mPath && !mPath->IsEmpty(); }
     RouteState StartRoute() override;
@@ -245,10 +246,14 @@ public:
     bool mJitters = false;    // so that not all who go there walk in one line
 
 private:
+    bool ShortcutPath();
+    u32 FindFarthestClearPathPoint(u32 from) const;
+    u32 FindPathPointAtDistance(u32 from, f32 minimum, f32 &distance) const;
+    bool IsWayClear(const PathPoint &from, const PathPoint &to) const;
     bool SmoothPath();
     bool FixPathLinks();
     Vector3 GetWay(const Vector3 &from, const Vector3 &to, const Vector3 &corner, f32 &outLength) const;
 
-    const bool mIsOfGame;
+    const RouteKind mKind;
 };
 }

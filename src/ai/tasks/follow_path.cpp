@@ -457,7 +457,9 @@ NavigationRoute *FollowPathTask::MakeFleeRoute(const Vector3 &threat, f32 distan
 bool FollowPathTask::Smooth()
 {
     const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
-    SmoothingRoute smoothing(wanted && wanted->mSmoothing.mKind == RouteKind::GameSmoothing);
+    const RouteKind kind = wanted ? wanted->mSmoothing.mKind : RouteKind::Smoothing;
+    const bool isThere = kind == RouteKind::ShortCuts || kind == RouteKind::GameSmoothing;
+    SmoothingRoute smoothing(isThere ? kind : RouteKind::Smoothing);
     smoothing.SetFilter(GetController().GetHostRecord());
     smoothing.mPath = &mPath;
     if (wanted && wanted->mSmoothing.mSettings)

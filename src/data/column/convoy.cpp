@@ -354,7 +354,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
     {
         const std::string name = GetComrade(number);
         const NamedPlace post = {"watch_post", OnValleyGround(kPosts[number].x, kPosts[number].y)};
-        WriteTree(file, name, kComradeTree, {&post, 1});
+        WriteMind(file, name, kComradeTree, {&post, 1});
         const Data tree = Data::Hash(ActorAttribute::kBehaviourTree, HashName(name.c_str()));
         data.AddBlueprint("Actor", {HashName(name.c_str()), HashName(kComrade), {&tree, 1}});
     }

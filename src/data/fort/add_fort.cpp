@@ -51,13 +51,11 @@ constexpr Vector3 kGold[] = {
     At(-1.7f, 8, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
 }
 
-/// One team comes over the bridge, the other one has the hall.
+/// One team comes over the bridge, the other one has the hall. Neither sees where the other begins.
 static void WriteTeams(Stream &file)
 {
-    constexpr Vector3 kOutside[] = {At(12.2f, -41, 0), At(11, -44, 0), At(8, -44, 0), At(5.5f, -44, 0)};
-    constexpr Vector3 kInside[] = {At(-5, 9, 0), At(-5, 11.5f, 0), At(-5, 14, 0), At(-2, 14.2f, 0)};
-    const TeamPlaces teams[] = {{kOutside, At(0, -30, 1), At(1.5f, -44.5f, 0)},
-                                {kInside, At(-5, 3, 1), At(-8, 9.5f, 0)}};
+    const TeamPlaces teams[] = {{kFortStartsOutside, At(13, -51, 1), At(1.5f, -44.5f, 0)},
+                                {kFortStartsInside, At(-5, 3, 1), At(-8, 9.5f, 0)}};
     // The outwork, the shed, the hall, its gallery and cellar, behind it, the western wall, the tower.
     constexpr Vector3 kAlone[] = {At(11, -44, 0),
                                   At(0, -44, 0),

@@ -38,7 +38,7 @@ static constexpr Advice kAdvice[] = {
     {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, PlayerDeed::kCrouches},
 };
 static constexpr u32 kBeforeTheFort = 3; // of them: they are about its guards
-static constexpr u32 kCrouchAdvice = 3;
+static constexpr u32 kQuietAdvice = 1, kCrouchAdvice = 3;
 
 static void AddEnd(EventLinkSet &links, u32 advice)
 {
@@ -78,6 +78,12 @@ static void WriteDeed(Stream &file, LinkSets &links, u32 number)
     {
         WriteEntityChunk(deed, 0, file);
     }
+}
+
+void AddWokenGuards(EventLinkSet &links)
+{
+    AddEnd(links, kQuietAdvice);
+    links.AddLink(MessageId::Deactivate, kFirstPlaceId + kQuietAdvice);
 }
 
 void AddFallenSleeper(EventLinkSet &links)

@@ -103,9 +103,9 @@ void WriteAttackTrees(ChunkFileWriter &file)
     for (const GoalRow &row : kGoals)
     {
         const std::string text = MakeAttackTree(GetMindText(row.mName), row.mName);
-        WriteTree(file, row.mName + std::string(kAttackerEnding), text, kPlaces);
+        WriteMind(file, row.mName + std::string(kAttackerEnding), text, kPlaces);
     }
-    WriteTree(file,
+    WriteMind(file,
               CharacterName::kBuried + std::string(kAttackerEnding),
               "then { unearth  again { succeed { " + MakeAttackTree(GetMindText("Drudge"), "Drudge") + " } } }",
               kPlaces);

@@ -87,7 +87,7 @@ void AddEndOfGarrison(EventLinkSet &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
-    const std::vector<EventLinkRef> guards = LinkSquadToMusic(links, kFortMusicId, GuardsMood);
+    const std::vector<EventLinkRef> guards = LinkSquadToMusic(links, kFortMusicId, GuardsMood, AddWokenGuards);
     const std::vector<EventLinkRef> sleepers = LinkSquadToMusic(links, kFortMusicId, YardMood);
     WriteSquad(file, kGuardSquad, guards);
     WriteSquad(file, kSleeperSquad, sleepers);

@@ -25,8 +25,8 @@ void AddFortMap(DataSet &data)
                                          {"Map.Bridge", 0, -30},
                                          {"Map.Gate", 0, -18.5f},
                                          {"Map.Yard", 4, -9.5f},
-                                         {"Map.Hall", -3, 12.5f},
-                                         {"Map.Cellar", -9.5f, 9},
+                                         {"Map.Hall", -2.5f, 13.5f},
+                                         {"Map.Cellar", -8.5f, 8.2f},
                                          {"Map.Tower", 15, 15.5f}};
     AddLevelMap(data,
                 data.File(kFortFile),

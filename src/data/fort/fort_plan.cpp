@@ -93,6 +93,19 @@ static constexpr Piece kPieces[] = {
     {Railing, Timber, {9.05f, 12.6f, -37.5f, -37.4f, 0, 1.05f}, East},
     {Railing, Timber, {9.05f, 9.15f, -40.4f, -37.5f, 0, 1.05f}, North},
 
+    // The house of the road's watch, in which a team begins. Its doors look away from the fort.
+    {Block, Masonry, {15, 24, -52.8f, -46.6f, -1.5f, 2.9f}},
+    {Hollow, None, {15.6f, 23.4f, -52.2f, -47.2f, 0, 2.7f}},
+    {Block, Flagstones, {15.6f, 23.4f, -52.2f, -47.2f, -0.3f, 0}},
+    {Quoins, DressedStone, {15, 24, -52.8f, -46.6f, 0, 2.9f}},
+    {Arch, DressedStone, {15, 15.6f, -51.8f, -50.4f, 0, 2.4f}, East},
+    {Arch, DressedStone, {20.6f, 22, -52.8f, -52.2f, 0, 2.4f}, North},
+    {Gable, Plaster, {15, 15.5f, -52.8f, -46.6f, 2.9f, 5.5f}, West},
+    {Gable, Plaster, {23.5f, 24, -52.8f, -46.6f, 2.9f, 5.5f}, East},
+    {Roof, RoofTiles, {14.4f, 24.6f, -53.4f, -46, 2.4f, 5.5f}, East},
+    {Table, Planks, {16.6f, 18.6f, -47.7f, -47.3f, 0, 0.46f}, East},
+    {Crate, Planks, {15.8f, 16.8f, -49.4f, -48.4f, 0, 0.9f}},
+
     // What is left of walls along the road.
     {Ruin, DressedStone, {8.6f, 11.6f, -46.2f, -45.75f, -0.15f, 1.05f}, East},
     {Ruin, DressedStone, {5.4f, 8.4f, -52.2f, -51.75f, -0.25f, 1}, West},
@@ -178,6 +191,10 @@ static constexpr Piece kPieces[] = {
     {Block, Planks, {-12.3f, 2.3f, 13, 15.3f, 3.2f, 3.4f}},
     {Block, Planks, {-12.3f, -10, 6.7f, 13, 3.2f, 3.4f}},
     {Stairs, Timber, {0.8f, 2.3f, 7.7f, 13, 0, 3.4f}, North},
+    {Crate, Planks, {0.95f, 2.2f, 11.7f, 12.9f, 0, 1.2f}}, // below the stairs is no room for a player's camera
+    {Crate, Planks, {1.1f, 2.1f, 11.8f, 12.8f, 1.2f, 2.1f}},
+    {Barrel, Planks, {0.95f, 1.75f, 10.8f, 11.6f, 0, 1}},
+    {Crate, Planks, {0.95f, 2.2f, 9.7f, 10.7f, 0, 0.8f}},
     {Railing, Timber, {-10, 0.8f, 13, 13.1f, 3.4f, 4.45f}, East},
     {Railing, Timber, {-10.1f, -10, 6.7f, 13.1f, 3.4f, 4.45f}, North},
     {Beam, Timber, {-12.3f, 0.8f, 13.02f, 13.28f, 2.9f, 3.2f}},
@@ -271,6 +288,7 @@ static constexpr Piece kPieces[] = {
 static constexpr PlanLamp kLamps[] = {
     {LampKind::OnPost, At(-1.2f, -40.6f, 2.5f), East, 2.5f},
     {LampKind::Brazier, At(13.6f, -38.4f, 1.25f)},
+    {LampKind::Hanging, At(19, -49.7f, 2.1f), North, 0.6f},
     {LampKind::Brazier, At(-1.85f, -20.3f, 1.25f)},
     {LampKind::Brazier, At(1.85f, -20.3f, 1.25f)},
     {LampKind::Hanging, At(0, -14.4f, 3.3f), North, 0.8f},
@@ -340,7 +358,7 @@ static constexpr PlanTree kTrees[] = {
     {-8, -52, 11},
     {-26, -43, 10},
     {19, -43, 12},
-    {24, -49, 15},
+    {27, -50, 15},
     {-27, -8, 12},
     {-30, 3, 15},
     {-26, 12, 9},

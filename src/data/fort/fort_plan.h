@@ -33,6 +33,21 @@ const FortView *FindFortView(const char *name);
 /// On the ground. Players look along the first view.
 inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
 
+/// Where teams begin: in the house beside the road, and in the hall. Rivals across the ravine see nobody who is less
+/// than 6 m away from there.
+inline constexpr Vector3 kFortStartsOutside[] = {At(20, -48.1f, 0),
+                                                 At(21.5f, -48.1f, 0),
+                                                 At(22.8f, -48.6f, 0),
+                                                 At(20.2f, -49.9f, 0),
+                                                 At(21.8f, -50, 0),
+                                                 At(22.8f, -51.4f, 0)};
+inline constexpr Vector3 kFortStartsInside[] = {At(-3.9f, 12.3f, 0),
+                                                At(-2.5f, 12.3f, 0),
+                                                At(-3.9f, 14.5f, 0),
+                                                At(-2.6f, 14.5f, 0),
+                                                At(-9.5f, 13, 0),
+                                                At(-9.5f, 14.5f, 0)};
+
 /// Behind the gun over the gate, which points at the bridge.
 inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
 

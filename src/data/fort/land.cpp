@@ -12,7 +12,9 @@ namespace
 {
 constexpr Vector3 kCentre = At(0, 2, 0);
 constexpr f32 kTurf = -0.05f; // its height at the fort and at the start point
-constexpr f32 kValley = -46;  // the height of its floor
+constexpr f32 kValley = -46;  // what the ridge would fall by
+constexpr f32 kLowest = -23;  // metres: whoever gets to 25 has fallen out of the world
+constexpr f32 kFoot = 8;      // metres above that, where slopes begin to level out
 
 constexpr MistLayer kMists[] = {{-19, 1, 620}, {-13, 0.65f, 130}, {-9, 0.5f, 90}, {-5.5f, 0.3f, 75}};
 }
@@ -33,19 +35,24 @@ static f32 GetHeight(f32 x, f32 z)
     // The fort and the start point stand on one ridge, which the ravine cuts in two.
     const f32 fromFort = std::hypot(std::max(std::fabs(x) - 19, 0.0f), std::max(std::fabs(z - 2) - 19, 0.0f));
     const f32 fromStart = std::hypot(std::max(std::fabs(x - 6) - 11, 0.0f), std::max(std::fabs(z + 45) - 4, 0.0f));
+    const f32 fromHouse = std::hypot(std::max(std::fabs(x - 19.5f) - 6, 0.0f), std::max(std::fabs(z + 50) - 4, 0.0f));
     const f32 fromRidge = std::hypot(std::max(std::fabs(x) - 20, 0.0f), std::max(std::fabs(z + 25) - 46, 0.0f));
-    const f32 wild = SmoothStep(0, 12, std::min(fromFort, fromStart));
+    const f32 wild = SmoothStep(0, 12, std::min({fromFort, fromStart, fromHouse}));
     f32 height = kTurf + kValley * SmoothStep(0, 95, fromRidge * (1 + 0.4f * LandNoise(x, z, 45, 2, 11)));
     height += wild * (1.7f * LandNoise(x, z, 13, 3, 12) - 0.8f);
 
     height = AddMountains(height, x, z, At(x, z, 0) - kCentre);
+    if (const f32 under = kLowest + kFoot - height; under > 0)
+    {
+        height = kLowest + kFoot * std::exp(-under / kFoot);
+    }
 
     const f32 bend = 7 * SmoothStep(8, 50, std::fabs(x)) * LandNoise(x, 0, 35, 1, 15);
     const f32 aside =
         std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 7, 2, 16) * SmoothStep(2, 6, std::fabs(x));
 
     const f32 cut = SmoothStep(9.6f + 0.06f * std::fabs(x), 1.5f, aside) * SmoothStep(150, 70, std::fabs(x));
-    height = BlendValue(height, std::min(height, -27.0f), cut);
+    height = BlendValue(height, std::min(height, kLowest), cut);
     const f32 ledges = 0.95f * std::sin(height + 0.12f * x + 3.5f * LandNoise(x, z, 9, 2, 17));
     return height + ledges * SmoothStep(0.02f, 0.15f, cut);
 }

@@ -34,7 +34,7 @@ static constexpr MenuViewRow kMenuViews[] = {
     {MenuView::Title, At(76, -46, 12), At(14, -22, 12)},
     {MenuView::Main, At(62, -34, 9), At(0, -14, 9)},
     {MenuView::Options, At(50, -44, 7), At(-6, -14, 8)},
-    {MenuView::Alone, At(20, -62, 3), At(-6, -10, 9)},
+    {MenuView::Alone, At(10, -62, 3), At(-6, -10, 9)},
     {MenuView::Others, At(44, -58, 5), At(-10, -14, 9)},
     {MenuView::Lobby, At(11, -44, 1.8f), At(-8, -14, 5)},
     {MenuView::Career, At(50, 30, 14), At(-14, -10, 9)},

@@ -8,6 +8,7 @@
 #include "data/level/scene_kit.h"
 #include "data/weapons/weapons.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
 #include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/cutscene_chunks.h"
@@ -27,7 +28,6 @@ constexpr char kScene[] = "Opening", kWatch[] = "Watch", kPlayer[] = "Player";
 
 // Seconds
 constexpr f32 kFaces = 6.2f, kParting = 13.2f, kAlone = 17.6f, kEnd = 20.6f;
-constexpr f32 kWatchLeaves = kParting - 0.4f;
 
 constexpr Vector3 kWatchPlace = At(11.35f, -38, 0);
 constexpr Vector3 kPlayerPlace = At(12.6f, -38.25f, 0);
@@ -158,10 +158,10 @@ static void AddPeople(CutsceneObject &scene)
     watch.AddItem<ModelItem>(kLeftOfBack).mModels[0] = scene.mModels.Add("rifle");
     AddStand(watch, 0, kWatchPlace, kNorth);
     PlayClip(scene, kWatch, 0, "opening_watch");
-    // He goes down to the road.
-    const Vector3 leaves = kWatchPlace + At(0.5f, -0.7f, 0);
-    AddWalk(watch, kWatchLeaves, kEnd, leaves, leaves + At(0.14f, -0.99f, 0) * (1.45f * (kEnd - kWatchLeaves)));
-    PlayClip(scene, kWatch, kWatchLeaves, "opening_leaves", kWalks);
+    // He goes down to the road, and is on his way when the picture changes.
+    const Vector3 leaves = kWatchPlace + At(0.58f, -1.27f, 0);
+    AddWalk(watch, kParting, kEnd, leaves, leaves + At(0.14f, -0.99f, 0) * (1.45f * (kEnd - kParting)));
+    PlayClip(scene, kWatch, kParting, "opening_leaves", kWalks);
 
     CutsceneCharacter &player = AddPerson(scene, kPlayer, "soldier");
     player.AddItem<ModelItem>("RightHand").mModels[0] = scene.mModels.Add("rifle");
@@ -252,6 +252,7 @@ void WriteOpening(Stream &file, EntityId next)
     AddWords(scene);
     scene.mFinishLinks.AddLink(MessageId::ReadyObjective, GetInObjective);
     scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.1f);
+    scene.mFinishLinks.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1); // nobody has to see it twice
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kControllerId, kScene), 0, file);
 }

@@ -72,7 +72,8 @@ void AddMood(EventLinkSet &links, EntityId firstId, u32 source, Mood mood)
     }
 }
 
-std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u32 source)
+std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u32 source,
+                                           void (*addToFight)(EventLinkSet &))
 {
     constexpr std::pair<u16, Mood> kReports[] = {{InfantrySquad::EventSearches, Mood::Searches},
                                                  {InfantrySquad::EventFights, Mood::Fights},
@@ -82,6 +83,10 @@ std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u3
     {
         EventLinkSet set;
         AddMood(set, firstId, source, mood);
+        if (addToFight && mood == Mood::Fights)
+        {
+            addToFight(set);
+        }
         events.push_back(links.Add(event, std::move(set)));
     }
     return events;

@@ -34,8 +34,9 @@ enum class Mood : u8
     Fights,
 };
 void AddMood(EventLinkSet &links, EntityId firstId, u32 source, Mood mood);
-/// What a squad reports.
-std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u32 source);
+/// What a squad reports. addToFight: what else happens when it begins to fight.
+std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u32 source,
+                                           void (*addToFight)(EventLinkSet &) = nullptr);
 /// The mission takes over: from now on nobody's mood changes the music, which falls silent.
 void AddEndOfMoods(EventLinkSet &links, EntityId firstId);
 

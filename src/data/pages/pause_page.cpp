@@ -33,6 +33,8 @@ void AddPausePage(DataSet &data)
     Group &body = page.GetBody();
     constexpr f32 kTop = Look::kMenuTop - 3 * Look::kRowHeight;
     AddHeading(body, "Pause.Heading", kTop - 30);
+    FillFrom(AddText(body, MakePlace(420, 84, 764, 44), nullptr, Look::kHintSize, Look::kBright, kTextRight),
+             "Frontend.InGame.Pause.GetWaiting");
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
                                                    {"Pause.Restart", "Core.OnRestartPressed"},

@@ -74,10 +74,10 @@ static constexpr MindRow kMinds[] = {
                     pace 1 { follow target 1 2 } } }
             then { alarmed  away 1.5  pace 0.7 { walk place } }
             idle } })"},
-    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
-    // round to his enemy's side if he can. Who hides from
-    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has
-    // forgotten whom he looked for he goes back to his post. A comrade who lies and can get up again is helped.
+    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to, round to his
+    // enemy's side if he can. He keeps at a distance, and steps back from whoever comes too near. Who hides from him gets
+    // a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has forgotten whom he
+    // looked for he goes back to his post. A comrade who lies and can get up again is helped.
     {"Rifleman",
      {25, 70},
      {70, 120},
@@ -86,18 +86,21 @@ static constexpr MindRow kMinds[] = {
         then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  strike  limit 0.7 { idle } }
+                then { nearer 2.4  rest 3 { limit 2 { then { strike  limit 0.7 { idle } } } } }
+                then { nearer 6.5  rest 1 { limit 2 { pace 1 { step_back } } } }
+                then { crowded 1.8  rest 1 { limit 2 { pace 1 { either {
+                    sidestep  then { farther 11  gather here 4 }  step_back } } } } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
                 then { lacks cover  knows 2  rest 8 { leave_cover { then {
-                    find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
-                then { knows 2  limit 4 { shoot }  limit 2 { pace 1 { either { sidestep  follow target 3 5 } } } }
+                    find_cover 10  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
+                then { knows 2  limit 3 { shoot }  limit 2 { pace 1 { either { sidestep  follow target 9 12 } } } }
                 then { between 6 18  rest 2 { seldom 15 { throw } } }
-                then { goes_ahead  rest 2 { go_ahead { limit 3 { pace 0.7 { follow target 2 3 } } } } }
+                then { goes_ahead  rest 2 { go_ahead { limit 3 { pace 0.7 { follow target 6 8 } } } } }
                 then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }
                 then { limit 2 { watch place }  limit 2 { pace 0.5 { sidestep } } } } } }
-        while { knows! 20  pace 1 { follow target 4 8 } }
+        while { knows! 20  pace 1 { follow target 7 9 } }
         then { alarmed  either {
             then { away 1.5  pace 0.7 { walk place } }
             rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
@@ -244,6 +247,11 @@ void WriteTree(ChunkFileWriter &file, const std::string &name, const std::string
     WriteBehaviourTreesChunk(file, trees);
 }
 
+void WriteMind(ChunkFileWriter &file, const std::string &name, const std::string &text, Span<const NamedPlace> places)
+{
+    WriteTree(file, name, "straight { " + text + " }", places);
+}
+
 const char *GetMindText(const std::string &name)
 {
     for (const MindRow &row : kMinds)
@@ -267,7 +275,7 @@ void AddTrees(DataSet &data)
     {
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
-        WriteTree(file, row.mName, row.mTree);
+        WriteMind(file, row.mName, row.mTree);
     }
     WriteAnimation(file, "undead.unearth", "undead_unearth");
     AddCalls(data, file);

@@ -16,4 +16,7 @@ const char *GetMindText(const std::string &name);
 /// Fails the file when the text can't be understood.
 void WriteTree(ChunkFileWriter &file, const std::string &name, const std::string &text,
                Span<const NamedPlace> places = {});
+/// The same for somebody who walks straight on over open ground.
+void WriteMind(ChunkFileWriter &file, const std::string &name, const std::string &text,
+               Span<const NamedPlace> places = {});
 }

@@ -160,13 +160,25 @@ NodeQuery MakeCoverQuery()
     query.mResult = Refer("cover");
     const NodeParameter target = Refer("target_place"), here = Refer("here");
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::Covers, .mFlag = true, .mParameters = {target}});
-    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance, .mParameters = {Number(5), Number(100), target}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance, .mParameters = {Number(7), Number(100), target}});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::Direction,
                                   .mWeight = 0.2f,
                                   .mParameters = {here, here, target, Number(0), Number(110)}});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
                                   .mWord = QueryScorer::NearerIsBetter,
                                   .mParameters = {Number(0), Number(12), here}});
+    return query;
+}
+
+/// A comrade. Whoever it is is noted where marksmen note their post.
+NodeQuery MakeCrowdQuery()
+{
+    NodeQuery query;
+    query.mSource = NodeQuery::kOtherSide;
+    query.mCentre = Refer("here");
+    query.mResult = Refer("post");
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsEntity, .mParameters = {Refer("self")}});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsDead});
     return query;
 }
 
@@ -193,6 +205,7 @@ constexpr Word kWords[] = {
     {"all", {kAllNodeType}},
     {"not", {kNotNodeType}},
     {"pace", {kControllerValueNodeType, "pace"}, "pace:$"}, // of walks: 0 to 1
+    {"straight", {kRouteSettingsNodeType}},                 // of walks: without bends over open ground
     {"limit", {kTimeLimitNodeType, "time"}, "time:$"},
     {"rest", kCooldown, "time:$ after_success:yes after_failure:yes"}, // seconds after it has run, however it ended
     {"seldom", kCooldown, "time:$"},                                   // the same, but a failure doesn't count
@@ -219,6 +232,7 @@ constexpr Word kWords[] = {
     {"is_needed", kCompare, "left:helps is:true"},
     {"open", kClearLine, "from:$ to:target to_locator:eyes what:walls"}, // the target's eyes see a place
     {"find_cover", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCoverQuery},
+    {"crowded", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCrowdQuery}, // who stands so near
     {"find_post", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakePostQuery},
 
     // Deeds.
@@ -245,7 +259,8 @@ constexpr Word kWords[] = {
     {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // meanwhile
     {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // in the end
     {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
-    {"dodge", {kGrenadeReactionNodeType}},                                  // grenades
+    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // to the side where there is no room
+    {"dodge", {kGrenadeReactionNodeType}},                                      // grenades
     {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // itself: nothing moves its body meanwhile
     {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // others to its side, by the number of players
     {"watch", kAimAtPosition, "at:$ ends:no"},

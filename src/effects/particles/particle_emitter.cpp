@@ -155,9 +155,7 @@ void ParticleEmitter::UpdateActivation(f32 seconds)
 
 void ParticleEmitter::AgeParticles(f32 seconds)
 {
-    const bool stays = mParticle->mFlags & ParticleTemplate::Stays;
-    const bool wraps =
-        stays && ((mParticle->mFlags & ParticleTemplate::RandomLifetime) || mOwner.mState != EffectState::Stopping);
+    const bool wraps = (mParticle->mFlags & ParticleTemplate::Stays) && mOwner.mState != EffectState::Stopping;
     u32 kept = 0;
     for (const Particle &old : mParticles)
     {

@@ -9,6 +9,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/clock.h"
 #include "frontend/screens/loadout_page.h"
+#include "frontend/screens/missions.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "gui/core/page_registry.h"
@@ -147,9 +148,9 @@ static void ShowLevel(const LevelEntry &level, const char16_t *name, const char1
 }
 
 /// To who has time to listen.
-static void SpeakBriefing(const LevelEntry &level)
+static void SpeakBriefing(NameHash dialogue)
 {
-    DialogueEvent *speech = FindDialogueEvent(GetLevelBriefingDialogue(level));
+    DialogueEvent *speech = FindDialogueEvent(dialogue);
     if (speech && IsBriefingWanted() && !IsDialoguePlaying(sSpeech))
     {
         StartDialogueEvent({.mEvent = speech}, &sSpeech);
@@ -165,8 +166,11 @@ static void ShowBriefing()
     }
     else if (const LevelEntry *mission = IsAdversarialGame() ? nullptr : FindLevelEntry(name))
     {
-        ShowLevel(*mission, GetLevelDisplayName(*mission), GetLevelBriefing(*mission));
-        SpeakBriefing(*mission);
+        const NameHash challenge = IsChallengeSelected() ? GetLevelChallengeBriefing(*mission) : 0;
+        ShowLevel(*mission,
+                  GetLevelDisplayName(*mission),
+                  challenge ? FindText(HashName(Names::kMenuTexts), challenge) : GetLevelBriefing(*mission));
+        SpeakBriefing(challenge ? challenge : GetLevelBriefingDialogue(*mission));
     }
 }
 

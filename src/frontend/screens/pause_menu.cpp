@@ -5,13 +5,16 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "frontend/frontend.h"
+#include "frontend/hud/team_mates.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/player_options.h"
@@ -35,8 +38,10 @@
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/languages.h"
+#include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
 
+#include <iterator>
 #include <utility>
 
 namespace Kovra
@@ -312,6 +317,32 @@ static bool UpdatePausePage(bool showHelp)
     return true;
 }
 
+/// In co-op: prints whether this player has chosen to resume, and which players haven't yet.
+static bool PrintWaiting(bool showHelp)
+{
+    if (showHelp || !IsCoopMultiplayerGame() || !IsPauseRequested())
+    {
+        return showHelp;
+    }
+    char16_t names[256] = {}, line[512];
+    bool isReady = false;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const bool wantsResume = player->mState.mFlags & PlayerInfoState::WantsResume;
+        isReady |= wantsResume && player->GetId() == GetLocalPlayerEntityId();
+        if (!wantsResume)
+        {
+            const u32 length = GetWideTextLength(names);
+            FormatWideString(names + length,
+                             std::size(names) - length,
+                             length > 0 ? u", %s" : u"%s",
+                             GetPlayerName(player->GetId()));
+        }
+    }
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(isReady ? "Pause.Ready" : "Pause.Waiting"));
+    return text && names[0] && FormatWideString(line, std::size(line), text, names) && ConsolePrintLine(line);
+}
+
 static bool Resume(bool showHelp)
 {
     if (!showHelp)
@@ -350,6 +381,7 @@ void StartPauseMenu()
     RegisterBoolVariable(u"Frontend.InGame.Pause.ToggleAllowJoin", &sAllowsJoining);
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
+    RegisterCommand(u"Frontend.InGame.Pause.GetWaiting", PrintWaiting);
     RegisterCommand(u"Frontend.InGame.Pause.OnBack", [](bool) { return true; });
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);

@@ -721,6 +721,8 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         return;
     }
     mFlags.mHasHadKillingReaction = true;
+    mDeathTime = gFrameTimer.mGameClock;
+    mRisingTime = -1;
     mIsDeathHandled |= !record; // else the next hit would count as the one that killed him
     SetCarriesFlag(false);
     mBreathSounds.Stop();

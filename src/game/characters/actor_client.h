@@ -44,6 +44,7 @@ struct ActorClientFlags
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
     bool mHasLandedHard = false; // too hard to get up
+    bool mIsSilent = false;      // its player's line is down, as the host tells
     // As the host has them; where the entity half lives, that knows better.
     bool mMayRise = false; // lies there, and isn't done for
     bool mIsFinishable = true;
@@ -64,6 +65,8 @@ public:
     bool IsControlledByPlayer() const { return mFlags.mIsPlayerControlled; }
     /// It moves here, and the host is told: its player's, or an AI's on the host.
     bool IsSimulatedHere() const;
+    /// Returns true if another machine moves it and hasn't been heard for a moment.
+    bool IsOutOfTouch() const;
     bool IsAirborne() const { return mFlags.mIsAirborne; }
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
     /// Of an AI.
@@ -247,6 +250,9 @@ public:
         Vector3 mDirection; // zero: ahead
         f32 mAngle = 0;
     } mLookLimits;
+
+    // Game clock. The health that the host sends may lag behind either of them.
+    f32 mDeathTime = -1, mRisingTime = -1;
 
     // Reviving another.
     EntityId mReviveCandidate = kNoEntity;

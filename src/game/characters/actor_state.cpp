@@ -10,6 +10,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "net/game/network_game.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
@@ -24,12 +25,14 @@
 
 namespace Kovra
 {
+static constexpr f32 kLongestSilence = 0.5f; // seconds after which a player's line counts as down
+
 namespace
 {
 // Flags on the way to the client halves. No other file knows these bits.
 enum FirstFlag : u32
 {
-    FirstReceivedState = 0x2,
+    FirstIsHeard = 0x2, // cleared while its player's line is down
     FirstAimsThroughSight = 0x4,
     FirstPlayerDriven = 0x8,
     FirstPlayerSide = 0x10,
@@ -117,7 +120,8 @@ ActorState Actor::BuildActorState() const
     PackAngles(mMoveDirection, state.mMove);
     state.mSpeedClass = static_cast<u32>(mSpeedClass);
     state.mStance = static_cast<u32>(mStance);
-    state.mFirstFlags = Bit(mFlags.mHasReceivedState, FirstReceivedState) |
+    const bool isHeard = gFrameTimer.mGameClock - mStateReceivedTime < kLongestSilence;
+    state.mFirstFlags = Bit(mFlags.mHasReceivedState && isHeard, FirstIsHeard) |
                         Bit(mFlags.mAimsThroughSight, FirstAimsThroughSight) |
                         Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
                         Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
@@ -198,10 +202,21 @@ static bool IsOnVehicle(const Vector3 &place)
     return false;
 }
 
-/// What the machine that moves the character knows better isn't taken: it is a tick old.
-void ActorClient::ApplyActorState(const ActorState &state, f32 time)
+bool ActorClient::IsOutOfTouch() const
 {
+    return !IsSimulatedHere() && (mFlags.mIsSilent || GetHostSilence() > kLongestSilence);
+}
+
+/// What the machine that moves the character knows better isn't taken: it is a tick old.
+void ActorClient::ApplyActorState(const ActorState &told, f32 time)
+{
+    constexpr f32 kLag = 1; // seconds that its health may lag behind its death or resurrection
     const bool isRemote = !IsSimulatedHere();
+    ActorState state = told;
+    if (state.mHealth <= 0 && !FindEntityHalf() && gFrameTimer.mGameClock - mRisingTime < kLag)
+    {
+        state.mHealth = 1;
+    }
     mMaximumHealth = state.mMaximumHealth;
     if (isRemote && GetInterpolator())
     {
@@ -228,6 +243,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
         mFlags.mAimsThroughSight = state.mFirstFlags & FirstAimsThroughSight;
         mFlags.mUsesBinoculars = state.mFirstFlags & FirstBinoculars;
     }
+    mFlags.mIsSilent = mPlayer != kNoEntity && !(state.mFirstFlags & FirstIsHeard);
     mFlags.mIsTaken = state.mFirstFlags & FirstTaken;
     SetSecondAppearance(state.mSecondFlags & SecondSecondAppearance);
     SetCarriesFlag(state.mSecondFlags & SecondCarriesFlag);
@@ -248,6 +264,15 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mDownTimeLeft = state.mDownTimeLeft;
     mCarrier = state.mCarrier;
     mHostsTurret = state.mTurret;
+    if (IsAlive() && mFlags.mHasHadKillingReaction && mPlayer == kNoEntity && !FindEntityHalf() &&
+        gFrameTimer.mGameClock - mDeathTime > kLag)
+    {
+        ResetRecoveryState(); // it rose while the line was down
+        if (IsRagdoll())
+        {
+            LeaveRagdoll(state.mPosition, MatrixFromQuaternion(state.mRotation));
+        }
+    }
     if (!IsAlive() && mAnimationController && !mFlags.mHasHadKillingReaction)
     {
         // Who was dead before this half was made lies too. His model may not have been anywhere yet.

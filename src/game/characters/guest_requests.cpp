@@ -19,6 +19,7 @@
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
+#include "game/weapons/bullet.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_definition.h"
@@ -226,13 +227,21 @@ static const Firearm *FindFirearm(const Actor &shooter, NameHash id)
     return item && item->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(item) : nullptr;
 }
 
+/// Returns true if no bullet that he fired alive can still be in flight. A guest's machine may hear of his death late.
+static bool IsLongDead(const Actor &character)
+{
+    constexpr f32 kFlight = 1; // seconds
+    const PlayerInfo *player = GetPlayerInfos().FindClassInstance(character.mPlayer);
+    return player && player->GetIdleTime() > kFlight;
+}
+
 bool IsPossibleHit(const DamageEvent &event)
 {
     const Actor *attacker = FindActor(event.mInstigator);
     BaseEntity *target = FindEntity(event.mTarget);
     Vector3 place;
     if (!attacker || !target || !GetEntityPosition(*target, place) ||
-        (event.mSecondId != kNoEntity && event.mSecondId != event.mInstigator))
+        (event.mSecondId != kNoEntity && event.mSecondId != event.mInstigator) || IsLongDead(*attacker))
     {
         return false;
     }
@@ -245,7 +254,8 @@ bool IsPossibleHit(const DamageEvent &event)
         return IsInReach(*attacker, place, kBlow);
     }
     const Firearm *weapon = FindFirearm(*attacker, event.mWeapon);
-    return weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand);
+    return weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand) &&
+           event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack;
 }
 
 namespace

@@ -215,9 +215,18 @@ void PlayerInfo::ReplicateState(EntityId player, bool reliable)
 
 void PlayerInfo::RequestPause()
 {
+    bool isPaused = false;
+    for (const PlayerInfo *info : sInfos)
+    {
+        isPaused |= info->mWantsPause;
+    }
     mWantsPause = true;
     mWantsResume = false;
-    SendState();
+    for (PlayerInfo *info : sInfos)
+    {
+        info->mWantsResume &= isPaused; // from an earlier pause, it doesn't count for this one
+        info->SendState();
+    }
 }
 
 void PlayerInfo::RequestResume()

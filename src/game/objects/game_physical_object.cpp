@@ -252,8 +252,10 @@ bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
     case MessageId::Hide:
         PhysicalObject::HandleMessage(message);
         // Hidden for the second time it has no body any more, and is to get it back all the same.
+        // Inactive objects have no active body either.
         mWasSolidWhenHidden =
-            mWasSolidWhenHidden || (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyInactive());
+            mWasSolidWhenHidden ||
+            (GetPhysicsComponent() && (IsActive() ? !GetPhysicsComponent()->IsPhysicsBodyInactive() : IsBodyWanted()));
         SetCollisionsOff(true);
         return true;
     case MessageId::Unhide:

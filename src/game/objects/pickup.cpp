@@ -31,6 +31,8 @@
 #include "resources/blueprints/blueprints.h"
 #include "world/object_templates.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -438,7 +440,7 @@ void DropWeapon(const GamePhysicalObject &character)
                           .mOrientation = character.GetOrientation(),
                           .mVelocity = character.GetVelocity() + kWorldUp,
                           .mAngularVelocity = RandomUnitVector() * 2,
-                          .mQuantity = static_cast<i32>(weapon->GetUnits())};
+                          .mQuantity = std::max(static_cast<i32>(weapon->GetUnits()), 1)}; // 0: a full one
     if (SpawnPickup(request))
     {
         ChangeInventoryItem(*holder, kWeaponGroup, id, -1);

@@ -95,7 +95,9 @@ void TurretClient::SetTurretOperator(EntityId character)
     const ActorClient *gunner = FindActorClient(character);
     if (Item *weapon = gunner ? nullptr : GetCurrentWeapon())
     {
-        weapon->RequestItemUse(false, 0); // nobody pulls the trigger any more
+        // Nobody holds the trigger any more. After a guest has left, the host decides about his gun.
+        mItems.SetAuthority(mItems.HasAuthority() || FindGamePhysicalObject(GetId()));
+        weapon->RequestItemUse(false, 0);
     }
     mOperator = gunner ? character : kNoEntity;
     mItems.mUser = mOperator;

@@ -9,6 +9,7 @@
 namespace Kovra
 {
 struct AmmoRecord;
+struct DamageEvent;
 struct RayHit;
 struct RayQuery;
 
@@ -47,4 +48,7 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit);
 
 /// It hurts, leaves marks and goes on, or has no power left. Whoever was hit may be gone afterwards.
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit);
+
+/// The most damage that a player's bullet can do where the event says that it hit.
+f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event);
 }

@@ -329,43 +329,51 @@ static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
            (body.mIsHeart && character.GetCharacterType() == CharacterType::LastStand && isFinishable);
 }
 
-/// Before the target's own factors.
-static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorClient *character, const BodyHit &body)
+/// Before the target's own factors. power: the part of the bullet's that is left, 0 to 1.
+static f32 ComputeDamage(const Firearm &weapon, const AmmoRecord *ammo, bool isPlayers, f32 power, i32 bone,
+                         const ActorClient *character, const BodyHit &body)
 {
-    f32 damage = bullet.mWeapon.mBaseDamage * (bullet.mAmmo ? bullet.mAmmo->mDamageFactor : 1);
-    if (bullet.mFullPower > 0)
-    {
-        damage *= bullet.mPower / bullet.mFullPower;
-    }
+    f32 damage = weapon.mBaseDamage * (ammo ? ammo->mDamageFactor : 1) * power;
     if (!character)
     {
         return damage;
     }
     const bool isVictimPlayers = character->GetPlayerId() != kNoEntity;
     const Blueprint *rules = GetAIRulesBlueprint();
-    if (isVictimPlayers != bullet.mIsPlayers)
+    if (isVictimPlayers != isPlayers)
     {
         const NameHash factor = isVictimPlayers ? AiRulesAttribute::kHurtsPlayers : AiRulesAttribute::kHurtsOthers;
         damage *= GetBlueprintFloat(rules, factor, 1);
     }
     const GameRuleOptions &options = gGameSettings.mOptions;
-    const bool isInHead = hit.mBone >= 0 && GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
+    const bool isInHead = bone >= 0 && GetHitZone(static_cast<u32>(bone)) == kHeadZone;
     if (options.mHeadShotsOnly && !isInHead) // at any distance, unlike body.mIsHead
     {
         return 0;
     }
-    if (!bullet.mIsPlayers || hit.mBone < 0)
+    if (!isPlayers || bone < 0)
     {
         return damage;
     }
     const CharacterType type = character->GetCharacterType();
     const bool isStrong = type == CharacterType::Special || type == CharacterType::Big;
-    const bool isOneShotGame = options.mOneShotKills && bullet.mWeapon.mClassCode == WeaponPlace::kRifle;
+    const bool isOneShotGame = options.mOneShotKills && weapon.mClassCode == WeaponPlace::kRifle;
     if (!isStrong && damage > 0 && (isOneShotGame || KillsAtOnce(*character, body)))
     {
         return kDeadly;
     }
-    return damage * GetHitZoneDamageMultiplier(static_cast<u32>(hit.mBone), bullet.mWeapon.mDamageType, type);
+    return damage * GetHitZoneDamageMultiplier(static_cast<u32>(bone), weapon.mDamageType, type);
+}
+
+f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event)
+{
+    // Whether these kill depends on the target's state, which may have changed since the shot.
+    if (event.mHitsHead || event.mHitsHeart || event.mType == kWeakPartDamage || event.mType == kScopedWeakPartDamage)
+    {
+        return kDeadly;
+    }
+    return ComputeDamage(
+        weapon, weapon.GetWeaponAmmoRecord(), true, 1, event.mBone, FindActorClient(event.mTarget), BodyHit());
 }
 
 static NameHash GetDamageType(const Bullet &bullet)
@@ -433,8 +441,10 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     }
     const ActorClient *character = FindActorClient(hit.mEntity);
     const BodyHit body = FindBodyHit(bullet, hit, character);
-    DamageEvent event =
-        DescribeHit(bullet, hit, GetDamageType(bullet), isNew ? ComputeDamage(bullet, hit, character, body) : 0);
+    const f32 power = bullet.mFullPower > 0 ? bullet.mPower / bullet.mFullPower : 1;
+    const f32 damage =
+        isNew ? ComputeDamage(bullet.mWeapon, bullet.mAmmo, bullet.mIsPlayers, power, hit.mBone, character, body) : 0;
+    DamageEvent event = DescribeHit(bullet, hit, GetDamageType(bullet), damage);
     event.mSurfaceEffect = character ? kFleshSurface : hit.mSurface;
     event.mAmmoEffect = GetAmmoEffect(bullet, way);
     event.mHitsHead = body.mIsHead;

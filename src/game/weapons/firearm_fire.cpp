@@ -209,7 +209,13 @@ void Firearm::UpdateActing(f32 time)
         UpdateReload();
         break;
     case FireMode::Automatic:
-        if (mIsTriggerHeld && GetHolder().AllowsItemUse())
+        if (const ActorClient *owner = GetHolder().GetActorClient();
+            !GetHolder().HasAuthority() && owner && owner->IsOutOfTouch())
+        {
+            mSounds.StopWeaponEvent(
+                WeaponEvent::FireLoop); // resumes once the owner is heard again, unless he has let go
+        }
+        else if (mIsTriggerHeld && GetHolder().AllowsItemUse())
         {
             UpdateFiringLoop(time);
         }

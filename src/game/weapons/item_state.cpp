@@ -158,7 +158,8 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
     case Starting:
         goes = endsReload
                    ? SetNextItemState(Ready)
-                   : (!GetHolder().IsMirror() && SetNextItemState(Acting)) || GoToFirst(Recovering, Drawn, Ready);
+                   // A copy that is still starting is late: its owner has finished the action.
+                   : (GetHolder().HasAuthority() && SetNextItemState(Acting)) || GoToFirst(Recovering, Drawn, Ready);
         break;
     case Acting:
         goes = endsReload ? SetNextItemState(Ready) : GoToFirst(Recovering, Drawn, Ready);

@@ -85,6 +85,7 @@ private:
     i32 AddJoiner(const ConnectionRequest &request) override { return AddMachine(request.mPlayerCount); }
     void OnJoined(i32 slot) override;
     void OnMachineLost(i32 slot) override;
+    void OnSilenceOver(i32 slot) override;
     void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                             bool isReliable) override;
     bool HasRoomFor(i32 machine) const override { return mReceived.HasRoomFor(machine, true); }
@@ -115,13 +116,8 @@ private:
         mQueues.QueueForMachine(FindMachineOfPlayer(player), message);
     }
 
-    void CatchUpAfterSilence(i32 machine);
-
-    static constexpr u32 kMostMachines = 64;
-
     u32 mMachineLimit = 1;
     GameDescription mDescription;
-    f32 mLastHeard[kMostMachines] = {}; // by slot, game clock
 };
 
 NetworkGame *sGame;
@@ -221,27 +217,15 @@ void NetworkGame::SendToAllClients(const EntityMessage &message)
     }
 }
 
-/// Guests say something in each frame, as long as they live. Whose line was cut has missed what has changed meanwhile,
-/// and would hear of it only bit by bit.
-void NetworkGame::CatchUpAfterSilence(i32 machine)
+/// Sends a guest everything that may have changed while his line was down.
+void NetworkGame::OnSilenceOver(i32 slot)
 {
-    if (!IsHost())
+    const EntityId player = GetMachine(slot).mPlayers[0];
+    if (!RunsEntities() || !IsPlayerInWorld(player))
     {
-        return;
+        return; // he is sent everything when he has loaded
     }
-    constexpr f32 kSilence = 1; // seconds
-    f32 &lastHeard = mLastHeard[static_cast<u32>(machine) % kMostMachines];
-    const EntityId player = GetMachine(machine).mPlayers[0];
-    const Actor *character = FindActor(FindPlayerCharacter(player));
-    // Who still loads says little, and is told all.
-    const bool plays = IsPlayerInWorld(player) && character && character->GetHealth() > 0;
-    const bool wasAway = plays && lastHeard > 0 && gFrameTimer.mGameClock - lastHeard > kSilence;
-    lastHeard = plays ? gFrameTimer.mGameClock : 0;
-    if (!wasAway)
-    {
-        return;
-    }
-    mSender.SendAllAnew();
+    mSender.SendAllAnew(player);
     for (BaseEntity *entity : WalkEntities())
     {
         if (IsInSyncTable(*entity))
@@ -257,7 +241,6 @@ void NetworkGame::CatchUpAfterSilence(i32 machine)
 
 void NetworkGame::ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data, bool isReliable)
 {
-    CatchUpAfterSilence(machine);
     EntityMessage *message = CreateEntityMessage(MessageId(header.mId), data.mCount, header.mSenderClass);
     if (!message)
     {
@@ -436,6 +419,11 @@ f32 GetNetworkLatency()
     return sGame ? sGame->mDriver.GetLatency() : 0;
 }
 
+f32 GetHostSilence()
+{
+    return sGame ? sGame->mDriver.GetHostSilence() : 0;
+}
+
 f32 GetDelayFromHost()
 {
     const bool isKnown = sGame && !IsHost() && !sGame->mDriver.GetSlots().IsEmpty() &&
@@ -468,9 +456,10 @@ DisconnectReason GetNetworkEnd()
 
 void DisconnectPlayer(EntityId player, DisconnectReason reason)
 {
-    constexpr f32 kFarewellTime = 5; // seconds
+    // Seconds until his place is free: time for him to be told why. Players who quit or crashed don't need it.
+    const f32 farewellTime = reason == DisconnectReason::ClientQuit ? 0.5f : 5;
     const i32 slot = sGame && IsHost() ? FindMachineOfPlayer(player) : kNoMachine;
-    if (slot <= 0 || !sGame->mDriver.DropSlot(slot, kFarewellTime))
+    if (slot <= 0 || !sGame->mDriver.DropSlot(slot, farewellTime))
     {
         return;
     }

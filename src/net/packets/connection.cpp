@@ -67,6 +67,7 @@ bool NetConnection::SendConnectionPacket(Span<const u8> payload, bool isReliable
     {
         return false;
     }
+    mLastSent = now;
     switch (mChannel.Send(payload, isReliable, now))
     {
     case PacketSend::Sent:

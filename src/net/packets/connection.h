@@ -2,6 +2,7 @@
 
 // This machine's line to one other machine of the game.
 
+#include "core/time/frame_timer.h"
 #include "net/packets/control_messages.h"
 #include "net/packets/transport.h"
 #include "platform/network/packet_channel.h"
@@ -49,7 +50,7 @@ class NetConnection final : public PacketCarrier
 public:
     NetConnection(Transport &transport, const NetAddress &address, u16 port, bool isOutgoing, u32 now)
         : mTransport(transport), mAddress(address), mPort(port), mIsOutgoing(isOutgoing), mOpened(now),
-          mLastReceived(now), mLastKeepAlive(now)
+          mLastReceived(now), mLastSent(now)
     {
     }
 
@@ -77,8 +78,12 @@ public:
     // Milliseconds
     const u32 mOpened;
     u32 mLastReceived;
-    u32 mLastKeepAlive;
+    u32 mLastSent;
     u32 mLastPingAnswer = 0;
+
+    f32 mLastHeard = gFrameTimer.mUnscaledTime; // seconds, in which a long frame here doesn't count as silence there
+
+    bool mIsSuspected = false; // its program was reported to have ended
 
     u32 mDrainStart = 0;
     u32 mDrainTime = 0;

@@ -23,6 +23,7 @@ enum class ControlMessage : u16
     Acknowledge = 0xF009, // the packet channel's own
     Hello = 0xF00A,
     Challenge = 0xF00B,
+    SilenceOver = 0xF00C, // reliable, from a guest whose line was down: he has missed plain messages
     PingList = 0xF011,
 };
 

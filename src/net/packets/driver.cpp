@@ -15,9 +15,10 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kKeepAliveTime = 1000;
+static constexpr u32 kKeepAliveTime = 100; // without other packets, so that silence means a broken line
 static constexpr u32 kPingTime = 2000;
 
+static constexpr f32 kLastWord = 0.3f;    // seconds of silence that confirm a report that a peer has gone
 static constexpr f32 kStatisticsTime = 5; // seconds
 
 static bool sDoTimeouts = true;
@@ -95,7 +96,7 @@ bool NetworkDriver::StartHosting(bool answersSearches)
     {
         mSessionId = MakeSecureRandom<u32>();
     }
-    FillWithSecureRandom(mTokens, sizeof mTokens);
+    FillWithSecureRandom(mTokenKeys, sizeof mTokenKeys);
     mLastRotation = gFrameTimer.mMilliseconds;
     mAcceptsJoiners = true;
     mAnswersSearches = answersSearches;
@@ -226,9 +227,13 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
         connection.Close(CloseCode::Timeout);
         return;
     }
-    if (now - connection.mLastKeepAlive > kKeepAliveTime)
+    if (connection.mIsSuspected && gFrameTimer.mUnscaledTime - connection.mLastHeard > kLastWord)
     {
-        connection.mLastKeepAlive = now;
+        connection.Close(CloseCode::Unreachable);
+        return;
+    }
+    if (now - connection.mLastSent > kKeepAliveTime)
+    {
         connection.SendControl(ControlMessage::KeepAlive, false, now);
     }
     HandOnReliablePackets(connection); // those for which there was no room
@@ -406,6 +411,12 @@ f32 NetworkDriver::GetFillLevel(i32 slot) const
 f32 NetworkDriver::GetLatency() const
 {
     return mAcceptsJoiners || mSlots.IsEmpty() ? 0 : f32(mSlots[0].mRoundTrip) * 0.001f;
+}
+
+f32 NetworkDriver::GetHostSilence() const
+{
+    const NetConnection *host = mAcceptsJoiners || mSlots.IsEmpty() ? nullptr : mSlots[0].mConnection;
+    return host ? gFrameTimer.mUnscaledTime - host->mLastHeard : 0;
 }
 
 f32 NetworkDriver::GetLoss(const ConnectionSlot &slot)

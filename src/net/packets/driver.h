@@ -13,6 +13,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "net/packets/connection.h"
+#include "platform/system/secure_random.h"
 
 namespace Kovra
 {
@@ -37,6 +38,8 @@ public:
     /// Its connection stands: from now on it hears what it's told.
     virtual void OnJoined(i32 slot) = 0;
     virtual void OnMachineLost(i32 slot) = 0;
+    /// A guest's line was down for a moment. He has missed plain messages.
+    virtual void OnSilenceOver(i32) {}
 
     /// From a machine's slot; 0, the host, for who has joined. The data hold during the call.
     virtual void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
@@ -113,6 +116,8 @@ public:
     const NetworkRates &GetRates() const { return mRates; }
     /// Seconds from here to the host and back; 0 on the host.
     f32 GetLatency() const;
+    /// Seconds since the host was last heard. 0 on the host.
+    f32 GetHostSilence() const;
     /// Percent
     static f32 GetLoss(const ConnectionSlot &slot);
 
@@ -125,6 +130,7 @@ private:
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
     void AnswerHostQuery(const NetAddress &address, u16 port, Span<const u8> payload);
     void ReceivePacket(NetConnection &connection, Span<const u8> packet);
+    void NoteHeard(NetConnection &connection);
     void HandOnReliablePackets(NetConnection &connection);
     void DispatchConnectionPacket(NetConnection &connection, Span<const u8> payload, bool isReliable);
 
@@ -135,7 +141,8 @@ private:
     void HandleChallenge(NetConnection &connection, Span<const u8> payload);
     void HandleAccepted(NetConnection &connection);
     void HandleRefusal(NetConnection &connection, Span<const u8> payload);
-    bool IsTokenKnown(u32 response) const;
+    static u32 MakeToken(const HashKey &key, const NetAddress &address, u16 port);
+    bool IsTokenKnown(const NetAddress &address, u16 port, u32 response) const;
     void RotateTokens();
 
     // The frame (driver.cpp)
@@ -160,7 +167,7 @@ private:
     bool mAcceptsJoiners = false;
     bool mAnswersSearches = false;
     u32 mSessionId = 0;
-    u32 mTokens[2] = {}; // the present and the last one
+    HashKey mTokenKeys[2] = {}; // the present and the last one
     u32 mLastRotation = 0;
     u32 mLastPingList = 0;
     u32 mPingListSlot = 0;

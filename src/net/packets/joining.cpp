@@ -20,15 +20,27 @@ void NetworkDriver::RotateTokens()
     if (now - mLastRotation > kTokenTime)
     {
         mLastRotation = now;
-        mTokens[1] = mTokens[0];
-        mTokens[0] = MakeSecureRandom<u32>();
+        mTokenKeys[1] = mTokenKeys[0];
+        mTokenKeys[0] = MakeSecureRandom<HashKey>();
     }
 }
 
-bool NetworkDriver::IsTokenKnown(u32 response) const
+/// Only good for this address and port.
+u32 NetworkDriver::MakeToken(const HashKey &key, const NetAddress &address, u16 port)
 {
-    return response == HashBytes31(&mTokens[0], sizeof mTokens[0]) ||
-           response == HashBytes31(&mTokens[1], sizeof mTokens[1]);
+    const u64 who[] = {address.mUser, u64(address.mIPv4) << 16 | port};
+    return u32(HashWithKey(key, who, sizeof who));
+}
+
+bool NetworkDriver::IsTokenKnown(const NetAddress &address, u16 port, u32 response) const
+{
+    bool isKnown = false;
+    for (const HashKey &key : mTokenKeys)
+    {
+        const u32 token = MakeToken(key, address, port);
+        isKnown |= response == HashBytes31(&token, sizeof token);
+    }
+    return isKnown;
 }
 
 // Host
@@ -62,7 +74,7 @@ DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Sp
     {
         return DisconnectReason::Password;
     }
-    if (!IsTokenKnown(request.mChallengeResponse))
+    if (!IsTokenKnown(connection.mAddress, connection.mPort, request.mChallengeResponse))
     {
         return DisconnectReason::WrongChallengeResponse;
     }

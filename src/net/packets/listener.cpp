@@ -60,13 +60,13 @@ void NetworkDriver::HandleListenerPacket(const NetAddress &address, u16 port, Sp
     connection ? ReceivePacket(*connection, packet) : HandleStrangersPacket(address, port, packet);
 }
 
-/// Only who plays: somebody who is about to start may just be late.
+/// Such reports can be forged, so silence has to confirm them. Peers that don't play yet may just be late.
 void NetworkDriver::OnPeerGone(const NetAddress &address, u16 port)
 {
     NetConnection *connection = FindConnection(address, port);
     if (connection && connection->mSlot)
     {
-        connection->Close(CloseCode::Unreachable);
+        connection->mIsSuspected = true;
     }
 }
 
@@ -84,7 +84,8 @@ void NetworkDriver::AnswerHello(const NetAddress &address, u16 port, Span<const 
         SendBareControl(*mTransport,
                         address,
                         port,
-                        ChallengeMessage{{ControlMessage::Challenge, kPacketProtocolVersion}, mTokens[0]});
+                        ChallengeMessage{{ControlMessage::Challenge, kPacketProtocolVersion},
+                                         MakeToken(mTokenKeys[0], address, port)});
     }
     else
     {
@@ -141,7 +142,7 @@ void NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, 
     {
         memcpy(&response, payload.mData + kResponse, sizeof response);
     }
-    if (!IsTokenKnown(response))
+    if (!IsTokenKnown(address, port, response))
     {
         refuse(DisconnectReason::WrongChallengeResponse);
         return;
@@ -209,12 +210,26 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
         return; // it comes again if it matters
     }
     connection.mLastReceived = now;
+    NoteHeard(connection);
     if (arrival == PacketArrival::Plain)
     {
         DispatchConnectionPacket(connection, GetPayload(packet), false);
         return;
     }
     HandOnReliablePackets(connection);
+}
+
+/// A guest asks for everything again after a silence: by then changes that he missed aren't repeated any more.
+void NetworkDriver::NoteHeard(NetConnection &connection)
+{
+    constexpr f32 kSilence = 0.25f; // seconds
+    const bool wasCut = gFrameTimer.mUnscaledTime - connection.mLastHeard > kSilence;
+    connection.mLastHeard = gFrameTimer.mUnscaledTime;
+    connection.mIsSuspected = false;
+    if (wasCut && connection.mIsOutgoing && connection.mSlot)
+    {
+        connection.SendControl(ControlMessage::SilenceOver, true, gFrameTimer.mMilliseconds);
+    }
 }
 
 void NetworkDriver::HandOnReliablePackets(NetConnection &connection)
@@ -290,6 +305,12 @@ void NetworkDriver::DispatchConnectionPacket(NetConnection &connection, Span<con
             connection.mCloseCode = message.mCode;
         }
         connection.mState = ConnectionState::Closed;
+        return;
+    case ControlMessage::SilenceOver:
+        if (connection.mSlot && !connection.mIsOutgoing)
+        {
+            mGame.OnSilenceOver(i32(connection.mSlot - mSlots.GetData()));
+        }
         return;
     case ControlMessage::Ping:
         if (ReadControl(payload, ping) && now - connection.mLastPingAnswer >= kPingAnswerTime)

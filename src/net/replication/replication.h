@@ -59,8 +59,8 @@ public:
     bool ReplicateMessage(const EntityMessage &message);
     /// At a network tick: writes and sends what has changed.
     void SendChanges();
-    /// Somebody has missed changes: each state goes whole when it is posted next.
-    void SendAllAnew();
+    /// For a player who has missed changes: sends him each state whole when it is posted next.
+    void SendAllAnew(EntityId player);
 
     void ForgetEntityReplicationState(EntityId entity);
     void Clear();
@@ -74,7 +74,7 @@ private:
     void SelectSlots(ReplicatedState &state, bool isFull);
     void WriteState(ReplicatedState &state);
     void WriteHeader(Slot &slot, const ReplicatedState &state) const;
-    void WriteFields(Slot &slot, const ReplicatedState &state, bool isFull, bool hadNothingToSay) const;
+    void WriteFields(Slot &slot, const ReplicatedState &state, bool hadNothingToSay) const;
     void WriteChanges(ReplicatedState &state, bool isFull);
     void MakeRoom(const ReplicationDescriptor &descriptor);
     void SendSlot(Slot &slot);

@@ -15,6 +15,7 @@ static constexpr u32 kBatchSize = 1024;          // bytes
 static constexpr u32 kMostEntries = 250;         // their number travels in a byte
 static constexpr u32 kFullSendInterval = 10'000; // milliseconds
 static constexpr u32 kSendings = 4;              // of each change, to each player
+static constexpr u8 kFullSendings = 2;           // of a whole state, to players who haven't had it
 static constexpr u32 kMostPlayers = 32;
 static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
 
@@ -28,6 +29,7 @@ struct ReplicationSender::ReplicatedState
           mSent(mState + descriptor.mStateSize)
     {
         memset(mChangeAges, kOld, sizeof(mChangeAges));
+        memset(mFullSendings, kFullSendings, sizeof(mFullSendings));
     }
     ~ReplicatedState() { delete[] mState; }
     ReplicatedState(const ReplicatedState &) = delete;
@@ -43,17 +45,18 @@ struct ReplicationSender::ReplicatedState
     u32 mLastWritten = 0;  // tick
     u32 mLastUpdate = 0;   // tick
     bool mIsPosted = false;
-    bool mIsNew = true; // to somebody
     static constexpr u8 kOld = 0xFF;
     u8 mChangeAges[ReplicationDescriptor::kMostFields]; // updates since a field changed, at most kOld
     u8 mSkipped[kMostPlayers] = {};                     // ticks in a row, by player
+    u8 mFullSendings[kMostPlayers];                     // still to come, by player
 };
 
 struct ReplicationSender::Slot
 {
     ReplicationPlayer mPlayer;
     bool mIsSelected = false;
-    u32 mBand = 0; // updates in a row that he misses of the current state
+    bool mGetsAll = false; // of the current state
+    u32 mBand = 0;         // updates in a row that he misses of the current state
     u32 mEntries = 0;
     u32 mElapsed = 0; // milliseconds since the batch's time
     u8 mBuffer[kBatchSize];
@@ -100,7 +103,6 @@ void ReplicationSender::BeginFullSends(ReplicatedState &state)
         mStagger = mStagger == kLongest ? 0 : mStagger + kStep;
     }
     state.mNextFullSend = gFrameTimer.mMilliseconds - mStagger;
-    state.mIsNew = true;
 }
 
 ReplicationSender::ReplicatedState *ReplicationSender::FindOrCreate(const ReplicationDescriptor &descriptor,
@@ -145,16 +147,19 @@ void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
 {
     Vector3 position;
     // What breaks tells of other pieces each time: whoever missed every second time would never hear of some.
-    const bool mayMissSome = !isFull && state.mDescriptor.mMessage == MessageId::ClassState;
+    const bool mayMissSome = state.mDescriptor.mMessage == MessageId::ClassState;
     const bool hasPosition = mayMissSome && mGame.FindPosition(state.mEntity, position);
     // Some things post a few times when they change, and then no more: they are heard of at once after a pause.
     const u32 pause = mTick - state.mLastUpdate - 1;
     state.mLastUpdate = mTick;
     for (Slot *slot : mSlots)
     {
+        u8 &fullSendings = state.mFullSendings[slot->mPlayer.mPlayer % kMostPlayers];
+        slot->mGetsAll = isFull || fullSendings != 0;
+        fullSendings -= fullSendings != 0;
         slot->mIsSelected = true;
         slot->mBand = 0;
-        if (hasPosition && slot->mPlayer.mHasPosition)
+        if (hasPosition && slot->mPlayer.mHasPosition && !slot->mGetsAll)
         {
             const Vector3 way = position - slot->mPlayer.mPosition;
             slot->mBand = GetDistanceBand(Dot3(way, way));
@@ -221,8 +226,9 @@ void ReplicationSender::WriteHeader(Slot &slot, const ReplicatedState &state) co
 }
 
 /// Full: in the order of the fields, without their numbers.
-void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bool isFull, bool hadNothingToSay) const
+void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bool hadNothingToSay) const
 {
+    const bool isFull = slot.mGetsAll;
     const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
     // Who hears of it less often is told for longer, so that everybody hears of a change equally often.
     const u32 oldest = kSendings * (slot.mBand + 1);
@@ -275,7 +281,7 @@ void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
     {
         if (slot->mIsSelected)
         {
-            WriteFields(*slot, state, isFull, hadNothingToSay);
+            WriteFields(*slot, state, hadNothingToSay);
         }
     }
 }
@@ -283,11 +289,8 @@ void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
 void ReplicationSender::WriteState(ReplicatedState &state)
 {
     const u32 late = gFrameTimer.mMilliseconds - state.mNextFullSend;
-    const bool isDue = i32(late) >= 0;
-    // Changes mean nothing to who has never had all of it, so the first time is repeated.
-    const bool isFull = isDue || state.mIsNew;
-    state.mIsNew = state.mIsNew && isDue;
-    if (isDue)
+    const bool isFull = i32(late) >= 0;
+    if (isFull)
     {
         state.mNextFullSend += kFullSendInterval * (late / kFullSendInterval + 1);
     }
@@ -319,9 +322,13 @@ bool ReplicationSender::OpenSlots()
 {
     DynamicArray<ReplicationPlayer> players;
     mGame.ListPlayers(players);
-    const auto isNew = [this](const ReplicationPlayer &player)
-    { return std::ranges::none_of(mSlots, [&](const Slot *slot) { return slot->mPlayer.mPlayer == player.mPlayer; }); };
-    const bool hasNewPlayer = std::ranges::any_of(players, isNew);
+    for (const ReplicationPlayer &player : players)
+    {
+        if (std::ranges::none_of(mSlots, [&](const Slot *slot) { return slot->mPlayer.mPlayer == player.mPlayer; }))
+        {
+            SendAllAnew(player.mPlayer);
+        }
+    }
     while (mSlots.GetCount() < players.GetCount())
     {
         auto *slot = new (std::nothrow) Slot;
@@ -342,20 +349,16 @@ bool ReplicationSender::OpenSlots()
         mSlots[i]->mEntries = 0;
         SendSlot(*mSlots[i]); // begins anew
     }
-    if (hasNewPlayer)
-    {
-        SendAllAnew();
-    }
     return !mSlots.IsEmpty();
 }
 
-void ReplicationSender::SendAllAnew()
+void ReplicationSender::SendAllAnew(EntityId player)
 {
     for (auto &entry : mStates)
     {
         for (ReplicatedState *state = entry.mValue; state; state = state->mNext)
         {
-            BeginFullSends(*state);
+            state->mFullSendings[player % kMostPlayers] = kFullSendings;
         }
     }
 }

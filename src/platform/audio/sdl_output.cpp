@@ -103,6 +103,12 @@ static void WatchCard(void *)
         {
             const QuietStandardError quiet;
             SDL_CloseAudioDevice(sDevice);
+            if (!sDevice)
+            {
+                // SDL looks for a sound server only when it starts, and there may be one by now.
+                SDL_QuitSubSystem(SDL_INIT_AUDIO);
+                SDL_InitSubSystem(SDL_INIT_AUDIO);
+            }
             sDevice = OpenDevice();
             SDL_PauseAudioDevice(sDevice, 0);
         }

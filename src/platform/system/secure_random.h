@@ -14,4 +14,12 @@ T MakeSecureRandom()
     FillWithSecureRandom(&value, sizeof value);
     return value;
 }
+
+struct HashKey
+{
+    u8 mBytes[16];
+};
+
+/// Can't be predicted without the key, even by somebody who knows the hashes of other data.
+u64 HashWithKey(const HashKey &key, const void *data, u32 size);
 }

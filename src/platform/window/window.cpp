@@ -82,8 +82,8 @@ ScreenRectangle FitPicture(i32 width, i32 height, i32 windowWidth, i32 windowHei
 {
     const i64 fittingWidth = (i64(windowHeight) * width + height / 2) / height;
     const i64 fittingHeight = (i64(windowWidth) * height + width / 2) / width;
-    const i32 shownWidth = static_cast<i32>(std::min<i64>(windowWidth, fittingWidth));
-    const i32 shownHeight = static_cast<i32>(std::min<i64>(windowHeight, fittingHeight));
+    const i32 shownWidth = static_cast<i32>(std::max<i64>(std::min<i64>(windowWidth, fittingWidth), 1));
+    const i32 shownHeight = static_cast<i32>(std::max<i64>(std::min<i64>(windowHeight, fittingHeight), 1));
     return {(windowWidth - shownWidth) / 2, (windowHeight - shownHeight) / 2, shownWidth, shownHeight};
 }
 

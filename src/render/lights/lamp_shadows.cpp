@@ -1,6 +1,8 @@
 #include "render/lights/lamp_shadows.h"
 
+#include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/static_world.h"
 #include "render/core/options.h"
 #include "render/core/view.h"
 #include "render/lights/light_culling.h"
@@ -10,19 +12,24 @@
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
 namespace
 {
-constexpr u32 kLamps = 3;
+constexpr u32 kLamps = 8;
+constexpr u32 kSeenPoints = 16;
 constexpr u32 kMostTexels = 512;
 constexpr u32 kKeptFrames = 240; // textures get finer after a level was loaded, and with them the holes of leaves
 constexpr f32 kNear = 0.25f;     // metres: the lamp's own frame throws no shadow, but the wall it hangs on lies beyond
 
 struct Lamp
 {
-    const RenderLight *mLight = nullptr;
+    const RenderLight *mLight = nullptr;    // that the maps show
+    const RenderLight *mShown = nullptr;    // whose shadow is seen now, null for none
+    const VisibleLight *mVisible = nullptr; // the same one, in this frame
+    f32 mPresence = 0;                      // 0 to 1: how far its shadow has come
     Matrix4 mViewProjections[ShadowMaps::kMostLayers];
     Vector3 mPlace;
     f32 mRange = 0;
@@ -31,6 +38,14 @@ struct Lamp
     u32 mUsedFrame = 0;
     ShadowMaps mMaps;
     LampShadow mShadow; // of the frame in which it was last used
+};
+
+/// What is known of a lamp in view that is near enough for a shadow.
+struct LampSight
+{
+    const RenderLight *mLight;
+    u32 mMisses = 0; // tests in a row in which its light reached nothing that is seen
+    f32 mGlow = 1;   // 0 to 1: how much of its light is drawn
 };
 
 /// As a cube's layers follow each other: what is right, down and ahead in each.
@@ -48,7 +63,12 @@ constexpr CubeFace kCubeFaces[] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}, kFacePlus
 }
 
 static Lamp sLamps[kLamps];
-static DynamicArray<LightSlots> sSlots; // of the models of this frame
+static DynamicArray<LightSlots> sSlots;       // of the models of this frame
+static DynamicArray<LampSight> sSights;       // in the last frame
+static DynamicArray<LampSight> sFormerSights; // in the one before
+static Vector3 sSeenPoints[kSeenPoints];
+static u32 sSeenPointCount = 0; // so far
+static RandomState sRandom = {1, 2};
 
 /// How depth follows from the distance along a face's axis: x + y / distance.
 static Vector2 GetDepthTerms(const RenderLight &light)
@@ -116,9 +136,9 @@ static void DrawWorldMaps(Lamp &lamp, u32 layers)
     }
 }
 
-static void UpdateLamp(Lamp &lamp, const VisibleLight &visible, const LightObjects &reached)
+static void UpdateLamp(Lamp &lamp, const LightObjects &reached)
 {
-    const RenderLight &light = *visible.mLight;
+    const RenderLight &light = *lamp.mShown;
     const bool isFlat = light.Has(RenderLight::Projected);
     const u32 layers = isFlat ? 1 : ShadowMaps::kMostLayers;
     const u32 frame = gFrameTimer.mFrameCounter;
@@ -159,28 +179,118 @@ static void UpdateLamp(Lamp &lamp, const VisibleLight &visible, const LightObjec
                             {centre.z - radius, centre.z + radius}};
         return (GetLayers(light, box) >> layer & 1) != 0;
     };
-    lamp.mShadow = {
-        lamp.mMaps.DrawMovingCasters({models, reached.mCount}, touches), visible.mShadowFade, GetDepthTerms(light)};
+    lamp.mShadow = {lamp.mMaps.DrawMovingCasters({models, reached.mCount}, touches),
+                    lamp.mVisible->mShadowFade * lamp.mPresence,
+                    GetDepthTerms(light)};
 }
 
-/// The one that has its maps already, else the one whose maps have been idle for longest.
-static Lamp &FindLamp(const RenderLight &light)
+/// After a cut to another place nothing of before counts, and shadows are there at once.
+static void ForgetFormerPlace()
 {
-    Lamp *oldest = sLamps;
+    constexpr f32 kCut = 2; // metres in a frame
+    static Vector3 sEye;
+    const Vector3 eye = GetCurrentView().mPosition;
+    if (Length3(eye - std::exchange(sEye, eye)) > kCut)
+    {
+        sSights.TruncateArray(0);
+        sSeenPointCount = 0;
+        for (Lamp &lamp : sLamps)
+        {
+            lamp.mShown = nullptr;
+        }
+    }
+}
+
+static LampSight *FindSight(DynamicArray<LampSight> &sights, const RenderLight &light)
+{
+    LampSight *sight =
+        std::find_if(sights.begin(), sights.end(), [&](const LampSight &sight) { return sight.mLight == &light; });
+    return sight != sights.end() ? sight : nullptr;
+}
+
+/// A point of the world that the camera sees, anywhere in the picture.
+static void FindSeenPoint()
+{
+    const RenderView &view = GetCurrentView();
+    const f32 x = __builtin_tanf(view.mHorizontal.mAngle) * RandomFloatInRange(sRandom, -1, 1);
+    const f32 y = __builtin_tanf(view.mVertical.mAngle) * RandomFloatInRange(sRandom, -1, 1);
+    const Vector3 direction = Normalised(ToWorld(view.mOrientation, {x, y, 1}));
+    RayHit hit(60);
+    if (RayTestStaticQuads({.mStart = view.mPosition, .mDirection = direction, .mLength = hit.mDistance}, hit))
+    {
+        constexpr f32 kBeforeWall = 0.05f;
+        sSeenPoints[sSeenPointCount++ % kSeenPoints] = view.mPosition + (hit.mDistance - kBeforeWall) * direction;
+    }
+}
+
+static bool ReachesSeenPoint(const RenderLight &light)
+{
+    for (u32 i = 0; i < std::min(sSeenPointCount, kSeenPoints); ++i)
+    {
+        // From there, as the lamp may stand in its own frame or hang on a wall.
+        const Vector3 way = light.mPosition - sSeenPoints[i];
+        const f32 length = Length3(way);
+        RayHit hit(length - kNear);
+        if (length < light.mRange &&
+            !RayTestStaticQuads({.mStart = sSeenPoints[i], .mDirection = way / length, .mLength = hit.mDistance}, hit))
+        {
+            return true;
+        }
+    }
+    return sSeenPointCount == 0;
+}
+
+static bool IsLightSeen(const LampSight &sight)
+{
+    constexpr u32 kMostMisses = 8;
+    return sight.mMisses < kMostMisses;
+}
+
+/// A few rays in each frame tell whose light falls on anything that is seen, and whose only on the other side of walls.
+static void UpdateSights(const VisibleLights &lights)
+{
+    constexpr u32 kTests = 2;
+    std::swap(sSights, sFormerSights);
+    sSights.TruncateArray(0);
+    for (const auto *list : {&lights.mPointLights, &lights.mProjectedLights})
+    {
+        for (const VisibleLight &light : *list)
+        {
+            if (light.mShadowFade > 0)
+            {
+                const LampSight *former = FindSight(sFormerSights, *light.mLight);
+                sSights.GrowAndAppend(former ? *former : LampSight{light.mLight});
+            }
+        }
+    }
+    FindSeenPoint();
+    for (u32 i = 0; i < std::min(kTests, sSights.GetCount()); ++i)
+    {
+        LampSight &sight = sSights[(gFrameTimer.mFrameCounter * kTests + i) % sSights.GetCount()];
+        sight.mMisses = ReachesSeenPoint(*sight.mLight) ? 0 : sight.mMisses + 1;
+    }
+}
+
+static Lamp *FindShownLamp(const RenderLight &light)
+{
+    Lamp *lamp = std::find_if(sLamps, sLamps + kLamps, [&](const Lamp &lamp) { return lamp.mShown == &light; });
+    return lamp != sLamps + kLamps ? lamp : nullptr;
+}
+
+/// One that shows none: if possible the one that has the light's maps already, else the one whose maps have been idle
+/// for longest. Null when all are taken.
+static Lamp *FindFreeLamp(const RenderLight &light)
+{
+    Lamp *best = nullptr;
     for (Lamp &lamp : sLamps)
     {
-        if (lamp.mLight == &light)
+        if (!lamp.mShown && lamp.mLight == &light)
         {
-            return lamp;
+            return &lamp;
         }
-        oldest = lamp.mUsedFrame < oldest->mUsedFrame ? &lamp : oldest;
+        best = !lamp.mShown && (!best || lamp.mUsedFrame < best->mUsedFrame) ? &lamp : best;
     }
-    return *oldest;
-}
-
-static bool HasMaps(const RenderLight &light)
-{
-    return FindLamp(light).mLight == &light;
+    return best;
 }
 
 namespace
@@ -192,14 +302,18 @@ struct Choice
 };
 }
 
-/// The lamps that look largest, the first one first. Those that have maps stay a little longer.
+/// The lamps that look largest, the first one first. Those whose light isn't seen come last. Those that throw a shadow
+/// do so a little longer.
 static void ChooseLamps(Span<const VisibleLight> lights, Choice (&choices)[kLamps])
 {
     constexpr f32 kStays = 1.3f;
+    constexpr f32 kUnseen = 0.1f;
     for (const VisibleLight &light : lights)
     {
-        const f32 size = LightScreenSize(*light.mLight, light.mLight->mRange, GetCurrentView());
-        Choice next = {&light, light.mShadowFade > 0 ? size * (HasMaps(*light.mLight) ? kStays : 1) : 0};
+        const LampSight *sight = FindSight(sSights, *light.mLight);
+        const f32 size = LightScreenSize(*light.mLight, light.mLight->mRange, GetCurrentView()) *
+                         (sight && !IsLightSeen(*sight) ? kUnseen : 1);
+        Choice next = {&light, light.mShadowFade > 0 ? size * (FindShownLamp(*light.mLight) ? kStays : 1) : 0};
         for (Choice &choice : choices)
         {
             if (next.mSize > choice.mSize)
@@ -210,8 +324,58 @@ static void ChooseLamps(Span<const VisibleLight> lights, Choice (&choices)[kLamp
     }
 }
 
+/// Nothing may jump: who loses his shadow keeps his maps until it has faded, and the next one waits for them. Only a
+/// lamp that comes into view has its shadow at once.
+static void AssignMaps(const Choice (&choices)[kLamps], const VisibleLights &lights)
+{
+    constexpr f32 kFadeTime = 0.5f; // seconds
+    const f32 step = gFrameTimer.mFrameTime / kFadeTime;
+    for (Lamp &lamp : sLamps)
+    {
+        lamp.mVisible = nullptr;
+        for (const auto *list : {&lights.mPointLights, &lights.mProjectedLights})
+        {
+            for (const VisibleLight &light : *list)
+            {
+                lamp.mVisible = light.mLight == lamp.mShown && light.mShadowFade > 0 ? &light : lamp.mVisible;
+            }
+        }
+        const bool isChosen = std::any_of(
+            choices, choices + kLamps, [&](const Choice &choice) { return choice.mLight == lamp.mVisible; });
+        lamp.mPresence = std::clamp(lamp.mPresence + (isChosen ? step : -step), 0.0f, 1.0f);
+        if (!lamp.mVisible || lamp.mPresence == 0)
+        {
+            lamp.mShown = nullptr;
+        }
+    }
+    for (const Choice &choice : choices)
+    {
+        const RenderLight *light = choice.mLight ? choice.mLight->mLight : nullptr;
+        Lamp *lamp = light && !FindShownLamp(*light) ? FindFreeLamp(*light) : nullptr;
+        if (lamp)
+        {
+            lamp->mShown = light;
+            lamp->mVisible = choice.mLight;
+            lamp->mPresence = FindSight(sFormerSights, *light) ? step : 1;
+        }
+    }
+}
+
+/// Without a shadow they would shine through the walls that hide their light.
+static void FadeUnseenLamps()
+{
+    constexpr f32 kFadeTime = 0.5f; // seconds
+    const f32 step = gFrameTimer.mFrameTime / kFadeTime;
+    for (LampSight &sight : sSights)
+    {
+        const bool isHidden = !IsLightSeen(sight) && !FindShownLamp(*sight.mLight) &&
+                              (sight.mLight->mShadow.mFlags & LightShadow::WorldCasters);
+        sight.mGlow = std::clamp(sight.mGlow + (isHidden ? -step : step), 0.0f, 1.0f);
+    }
+}
+
 /// Finds the models that throw a shadow in the light of each lamp.
-static void LinkCasters(const Choice (&choices)[kLamps], LightObjects (&outReached)[kLamps])
+static void LinkCasters(LightObjects (&outReached)[kLamps])
 {
     sSlots.TruncateArray(0);
     if (!sSlots.ReserveArray(GetShadowCasters().mCount)) // the links need them to stay where they are
@@ -224,7 +388,7 @@ static void LinkCasters(const Choice (&choices)[kLamps], LightObjects (&outReach
         sSlots.AppendToArray({.mCentre = sphere.mCentre, .mRadius = sphere.mRadius, .mObject = model});
         for (u32 i = 0; i < kLamps; ++i)
         {
-            const RenderLight *light = choices[i].mLight ? choices[i].mLight->mLight : nullptr;
+            const RenderLight *light = sLamps[i].mShown;
             if (!light || !(light->mShadow.mFlags & LightShadow::ModelCasters))
             {
                 continue;
@@ -244,27 +408,24 @@ void RenderLampShadows()
 {
     Choice choices[kLamps];
     const VisibleLights &lights = GetVisibleLights();
+    ForgetFormerPlace();
+    UpdateSights(lights);
     ChooseLamps(lights.mPointLights, choices);
     ChooseLamps(lights.mProjectedLights, choices);
+    AssignMaps(choices, lights);
+    FadeUnseenLamps();
     if (!choices[0].mLight)
     {
         return;
     }
     const TargetScope targets;
-    for (const Choice &choice : choices)
-    {
-        if (choice.mLight && HasMaps(*choice.mLight->mLight))
-        {
-            FindLamp(*choice.mLight->mLight).mUsedFrame = gFrameTimer.mFrameCounter; // no other one gets its maps
-        }
-    }
     LightObjects reached[kLamps];
-    LinkCasters(choices, reached);
+    LinkCasters(reached);
     for (u32 i = 0; i < kLamps; ++i)
     {
-        if (const VisibleLight *light = choices[i].mLight)
+        if (sLamps[i].mShown)
         {
-            UpdateLamp(FindLamp(*light->mLight), *light, reached[i]);
+            UpdateLamp(sLamps[i], reached[i]);
         }
     }
     gContext->SetRaster();
@@ -282,9 +443,18 @@ LampShadow GetLampShadow(const RenderLight &light)
     return {};
 }
 
+f32 GetLampGlow(const RenderLight &light)
+{
+    const LampSight *sight = FindSight(sSights, light);
+    return sight ? sight->mGlow : 1;
+}
+
 void FreeLampShadows()
 {
     sSlots.ClearBuffer();
+    sSights.ClearBuffer();
+    sFormerSights.ClearBuffer();
+    sSeenPointCount = 0;
     for (Lamp &lamp : sLamps)
     {
         lamp = {};

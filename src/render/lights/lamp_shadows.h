@@ -1,7 +1,7 @@
 #pragma once
 
-// Shadows of lamps. Of those that are seen only the few that look largest throw any: each has maps of its own, which
-// are kept while neither the lamp nor the world around it changes.
+// Shadows of lamps. Only a few throw any: those that look largest among the ones whose light falls on something that is
+// seen. Each has maps of its own, which are kept while neither the lamp nor the world around it changes.
 //
 // Main thread, within a frame.
 
@@ -22,6 +22,9 @@ struct LampShadow
 /// Pass: draws the maps of this frame.
 void RenderLampShadows();
 LampShadow GetLampShadow(const RenderLight &light);
+
+/// 0 to 1: how much of its light to draw. None while it has no shadow and would only be seen through walls.
+f32 GetLampGlow(const RenderLight &light);
 
 /// The level has gone, or the device.
 void FreeLampShadows();

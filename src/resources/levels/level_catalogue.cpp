@@ -147,6 +147,13 @@ const char16_t *GetLevelChallenge(const LevelEntry &level)
     return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("challenge"));
 }
 
+NameHash GetLevelChallengeBriefing(const LevelEntry &level)
+{
+    AttributeValue name;
+    const bool isThere = GetBlueprintAttribute(FindLevelBlueprint(level), HashName("challenge"), name);
+    return isThere && name.mHash ? HashNameContinue(name.mHash, ".Briefing") : 0;
+}
+
 static i32 *GetList(LevelList list)
 {
     return sLists[static_cast<u32>(list)];

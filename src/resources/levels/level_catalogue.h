@@ -59,6 +59,8 @@ const char16_t *GetLevelBriefing(const LevelEntry &level);
 NameHash GetLevelBriefingDialogue(const LevelEntry &level);
 /// What of it is a challenge. Null when there is none.
 const char16_t *GetLevelChallenge(const LevelEntry &level);
+/// Names both the text and the dialogue. 0 when there is no challenge.
+NameHash GetLevelChallengeBriefing(const LevelEntry &level);
 
 /// Of the menus for one player and for several.
 enum class LevelList : u8

@@ -36,13 +36,14 @@ public:
         return node && node->mQuery.Run(*this, mFound);
     }
 
-    /// An answer that still holds is written again when it is used.
+    /// An answer that still holds is written again when it is used. Checkpoints don't save whom it found, so it
+    /// searches again.
     bool Evaluate(Occasion occasion) override
     {
         const auto *node = GetNode<BestNodeCondition>();
         return ConditionTask::Evaluate(occasion) &&
                (occasion == Occasion::Query ||
-                (node &&
+                (node && (mFound.mEntity != kNoEntity || Test(occasion)) &&
                  AssignParameter(node->mQuery.mResult, *this, MakeValue(&TypedValue::AssignEntityRefValue, mFound))));
     }
 

@@ -26,7 +26,7 @@ struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
     void TransferFields(NodeFields &fields, u32 version) override;
 
     Way mPath{RouteKind::ToNode};
-    Way mSmoothing{RouteKind::Smoothing};
+    Way mSmoothing{RouteKind::ShortCuts};
 
 private:
     static void TransferWay(NodeFields &fields, Way &way);

@@ -184,6 +184,7 @@ bool ResurrectMove::Begin(const MoveRequestView &view)
     {
         character.ResetRecoveryState();
         character.SetCharacterPosture(Posture::Stand, true);
+        character.mRisingTime = gFrameTimer.mGameClock;
     }
     mIsRising = true;
     return GameMove::Begin(view);

@@ -1,0 +1,137 @@
+// Riflemen fight as such: from a distance, apart from each other, and from cover.
+
+#include "data/fort/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/weapons/firearm.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+namespace Kovra
+{
+namespace
+{
+struct Stand
+{
+    const char *mName;
+    Vector3 mPlayer;
+    std::vector<Vector3> mMore; // riflemen besides the guards
+    f32 mLongestTogether;       // seconds that two stand side by side: behind the yard's ruins it gets crowded
+};
+
+class Riflemen : public testing::TestWithParam<u32>
+{
+protected:
+    /// Seconds at a stretch, the longest.
+    struct Times
+    {
+        void Note(u64 who, bool isSo, f32 step)
+        {
+            f32 &now = mNow[who];
+            now = isSo ? now + step : 0;
+            mLongest = std::max(mLongest, now);
+        }
+        std::map<u64, f32> mNow;
+        f32 mLongest = 0;
+    };
+};
+}
+
+/// On the bridge, in the gate and on stairs two can't but stand close behind each other.
+static bool StandsWithRoom(const Actor &rifleman)
+{
+    const Vector3 &place = rifleman.GetPosition();
+    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) &&
+           Length3(rifleman.GetPhysicsComponent()->GetFrameVelocity()) < 1;
+}
+
+TEST_P(Riflemen, KeepTheirDistance)
+{
+    constexpr f32 kStep = 0.1f, kLongestNear = 3; // seconds
+    const Stand stands[] = {
+        {"before the bridge", At(0, -46, 0), {}, 3},
+        {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}, 10}};
+    for (const Stand &stand : stands)
+    {
+        SCOPED_TRACE(stand.mName);
+        Player game({.mDrawsWorld = false, .mSeed = GetParam()});
+        ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+        const EntityId soldier = FindLocalPlayerActor()->GetId();
+        gLogicHooks.mPlaceObject(soldier, stand.mPlayer, {});
+        game.Wait(0.5f);
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->mBlueprintName != HashName("Rifleman"))
+            {
+                DestroyEntityAndNotify(*actor); // they would take up the room around him
+            }
+        }
+        for (const Vector3 &place : stand.mMore)
+        {
+            AddEnemy("Rifleman", place);
+        }
+        game.Wait(0.5f);
+        game.Click();
+        Times near, together;
+        f32 nearest = 1e9f, sum = 0;
+        u32 shots = 0, count = 0;
+        std::map<EntityId, u32> rounds;
+        for (f32 time = 0; time < 60; time += kStep)
+        {
+            game.Wait(kStep);
+            Actor *player = FindActor(soldier);
+            ASSERT_TRUE(player);
+            player->PhysicalObject::SetHealth(1000, 1000); // he outlives grenades
+            std::vector<const Actor *> riflemen;
+            for (const Actor *actor : GetActors())
+            {
+                if (actor->mBlueprintName == HashName("Rifleman") && actor->GetHealth() > 0)
+                {
+                    riflemen.push_back(actor);
+                }
+            }
+            for (const Actor *one : riflemen)
+            {
+                const f32 distance = Length3(one->GetPosition() - player->GetPosition());
+                near.Note(one->GetId(), distance < 5, kStep);
+                nearest = std::min(nearest, distance);
+                if (distance < 30)
+                {
+                    sum += distance;
+                    ++count;
+                }
+                if (const Item *weapon = one->GetCurrentWeapon())
+                {
+                    const u32 left = static_cast<const Firearm *>(weapon)->GetClipRounds();
+                    shots += left < rounds[one->GetId()];
+                    rounds[one->GetId()] = left;
+                }
+                for (const Actor *other : riflemen)
+                {
+                    const bool isClose = other->GetId() > one->GetId() && StandsWithRoom(*one) &&
+                                         StandsWithRoom(*other) &&
+                                         Length3(other->GetPosition() - one->GetPosition()) < 1.5f;
+                    together.Note(u64(one->GetId()) << 32 | other->GetId(), isClose, kStep);
+                }
+            }
+        }
+        std::printf("Seed %u, %s: nearest %.1f m, on average %.1f m, %.1f s nearer than 5 m, %.1f s side by side, "
+                    "%u shots\n",
+                    GetParam(),
+                    stand.mName,
+                    double(nearest),
+                    double(sum / f32(std::max(count, 1u))),
+                    double(near.mLongest),
+                    double(together.mLongest),
+                    shots);
+        EXPECT_LT(near.mLongest, kLongestNear);
+        EXPECT_LT(together.mLongest, stand.mLongestTogether);
+        EXPECT_GT(shots, 10u);
+        EXPECT_EQ(game.TakeOutput(), "");
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, Riflemen, testing::Range(1u, 6u));
+}

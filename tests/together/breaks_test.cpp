@@ -1,0 +1,351 @@
+// A line drops out in the middle of something. Half a second after it is back, both know what has become of everybody.
+
+#include "data/fort/fort_plan.h"
+#include "entity/core/entity_lists.h"
+#include "game/characters/down_rules.h"
+#include "game/characters/player_spawn.h"
+#include "game/weapons/item.h"
+#include "tests/together/friends.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kLongestDoubt = 0.5f; // seconds
+
+/// What a machine makes of one character.
+struct Situation
+{
+    EntityId mWho = kNoEntity;
+    char mText[160] = {};
+};
+
+struct Situations
+{
+    u32 mCount = 0;
+    Situation mAll[16];
+};
+
+/// withHands: also what they do with their hands. A copy does it as slowly as he did, so it comes later.
+Situations Describe(bool withHands)
+{
+    Situations all;
+    for (const ActorClient *character : GetActorClients())
+    {
+        const Item *weapon = character->GetWeaponInUse();
+        const Item *item = character->GetSelectedItem();
+        const bool isAlive = character->GetHealth() > 0;
+        const bool isFiring = isAlive && weapon && weapon->IsAutomatic() && weapon->GetState() == ItemState::Acting;
+        const bool isInHand = !character->IsCurrentWeaponPutAway();
+        const bool isUsed = weapon && weapon->TestItemStateForAction(weapon->GetState(), false);
+        Situation &one = all.mAll[all.mCount++ % std::size(all.mAll)];
+        one.mWho = character->GetId();
+        std::snprintf(one.mText,
+                      sizeof(one.mText),
+                      "%s%s, posture %d, gun %u, helped by %u, borne by %u, weapon %X%s, item %X%s",
+                      isAlive ? "alive" : "dead",
+                      isAlive && character->IsRagdoll() ? " but limp" : "",
+                      isAlive ? i32(character->GetPosture()) : 0,
+                      character->mTurret,
+                      character->mReviver,
+                      character->FindBearer() ? character->FindBearer()->GetId() : 0,
+                      isAlive && weapon ? weapon->GetId() : 0,
+                      isFiring ? " fires" : "",
+                      isAlive && item ? item->GetId() : 0,
+                      !isAlive || !withHands     ? ""
+                      : character->IsUsingItem() ? " in use"
+                      : isUsed                   ? ", the weapon in use"
+                      : isInHand                 ? ", the weapon in his hands"
+                                                 : ", the weapon away");
+    }
+    return all;
+}
+
+class Breaks;
+
+/// Somebody does it, and the other one watches.
+struct Deed
+{
+    struct Input
+    {
+        f32 mTime; // seconds
+        u32 mKey;  // 0: the mouse
+        bool mIsDown;
+    };
+    const char *mName;
+    void (*mPrepare)(Breaks &test, u32 who);
+    std::vector<Input> mInputs;
+    f32 mLasts = 0.5f;                                  // seconds
+    f32 mDecides = 0;                                   // when it matters whether the line is there
+    void (*mHostDoes)(Breaks &test, u32 who) = nullptr; // at the beginning
+    void (*mTidyUp)(Breaks &test, u32 who) = nullptr;   // for the next one
+};
+
+class Breaks : public Together
+{
+public:
+    using Together::Get;
+    using Together::Hold;
+    using Together::Put;
+
+    void Wait(f32 seconds) { mParty->Wait(seconds); }
+
+    /// Nothing that these say gets through.
+    void Silence(bool host, bool guest)
+    {
+        const bool isSilent[] = {host, guest};
+        for (u32 i = 0; i < 2; ++i)
+        {
+            Get(i).Do([loss = isSilent[i] ? 1.0f : 0, i](GameDriver &)
+                      { SetWire({.mDelay = kUsualLine.mDelay, .mLoss = loss}, i + 1); });
+        }
+    }
+
+    /// Empty if both machines see the same.
+    std::string Compare(bool withHands)
+    {
+        const auto describe = [withHands](GameDriver &) { return Describe(withHands); };
+        const Situations host = Host().Ask(describe), guest = Guest().Ask(describe);
+        std::string text;
+        for (u32 i = 0; i < host.mCount; ++i)
+        {
+            const char *seen = "nobody";
+            for (u32 other = 0; other < guest.mCount; ++other)
+            {
+                seen = guest.mAll[other].mWho == host.mAll[i].mWho ? guest.mAll[other].mText : seen;
+            }
+            if (std::string_view(host.mAll[i].mText) != seen)
+            {
+                text +=
+                    "\n" + std::to_string(host.mAll[i].mWho) + " is " + host.mAll[i].mText + "; the guest has " + seen;
+            }
+        }
+        return text;
+    }
+
+    void Feed(u32 who, const Deed::Input &input)
+    {
+        Get(who).Do([input](GameDriver &)
+                    { input.mKey != 0 ? FeedKey(input.mKey, input.mIsDown) : FeedMouseButton(0, input.mIsDown); });
+    }
+
+    /// The break begins so long after the deed.
+    void Play(const Deed &deed, u32 who, f32 afterDeed, f32 breakLasts, bool isHostSilent, bool isGuestSilent)
+    {
+        deed.mPrepare(*this, who);
+        ASSERT_NE(See(who, who).mPosture, Posture::Down);
+        const f32 breakBegins = deed.mDecides + afterDeed;
+        const f32 begin = std::min(breakBegins, 0.0f) - 0.01f, breakEnds = breakBegins + breakLasts;
+        const f32 end = std::max(breakEnds, deed.mLasts) + kLongestDoubt;
+        for (f32 time = begin, before = begin - 1; time < end; before = time, time += Party::kFrameTime)
+        {
+            const auto isNow = [&](f32 moment) { return moment > before && moment <= time; };
+            if (isNow(breakBegins) || isNow(breakEnds))
+            {
+                const bool isCut = isNow(breakBegins);
+                Silence(isCut && isHostSilent, isCut && isGuestSilent);
+            }
+            if (isNow(0) && deed.mHostDoes)
+            {
+                deed.mHostDoes(*this, who);
+            }
+            for (const Deed::Input &input : deed.mInputs)
+            {
+                isNow(input.mTime) ? Feed(who, input) : void();
+            }
+            mParty->Frame();
+        }
+        const std::string after = std::string(deed.mName) + ", done by " + std::to_string(who) + "; a break of " +
+                                  std::to_string(breakLasts) + " s from " + std::to_string(afterDeed) +
+                                  " s on, silent: " + (isHostSilent ? "host " : "") + (isGuestSilent ? "guest" : "");
+        EXPECT_EQ(Compare(false), "") << after;
+        mParty->Wait(2);
+        EXPECT_EQ(Compare(true), "") << "for long: " << after;
+        if (deed.mTidyUp)
+        {
+            deed.mTidyUp(*this, who);
+        }
+    }
+
+    /// Neither grenades nor mines are to decide how it goes on.
+    void Protect(u32 who, f32 seconds)
+    {
+        Host().Do([id = mCharacters[who], seconds](GameDriver &) { FindActor(id)->mDowned.mProtectionTime = seconds; });
+    }
+
+    void BringDown(u32 who)
+    {
+        Protect(who, 0);
+        Host().Do([id = mCharacters[who]](GameDriver &)
+                  { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 1000)); });
+    }
+
+    void Kill(u32 who)
+    {
+        Host().Do([id = mCharacters[who]](GameDriver &) { FindActor(id)->Kill(); });
+    }
+
+    void Respawn(u32 who)
+    {
+        const EntityId player = Get(who).Ask([](GameDriver &) { return GetLocalPlayerEntityId(); });
+        Host().Do(
+            [player](GameDriver &)
+            {
+                FindActor(FindPlayerCharacter(player))->Kill();
+                SpawnPlayer(player);
+            });
+        mParty->Wait(1);
+        mCharacters[who] = Get(who).Ask([](GameDriver &) { return FindLocalCharacter(); });
+    }
+
+    EntityId mBody = kNoEntity;
+};
+
+void StandInTheYard(Breaks &test, u32 who)
+{
+    test.Protect(who, 100);
+    test.Put(who, kYard + kEast * (2.0f * f32(who)), kNorth);
+}
+
+void StandAtTheGun(Breaks &test, u32 who)
+{
+    StandInTheYard(test, 1 - who);
+    test.Protect(who, 100);
+    test.Put(who, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+}
+
+void ManTheGun(Breaks &test, u32 who)
+{
+    StandAtTheGun(test, who);
+    test.Hold(who, 'E', 0.1f);
+    test.Wait(1.7f);
+}
+
+void LayOneDown(Breaks &test, u32 who)
+{
+    StandInTheYard(test, who);
+    test.mBody = test.Get(0).Ask(
+        [](GameDriver &)
+        {
+            Actor *drudge = nullptr;
+            for (u32 i = 0; i < 60 && !(drudge && drudge->IsDown()); ++i)
+            {
+                drudge ? DestroyEntityAndNotify(*drudge) : void();
+                gDownRules = {.mIsExtended = true, .mSecondChance = 100, .mSecondTimer = 1000};
+                drudge = &AddEnemy("Drudge", kYard + kNorth * 8);
+                drudge->SetAiPaused(true);
+                DamageEvent shot = MakeDamageEvent(HashName("Bullet"), drudge->GetId(), 500, FindLocalCharacter());
+                shot.mBone = 3; // into the chest
+                shot.mPosition = drudge->GetPosition() + kWorldUp;
+                SendDamageEvent(shot);
+            }
+            EXPECT_TRUE(drudge->IsDown());
+            return drudge->GetId();
+        });
+    test.Wait(4);
+}
+
+void LetHimRise(Breaks &test, u32)
+{
+    test.Get(0).Do([id = test.mBody](GameDriver &) { FindActor(id)->mDowned.mDownTimer = 0.001f; });
+}
+
+void LeaveTheGun(Breaks &test, u32 who)
+{
+    test.Hold(who, 'E', 0.1f);
+    test.Wait(1.7f);
+}
+
+void StandBesideAFallenFriend(Breaks &test, u32 who)
+{
+    test.Protect(who, 100);
+    test.Put(1 - who, kYard, kNorth);
+    test.Put(who, kYard + kNorth * 1.5f, kSouth);
+    test.BringDown(1 - who);
+    test.Wait(1.5f);
+}
+
+void ClearBodyAway(Breaks &test, u32)
+{
+    test.Get(0).Do([id = test.mBody](GameDriver &) { DestroyEntityAndNotify(*FindEntity(id)); });
+    test.Wait(0.5f);
+}
+}
+
+/// ONLY=grenade plays one of the deeds, ALL=1 each of them with every break.
+TEST_F(Breaks, AllAgreeAtOnceAfterwards)
+{
+    Begin(2, {.mDelay = kUsualLine.mDelay});
+    const auto press = [](u32 key, f32 seconds = 0.1f) -> std::vector<Deed::Input> {
+        return {{0, key, true}, {seconds, key, false}};
+    };
+    const auto respawn = [](Breaks &test, u32 who) { test.Respawn(who); };
+    const Deed deeds[] = {
+        {"changes the weapon",
+         StandInTheYard,
+         press('2'),
+         1.5f,
+         0,
+         nullptr,
+         [](Breaks &test, u32 who) { test.Hold(who, '1', 0.1f), test.Wait(1.5f); }},
+        {"lies down",
+         StandInTheYard,
+         press('X'),
+         1.5f,
+         0,
+         nullptr,
+         [](Breaks &test, u32 who) { test.Hold(who, 'X', 0.1f), test.Wait(1.5f); }},
+        {"mans the gun", StandAtTheGun, press('E'), 1.7f, 0, nullptr, LeaveTheGun},
+        {"leaves the gun", ManTheGun, press('E'), 1.7f},
+        {"fires the gun", ManTheGun, press(0, 0.4f), 0.5f, 0.2f, nullptr, LeaveTheGun},
+        {"throws a grenade",
+         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '4', 0.1f), test.Wait(0.3f); },
+         press('G', 0.7f),
+         2},
+        {"lays a mine",
+         [](Breaks &test, u32 who) { StandInTheYard(test, who), test.Hold(who, '5', 0.1f), test.Wait(0.3f); },
+         press('G', 1.8f),
+         3.2f},
+        {"sees somebody rise", LayOneDown, {}, 3, 0, LetHimRise, ClearBodyAway},
+        {"helps a friend up", StandBesideAFallenFriend, press('E', 5.7f), 7, 5.2f},
+        {"goes down", StandInTheYard, {}, 1.5f, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
+        {"dies", StandInTheYard, {}, 1, 0, [](Breaks &test, u32 who) { test.Kill(who); }, respawn},
+    };
+    constexpr struct
+    {
+        f32 mBegins, mLasts;
+        bool mIsHostSilent, mIsGuestSilent;
+    } kBreaks[] = {{-0.1f, 0.3f, true, true},
+                   {0.1f, 0.7f, true, true},
+                   {-0.1f, 1.5f, true, true},
+                   {0.3f, 0.5f, true, true},
+                   {-0.2f, 5, true, true},
+                   {-0.1f, 1, true, false},
+                   {-0.1f, 1, false, true}};
+    const char *all = std::getenv("ALL");
+    u32 next = 0;
+    const char *only = std::getenv("ONLY");
+    for (const Deed &deed : deeds)
+    {
+        if (only && !std::strstr(deed.mName, only))
+        {
+            continue;
+        }
+        for (const u32 who : {0u, 1u})
+        {
+            for (u32 i = 0; i < (all ? std::size(kBreaks) : 1); ++i)
+            {
+                const auto &line = kBreaks[next++ % std::size(kBreaks)];
+                Play(deed, who, line.mBegins, line.mLasts, line.mIsHostSilent, line.mIsGuestSilent);
+            }
+        }
+    }
+    ExpectSilence();
+}
+}
