@@ -460,6 +460,10 @@ void LeaveLobbyGame()
     if (IsLobbyGame() && (next == ApplicationState::FrontEnd || next == ApplicationState::Quit))
     {
         sGame.mStage = GameStage::None;
+        if (IsAdversarialGame() && GetNetworkEnd() == DisconnectReason::Idle)
+        {
+            GetLobby().LeaveLobby(DisconnectReason::Idle); // the others would wait for him before each match
+        }
         GetLobby().SetGamePort(0);
         GetLobby().EndNetworkGame();
         GetLobby().FinishGame();
