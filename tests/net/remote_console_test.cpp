@@ -102,6 +102,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
         Run(host, u"T.Count");
     }
     EXPECT_EQ(sRuns, 1);
+    Wait(2); // the host takes it for a guess, and hears nothing more from him until then
 
     // Long lines arrive whole, in parts.
     static const std::u16string sText(300, u'x');
