@@ -7,6 +7,7 @@
 #include "entity/messages/message_router.h"
 #include "gui/core/message_box.h"
 #include "net/game/lobby_game.h"
+#include "net/game/network_game.h"
 #include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
@@ -286,6 +287,24 @@ TEST(ServerPlay, DISABLED_WhoComesAtAMatchsEndGoesBackToTheLobby)
     server.Do([](GameDriver &) { ReturnToFrontEnd(); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 20));
     EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+}
+
+TEST(ServerPlay, DISABLED_IdlePlayersLeaveTheLobbyToo)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    for (u32 i = 1; i < 3; ++i)
+    {
+        programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.ToggleReady"); });
+    }
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsPlaying, 60));
+    programs[0]->Do([](GameDriver &)
+                    { DisconnectPlayer(GetLobby().GetMembers()->GetLobbyMember(0)->mId, DisconnectReason::Idle); });
+    const auto hasLeft = [](GameDriver &)
+    { return GetLobby().GetState() == LobbyState::Idle && GetLobby().GetError() == DisconnectReason::Idle; };
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return programs[1]->Ask(hasLeft) || programs[2]->Ask(hasLeft); }, 10));
+    EXPECT_EQ(programs[0]->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 1u);
 }
 
 TEST(ServerPlay, DISABLED_WhoCutsTheLineIsOutAtOnce)
