@@ -273,8 +273,8 @@ bool SocketHostLink::IsRefused(u32 address)
                        { return struck.mAddress == address && struck.mCount > kMostStrikes; });
 }
 
-/// The caller who has waited longest without joining gives way, those who haven't said anything first: so silent
-/// callers can't keep others out. Returns null if all places are taken by members.
+/// Whoever has waited longest without joining gives way: so silent callers can't keep others out. Null when all places
+/// are taken by members.
 SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
 {
     Peer *free = nullptr, *oldest = nullptr, *oldestNeighbour = nullptr;
@@ -287,9 +287,7 @@ SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
         }
         else if (!peer.mHasJoined)
         {
-            const bool staysLonger =
-                oldest && std::pair(oldest->IsOpen(), oldest->mId) < std::pair(peer.IsOpen(), peer.mId);
-            oldest = staysLonger ? oldest : &peer;
+            oldest = oldest && oldest->mId < peer.mId ? oldest : &peer;
             if (peer.mAddress == address)
             {
                 ++neighbours;
