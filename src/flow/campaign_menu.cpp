@@ -93,7 +93,12 @@ static NameHash GetContinuedLevel()
 static void UpdateCanContinue()
 {
     CheckpointHead head;
-    sCanContinue = ReadCheckpointHead(head) || FindLevelEntry(gPlayerProfile.mProgress.mContinuedAlone);
+    PlayerProfile &profile = gPlayerProfile;
+    const bool hasCheckpoint = ReadCheckpointHead(head);
+    sCanContinue = hasCheckpoint || FindLevelEntry(profile.mProgress.mContinuedAlone);
+    SavedDifficulty &saved = hasCheckpoint ? profile.mCheckpointDifficulty : profile.mNextDifficulty;
+    SelectSavedGame(sCanContinue ? &saved : nullptr,
+                    (hasCheckpoint ? head.mMission : profile.mProgress.mContinuedMission) != 0);
     for (const char *name : {Names::kMainMenuPage, Names::kCampaignPage})
     {
         if (MenuPage *page = FindMenuPage(HashName(name)))
@@ -130,7 +135,7 @@ static bool BeginCampaign(bool showHelp)
         return true;
     }
     SelectMission(kNoMission);
-    return LeadToPage(HashName(Names::kStartDifficultyPage));
+    return LeadToNewGame();
 }
 
 static bool OpenMissionPage(bool showHelp)

@@ -18,6 +18,7 @@
 #include "flow/level_states.h"
 #include "flow/restarts.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/difficulty.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
@@ -39,6 +40,7 @@
 #include "resources/files/data_id.h"
 #include "resources/text/text_tables.h"
 #include "saves/profile/checkpoint_files.h"
+#include "saves/profile/player_profile.h"
 #include "saves/profile/profile_files.h"
 #include "saves/profile/statistics_table.h"
 #include "saves/users/local_user.h"
@@ -341,7 +343,8 @@ void UpdateCheckpoints()
         if (SaveCheckpoint() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo)
         {
             UpdateCareer();
-            SaveProfile(); // who goes on from it won't do again what it has counted
+            KeepDifficulty(gPlayerProfile.mCheckpointDifficulty);
+            SaveProfile(); // players who continue from it won't do again what it has counted
             PostSaveRequest(SaveRequest::StoreCheckpoint);
         }
     }

@@ -71,7 +71,12 @@ TEST_P(CampaignMenuWith, StartsTheMissionOfACard)
     ASSERT_TRUE(player.See(Names::kCampaignPage));
     EXPECT_EQ(GetSelectedMission(), kNoMission);
     player.GoBack();
-    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Play") && player.Choose("Campaign.New") &&
+                player.Choose("StartDifficulty.easy") && player.WaitUntil(IsWaitingForPlayer));
+    player.Wait(0.5f);
+    player.TakePicture("briefing");
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMainMenuPage)) << "also when the briefing is read";
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

@@ -114,6 +114,12 @@ protected:
         ASSERT_LT(mSaved.mEnemies.size(), mBegin.mEnemies.size());
         ASSERT_LT(mSaved.mRounds, mBegin.mRounds);
         player.HoldKey('W', 1); // is lost
+        EndProgram(player);
+    }
+
+    /// Its files stay for the next one.
+    void EndProgram(Player &player) const
+    {
         WaitForSavedFiles();
         std::filesystem::copy(GetSaves(), mKept.GetPath(), std::filesystem::copy_options::recursive);
         player.Stop();
@@ -200,6 +206,99 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+/// On pages where left and right change a line.
+static void GoUpTo(Player &player, const char *widget)
+{
+    for (u32 step = 0; step < 16 && Player::GetFocus() != widget; ++step)
+    {
+        player.PressKey(kKeyUp);
+    }
+    EXPECT_EQ(Player::GetFocus(), widget);
+}
+
+/// What "Continue" loads, and how hard it is.
+static void ExpectContinued(Player &player, const char *level, const char *difficulty, i32 players)
+{
+    ASSERT_TRUE(player.Choose(kContinue) &&
+                player.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
+    EXPECT_EQ(GetCurrentLevelName(), HashName(level));
+    EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName(difficulty));
+    EXPECT_EQ(gGameSettings.mOptions.mSimulatedPlayers, players);
+    ASSERT_TRUE(player.ReachPlay());
+}
+
+TEST_F(ContinuedGame, KeepsItsDifficulty)
+{
+    {
+        Player player(kWithPictures);
+        ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose(kPlay) && player.Choose("Campaign.New") &&
+                    player.See(Names::kStartDifficultyPage));
+        GoUpTo(player, "StartDifficulty.Players");
+        for (u32 players = 1; players < 5; ++players)
+        {
+            player.PressKey(kKeyRight);
+        }
+        player.TakePicture("difficulty_players");
+        GoUpTo(player, "StartDifficulty.hard");
+        player.PressKey(kKeyReturn);
+        ASSERT_TRUE(player.ReachPlay() && player.ReachCheckpoint() && player.Run("Core.Quit"));
+
+        // Neither a new campaign that is left before its first checkpoint changes it, nor a challenge.
+        ASSERT_TRUE(player.BeginCampaign("easy") && player.ReachPlay());
+        EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
+        ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Challenge") &&
+                    player.Choose("Challenge.Start") && player.Choose("StartDifficulty.medium") && player.ReachPlay());
+        ASSERT_TRUE(player.ReachCheckpoint() && player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+        EndProgram(player);
+    }
+    Player player(kWithPictures);
+    GiveBackSave();
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    ExpectContinued(player, "Fort_LVL01", "hard", 4);
+
+    // The main menu's options change it, and so do those of the pause.
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MainMenuPage.Options") &&
+                player.Choose("Options.Difficulty") && player.See(Names::kDifficultyPage));
+    EXPECT_EQ(Player::GetFocus(), "Difficulty.hard");
+    GoUpTo(player, "Difficulty.Players");
+    player.PressKey(kKeyLeft);
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back"));
+    ExpectContinued(player, "Fort_LVL01", "hard", 3);
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Difficulty") &&
+                player.See(Names::kDifficultyPage));
+    GoUpTo(player, "Difficulty.medium");
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kOptionsPage) && player.Run("Core.Quit"));
+    ExpectContinued(player, "Fort_LVL01", "medium", 3);
+
+    // A mission that is played once more doesn't change how the campaign goes on.
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
+                player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&
+                player.See(Names::kMissionsPage));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.Choose("StartDifficulty.easy") && player.ReachPlay() && player.ReachCheckpoint() &&
+                player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
+                player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
+    ExpectContinued(player, "Column_LVL02", "medium", 3);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST_F(ContinuedGame, OfAnOlderVersionIsAsHardAsTheProfileSays)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign("hard") && player.ReachPlay() &&
+                player.ReachCheckpoint());
+    gPlayerProfile.mCheckpointDifficulty = {}; // as its files are read
+    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign("easy") && player.ReachPlay() &&
+                player.Run("Core.Quit"));
+    ExpectContinued(player, "Fort_LVL01", "hard", 1);
+    ASSERT_TRUE(player.Run("Core.Quit") && player.BeginCampaign("easy") && player.ReachPlay() &&
+                player.ReachCheckpoint() && player.Run("Core.Quit"));
+    ExpectContinued(player, "Fort_LVL01", "easy", 1); // it has replaced the other
+}
+
 TEST_F(ContinuedGame, IsRefusedWithOtherData)
 {
     PlayUntilThePowerGoes();
@@ -236,7 +335,7 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     char path[kLongestPath];
     ASSERT_TRUE(BuildUserPath("localstats.cld", path, sizeof path) && WriteWholeFile(path, "damaged", 7));
     LoadProfile();
-    EXPECT_NE(player.TakeOutput().find("It is kept as"), std::string::npos);
+    EXPECT_NE(player.TakeOutput().find("It was renamed to"), std::string::npos);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMessageBoxPage));
     player.Wait(0.5f);
     player.TakePicture("damaged_files");
@@ -263,6 +362,9 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     // Whoever starts like that can play all the same.
     EXPECT_EQ(StartLocalUser(), UserStart::Ready);
     EXPECT_EQ(GetUserId(), 0u);
+    ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kMessageBoxPage));
+    EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName("Notice.NoUserFolder"));
+    player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.ReachCheckpoint());
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load") && player.Frame() && player.ReachPlay());
     StopLocalUser();

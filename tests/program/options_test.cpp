@@ -372,6 +372,14 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kOptionsPage));
     EXPECT_EQ(gDisplaySettings.mBrightness, brightness);
+    ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
+    player.PressKey(kKeyRight);
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    player.Wait(1);
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kOptionsPage));
+    EXPECT_GT(gDisplaySettings.mBrightness, brightness) << "the same with the key that has led out of the page";
     ASSERT_TRUE(player.Choose("Options.Quality") && player.See("QualityOptions"));
     player.TakePicture("options_quality");
     player.GoBack();

@@ -68,6 +68,11 @@ TEST_F(LeaderboardsTest, RankAllWhoShareTheMachine)
     WaitForSavedFiles();
     EXPECT_EQ(Start("-user=Cid"), UserStart::Ready);
     EXPECT_TRUE(IsFriend(anna)) << "also before any board was looked at";
+
+    EXPECT_TRUE(ChooseUserName(u"Dora"));
+    UpdateNameOnBoards();
+    LoadBoards();
+    EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben", u"3Dora"}));
 }
 
 TEST_F(LeaderboardsTest, NobodyChangesAnothersScore)

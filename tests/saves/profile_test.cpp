@@ -146,6 +146,20 @@ TEST_F(ProfileTest, ASecondProgramOfTheSameUserIsRefused)
     EXPECT_EQ(status, 0);
 }
 
+TEST_F(ProfileTest, ADamagedKeyIsSetAside)
+{
+    const std::filesystem::path key = mFolder.GetPath() + "/Corvane Velmoran 2/Users/1.key";
+    const u64 user = GetUserId();
+    std::filesystem::resize_file(key, 16);
+    Restart("");
+    EXPECT_TRUE(WasFileSetAside());
+    EXPECT_EQ(std::filesystem::file_size(key.string() + ".damaged"), 16u);
+    const u64 newUser = GetUserId();
+    EXPECT_NE(newUser, user);
+    Restart("");
+    EXPECT_EQ(GetUserId(), newUser);
+}
+
 TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
 {
     Achieve(2);

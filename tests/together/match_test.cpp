@@ -162,7 +162,7 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     const auto readsWish = [](GameDriver &game)
     {
         game.Run("Multiplayer.GetSpamMessageByIndex 0");
-        return game.TakeOutput().find("begin again") != std::string::npos;
+        return game.TakeOutput().find("restart") != std::string::npos;
     };
     EXPECT_TRUE(Host().Ask(readsWish));
     EXPECT_FALSE(Host().Ask([](GameDriver &) { return GetFocusedPage() != nullptr; })) << "he can defend himself";

@@ -636,6 +636,28 @@ TEST_F(Together, WhatIsWonStaysWhenTheHostGoes)
     ExpectSilence();
 }
 
+TEST_F(Together, OnlyTheHostChoosesTheDifficulty)
+{
+    Begin(2);
+    for (const u32 who : {0u, 1u})
+    {
+        Hold(who, kKeyEscape, 0.05f);
+        mParty->Wait(0.7f);
+        for (u32 step = 0; step < 2; ++step) // to "Options"
+        {
+            Hold(who, kKeyDown, 0.05f);
+            mParty->Wait(0.1f);
+        }
+        Hold(who, kKeyReturn, 0.05f);
+        mParty->Wait(0.7f);
+        const auto hasFocus = [](const char *widget)
+        { return GetFocusedPage() && GetFocusedPage()->GetFocusedWidgetId() == HashName(widget); };
+        EXPECT_TRUE(
+            Get(who).Ask([=](GameDriver &) { return hasFocus(who == 0 ? "Options.Difficulty" : "Options.Game"); }));
+    }
+    ExpectSilence();
+}
+
 TEST_F(Together, PauseEndsWhenAllWantToGoOn)
 {
     Begin(2);

@@ -2,6 +2,7 @@
 // is there twice.
 
 #include "data/pages/option_list.h"
+#include "gui/widgets/numeric.h"
 #include "resources/data_names.h"
 
 #include <string>
@@ -10,23 +11,34 @@ namespace Kovra
 {
 #define DIFFICULTY(name) "Frontend.SinglePlayer.Difficulty." name
 
-static constexpr f32 kFirstLine = Look::kMenuTop - 110;
-
-static void Begin(PageBuilder &page)
+static void Begin(PageBuilder &page, f32 firstLine)
 {
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mUpdateCommand, DIFFICULTY("OnUpdate"));
     SetBindingName(page.GetPage().mDeinitCommand, DIFFICULTY("OnDeInit"));
-    AddHeading(page.GetBody(), "Main.Difficulty", kFirstLine - 30);
+    AddHeading(page.GetBody(), "Main.Difficulty", firstLine - 30);
+}
+
+/// Friends play with the number that their host has set for the lobby.
+static void AddPlayers(OptionList &list)
+{
+    Numeric &players =
+        list.AddLevel("Mix.Players", "Profile.SP.NumPlayerOverride", DIFFICULTY("PopulateNumPlayerOverrideList"));
+    players.mNumericFlags |= Numeric::StopsAtEnds;
+    ShowWhen(players, "Dravik2.Settings.IsSinglePlayer", "1");
 }
 
 static void AddPresetsPage(DataSet &data, const char *name, const char *mixPage, const char *file, bool startsGame)
 {
-    constexpr f32 kNoteHeight = 34;
+    constexpr f32 kNoteHeight = 34, kFirstLine = Look::kMenuTop - 160;
     PageBuilder page(name);
-    Begin(page);
+    Begin(page, kFirstLine);
     SetBindingName(page.GetPage().mInitCommand, DIFFICULTY("OnInit"));
+    if (!startsGame)
+    {
+        SetBindingName(page.GetPage().mDeinitCommand, DIFFICULTY("KeepNumPlayerOverride"));
+    }
     Group &body = page.GetBody();
     std::vector<GUIWidget *> lines;
     f32 y = kFirstLine;
@@ -57,23 +69,26 @@ static void AddPresetsPage(DataSet &data, const char *name, const char *mixPage,
     }
     add({.mKey = "Difficulty.own", .mPage = mixPage});
     addNote("Difficulty.own");
-    add({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
-    LinkColumn(lines);
+    OptionList list(body, y);
+    AddPlayers(list);
+    list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
     PreferFocus(*lines[1]);
+    list.Link(lines);
     page.AddHints(true);
     page.Write(data, file);
 }
 
 static void AddMixPage(DataSet &data, const char *name, const char *file, bool startsGame)
 {
+    constexpr f32 kFirstLine = Look::kMenuTop - 110;
     PageBuilder page(name);
-    Begin(page);
+    Begin(page, kFirstLine);
     SetBindingName(page.GetPage().mInitCommand, DIFFICULTY("OnCustomDiffInit"));
     OptionList list(page.GetBody(), kFirstLine);
     list.AddChoiceOf(3, "Mix.Enemies", DIFFICULTY("PopulateAIDiffList"));
     list.AddChoiceOf(3, "Mix.Bullets", DIFFICULTY("PopulateWeaponDiffList"));
     list.AddChoiceOf(3, "Mix.Signs", DIFFICULTY("PopulateTacticalDiffList"));
-    list.AddLevel("Mix.Players", "Profile.SP.NumPlayerOverride", DIFFICULTY("PopulateNumPlayerOverrideList"));
+    AddPlayers(list);
     Button &take = list.AddAction({.mKey = startsGame ? "Mix.Start" : "Mix.Take",
                                    .mCommand = DIFFICULTY("OnCustomDiffPressed"),
                                    .mGoesBack = !startsGame});

@@ -25,13 +25,13 @@ static void AddMainPage(DataSet &data)
     PageBuilder page(Names::kOptionsPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
-    // In matches the first line is missing, and the heading comes down to the others.
-    constexpr char kIsMatch[] = "Dravik2.Settings.IsAdversarialMP";
-    for (const bool isMatch : {false, true})
+    // Without a difficulty to choose the first line is missing, and the heading comes down to the others.
+    constexpr char kCanChoose[] = "Frontend.SinglePlayer.Difficulty.CanChoose";
+    for (const bool canChoose : {false, true})
     {
         Group &group = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
-        AddHeading(group, "Options.Heading", kFirstLine + (isMatch ? Look::kRowHeight : 0) - 30);
-        ShowWhenAnswered(group, kIsMatch, nullptr, isMatch ? "1" : "0");
+        AddHeading(group, "Options.Heading", kFirstLine + (canChoose ? 0 : Look::kRowHeight) - 30);
+        ShowWhenAnswered(group, kCanChoose, nullptr, canChoose ? "1" : "0");
     }
     const auto lines = AddMenu(page.GetBody(),
                                {{.mKey = "Main.Difficulty", .mPage = Names::kDifficultyPage},
@@ -44,7 +44,7 @@ static void AddMainPage(DataSet &data)
                                 {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}},
                                kFirstLine);
     AddChoice(*lines[0], kPrintDifficulty);
-    ShowWhenAnswered(*lines[0], kIsMatch, nullptr, "0");
+    ShowWhenAnswered(*lines[0], kCanChoose, nullptr, "1");
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);
 }

@@ -96,11 +96,16 @@ static void AddBegin(GUIObject &parent)
             AddText(begin, place, isForPad ? "Loading.BeginPad" : "Loading.Begin", Look::kItemSize, Look::kAccent);
         ShowForPad(prompt, isForPad);
         Animate(prompt, Look::kPulse);
+        const char *back = isForPad ? "Loading.BackPad" : "Loading.Back";
+        ShowForPad(AddText(begin, GetMovedRect(place, {0, 40}), back, Look::kHintSize), isForPad);
     }
     BindInput(begin, kInputAccept, SCREEN("Begin"));
     BindInput(begin, kInputStart, SCREEN("Begin"));
     PreferFocus(begin);
-    AddHotKey(parent, kInputAccept, SCREEN("Begin")); // also in the frame in which the button appears
+    AddHotKey(parent, kInputAccept, SCREEN("Begin"));             // also in the frame in which the button appears
+    Button &leave = AddObject<Button>(parent, {{}, {}}); // only by its key: a click anywhere begins
+    leave.mButtonFlags = Button::BackSound;
+    BindInput(leave, kInputAccept, SCREEN("Leave"));
 }
 
 /// What he takes with him may be chosen while the level loads, and then as well.

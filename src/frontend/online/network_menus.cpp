@@ -7,6 +7,7 @@
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/screens/missions.h"
+#include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "net/lobby/lobby.h"
@@ -15,6 +16,7 @@
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
+#include "saves/users/local_user.h"
 
 namespace Kovra
 {
@@ -60,6 +62,12 @@ static bool EnterNetworkMenu(bool showHelp)
     if (showHelp)
     {
         return true;
+    }
+    if (GetUserId() == 0) // the key that proves to others who plays can't be stored
+    {
+        ShowMessageBox(
+            *new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName("Notice.NoUserFolder")), true);
+        return false;
     }
     if (!InitLobbyController())
     {

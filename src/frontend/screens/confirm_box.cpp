@@ -1,6 +1,8 @@
 #include "frontend/screens/confirm_box.h"
 
 #include "core/console/print.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "gui/core/message_box.h"
@@ -13,6 +15,8 @@
 
 namespace Kovra
 {
+static constexpr NameHash kYes = HashName("MessageBox.Yes");
+
 namespace
 {
 class ConfirmBox final : public MessageBox
@@ -24,7 +28,10 @@ public:
     }
 
     Result OnAccept() override { return IsTooEarly() ? Result::Keep : Answer(mOnYes); }
-    Result OnDecline() override { return IsTooEarly() ? Result::Keep : Answer(mOnNo); }
+    Result OnDecline() override
+    {
+        return IsTooEarly() ? Result::Keep : Answer(mFirstChoice == kYes && IsBackPressed() ? mOnYes : mOnNo);
+    }
     Result Poll() override { return mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
     bool PopulateText() override
     {
@@ -72,6 +79,11 @@ private:
     {
         const u32 time = gFrameTimer.mMilliseconds - mShownTime;
         return mDeclineAfter > time ? mDeclineAfter - time : 0;
+    }
+
+    static bool IsBackPressed()
+    {
+        return IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kFirstPad, kPadB);
     }
 
     bool IsTooEarly() const { return mIsOfOthers && HasJustCome(); }
@@ -130,7 +142,7 @@ void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes
 
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)())
 {
-    Ask(textKey, onYes, onNo, 0, HashName("MessageBox.Yes"));
+    Ask(textKey, onYes, onNo, 0, kYes);
 }
 
 void DropConfirmBox()

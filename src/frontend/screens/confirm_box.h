@@ -21,7 +21,7 @@ void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter);
 void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter);
 /// The text is a format with "%s", for this name.
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)());
-/// The same where a no loses something: a press in haste is a yes.
+/// The same where a no loses something: accepting or going back in haste is a yes.
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)());
 /// What this player was asked makes no sense any more: the question goes, unanswered. Those of others stay.
 void DropConfirmBox();

@@ -43,19 +43,32 @@ i32 sListIndex;
 
 i32 sSpawnerPlayers; // since a difficulty was chosen
 
-// Before his last choice
+SavedDifficulty *sSavedGame; // that runs, or that the main menu would continue. Null for a new game
+
+// Before the player's last choice
 DifficultyChoice sChoiceBefore;
 i32 sPlayersBefore;
 }
 
-static DifficultyChoice &GetActiveChoice()
+/// For games of the selected kind.
+static DifficultyChoice &GetLastChoice()
 {
     return !gGameSettings.mIsCampaign  ? gPlayerProfile.mDifficultyTogether
            : GetSelectedMission() >= 0 ? gPlayerProfile.mMissionDifficulty
                                        : gPlayerProfile.mDifficulty;
 }
 
-/// 0 to 2. What isn't known is like the first.
+static SavedDifficulty *GetSavedGame()
+{
+    return gGameSettings.mIsCampaign ? sSavedGame : nullptr;
+}
+
+static const DifficultyChoice &GetActiveChoice()
+{
+    return GetSavedGame() ? GetSavedGame()->mChoice : GetLastChoice();
+}
+
+/// 0 to 2. Unknown presets count as the first.
 static i32 FindPreset(NameHash name)
 {
     const auto isNamed = [name](const char *preset) { return HashName(preset) == name; };
@@ -105,8 +118,12 @@ static void ShareDifficulty()
 
 static void Choose(const DifficultyChoice &choice)
 {
-    sChoiceBefore = std::exchange(GetActiveChoice(), choice);
+    sChoiceBefore = std::exchange(GetLastChoice(), choice);
     sPlayersBefore = sSpawnerPlayers;
+    if (SavedDifficulty *game = GetSavedGame())
+    {
+        *game = {choice, gPlayerProfile.mSpawnerPlayers};
+    }
     ChangeProfile(ProfileFile::Settings);
     SaveProfile();
     TakeDifficultyFromProfile();
@@ -119,9 +136,40 @@ void TakeBackDifficulty()
     Choose(sChoiceBefore);
 }
 
+// Saved games
+
+bool LeadToNewGame()
+{
+    sSavedGame = nullptr;
+    return LeadToPage(HashName(Names::kStartDifficultyPage));
+}
+
+void SelectSavedGame(SavedDifficulty *game, bool isMission)
+{
+    sSavedGame = game;
+    if (!game)
+    {
+        return;
+    }
+    if (game->mSpawnerPlayers == 0) // saved by an older version
+    {
+        *game = {isMission ? gPlayerProfile.mMissionDifficulty : gPlayerProfile.mDifficulty,
+                 gPlayerProfile.mSpawnerPlayers};
+    }
+    gPlayerProfile.mSpawnerPlayers = sSpawnerPlayers = game->mSpawnerPlayers;
+}
+
+void KeepDifficulty(SavedDifficulty &game)
+{
+    game = {GetActiveChoice(), sSpawnerPlayers};
+    sSavedGame = &game;
+    ChangeProfile(ProfileFile::Settings);
+}
+
 // The presets. They count at once, also in a level that runs.
 
-/// The page opens with the focus on what is chosen. Who comes back from the mix without taking it has changed nothing.
+/// The page opens with the focus on what is chosen. Players who return from the mix without taking it have changed
+/// nothing.
 static bool FocusOnChosen(bool showHelp)
 {
     gPlayerProfile.mSpawnerPlayers = showHelp ? gPlayerProfile.mSpawnerPlayers : sSpawnerPlayers;
@@ -248,7 +296,17 @@ static bool PrintAspect(i32 row, bool noArgument, bool showHelp)
     return showHelp || (!noArgument && row >= 0 && row < 3 && PrintKey(kAspects[kAspect].mName, kPresets[row]));
 }
 
-// The enemies come as for so many players, also for one who plays alone
+// Enemies can be scaled for more players, also for one who plays alone
+
+/// On the page of the options, the number counts without a choice of a preset.
+static bool KeepSpawnerPlayers(bool showHelp)
+{
+    if (!showHelp && gPlayerProfile.mSpawnerPlayers != sSpawnerPlayers)
+    {
+        Choose(DifficultyChoice(GetActiveChoice()));
+    }
+    return true;
+}
 
 static bool PrintSpawnerPlayers(i32, bool, bool showHelp)
 {
@@ -272,11 +330,19 @@ static bool SetSpawnerPlayers(i32 step, bool noArgument, bool showHelp)
     return true;
 }
 
+/// Matches have no difficulty, and guests play by the host's.
+static bool PrintCanChoose(bool showHelp)
+{
+    const bool isGuest = !gGameSettings.mIsCampaign && !gGameSettings.mIsHosting;
+    return showHelp || ConsolePrintLine(IsAdversarialGame() || isGuest ? u"0" : u"1");
+}
+
 void RegisterDifficultyCommands()
 {
 #define DIFFICULTY(name) u"Frontend.SinglePlayer.Difficulty." name
     sButton = sList = sListIndex = 0;
     sSpawnerPlayers = sPlayersBefore = 1;
+    sSavedGame = nullptr;
     RegisterCommand(DIFFICULTY("OnInit"), FocusOnChosen);
     RegisterCommand(DIFFICULTY("OnCustomDiffInit"), OpenMix);
     RegisterCommand(DIFFICULTY("OnUpdate"), FollowFocus);
@@ -288,6 +354,8 @@ void RegisterDifficultyCommands()
     RegisterCommand(DIFFICULTY("OnCustomDiffPressed"), TakeMix);
     RegisterUnsignedCommand(DIFFICULTY("PopulateNumPlayerOverrideList"), PrintSpawnerPlayers);
     RegisterIntCommand(DIFFICULTY("SetNumPlayerOverride"), SetSpawnerPlayers);
+    RegisterCommand(DIFFICULTY("KeepNumPlayerOverride"), KeepSpawnerPlayers);
+    RegisterCommand(DIFFICULTY("CanChoose"), PrintCanChoose);
 #undef DIFFICULTY
 #define CAMPAIGN(name) u"FrontEnd.SinglePlayer.Campaign." name
     RegisterIntVariable(CAMPAIGN("SelectedDifficultyButton"), &sButton, -1, 4);

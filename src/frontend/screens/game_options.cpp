@@ -9,6 +9,7 @@
 #include "play/subtitle.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "saves/boards/leaderboards.h"
 #include "saves/profile/player_profile.h"
 #include "saves/profile/profile_files.h"
 #include "saves/users/local_user.h"
@@ -73,7 +74,10 @@ static bool ClosePage(bool showHelp)
     if (!showHelp)
     {
         ApplyOptions(false);
-        ChooseUserName(sPlayerName);
+        if (ChooseUserName(sPlayerName))
+        {
+            UpdateNameOnBoards();
+        }
         ChangeProfile(ProfileFile::Settings);
         SaveProfile();
     }

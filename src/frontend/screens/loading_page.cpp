@@ -16,6 +16,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
 #include "play/game_settings.h"
+#include "play/program_state.h"
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
@@ -215,6 +216,16 @@ static bool Begin(bool showHelp)
     return true;
 }
 
+/// Back to the menus, for players who have chosen the wrong mission.
+static bool Leave(bool showHelp)
+{
+    if (!showHelp && sWaits)
+    {
+        ReturnToFrontEnd();
+    }
+    return true;
+}
+
 void RegisterLoadingPage()
 {
     sIsRequested = false;
@@ -227,6 +238,7 @@ void RegisterLoadingPage()
     RegisterCommand(u"Frontend.LoadingScreen.Briefing.PopulateAMPBriefingText", PrintModeNote);
     RegisterCommand(u"Frontend.LoadingScreen.PopulateHintText", PrintHint);
     RegisterCommand(u"Frontend.LoadingScreen.Begin", Begin);
+    RegisterCommand(u"Frontend.LoadingScreen.Leave", Leave);
     RegisterBoolVariable(u"Frontend.LoadingScreen.IsWaiting", &sWaits);
     RegisterFloatVariable(u"Frontend.LoadingScreen.MatchStartTime", &sMatchStartTime, 0, 10);
 }

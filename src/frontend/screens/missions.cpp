@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/career_statistics.h"
+#include "frontend/screens/difficulty.h"
 #include "game/characters/game_statistics.h"
 #include "gui/core/open_pages.h"
 #include "gui/elements/row_content.h"
@@ -231,7 +232,7 @@ static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
         return showHelp;
     }
     SelectMission(static_cast<i32>(place));
-    return LeadToPage(HashName(Names::kStartDifficultyPage));
+    return LeadToNewGame();
 }
 
 /// Of the card that has the focus. Not each mission has a film.
@@ -330,7 +331,7 @@ static bool ChooseChallenge(bool showHelp)
         return true;
     }
     SelectChallenge(static_cast<i32>(place));
-    return LeadToPage(HashName(Names::kStartDifficultyPage));
+    return LeadToNewGame();
 }
 
 static void RegisterChallenges()

@@ -10,6 +10,7 @@
 #include "frontend/online/leaderboards_page.h"
 #include "frontend/screens/career_statistics.h"
 #include "frontend/screens/confirm_box.h"
+#include "frontend/screens/difficulty.h"
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
 #include "frontend/screens/result_statistics.h"
@@ -24,6 +25,7 @@
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
 #include "saves/profile/campaign_progress.h"
+#include "saves/profile/player_profile.h"
 #include "saves/profile/profile_files.h"
 
 #include <initializer_list>
@@ -55,19 +57,36 @@ bool IsShowingResults()
     return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage) || IsMatchEndShown();
 }
 
-/// What he has won stays with him.
+/// A single mission that the player has won before. It doesn't change how the campaign goes on.
+static bool IsMissionRepeated()
+{
+    const i32 mission = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);
+    const bool wasWon = mission >= 0 && (mission < static_cast<i32>(GetCampaignProgressIndex(true)) ||
+                                         gPlayerProfile.mBestScores[mission] != 0);
+    return wasWon && GetSelectedMission() != kNoMission;
+}
+
+/// Stores in the profile what the player has won.
 static void KeepSuccess()
 {
     if (IsChallengeSelected())
     {
         return;
     }
+    const bool isRepeated = IsMissionRepeated(); // before its score is kept
     IsMultiplayerGame() ? NoteMissionWon(GetCurrentLevelName(), GetPlayerInfoClients().GetCount()) : KeepMissionScore();
     if (FindLevelEntry(GetCurrentLevelName()))
     {
         const LevelEntry *next = FindNextLevel();
         const NameHash name = next ? GetLevelEntryNameHash(*next) : 0;
-        NoteNextLevel(name, static_cast<u32>(GetSelectedMission() + 1));
+        if (!isRepeated)
+        {
+            NoteNextLevel(name, static_cast<u32>(GetSelectedMission() + 1));
+        }
+        if (!isRepeated && !IsMultiplayerGame())
+        {
+            KeepDifficulty(gPlayerProfile.mNextDifficulty);
+        }
         sNextTogether = IsMultiplayerGame() ? name : 0;
     }
     EnterGameOnBoards();

@@ -390,6 +390,26 @@ const BoardEntry *GetOwnEntry(u32 board)
     return own && board < kBoardCount && own->mIsOnBoard[board] ? &own->mEntries[board] : nullptr;
 }
 
+static void SaveOwn(Player &own)
+{
+    GetUserName(own.mName);
+    own.mDate = std::max(ReadSystemDate(), own.mDate + 1);
+    MemoryStream stream;
+    WritePlayer(stream, own);
+    const Signature signature = SignData(GetUserKey(), stream.GetData());
+    WriteStreamBytes(stream, sizeof signature, &signature);
+    SaveBoardFile(GetUserId(), stream.GetData());
+}
+
+void UpdateNameOnBoards()
+{
+    LoadBoards();
+    if (Player *own = FindOwn())
+    {
+        SaveOwn(*own);
+    }
+}
+
 void EnterScore(u32 board, const BoardEntry &entry)
 {
     if (board >= kBoardCount || GetUserId() == 0)
@@ -402,17 +422,10 @@ void EnterScore(u32 board, const BoardEntry &entry)
         own = &sBoards.mPlayers.emplace_back();
         own->mId = GetUserId();
     }
-    GetUserName(own->mName);
     own->mIsOnBoard[board] = true;
     own->mEntries[board] = entry;
-    own->mDate = std::max(ReadSystemDate(), own->mDate + 1);
     SortBoards();
-
-    MemoryStream stream;
-    WritePlayer(stream, *FindOwn());
-    const Signature signature = SignData(GetUserKey(), stream.GetData());
-    WriteStreamBytes(stream, sizeof signature, &signature);
-    SaveBoardFile(GetUserId(), stream.GetData());
+    SaveOwn(*own);
 }
 
 bool IsFriend(u64 user)

@@ -60,6 +60,8 @@ i32 FindOwnPlace(u32 board, bool onlyFriends);
 const BoardEntry *GetOwnEntry(u32 board);
 /// In place of the old one.
 void EnterScore(u32 board, const BoardEntry &entry);
+/// After the player has chosen another name: the boards show it at once.
+void UpdateNameOnBoards();
 
 // The files, for other machines
 

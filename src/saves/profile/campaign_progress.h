@@ -12,7 +12,7 @@ namespace Kovra
 void NoteCampaignLevel(NameHash level);
 
 /// He has won the level before it, so this one is reached, and the campaign goes on with it. 0: that was the last.
-/// mission: 1 and more for one that was chosen by itself, whose difficulty stays.
+/// mission: 0 in the campaign, else the single mission that the player had chosen, from 1 on.
 void NoteNextLevel(NameHash level, u32 mission);
 
 /// Players have won it together. Four of them are honoured for it.

@@ -119,28 +119,38 @@ bool HasCloudFile(const char *name)
 }
 
 /// Of the first that is free. The last one is used again and again.
-static bool BuildAsidePath(const char *name, char (&path)[kLongestPath])
+static void BuildAsidePath(const char *path, char (&aside)[kLongestPath])
 {
     for (char number = '1'; number <= '9'; ++number)
     {
-        char newName[128];
-        std::snprintf(newName, sizeof newName, "%s.damaged%.1s", name, number == '1' ? "" : &number);
-        if (!BuildUserPath(newName, path, sizeof path) || !PathExists(path))
+        std::snprintf(aside, sizeof aside, "%s.damaged%.1s", path, number == '1' ? "" : &number);
+        if (!PathExists(aside))
         {
             break;
         }
     }
-    return *path != '\0';
+}
+
+bool SetFileAside(const char *path)
+{
+    char aside[kLongestPath];
+    BuildAsidePath(path, aside);
+    if (!RenameFile(path, aside))
+    {
+        return false;
+    }
+    sWasSetAside = true;
+    const char *name = std::strrchr(path, '/');
+    ConsolePrint(u"%s is damaged, or belongs to another player. It was renamed to %s", name ? name + 1 : path, aside);
+    return true;
 }
 
 void SetCloudFileAside(const char *name)
 {
     char path[kLongestPath];
-    char aside[kLongestPath];
-    if (BuildUserPath(name, path, sizeof path) && BuildAsidePath(name, aside) && RenameFile(path, aside))
+    if (BuildUserPath(name, path, sizeof path))
     {
-        sWasSetAside = true;
-        ConsolePrint(u"%s is damaged, or belongs to another player. It was renamed to %s", name, aside);
+        SetFileAside(path);
     }
 }
 
@@ -205,7 +215,6 @@ static void RunJob(void *object, u64)
 
 void StartSavingThread()
 {
-    sWasSetAside = false;
     sFailure = SavingFailure::None;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
@@ -228,6 +237,7 @@ void StopSavingThread()
     delete sQueue;
     sQueue = nullptr;
     ReportSavedFiles();
+    sWasSetAside = false; // here, because the player's key is read before the thread starts
 }
 
 bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved), Wrapping wrapping)

@@ -34,6 +34,8 @@ bool HasCloudFile(const char *name);
 /// For one that can't be used, or is another player's: it stays as "NAME.damaged", a later one as "NAME.damaged2"
 /// and so on. Main thread.
 void SetCloudFileAside(const char *name);
+/// The same for any other file, by its path. Returns false if it can't be renamed.
+bool SetFileAside(const char *path);
 /// Since the last call. Main thread.
 bool WasFileSetAside();
 /// Key of the text that tells the player.

@@ -12,7 +12,7 @@ PlayerProfile gPlayerProfile;
 
 /// Raise it by one whenever something is added, and read that only from files of the new version on: players keep their
 /// old files.
-static constexpr u32 kVersion = 47;
+static constexpr u32 kVersion = 48;
 static constexpr u32 kOldestVersion = 12;
 static constexpr u32 kFilterVersion = 4; // the same, for the filter of servers
 
@@ -126,6 +126,11 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     WriteDifficulty(stream, profile.mDifficulty);
     WriteStreamU32(stream, profile.mBulletCamFrequency);
     WriteLoadout(stream, profile);
+    for (const SavedDifficulty &game : {profile.mCheckpointDifficulty, profile.mNextDifficulty})
+    {
+        WriteDifficulty(stream, game.mChoice);
+        WriteStreamI32(stream, game.mSpawnerPlayers);
+    }
 
     WriteStreamU32(stream, kFilterVersion);
     WriteStreamU32(stream, LobbyFilterSettings::kSwitchCount);
@@ -322,6 +327,13 @@ static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
     body.Read(39, profile.mBulletCamFrequency);
     profile.mBulletCamFrequency += !body.Has(45); // "never" came later
     ReadLoadout(body, stream, profile);
+    for (SavedDifficulty *game : {&profile.mCheckpointDifficulty, &profile.mNextDifficulty})
+    {
+        u32 players = 0;
+        body.Read(48, game->mChoice);
+        body.Read(48, players);
+        game->mSpawnerPlayers = static_cast<i32>(std::min(players, 4u));
+    }
     if (body.Has(38))
     {
         ReadLobbyFilterSettings(stream, profile.mServerFilter);

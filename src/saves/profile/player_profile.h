@@ -28,6 +28,13 @@ struct DifficultyChoice
     NameHash mTactics = HashName("medium");
 };
 
+/// Belongs to a game that can be continued.
+struct SavedDifficulty
+{
+    DifficultyChoice mChoice;
+    i32 mSpawnerPlayers = 0; // 1 to 4; 0: the game was saved by a version that didn't store its difficulty
+};
+
 /// Hashes of levels' names, 0 for none.
 struct CampaignProgress
 {
@@ -40,7 +47,7 @@ struct CampaignProgress
     // Behind the one that was won last: where the campaign goes on when there is no checkpoint
     NameHash mContinuedAlone = 0;
     NameHash mContinuedTogether = 0;
-    u32 mContinuedMission = 0; // alone: 0 in the campaign, else it goes on as hard as this single mission, from 1 on
+    u32 mContinuedMission = 0; // alone: 0 in the campaign, else the single mission that it follows, from 1 on
     u32 mUnused[2] = {};
 };
 
@@ -113,9 +120,11 @@ struct PlayerProfile
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends
     DifficultyChoice mMissionDifficulty;  // of a single mission
-    i32 mSpawnerPlayers = 1;              // the enemies come as for so many, 1 to 4
-    NameHash mNewWeapons[32] = {};        // that he hasn't looked at yet. 0 ends the list
-    NameHash mFoundWeapons[32] = {};      // he may choose them before a mission. The same
+    i32 mSpawnerPlayers = 1;              // enemies are scaled for this many, 1 to 4
+    SavedDifficulty mCheckpointDifficulty;
+    SavedDifficulty mNextDifficulty; // of mProgress.mContinuedAlone
+    NameHash mNewWeapons[32] = {};   // that he hasn't looked at yet. 0 ends the list
+    NameHash mFoundWeapons[32] = {}; // he may choose them before a mission. The same
     LobbyFilterSettings mServerFilter;
 
     bool mHasLoadout = false; // else he takes what his character has
@@ -138,7 +147,7 @@ enum class ProfileRead : u8
     OtherOwner,
     Damaged,
 };
-/// Of versions from 12 to 47. What the version doesn't have yet stays as it is in `profile`; unless the result is Read,
+/// Of versions from 12 to 48. What the version doesn't have yet stays as it is in `profile`; unless the result is Read,
 /// all does.
 ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream);
 }

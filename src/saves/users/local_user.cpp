@@ -11,6 +11,7 @@
 #include "platform/system/secure_random.h"
 #include "platform/system/signatures.h"
 #include "play/server_mode.h"
+#include "saves/profile/cloud_file.h"
 
 #include <cstdio>
 #include <cstring>
@@ -51,7 +52,7 @@ static bool BuildNamedPath(const char *name, const char *extension, char (&path)
     return BuildSettingsPath(file, path, sizeof(path));
 }
 
-/// Made when there is none.
+/// Makes a new one if there is none. A damaged one is never overwritten: all files of the player belong to it.
 static bool ReadSeed(const char *path, u8 (&seed)[SigningKey::kSeedSize])
 {
     u32 size = 0;
@@ -65,6 +66,10 @@ static bool ReadSeed(const char *path, u8 (&seed)[SigningKey::kSeedSize])
     if (isRead)
     {
         return true;
+    }
+    if (PathExists(path) && !SetFileAside(path))
+    {
+        return false;
     }
     FillWithSecureRandom(seed, sizeof(seed));
     return MakePrivateFile(path) && WriteWholeFile(path, seed, sizeof(seed));
@@ -126,13 +131,13 @@ static void ReadChosenName()
     }
 }
 
-void ChooseUserName(const char16_t *name)
+bool ChooseUserName(const char16_t *name)
 {
     char16_t before[33];
     GetUserName(before);
     if (std::u16string_view(before) == name)
     {
-        return;
+        return false;
     }
     TakeChosenName(name);
     char path[kLongestPath];
@@ -142,6 +147,7 @@ void ChooseUserName(const char16_t *name)
     {
         ConsolePrint(u"The player's name can't be written");
     }
+    return true;
 }
 
 UserStart StartLocalUser()

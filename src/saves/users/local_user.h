@@ -39,9 +39,10 @@ bool PlaysHere(u64 user);
 /// As others see him: the name that he has chosen, else that of the start option, else the one by which the system
 /// knows him.
 void GetUserName(char16_t (&outName)[33]);
-/// It is kept with his files. Characters that others can't be sent are left out; nothing is left: the name that he has
-/// without choosing one.
-void ChooseUserName(const char16_t *name);
+/// Stores the name with the player's files. Characters that can't be sent to others are left out. If nothing is left,
+/// the player has the name that he would have without choosing one. Returns false if it is the name that he has
+/// already.
+bool ChooseUserName(const char16_t *name);
 
 /// One of his files, with its whole path. False, and an empty path, when there can't be any. Any thread.
 [[nodiscard]] bool BuildUserPath(const char *file, char *path, u32 size);
