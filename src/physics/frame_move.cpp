@@ -27,7 +27,6 @@ constexpr f32 kLeastEdgeSupport = 0.25f;
 constexpr f32 kDeepestStair = 0.3f; // metres; larger bodies fall from there on too
 constexpr f32 kHighestKerb = 0.12f; // metres: what boxes go up, whose lower edges count as round
 constexpr f32 kTopSpeed = 300;      // metres per second
-constexpr f32 kFastestRide = 25;    // metres per second: faster than any carrier drives
 
 class FrameMove
 {
@@ -73,6 +72,20 @@ private:
 static f32 GetStepSeconds()
 {
     return kPhysicsStep * gPhysicsWorld.mDilation;
+}
+
+/// Metres that the body's carrier takes it along in this frame.
+static Vector3 GetRide(const PhysicsBody &body)
+{
+    const BodyTracker *tracker = FindCarrierTracker(body);
+    return tracker ? tracker->CarryPoint(body.mPosition) - body.mPosition : Vector3();
+}
+
+/// Returns true if the carrier hasn't driven there, but was put there. Its riders jump with it.
+static bool IsJump(const Vector3 &ride)
+{
+    constexpr f32 kFastestRide = 25; // metres per second: faster than any carrier drives
+    return Length3(ride) > kFastestRide * f32(GetSubStepCount()) * GetStepSeconds();
 }
 
 static f32 GetFallAcceleration(const PhysicsBody &body)
@@ -191,16 +204,15 @@ void FrameMove::RideCarrier()
             OrthonormaliseRows(mBody.mRotation);
             ApplyOrientationLocks(mBody);
         }
-        const Vector3 place = tracker->CarryPoint(mBody.mPosition);
-        if (Length3(place - mBody.mPosition) > kFastestRide * f32(GetSubStepCount()) * GetStepSeconds())
+        if (const Vector3 ride = GetRide(mBody); IsJump(ride))
         {
-            mBody.mPosition = place; // the carrier has jumped, and its riders jump with it
+            mBody.mPosition += ride;
         }
         else
         {
             // The carrier has gone ahead, and isn't in the way.
             const Surroundings others = mSurroundings.Without(mBody.mCarrier);
-            FrameMove(mBody, others, mTouches).Shove(place - mBody.mPosition);
+            FrameMove(mBody, others, mTouches).Shove(ride);
         }
     }
     mBody.mCarrier = kNoBody;
@@ -511,12 +523,16 @@ static Bounds GetReach(const PhysicsBody &body)
     const f32 seconds = f32(GetSubStepCount()) * GetStepSeconds();
     f32 way = (Length3(body.mFrameVelocity) + __builtin_fabsf(GetFallAcceleration(body)) * seconds) * seconds +
               Length3(body.mConveyedMotion + body.mSeparation) + 2 * kSweepSkin;
-    if (const BodyTracker *tracker = FindCarrierTracker(body))
+    PlacedShape shape = GetPlacedShape(body);
+    if (const Vector3 ride = GetRide(body); IsJump(ride))
     {
-        constexpr f32 kFurthestRide = 20;
-        way += std::min(Length3(tracker->CarryPoint(body.mPosition) - body.mPosition), kFurthestRide);
+        shape.mBox.mCentre += ride;
     }
-    Bounds reach = GrowBounds(GetShapeBounds(GetPlacedShape(body)), way);
+    else
+    {
+        way += Length3(ride);
+    }
+    Bounds reach = GrowBounds(GetShapeBounds(shape), way);
     const Vector3 down = body.GetGravityDirection();
     for (u32 axis = 0; axis < 3; ++axis)
     {

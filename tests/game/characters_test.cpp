@@ -636,9 +636,9 @@ TEST_F(Characters, TanksHideWhoIsInThem)
         f32 mHealth;
     } cases[] = {{kNoEntity, kBullet, -1, 90},
                  {503, kBullet, -1, 90}, // no tank
-                 {kOpenTank, kBullet, -1, 100},
-                 {kOpenTank, kBullet, 1, 90},
-                 {kOpenTank, 0xEE9A8F4C, -1, 90},
+                 {kOpenTank, kBullet, -1, 90},
+                 {kOpenTank, kBlastDamage, 1, 90},
+                 {kOpenTank, kBlastDamage, -1, 100}, // from below: the hull is in its way
                  {kClosedTank, kBullet, 1, 100}};
     for (const auto &step : cases)
     {

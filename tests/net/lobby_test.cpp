@@ -214,6 +214,26 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_LT(StepUntil([&] { return (*this)[2].IsInLobby() && (*this)[1].CountMembers() == 2; }), 0.5f);
 }
 
+TEST_F(LobbyTest, WhoCallsAServerBetweenMatchesWaitsForTheNext)
+{
+    LobbyMachine &server = Add(), &first = Add(), &late = Add();
+    server.mLobby.CreateLobby({.mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    Join(first);
+    StepUntil([&] { return first.IsInLobby(); });
+    server.mLobby.RequestStartGame();
+    Wait(0.5f);
+    server.mLobby.SetGamePort(3658);
+    server.mLobby.MarkMemberLoaded(first.GetUser(), 1001);
+    ASSERT_LT(StepUntil([&] { return server.mLobby.GetState() == LobbyState::InGame; }), 0.5f);
+    server.mLobby.CloseJoinInProgress();
+    Join(late);
+    Wait(20);
+    EXPECT_EQ(server.CountMembers(), 1u);
+    server.mLobby.RestoreJoinInProgress();
+    EXPECT_LT(StepUntil([&] { return late.IsInLobby(); }), 1);
+}
+
 TEST_F(LobbyTest, MembersInviteToTheirServerUntilItIsFull)
 {
     gGameSettings.mMaximumPlayerCount = 2;

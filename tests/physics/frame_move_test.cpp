@@ -456,6 +456,25 @@ TEST_F(FrameMoveTest, RidesACarrierRoundAndDownAndAConveyorUpToAWall)
     EXPECT_NEAR(rider->GetPhysicsBodyPosition().y, 0, 0.01f);
 }
 
+/// Past a wall, however far it is.
+TEST_F(FrameMoveTest, JumpsWithItsCarrier)
+{
+    LoadFloorWith([](Triangles &triangles) { AddBox(triangles, {{2, 3}, {-9, 0}, {-9, 9}}); });
+    for (const f32 way : {7.0f, 40.0f})
+    {
+        PhysicsComponent *bed = AddBody(BodyKind::OwnerMoved, {0, -1, 0}, {1, 0.1f, 1});
+        bed->SetPhysicsBodyPoseTracking(true);
+        PhysicsComponent *rider = AddWalker({0.5f, -1.105f, 0});
+        Run(0.5f, 30, [](f32) {});
+        bed->SetPhysicsBodyPosition({way, -1, 0});
+        Run(1.0f / 30, 30, [](f32) {});
+        EXPECT_TRUE(rider->HasLanded()) << "he never loses his footing";
+        Run(0.5f, 30, [](f32) {});
+        EXPECT_LT(Length3(rider->GetPhysicsBodyPosition() - Vector3{way + 0.5f, -1.105f, 0}), 0.01f) << way;
+        ResetPhysicsWorld();
+    }
+}
+
 TEST_F(FrameMoveTest, ReportsItsImpactAndIsTurnedAsideByWhatDeflects)
 {
     LoadFloor();

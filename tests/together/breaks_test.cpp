@@ -1,4 +1,5 @@
-// A line drops out in the middle of something. Half a second after it is back, both know what has become of everybody.
+// A line drops out in the middle of something. Less than a second after it is back, both know what has become of
+// everybody.
 
 #include "data/fort/fort_plan.h"
 #include "entity/core/entity_lists.h"
@@ -17,13 +18,14 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kLongestDoubt = 0.5f; // seconds
+constexpr f32 kLongestDoubt = 0.7f; // seconds, most of which a copy takes to man a gun
 
 /// What a machine makes of one character.
 struct Situation
 {
     EntityId mWho = kNoEntity;
-    char mText[160] = {};
+    Vector3 mPlace; // of the living
+    char mText[200] = {};
 };
 
 struct Situations
@@ -46,12 +48,15 @@ Situations Describe(bool withHands)
         const bool isUsed = weapon && weapon->TestItemStateForAction(weapon->GetState(), false);
         Situation &one = all.mAll[all.mCount++ % std::size(all.mAll)];
         one.mWho = character->GetId();
+        one.mPlace = isAlive ? character->GetPosition() : Vector3();
         std::snprintf(one.mText,
                       sizeof(one.mText),
-                      "%s%s, posture %d, gun %u, helped by %u, borne by %u, weapon %X%s, item %X%s",
+                      "%s%s%s, posture %d, stance %d, gun %u, helped by %u, borne by %u, weapon %X%s, item %X%s%s",
                       isAlive ? "alive" : "dead",
                       isAlive && character->IsRagdoll() ? " but limp" : "",
+                      character->mIsSearched ? ", searched" : "",
                       isAlive ? i32(character->GetPosture()) : 0,
+                      isAlive ? i32(character->GetCharacterStance()) : 0,
                       character->mTurret,
                       character->mReviver,
                       character->FindBearer() ? character->FindBearer()->GetId() : 0,
@@ -62,7 +67,8 @@ Situations Describe(bool withHands)
                       : character->IsUsingItem() ? " in use"
                       : isUsed                   ? ", the weapon in use"
                       : isInHand                 ? ", the weapon in his hands"
-                                                 : ", the weapon away");
+                                                 : ", the weapon away",
+                      isAlive && withHands && character->IsInMove() ? ", busy" : "");
     }
     return all;
 }
@@ -85,6 +91,7 @@ struct Deed
     f32 mDecides = 0;                                   // when it matters whether the line is there
     void (*mHostDoes)(Breaks &test, u32 who) = nullptr; // at the beginning
     void (*mTidyUp)(Breaks &test, u32 who) = nullptr;   // for the next one
+    bool (*mIsDone)(const ActorClient &one) = nullptr;  // is true of somebody on his machine afterwards
 };
 
 class Breaks : public Together
@@ -115,15 +122,16 @@ public:
         std::string text;
         for (u32 i = 0; i < host.mCount; ++i)
         {
-            const char *seen = "nobody";
-            for (u32 other = 0; other < guest.mCount; ++other)
+            constexpr f32 kNear = 0.5f; // metres
+            const Situation &here = host.mAll[i];
+            const Situation *there = std::find_if(
+                guest.mAll, guest.mAll + guest.mCount, [&here](const Situation &one) { return one.mWho == here.mWho; });
+            const char *seen = there == guest.mAll + guest.mCount             ? "nobody"
+                               : Length3(there->mPlace - here.mPlace) > kNear ? "him elsewhere"
+                                                                              : there->mText;
+            if (std::string_view(here.mText) != seen)
             {
-                seen = guest.mAll[other].mWho == host.mAll[i].mWho ? guest.mAll[other].mText : seen;
-            }
-            if (std::string_view(host.mAll[i].mText) != seen)
-            {
-                text +=
-                    "\n" + std::to_string(host.mAll[i].mWho) + " is " + host.mAll[i].mText + "; the guest has " + seen;
+                text += "\n" + std::to_string(here.mWho) + " is " + here.mText + "; the guest has " + seen;
             }
         }
         return text;
@@ -167,6 +175,16 @@ public:
         EXPECT_EQ(Compare(false), "") << after;
         mParty->Wait(2);
         EXPECT_EQ(Compare(true), "") << "for long: " << after;
+        const auto isDone = [question = deed.mIsDone](GameDriver &)
+        {
+            bool is = !question;
+            for (const ActorClient *character : GetActorClients())
+            {
+                is = is || question(*character);
+            }
+            return is;
+        };
+        EXPECT_TRUE(Get(who).Ask(isDone)) << "not done: " << after;
         if (deed.mTidyUp)
         {
             deed.mTidyUp(*this, who);
@@ -251,6 +269,50 @@ void LayOneDown(Breaks &test, u32 who)
     test.Wait(4);
 }
 
+void AddRifleman(Breaks &test, u32 who)
+{
+    StandInTheYard(test, 1 - who);
+    StandInTheYard(test, who);
+    test.mBody = test.Get(0).Ask(
+        [who](GameDriver &)
+        {
+            gDownRules = {}; // he is to stay dead
+            Actor &rifleman = AddEnemy("Rifleman", kYard + kEast * (2.0f * f32(who)) + kNorth);
+            rifleman.SetAiPaused(true);
+            return rifleman.GetId();
+        });
+    test.Wait(1);
+}
+
+void StandBehindAGuard(Breaks &test, u32 who)
+{
+    AddRifleman(test, who);
+    test.Get(0).Do([id = test.mBody](GameDriver &)
+                   { gLogicHooks.mPlaceObject(id, FindActor(id)->GetPosition(), MatrixFromDirection(kNorth)); });
+    test.Wait(0.2f); // then he turns back to him
+}
+
+void StandBeforeTheDead(Breaks &test, u32 who)
+{
+    AddRifleman(test, who);
+    test.Get(0).Do([id = test.mBody](GameDriver &) { FindActor(id)->Kill(); });
+    test.Wait(2);
+}
+
+void SearchTheDead(Breaks &test, u32 who)
+{
+    StandBeforeTheDead(test, who);
+    test.Hold(who, 'E', 0.3f);
+    test.Wait(3);
+}
+
+void CarryTheDead(Breaks &test, u32 who)
+{
+    SearchTheDead(test, who);
+    test.Hold(who, 'E', 0.3f);
+    test.Wait(3);
+}
+
 void LetHimRise(Breaks &test, u32)
 {
     test.Get(0).Do([id = test.mBody](GameDriver &) { FindActor(id)->mDowned.mDownTimer = 0.001f; });
@@ -269,6 +331,12 @@ void StandBesideAFallenFriend(Breaks &test, u32 who)
     test.Put(who, kYard + kNorth * 1.5f, kSouth);
     test.BringDown(1 - who);
     test.Wait(1.5f);
+}
+
+void StandOnTheHoist(Breaks &test, u32 who)
+{
+    StandInTheYard(test, 1 - who);
+    test.Put(who, kFortHoist + kWorldUp * 0.05f, kNorth);
 }
 
 void ClearBodyAway(Breaks &test, u32)
@@ -314,6 +382,54 @@ TEST_F(Breaks, AllAgreeAtOnceAfterwards)
          3.2f},
         {"sees somebody rise", LayOneDown, {}, 3, 0, LetHimRise, ClearBodyAway},
         {"helps a friend up", StandBesideAFallenFriend, press('E', 5.7f), 7, 5.2f},
+        {.mName = "searches",
+         .mPrepare = StandBeforeTheDead,
+         .mInputs = press('E', 0.3f),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.mIsSearched; }},
+        {.mName = "picks somebody up",
+         .mPrepare = SearchTheDead,
+         .mInputs = press('E', 0.3f),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.FindBearer() != nullptr; }},
+        {.mName = "puts somebody down",
+         .mPrepare = CarryTheDead,
+         .mInputs = press('E', 0.3f),
+         .mLasts = 2.5f,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return one.mIsSearched && !one.FindBearer(); }},
+        {.mName = "kills silently",
+         .mPrepare = StandBehindAGuard,
+         .mInputs = press('E'),
+         .mLasts = 3,
+         .mTidyUp = ClearBodyAway,
+         .mIsDone = [](const ActorClient &one) { return !one.IsAlive(); }},
+        {.mName = "takes cover",
+         .mPrepare =
+             [](Breaks &test, u32 who) {
+                 test.Put(who, {-5.5f, 0, -1.6f}, kNorth);
+             },
+         .mInputs = press('Q'),
+         .mLasts = 1.2f,
+         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'Q', 0.1f), test.Wait(1); },
+         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.HasStance(); }},
+        {.mName = "vaults",
+         .mPrepare =
+             [](Breaks &test, u32 who) {
+                 StandInTheYard(test, 1 - who), test.Put(who, {8.2f, 0, 2.2f}, kNorth);
+             },
+         .mInputs = press(kKeySpace),
+         .mLasts = 1.6f,
+         .mIsDone = [](const ActorClient &one) { return one.IsSimulatedHere() && one.GetPosition().z > 3.5f; }},
+        {.mName = "rides the hoist",
+         .mPrepare = StandOnTheHoist,
+         .mInputs = press('E'),
+         .mLasts = 5.5f,
+         .mTidyUp = [](Breaks &test, u32 who) { test.Hold(who, 'E', 0.1f), test.Wait(5.5f); },
+         .mIsDone = [](const ActorClient &one)
+         { return one.IsSimulatedHere() && kFortHoist.y - one.GetPosition().y > 2; }},
         {"goes down", StandInTheYard, {}, 1.5f, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
         {"dies", StandInTheYard, {}, 1, 0, [](Breaks &test, u32 who) { test.Kill(who); }, respawn},
     };

@@ -107,7 +107,7 @@ TEST_F(Together, WhoRidesALorryStaysOnItWhenHisLineIsCut)
             FindLocalPlayerActor()->GetPosition() - FindPlacedObject(kFirstConvoyLorryId)->GetPosition();
         return Length3(way) < 4 && way.y < -0.7f;
     };
-    for (const f32 seconds : {1.0f, 1.5f})
+    for (const f32 seconds : {1.0f, 1.5f, 3.0f})
     {
         ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isFast); }));
         ASSERT_TRUE(Guest().Ask(isOnIt)) << "before a break of " << seconds << " s";

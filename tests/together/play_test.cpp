@@ -32,6 +32,8 @@
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/objects/turret.h"
+#include "game/weapons/item.h"
 #include "game/weapons/scope_glint.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
@@ -408,6 +410,30 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
         << "nobody plays on alone";
     EXPECT_EQ(Get(2).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
     ExpectSilence();
+}
+
+/// By a crash, and by quitting. He holds the trigger.
+TEST_F(Together, AMountedGunStopsWhenItsGunnerLeaves)
+{
+    Begin(3);
+    for (const u32 gunner : {1u, 2u})
+    {
+        Put(gunner, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+        Hold(gunner, 'E', 0.1f);
+        mParty->Wait(1.7f);
+        const auto countRounds = [gun = See(gunner, gunner).mTurret](GameDriver &)
+        { return FindTurretClient(gun)->GetCurrentWeapon()->GetUnits(); };
+        const auto full = Host().Ask(countRounds);
+        Get(gunner).Do([](GameDriver &) { FeedMouseButton(0, true); });
+        mParty->Wait(1);
+        EXPECT_LT(Host().Ask(countRounds), full);
+        gunner == 1 ? Get(gunner).Kill() : Get(gunner).Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+        mParty->Wait(1);
+        const auto left = Host().Ask(countRounds);
+        mParty->Wait(2);
+        EXPECT_EQ(Host().Ask(countRounds), left) << gunner;
+    }
+    EXPECT_EQ(Host().TakeOutput(), "");
 }
 
 TEST_F(Together, WhoHasLeftDoesntComeBackWithACheckpoint)

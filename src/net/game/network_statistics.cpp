@@ -2,7 +2,8 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
-#include "entity/core/machine_table.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/player_info.h"
 #include "net/game/network_game.h"
 #include "net/packets/driver.h"
 
@@ -21,7 +22,7 @@ static bool ShowSummary(bool showHelp)
     ConsolePrint(u"-----------------------------------------------");
     ConsolePrint(u"- NETSTATS                                    -");
     ConsolePrint(u"-----------------------------------------------");
-    ConsolePrint(u"- Players       : %u", GetPlayers().mCount);
+    ConsolePrint(u"- Players       : %u", GetPlayerInfoClients().GetCount()); // guests have no others
     ConsolePrint(u"- Latency       : %d ms.", i32(GetNetworkLatency() * 1000));
     ConsolePrint(u"- Loss          : %.1f %%.", hasSlots ? NetworkDriver::GetLoss(driver->GetSlots()[0]) : 0);
     ConsolePrint(u"- Sending       : %d (max %d) bytes/sec.", rates.mSent, rates.mPeakSent);

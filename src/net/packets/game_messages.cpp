@@ -1,5 +1,6 @@
 #include "net/packets/game_messages.h"
 
+#include "core/console/print.h"
 #include "entity/messages/entity_message.h"
 
 #include <cstring>
@@ -10,6 +11,10 @@ Span<const u8> WriteGameMessage(const EntityMessage &message, u8 (&buffer)[kLarg
 {
     if (message.mPayloadSize > kLargestGameMessage - sizeof(GameMessageHeader))
     {
+        ConsolePrint(u"Message 0x%X for %u is too large to be sent: %u bytes",
+                     u32(message.mId),
+                     message.mAddress,
+                     message.mPayloadSize);
         return {};
     }
     const GameMessageHeader header = {u16(message.mId),

@@ -11,7 +11,8 @@ namespace Kovra
 namespace
 {
 constexpr f32 kStiffness = 130, kDamping = 13;
-constexpr f32 kLean = 0.011f; // radians for each metre a second squared
+constexpr f32 kLean = 0.011f;         // radians for each metre a second squared
+constexpr f32 kMostAcceleration = 10; // metres a second squared. Seen by guests, it may seem to start at full speed
 constexpr f32 kMostDrop = 0.22f, kMostRise = 0.2f;
 }
 
@@ -88,6 +89,7 @@ void VehicleSprings::Step(const f32 (&ground)[kWheels], const f32 (&groundSpeed)
 void VehicleSprings::Update(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, f32 time)
 {
     constexpr f32 kJump = 4, kStep = 1.0f / 240, kSmoothing = 0.12f; // metres, seconds
+    constexpr f32 kTopSpeed = 25;                                    // metres a second: more is that of a jump
     if (!mHasWheels)
     {
         return;
@@ -96,7 +98,9 @@ void VehicleSprings::Update(const Vector3 &position, const Matrix3 &orientation,
     f32 before[kWheels];
     std::transform(mFeet, mFeet + kWheels, before, [](const Vector3 &foot) { return foot.y; });
     FindGround(position, orientation);
-    if (!mHasBegun || Length3(position - mBody) > kJump)
+    const bool hasJumped =
+        Length3(position - mBody) > kJump || Length3(velocity) > kTopSpeed || Length3(mVelocity) > kTopSpeed;
+    if (!mHasBegun || hasJumped)
     {
         mHasBegun = true;
         mStance = FitToGround();
@@ -109,8 +113,10 @@ void VehicleSprings::Update(const Vector3 &position, const Matrix3 &orientation,
         const f32 share = 1 - std::exp(-time / kSmoothing);
         const Vector3 change = (velocity - mVelocity) * (share / time);
         mVelocity += (velocity - mVelocity) * share;
-        mAccelerationAhead += (Dot3(change, ahead) - mAccelerationAhead) * share;
-        mAccelerationAside += (Dot3(change, aside) - mAccelerationAside) * share;
+        const auto limit = [](f32 acceleration)
+        { return ClampValue(acceleration, -kMostAcceleration, kMostAcceleration); };
+        mAccelerationAhead += (limit(Dot3(change, ahead)) - mAccelerationAhead) * share;
+        mAccelerationAside += (limit(Dot3(change, aside)) - mAccelerationAside) * share;
         const i32 steps = std::max(1, static_cast<i32>(std::lround(time / kStep)));
         f32 groundSpeed[kWheels];
         for (u32 wheel = 0; wheel < kWheels; ++wheel)
