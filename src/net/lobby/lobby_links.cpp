@@ -558,8 +558,11 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    constexpr u32 kMostAttempts = 3;
-    if (!isUnwanted && mState == LobbyState::Connecting && ++mAttempts < kMostAttempts)
+    // A server lets nobody in while players read the result of a match, or load the next one.
+    constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
+    const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;
+    if ((!isUnwanted || opensSoon) && mState == LobbyState::Connecting &&
+        ++mAttempts < (opensSoon ? kMostAttemptsOfClosed : kMostAttempts))
     {
         mService->LeavePlatformLobby(); // an old line to the host was still about to end, or another one hosts it now
         SetLobbyState(LobbyState::JoiningLobby);
