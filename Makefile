@@ -31,8 +31,9 @@ build: configure
 game: configure
 	@cmake --build $(OUT) --target Gravecall game_data
 
-# Copies that are started so find each other, and nobody else does. GRAVECALL_ROOM= opens them to the network.
-run launcher: export GRAVECALL_ROOM ?= 1
+# Copies that are started so find each other, and nobody else does. GRAVECALL_ROOM= opens them to the network. Servers
+# are open.
+run launcher: export GRAVECALL_ROOM ?= $(if $(findstring -server=,$(ARGS)),,1)
 run: game
 	@tools/run $(OUT)/game/bin/Gravecall $(WINDOW) $(ARGS)
 

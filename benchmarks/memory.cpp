@@ -4,6 +4,7 @@
 #include "bench.h"
 #include "fort_game.h"
 #include "platform/graphics/memory_use.h"
+#include "scenes/cutscene_registry.h"
 #include "tests/support/world_passes.h"
 
 #include <cstdio>
@@ -50,10 +51,9 @@ static void PrintMegabytes(const char *owner, f64 size)
     std::printf("    %-40s %.0f MB\n", owner, size);
 }
 
-void Bench_memory()
+static void MeasureMemory(const char *level, f64 most)
 {
-    constexpr f64 kMost = 450;
-    FortGame game("-subwindow -winsize=1280,720");
+    FortGame game("-subwindow -winsize=1280,720", level);
     ShowWorldPasses(false); // drawn in software, a picture takes long
     for (u32 frame = 0; frame < 200; ++frame)
     {
@@ -69,8 +69,11 @@ void Bench_memory()
     const GraphicsMemoryUse graphics = GetGraphicsMemoryUse();
     const struct mallinfo2 heap = mallinfo2();
     const u64 blocks = graphics.mTextures + graphics.mBuffers + graphics.mEmpty;
-    std::printf(
-        "memory in play: %.0f MB (target %.0f)%s\n", memory.mAll, kMost, memory.mAll <= kMost ? "" : "  MISSED");
+    std::printf("memory in play, %s: %.0f MB (target %.0f)%s\n",
+                level,
+                memory.mAll,
+                most,
+                memory.mAll <= most ? "" : "  MISSED");
     ReportBenchmark("memory: loaded from the click on in", game.mLoadingTime, 0, 0.5);
     PrintMegabytes("programs and libraries", memory.mPrograms);
     PrintMegabytes("pictures and targets", graphics.mTextures / kMegabyte);
@@ -78,5 +81,16 @@ void Bench_memory()
     PrintMegabytes("graphics, empty", graphics.mEmpty / kMegabyte);
     PrintMegabytes("heap, used", (heap.uordblks + heap.hblkhd - blocks) / kMegabyte);
     PrintMegabytes("heap, empty", heap.fordblks / kMegabyte);
+}
+
+void Bench_memory()
+{
+    MeasureMemory(Names::kFortLevel, 450);
+}
+
+void Bench_memory_column()
+{
+    gAreCutscenesSkipped = true;
+    MeasureMemory("Column/Column_LVL02", 450);
 }
 }

@@ -8,6 +8,8 @@
 #include "physics/physics_world.h"
 #include "physics/ragdoll_step.h"
 #include "scenes.h"
+#include "tests/physics/test_person.h"
+#include "tests/physics/test_walker.h"
 
 #include <btBulletDynamicsCommon.h>
 
@@ -173,6 +175,41 @@ static void PrintOutcome(const char *who, const Outcome &outcome)
     std::printf("    %s: worst step %.1f ms, widest joint %.1f mm\n", who, outcome.mWorst * 1e3, outcome.mWidest * 1e3);
 }
 
+/// After a fight: somebody stands beside those who have fallen.
+static void MeasureFallen()
+{
+    constexpr u32 kFallen = 19, kFrames = 600;
+    constexpr f32 kFrame = 1.0f / 60;
+    InitTaskSystem();
+    const RagdollDefinition person = TestPerson().Make();
+    AddWalker({-1, 0, 0});
+    for (u32 i = 0; i < kFallen; ++i)
+    {
+        std::vector<BodyPlace> bones;
+        for (const RagdollSkeletonBone &bone : TestPerson().mBones)
+        {
+            bones.push_back({bone.mPosition + Vector3{0.7f * f32(i % 5) + 1, -0.05f, 0.9f * f32(i / 5) - 1}, {}});
+        }
+        (void)CreateRagdoll(person, bones);
+    }
+    for (u32 frame = 0; frame < 30 * 60 && CountMovingRagdolls() > 0; ++frame)
+    {
+        StepPhysicsWorld(kFrame);
+    }
+    std::printf("    %u still move\n", CountMovingRagdolls());
+    std::vector<f64> frames;
+    while (frames.size() < kFrames)
+    {
+        const f64 start = GetWorkedTime();
+        StepPhysicsWorld(kFrame);
+        frames.push_back(GetWorkedTime() - start);
+    }
+    std::ranges::sort(frames);
+    ReportBenchmark("a frame beside 19 who have fallen", frames[kFrames / 2], 0, 50e-6);
+    ResetPhysicsWorld();
+    ShutdownTaskSystem();
+}
+
 void Bench_ragdolls()
 {
     std::vector<StaticTriangleSource> triangles;
@@ -191,6 +228,7 @@ void Bench_ragdolls()
         ReportBenchmark("20 chains of 19 capsules", ours.mMedian, theirs.mMedian, 1);
         PrintOutcome("ours", ours);
         PrintOutcome("theirs", theirs);
+        MeasureFallen();
     }
     ShutdownPhysicsWorld();
 }

@@ -24,6 +24,7 @@
 #include "core/startup/flow_step.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
+#include "play/server_mode.h"
 
 namespace Kovra
 {
@@ -141,7 +142,8 @@ void InitAudio()
     {
         return;
     }
-    if (!HasCommandLineSwitch("-nosound") && !InitAudioEngine(sOutput, 2))
+    const bool isWanted = !HasCommandLineSwitch("-nosound") && !IsDedicatedServer();
+    if (isWanted && !InitAudioEngine(sOutput, 2))
     {
         // Spoken lines still take their time and show their subtitles, and levels wait for them.
         ConsolePrint(u"No sound card: the game is silent");

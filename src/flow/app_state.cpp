@@ -129,7 +129,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"checkpoints, profile", UpdateProfileSaves},
     {"files that have been saved", ReportSavedFiles},
     {"content that is installed meanwhile", LookForNewContent},
-    {"server: what is typed for it", RunServerInput},
+    {"server: its log, and what is typed for it", RunServerConsole},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"chat", UpdateChat},

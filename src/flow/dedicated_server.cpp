@@ -6,27 +6,34 @@
 #include "core/text/wide_text.h"
 #include "flow/match_commands.h"
 #include "frontend/frontend.h"
+#include "frontend/match/match_end.h"
 #include "frontend/online/map_rotation.h"
+#include "game/match/match.h"
 #include "net/game/lobby_game.h"
 #include "net/lobby/lobby.h"
+#include "net/service/online_layer.h"
 #include "platform/system/standard_input.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
 #include "play/program_state.h"
+#include "play/selected_level.h"
 #include "play/server_mode.h"
+#include "resources/levels/game_modes.h"
+#include "resources/levels/level_catalogue.h"
 
 #include <iterator>
 
 namespace Kovra
 {
-/// Whoever has started it reads why there is no server.
+/// Tells the admin why there is no server.
 static void GiveUp(const char *reason)
 {
     ConsolePrint(u"%S", reason);
     RequestApplicationState(ApplicationState::Quit);
 }
 
-static void OpenServerLobby()
+/// The first match has its mode's usual rules. What is typed changes them, and so does the rotation.
+static void StartServer()
 {
     char match[96];
     GetCommandLineString("-server", match, sizeof(match));
@@ -35,6 +42,17 @@ static void OpenServerLobby()
         return GiveUp(
             "-server= needs a match mode, such as CTF, and perhaps a map, such as \"CTF Sluice/Sluice_LVL01\"");
     }
+    const GameModeTraits &mode = GetGameModeTraits(gGameSettings.mMode);
+    gGameSettings.mOptions.mScoreLimit = static_cast<i32>(mode.mScoreLimit);
+    gGameSettings.mOptions.mRespawnTime = static_cast<i32>(mode.mRespawnTime);
+    if (!InitLobbyController())
+    {
+        GiveUp("The network can't be used");
+    }
+}
+
+static void OpenServerLobby()
+{
     BeginMapRotation();
     LobbyOptions options = {.mIsServer = true};
     CopyWideStringBounded(options.mName, gGameSettings.mLobbyName, std::size(options.mName)); // "Lobby.Name"
@@ -43,13 +61,45 @@ static void OpenServerLobby()
     {
         return GiveUp("No free port for the server");
     }
-    ConsolePrint(u"Server listening on port %u", GetLobby().GetServerPort());
+    const bool isLocal = GetOnlineNode().GetSettings().mThisMachineOnly;
+    ConsolePrint(u"Server listening on port %u%S",
+                 GetLobby().GetServerPort(),
+                 isLocal ? ", for this machine only: GRAVECALL_ROOM is set" : "");
 }
 
-void RunServerInput()
+/// Tells the admin when a match starts and ends.
+static void ReportMatch()
 {
+    static bool sIsRunning = false;
+    if (IsMatchRunning() == sIsRunning)
+    {
+        return;
+    }
+    sIsRunning = !sIsRunning;
+    if (!sIsRunning)
+    {
+        PrintMatchResult();
+        return;
+    }
+    const LevelEntry *map = FindMatchLevel(GetCurrentLevelName());
+    const char16_t *name = map ? GetLevelDisplayName(*map) : nullptr;
+    ConsolePrint(u"Match started: %s (%S), time limit %u min, score limit %d, %u players",
+                 name ? name : u"",
+                 GetGameTypeShortName(gGameSettings.mMode),
+                 gGameSettings.mMatchTimeLimit,
+                 gGameSettings.mOptions.mScoreLimit,
+                 GetLobby().GetMembers() ? GetLobby().GetMembers()->GetCount() : 0);
+}
+
+void RunServerConsole()
+{
+    if (!IsDedicatedServer())
+    {
+        return;
+    }
+    ReportMatch();
     char text[128];
-    while (IsDedicatedServer() && GetLobby().IsInitialised() && ReadInputLine(text, sizeof(text)))
+    while (GetLobby().IsInitialised() && ReadInputLine(text, sizeof(text)))
     {
         char16_t line[std::size(text)];
         WidenText(line, text, std::size(line));
@@ -71,7 +121,7 @@ void UpdateDedicatedServer()
     {
         // The lobby opens in the next frame: what is typed by then, such as its password, counts for it.
         SetConsoleStandardOutput(true); // nobody looks at its window
-        InitLobbyController() ? void() : GiveUp("The network can't be used");
+        StartServer();
     }
     else if (GetFeSubState() == FeMainMenu && GetLobby().GetState() == LobbyState::Idle)
     {

@@ -10,6 +10,6 @@ namespace Kovra
 {
 /// Each frame in the menus.
 void UpdateDedicatedServer();
-/// Each frame: runs the console's lines that somebody types where he has started the server.
-void RunServerInput();
+/// Each frame: runs the console lines that the admin types or pipes in, and logs how matches go.
+void RunServerConsole();
 }

@@ -407,9 +407,14 @@ void StepRagdolls()
 
 void LinkRagdolls(IslandSet &islands)
 {
+    const auto isUndisturbed = [](const PhysicsBody *body) { return body->Has(BodyUndisturbed); };
     for (const auto item : sRagdolls)
     {
         Ragdoll &ragdoll = item.mRecord;
+        if (ragdoll.mIsAtRest && ragdoll.mPins.IsEmpty() && std::ranges::all_of(ragdoll.mBodies, isUndisturbed))
+        {
+            continue;
+        }
         const auto link = ragdoll.mIsAtRest ? &IslandSet::LinkSleepingJoint : &IslandSet::LinkJointToIsland;
         for (DynamicArray<Joint> *joints : {&ragdoll.mJoints, &ragdoll.mPins})
         {

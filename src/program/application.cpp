@@ -7,6 +7,7 @@
 #include "core/window/main_window.h"
 #include "flow/app_state.h"
 #include "flow/core_commands.h"
+#include "net/lobby/lobby.h"
 #include "net/service/join_request.h"
 #include "platform/files/current_folder.h"
 #include "platform/files/files.h"
@@ -128,11 +129,13 @@ bool StartApplication(const char *commandLine, const char *dataFolder)
 
 bool StepApplication()
 {
-    constexpr f32 kServersFrameRate = 60; // no picture holds it up
+    constexpr f32 kServersFrameRate = 60, kEmptyServersFrameRate = 20; // no picture holds it up
     PumpWindowMessages();
     if (IsDedicatedServer())
     {
-        gFrameTimer.mBackgroundRateLimit = kServersFrameRate;
+        const LobbyMemberList *players = GetLobby().GetMembers();
+        const bool isEmpty = players && players->GetCount() == 0;
+        gFrameTimer.mBackgroundRateLimit = isEmpty ? kEmptyServersFrameRate : kServersFrameRate;
     }
     return RunFrame();
 }

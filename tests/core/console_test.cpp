@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
 #include <string>
 #include <thread>
 
@@ -376,7 +377,9 @@ TEST_F(Console, StandardOutputOnRequest)
     SetConsoleStandardOutput(true);
     ConsolePrint(u"a\u00e9\u20ac\U0001f600  ");
     SetConsoleStandardOutput(false);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "a\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80\n");
+    const std::regex line("[0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}:[0-9]{2}:[0-9]{2} "
+                          "a\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80\n");
+    EXPECT_TRUE(std::regex_match(testing::internal::GetCapturedStdout(), line));
 }
 
 TEST_F(Console, RedirectTakesTheOutputOfOneRun)

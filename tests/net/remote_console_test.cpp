@@ -102,6 +102,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
         Run(host, u"T.Count");
     }
     EXPECT_EQ(sRuns, 1);
+    Wait(2); // the host takes it for a guess, and hears nothing more from him until then
 
     // Long lines arrive whole, in parts.
     static const std::u16string sText(300, u'x');
@@ -113,7 +114,10 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
 TEST_F(RemoteConsoleTest, OthersAreDenied)
 {
     Talker host((*this)[0], u"secret"), guest((*this)[1], u"guess");
-    EXPECT_EQ(Run(guest, u"T.Count"), u"[R] Rcon access denied.|[R] Rcon access denied.|");
+    EXPECT_EQ(Run(guest, u"T.Count"),
+              u"Player 2 has tried a wrong Rcon password|[R] Rcon access denied.|[R] Rcon access denied.|");
+    EXPECT_EQ(Run(guest, u"T.Count", 1), u"") << "he has to wait before he can guess again";
+    Run(guest, u"T.Count", 2);
     host.mPassword = u""; // then nobody may
     EXPECT_EQ(Run(guest, u"T.Count"), u"[R] Rcon access denied.|[R] Rcon access denied.|");
     guest.mPassword = u"";

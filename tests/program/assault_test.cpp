@@ -171,26 +171,28 @@ TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
+    ASSERT_TRUE(game.WaitUntil(HasCheckpoint)) << "that of the beginning";
+    const auto isSaved = [first = &GetCheckpointBuffer()] { return &GetCheckpointBuffer() != first; };
     EventLinkSet lost;
     lost.AddLink(MessageId::EndGame, ToGameSystem, EndGamePayload{.mKind = 0}, 3);
     FireLinkSet(lost, kNoEntity);
     RequestCheckpointSave();
     game.Wait(1);
-    EXPECT_FALSE(HasCheckpoint()) << "he would lose again each time";
+    EXPECT_FALSE(isSaved()) << "he would lose again each time";
     ClearDelayedLinks();
 
     Actor &player = *FindActor(FindLocalCharacter());
     player.SetHealth(20);
     game.Wait(1);
-    EXPECT_FALSE(HasCheckpoint());
+    EXPECT_FALSE(isSaved());
     player.SetHealth(100);
     const EntityId drudge = AddEnemy("Drudge", player.GetPosition() + Vector3{2, 0, 0}).GetId();
     game.Wait(0.3f);
-    EXPECT_FALSE(HasCheckpoint());
+    EXPECT_FALSE(isSaved());
     DestroyEntityAndNotify(*FindActor(drudge));
     player.SetHealth(100);
     game.Wait(0.5f);
-    EXPECT_TRUE(HasCheckpoint()) << "as soon as he is safe";
+    EXPECT_TRUE(isSaved()) << "as soon as he is safe";
 }
 
 TEST(Assault, KegsAreCarriedToTheLamp)

@@ -359,7 +359,7 @@ TEST(OnlinePages, MatchesRotate)
     player.TakeOutput();
     player.Run("MapRotation.ListMapRotation");
     EXPECT_EQ(player.TakeOutput(),
-              "2 maps in rotation:\n 0: The fort                 TDM    (TL=  0) (SL=  0)\n"
+              "2 maps in rotation:\n 0: The fort                 TDM    (TL= 15) (SL= 40)\n"
               " 1: The fort                 CTF    TL= 15 SL=  3\n"
               "(Limits in brackets are using the settings from the previous map)\nCurrent rotation index = 1.\n");
 

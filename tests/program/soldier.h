@@ -16,6 +16,8 @@
 #include "physics/physics_component.h"
 #include "tests/support/game_driver.h"
 
+#include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -96,6 +98,7 @@ public:
     void Turn(i32 x, i32 y)
     {
         FeedMouseMotion(x, y);
+        mIsTurning = true;
         Frames(mFramesAStep);
     }
 
@@ -127,8 +130,10 @@ private:
         ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
         // It may jump towards him, out of the way of a wall, but never away from him.
         constexpr f32 kFastest = 14; // metres a second, while it leans over his shoulder
+        // A whole turn in one frame swings it round him, however short the frame is.
+        const f32 time = std::exchange(mIsTurning, false) ? std::max(mFrameTime, 1.0f / 60) : mFrameTime;
         const f32 distance = Length3(camera.mPosition - Get().GetPosition());
-        EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
+        EXPECT_LT(distance - mCameraDistance, kFastest * time + 0.05f) << ToText(place);
         mCameraDistance = distance;
         constexpr f32 kLongestHidden = 0.5f; // seconds
         mHiddenTime = IsHidden(camera.mPosition) ? mHiddenTime + mFrameTime : 0;
@@ -177,6 +182,7 @@ private:
     const f32 mFrameTime;
     const i32 mFramesAStep;
     f32 mCameraDistance = 100;
+    bool mIsTurning = false;
     f32 mHiddenTime = 0; // seconds
 };
 }

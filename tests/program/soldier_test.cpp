@@ -34,7 +34,7 @@ Vector3 PlayCourse(f32 frameRate)
 TEST(Soldier, EndsInTheSamePlaceAtAnyFrameRate)
 {
     const Vector3 end = PlayCourse(60);
-    for (const f32 frameRate : {30.0f, 144.0f})
+    for (const f32 frameRate : {30.0f, 144.0f, 600.0f})
     {
         const Vector3 other = PlayCourse(frameRate);
         EXPECT_LT(Length3(other - end), 0.1f) << frameRate << ": " << other.x << " " << other.y << " " << other.z

@@ -243,7 +243,7 @@ TEST_F(SquadInTheFort, ForgetsWhoHides)
         return post && (fights(actor) || Length3(actor.GetPosition() - post->mPosition) > (walks ? kPatrol : kAround));
     };
     EXPECT_TRUE(mGame.WaitUntil([&] { return !FindWhoever(isElsewhere); }));
-    EXPECT_FALSE(fight->GetResult());
+    EXPECT_TRUE(mGame.WaitUntil([&] { return !fight->GetResult(); }));
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

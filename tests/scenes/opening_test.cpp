@@ -1,6 +1,7 @@
 // The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
 
 #include "data/column/column_scenes.h"
+#include "data/column/old_tank.h"
 #include "data/fort/closing.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/relief.h"
@@ -360,6 +361,7 @@ TEST(ColumnClosing, DISABLED_Looks)
     GameDriver game(GetSheetOptions());
     ASSERT_TRUE(StartColumnOpening(game));
     game.PressKey(kKeySpace);
+    DestroyEntityAndNotify(*FindVehicle(kOldTankId)); // somebody has stopped it on the way
     BringLorries(ConvoyBay::Fort, 20);
     game.Wait(12);
     EventLinkSet closing;

@@ -5,7 +5,9 @@
 #include "game/characters/players.h"
 
 #include "entity/messages/message_router.h"
+#include "gui/core/message_box.h"
 #include "net/game/lobby_game.h"
+#include "net/game/network_game.h"
 #include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
@@ -160,6 +162,47 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     EXPECT_NE(server.TakeOutput().find(": One more"), std::string::npos);
 }
 
+TEST(ServerPlay, LockedServersAskCallersForThePassword)
+{
+    Programs programs;
+    GameOptions options;
+    options.mDrawsWorld = false;
+    for (const char *arguments : {"-server=CTF", "", ""})
+    {
+        options.mArguments = arguments;
+        programs.push_back(std::make_unique<Program>(options));
+    }
+    Program &server = *programs[0], &knows = *programs[1], &isAsked = *programs[2];
+    server.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Lobby.Password lamp")); });
+    ASSERT_TRUE(RunUntil(
+        programs, [&] { return server.Ask(IsInLobby); }, 60));
+    EXPECT_EQ(server.Ask(GetRules).mScoreLimit, GetGameModeTraits(GameMode::KeepTheFlag).mScoreLimit);
+    const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
+    for (Program *player : {&knows, &isAsked})
+    {
+        const bool hasPassword = player == &knows;
+        player->Do(
+            [port, hasPassword](GameDriver &game)
+            {
+                EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
+                EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
+                EXPECT_TRUE(!hasPassword || game.Run("Lobby.Password lamp"));
+                EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port)));
+            });
+    }
+    const auto isQuestioned = [](GameDriver &)
+    { return GetFirstMessageBox() && GetFirstMessageBox()->GetFlags() & MessageBox::TextInput; };
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return knows.Ask(IsInLobby) && isAsked.Ask(isQuestioned); }, 5));
+    isAsked.Do(
+        [](GameDriver &game)
+        {
+            game.Type("lamp");
+            game.PressKey(kKeyReturn);
+        });
+    EXPECT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 5));
+}
+
 // Each takes 20 to 30 seconds: by hand.
 TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
 {
@@ -244,6 +287,24 @@ TEST(ServerPlay, DISABLED_WhoComesAtAMatchsEndGoesBackToTheLobby)
     server.Do([](GameDriver &) { ReturnToFrontEnd(); });
     ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 20));
     EXPECT_EQ(server.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
+}
+
+TEST(ServerPlay, DISABLED_IdlePlayersLeaveTheLobbyToo)
+{
+    Programs programs;
+    ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
+    for (u32 i = 1; i < 3; ++i)
+    {
+        programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.ToggleReady"); });
+    }
+    ASSERT_TRUE(RunUntilTrueFor(programs, 0, IsPlaying, 60));
+    programs[0]->Do([](GameDriver &)
+                    { DisconnectPlayer(GetLobby().GetMembers()->GetLobbyMember(0)->mId, DisconnectReason::Idle); });
+    const auto hasLeft = [](GameDriver &)
+    { return GetLobby().GetState() == LobbyState::Idle && GetLobby().GetError() == DisconnectReason::Idle; };
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return programs[1]->Ask(hasLeft) || programs[2]->Ask(hasLeft); }, 10));
+    EXPECT_EQ(programs[0]->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 1u);
 }
 
 TEST(ServerPlay, DISABLED_WhoCutsTheLineIsOutAtOnce)

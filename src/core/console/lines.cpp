@@ -1,10 +1,12 @@
 #include "core/console/lines.h"
 
 #include "core/console/print.h"
+#include "core/text/format.h"
 #include "core/text/wide_text.h"
 #include "core/threads/flag.h"
 #include "core/threads/lock.h"
 #include "core/threads/main_thread.h"
+#include "core/time/calendar.h"
 
 #include <atomic>
 #include <cstdio>
@@ -58,10 +60,21 @@ static void AppendUtf8(std::string &text, u32 c)
     }
 }
 
-/// In one piece, because several threads print.
+/// With date and time, as a log. In one piece, because several threads print.
 static void WriteToStandardOutput(const char16_t *text)
 {
-    std::string line;
+    const DateTime now = GetLocalDateTime(false);
+    char time[32];
+    FormatString(time,
+                 sizeof time,
+                 "%.4d-%.2d-%.2d %.2d:%.2d:%.2d ",
+                 now.mYear,
+                 now.mMonth + 1,
+                 now.mDay + 1,
+                 now.mHour,
+                 now.mMinute,
+                 now.mSecond);
+    std::string line = time;
     for (; *text; ++text)
     {
         const bool isPair = (text[0] & 0xfc00) == 0xd800 && (text[1] & 0xfc00) == 0xdc00;

@@ -17,7 +17,7 @@ using ConsoleSink = bool (*)(const char16_t *line);
 ConsoleSink SetConsoleRedirect(ConsoleSink sink);
 ConsoleSink GetConsoleRedirect();
 
-/// Prints what the console keeps to standard output as well.
+/// Prints what the console keeps to standard output as well, with date and time in front.
 void SetConsoleStandardOutput(bool on);
 
 /// A ready line as it stands. A long one goes on in the next.

@@ -95,7 +95,9 @@ static constexpr Piece kPieces[] = {
 
     // The house of the road's watch, in which a team begins. Its doors look away from the fort.
     {Block, Masonry, {15, 24, -52.8f, -46.6f, -1.5f, 2.9f}},
-    {Hollow, None, {15.6f, 23.4f, -52.2f, -47.2f, 0, 2.7f}},
+    {Hollow, None, {15.6f, 23.4f, -52.2f, -47.2f, 0, 2.8f}},
+    {Block, Planks, {15.6f, 23.4f, -52.2f, -47.2f, 2.7f, 2.8f}},
+    {Beam, Timber, {15.6f, 23.4f, -49.82f, -49.58f, 2.46f, 2.7f}},
     {Block, Flagstones, {15.6f, 23.4f, -52.2f, -47.2f, -0.3f, 0}},
     {Quoins, DressedStone, {15, 24, -52.8f, -46.6f, 0, 2.9f}},
     {Arch, DressedStone, {15, 15.6f, -51.8f, -50.4f, 0, 2.4f}, East},

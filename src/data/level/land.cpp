@@ -51,7 +51,7 @@ private:
     bool IsBuiltOn(const Vector3 &place) const;
     Vector3 GetNormal(const Vector3 &place, f32 step) const;
     u32 GetGrowth(const Vector3 &place) const;
-    void AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner);
+    void AddMeadowRange(GroundCoverPatch &patch, f32 west, f32 south);
 
     WorldMesh &mMesh;
     const LandShape &mShape;
@@ -383,7 +383,7 @@ void Land::AddTufts(std::vector<Tuft> &tufts)
 namespace
 {
 constexpr f32 kMeadowCell = 2;   // metres
-constexpr i32 kCellsInRange = 4; // and as many the other way
+constexpr u32 kCellsInRange = 4; // and as many the other way
 constexpr f32 kMostPlants = 11;  // on a square metre
 }
 
@@ -396,56 +396,60 @@ u32 Land::GetGrowth(const Vector3 &place) const
     return IsBuiltOn(place) ? 0 : static_cast<u32>(share * kMostPlants * kMeadowCell * kMeadowCell / 2);
 }
 
-void Land::AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner)
+/// Bare ground is left out.
+void Land::AddMeadowRange(GroundCoverPatch &patch, f32 west, f32 south)
 {
-    static constexpr f32 kCorners[2][3][2] = {{{0, 0}, {1, 0}, {1, 1}}, {{0, 0}, {1, 1}, {0, 1}}};
-    for (const auto &corners : kCorners)
+    constexpr f32 kTallest = 0.6f;
+    constexpr u32 kRow = kCellsInRange + 1; // of the points, which neighbours share
+    static constexpr u32 kCorners[2][3] = {{0, 1, kRow + 1}, {0, kRow + 1, kRow}};
+    const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
+    Vector3 places[kRow * kRow];
+    Bounds box;
+    for (u32 point = 0; point < kRow * kRow; ++point)
     {
-        GroundCoverTriangle triangle;
-        Vector3 middle;
-        for (u32 i = 0; i < 3; ++i)
-        {
-            const Vector3 place =
-                GetPlace(corner.x + corners[i][0] * kMeadowCell, corner.z + corners[i][1] * kMeadowCell);
-            triangle.mPoints[i] = patch.mPoints.GetCount();
-            patch.mPoints.GrowAndAppend({1, GetNormal(place, 0.7f), place + kWorldDown * 0.03f});
-            middle += place * (1.0f / 3);
-        }
-        triangle.mCount = GetGrowth(middle);
-        triangle.mSeed = patch.mTriangles.GetCount();
-        patch.mTriangles.GrowAndAppend(triangle);
+        Vector3 &place = places[point];
+        place = GetPlace(west + kMeadowCell * static_cast<f32>(point % kRow),
+                         south + kMeadowCell * static_cast<f32>(point / kRow));
+        patch.mPoints.GrowAndAppend({1, GetNormal(place, 0.7f), place + kWorldDown * 0.03f});
+        box.IncludePoint(place + kWorldDown * 0.03f);
+        box.IncludePoint(place + kWorldUp * kTallest);
     }
+    for (u32 cell = 0; cell < kCellsInRange * kCellsInRange; ++cell)
+    {
+        const u32 corner = cell / kCellsInRange * kRow + cell % kCellsInRange;
+        for (const auto &[a, b, c] : kCorners)
+        {
+            const Vector3 middle = (places[corner + a] + places[corner + b] + places[corner + c]) / 3;
+            if (const u32 count = GetGrowth(middle))
+            {
+                const u32 origin = firstPoint + corner;
+                patch.mTriangles.GrowAndAppend({.mCount = count,
+                                                .mSeed = patch.mTriangles.GetCount(),
+                                                .mPoints = {origin + a, origin + b, origin + c}});
+            }
+        }
+    }
+    const u32 count = patch.mTriangles.GetCount() - first;
+    if (count == 0)
+    {
+        patch.mPoints.TruncateArray(firstPoint);
+        return;
+    }
+    patch.mNodes.GrowAndAppend(
+        {.mBox = box, .mRange = patch.mRanges.GetCount(), .mSibling = patch.mNodes.GetCount() + 1});
+    patch.mRanges.GrowAndAppend({.mFirstTriangle = first, .mTriangleCount = count});
+    patch.mBox.IncludeBounds(box);
 }
 
 /// Its first node stays open: what has it is known in the end.
 void Land::AddMeadow(GroundCoverPatch &patch, const PlanBox &part)
 {
-    constexpr f32 kStep = kMeadowCell * kCellsInRange;
-    constexpr f32 kTallest = 0.6f;
+    constexpr f32 kStep = kMeadowCell * static_cast<f32>(kCellsInRange);
     for (f32 x = part.mWest; x < part.mEast; x += kStep)
     {
         for (f32 z = part.mSouth; z < part.mNorth; z += kStep)
         {
-            const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
-            for (i32 cell = 0; cell < kCellsInRange * kCellsInRange; ++cell)
-            {
-                AddMeadowCell(patch,
-                              {x + kMeadowCell * static_cast<f32>(cell % kCellsInRange),
-                               0,
-                               z + kMeadowCell * static_cast<f32>(cell / kCellsInRange)});
-            }
-            Bounds box;
-            for (u32 point = firstPoint; point < patch.mPoints.GetCount(); ++point)
-            {
-                box.IncludePoint(patch.mPoints[point].mPosition);
-                box.IncludePoint(patch.mPoints[point].mPosition + kWorldUp * kTallest);
-            }
-            const u32 node = patch.mNodes.GetCount();
-            patch.mNodes.GrowAndAppend({.mBox = box, .mRange = patch.mRanges.GetCount(), .mSibling = node + 1});
-            patch.mRanges.GrowAndAppend(
-                {.mFirstTriangle = first, .mTriangleCount = patch.mTriangles.GetCount() - first});
-            patch.mBox.IncludePoint({box.x.mMin, box.y.mMin, box.z.mMin});
-            patch.mBox.IncludePoint({box.x.mMax, box.y.mMax, box.z.mMax});
+            AddMeadowRange(patch, x, z);
         }
     }
 }

@@ -33,7 +33,7 @@ void AddPausePage(DataSet &data)
     Group &body = page.GetBody();
     constexpr f32 kTop = Look::kMenuTop - 3 * Look::kRowHeight;
     AddHeading(body, "Pause.Heading", kTop - 30);
-    FillFrom(AddText(body, MakePlace(420, 84, 764, 44), nullptr, Look::kHintSize, Look::kBright, kTextRight),
+    FillFrom(AddText(body, MakePlace(420, 44, 764, 56), nullptr, Look::kHintSize, Look::kBright, kTextRight),
              "Frontend.InGame.Pause.GetWaiting");
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},

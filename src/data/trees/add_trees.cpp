@@ -75,9 +75,9 @@ static constexpr MindRow kMinds[] = {
             then { alarmed  away 1.5  pace 0.7 { walk place } }
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to, round to his
-    // enemy's side if he can. He keeps at a distance, and steps back from whoever comes too near. Who hides from him gets
-    // a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has forgotten whom he
-    // looked for he goes back to his post. A comrade who lies and can get up again is helped.
+    // enemy's side if he can. He keeps at a distance, and steps back from whoever comes too near. Who hides from him
+    // gets a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has forgotten
+    // whom he looked for he goes back to his post. A comrade who lies and can get up again is helped.
     {"Rifleman",
      {25, 70},
      {70, 120},

@@ -198,13 +198,18 @@ static bool PrintWinner(bool showHelp)
 }
 
 /// Why it is over.
-static bool PrintReason(bool showHelp)
+static const char16_t *GetReason()
 {
     const auto outcome = static_cast<GameOutcome>(GetLevelResult().mOutcome);
-    return showHelp || PrintText(outcome == GameOutcome::TimeIsUp        ? "Match.TimeIsUp"
-                                 : outcome == GameOutcome::ScoreReached  ? "Match.ScoreReached"
-                                 : outcome == GameOutcome::TooFewPlayers ? "Match.TooFewPlayers"
-                                                                         : "Match.IsOver");
+    return GetMenuText(outcome == GameOutcome::TimeIsUp        ? "Match.TimeIsUp"
+                       : outcome == GameOutcome::ScoreReached  ? "Match.ScoreReached"
+                       : outcome == GameOutcome::TooFewPlayers ? "Match.TooFewPlayers"
+                                                               : "Match.IsOver");
+}
+
+static bool PrintReason(bool showHelp)
+{
+    return showHelp || ConsolePrintLine(GetReason());
 }
 
 static bool PrintBestPlayer(bool showHelp)
@@ -222,6 +227,38 @@ static bool PrintBestScore(bool showHelp)
 static bool PrintHasBestPlayer(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
+}
+
+static void PrintScores(const TeamList &team)
+{
+    for (u32 i = 0; i < team.mCount; ++i)
+    {
+        const ScoreRow &row = team.mRows[i];
+        ConsolePrint(u"  %s: %d points, %u kills, %u deaths",
+                     row.mName,
+                     row.mScore.mScore,
+                     u32(row.mScore.mKills),
+                     u32(row.mScore.mDeaths));
+    }
+}
+
+void PrintMatchResult()
+{
+    if (!IsLevelComplete() || GetLevelResult().mOutcome == static_cast<u32>(GameOutcome::HostLeaves))
+    {
+        ConsolePrint(u"Match ended without a result");
+        return;
+    }
+    UpdateTeamLists(); // with the shot that has ended it
+    ConsolePrint(u"Match ended. %s", GetReason());
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        if (HasTeams())
+        {
+            ConsolePrint(u"%S team: %d", team == 0 ? "Red" : "Blue", GetTeamList(team).mPoints);
+        }
+        PrintScores(GetTeamList(team));
+    }
 }
 
 static bool PrintHostName(bool showHelp)

@@ -15,4 +15,7 @@ void UpdateMatchPages();
 /// It is over: the pages say who has won, until everybody has read it.
 void OpenMatchEnd();
 bool IsMatchEndShown();
+
+/// For the log of a server: why the match is over, and everybody's score. Prints them to the console.
+void PrintMatchResult();
 }

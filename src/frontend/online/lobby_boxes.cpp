@@ -82,7 +82,8 @@ private:
 
     static bool HasNews()
     {
-        return GetLobby().GetState() == LobbyState::Idle && !IsLeftByPlayer(GetLobby().GetError());
+        return GetLobby().GetState() == LobbyState::Idle && !IsLeftByPlayer(GetLobby().GetError()) &&
+               !GetLobby().NeedsPassword(); // PasswordBox asks for it
     }
 
     void Follow()
@@ -127,7 +128,20 @@ class PasswordBox final : public MessageBox
 public:
     PasswordBox() : MessageBox(YesNoWithStatus | TextInput, kPriority, HashName("Lobby.Password")) {}
 
-    void OnQueued() override { ForgetTyped(); }
+    /// Players who call a lobby by its address don't know before that it has one.
+    bool IsWanted() override
+    {
+        return GetFeSubState() == FeMainMenu && GetLobby().GetState() == LobbyState::Idle && GetLobby().NeedsPassword();
+    }
+    void OnQueued() override
+    {
+        ForgetTyped();
+        if (GetLobby().NeedsPassword())
+        {
+            mGame = GetLobby().GetTarget();
+            GetLobby().ClearError();
+        }
+    }
     void OnRemoved() override { ForgetTyped(); }
     /// Somebody may have called him into another game meanwhile.
     Result Poll() override { return GetLobby().GetState() == LobbyState::Idle ? Result::Keep : Result::Remove; }

@@ -333,8 +333,9 @@ static bool ListRotation(bool showHelp)
         return ConsolePrint(u"Map rotation list is empty.");
     }
     ConsolePrint(u"%u maps in rotation:", sRotation.mCount);
-    i32 timeLimit = 0, scoreLimit = 0;
-    GameMode mode = GetRotationEntryMode(0);
+    // Before the first match comes the one that is set up now.
+    i32 timeLimit = static_cast<i32>(gGameSettings.mMatchTimeLimit), scoreLimit = gGameSettings.mOptions.mScoreLimit;
+    GameMode mode = gGameSettings.mMode;
     bool isCarriedOver = false;
     for (u32 i = 0; IsEntry(i); ++i)
     {

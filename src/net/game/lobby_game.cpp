@@ -177,7 +177,7 @@ bool IsMatchStartForced()
 
 // What the lobby tells
 
-/// For whoever runs the server.
+/// For a server's log.
 static void ReportServerMember(const LobbyMember &member, bool hasLeft)
 {
     const Lobby &lobby = GetLobby();
@@ -190,7 +190,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
     if (!hasLeft)
     {
         char address[kLongestAddressText];
-        AddressToText(lobby.GetMemberAddress(member), 0, AddressMode::IPv4, address);
+        HostToText(lobby.GetMemberAddress(member), address);
         ConsolePrint(u"%s connected (%S) (%u player%S total)", member.mName, address, count, ending);
         return;
     }
@@ -205,7 +205,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
                        hours,
                        minutes,
                        seconds % 60);
-    ConsolePrint(u"There are %u player%S left.", count, ending);
+    ConsolePrint(u"%u player%S left", count, ending);
 }
 
 void LobbyGame::OnMemberAdded(LobbyMember &member)
@@ -460,6 +460,10 @@ void LeaveLobbyGame()
     if (IsLobbyGame() && (next == ApplicationState::FrontEnd || next == ApplicationState::Quit))
     {
         sGame.mStage = GameStage::None;
+        if (IsAdversarialGame() && GetNetworkEnd() == DisconnectReason::Idle)
+        {
+            GetLobby().LeaveLobby(DisconnectReason::Idle); // the others would wait for him before each match
+        }
         GetLobby().SetGamePort(0);
         GetLobby().EndNetworkGame();
         GetLobby().FinishGame();

@@ -13,6 +13,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/guest_requests.h"
+#include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/objects/containers/container_entity.h"
 #include "net/game/joining_players.h"
@@ -462,7 +463,9 @@ void DisconnectPlayer(EntityId player, DisconnectReason reason)
     {
         return;
     }
-    ConsolePrint(u"Player %d was kicked, reason = %S", player, DisconnectReasonName(reason));
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    ConsolePrint(
+        u"%s left the game, reason = %S", record ? record->mClientName : u"A player", DisconnectReasonName(reason));
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::PlayerDisconnected, PlayerReasonPayload{player, u32(reason)}))
     {

@@ -22,7 +22,10 @@ Lobby &GetLobby()
 
 void Lobby::InitLobbySystem(OnlineService &service, Peers &peers)
 {
-    ShutdownLobby();
+    if (IsInitialised())
+    {
+        ShutdownLobby(); // forgets the password, which may have been set for the first lobby
+    }
     mPeers = &peers;
     if (!ChooseLinks(false))
     {
@@ -83,6 +86,11 @@ void Lobby::UpdateLobby()
 void Lobby::ClearError()
 {
     mError = mState == LobbyState::Idle ? DisconnectReason::None : mError;
+}
+
+bool Lobby::NeedsPassword() const
+{
+    return mError == DisconnectReason::Password && mLacksPassword;
 }
 
 // The list of members
@@ -325,6 +333,7 @@ void Lobby::LeaveLobby(DisconnectReason reason)
         mHostLink->Close(false, code);
     }
     const bool keepsPassword = IsServer(); // for its next lobby
+    mLacksPassword = !HasPassword();
     DestroyMemberList();
     keepsPassword ? false : SetLobbyPassword(u""); // others have others, and a wrong one isn't tried twice
     mIsJoiningInProgress = false;

@@ -150,6 +150,10 @@ public:
     DisconnectReason GetError() const { return mError; }
     /// The player has read it.
     void ClearError();
+    /// Returns true if the last lobby wasn't entered because it has a password, and none was given.
+    bool NeedsPassword() const;
+    /// Gets the lobby that this machine joined last, or tried to join.
+    const PlayerSlot &GetTarget() const { return mTarget; }
     /// The game of this lobby runs already.
     bool IsJoiningInProgress() const { return mIsJoiningInProgress; }
     /// Somebody has asked this player into the lobby, or the command line has.
@@ -326,6 +330,7 @@ private:
     u32 mDeadline = 0;
     u32 mLastUpdate = 0;
     DisconnectReason mError{};
+    bool mLacksPassword = false;
     LobbyMemberList *mMembers = nullptr;
     bool mHasLobbyBlock = false; // the host has told about his lobby
     u8 mSavedGameCounter = 0;    // of the game that this machine has begun

@@ -558,10 +558,11 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    // Servers let nobody in while a match loads or its result is shown, about 20 seconds. Two attempts take a second.
-    const bool isBetweenMatches = code == LobbyRefusal::kGameIsClosed && IsConnectedToServer();
-    const u32 mostAttempts = isBetweenMatches ? 60 : 3;
-    if ((!isUnwanted || isBetweenMatches) && mState == LobbyState::Connecting && ++mAttempts < mostAttempts)
+    // A server lets nobody in while players read the result of a match, or load the next one.
+    constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
+    const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;
+    if ((!isUnwanted || opensSoon) && mState == LobbyState::Connecting &&
+        ++mAttempts < (opensSoon ? kMostAttemptsOfClosed : kMostAttempts))
     {
         mService->LeavePlatformLobby(); // an old line to the host was still about to end, or another one hosts it now
         SetLobbyState(LobbyState::JoiningLobby);

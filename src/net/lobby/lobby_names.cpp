@@ -219,18 +219,32 @@ static void RegisterDeeds()
     RegisterBoolCommand(u"Network.Lobby.UseRankedMatch", UseRankedMatch);
 }
 
+/// Without an index it lists the members: their indices change when somebody leaves.
 static bool BanMember(i32 index, bool noArgument, bool showHelp)
 {
-    if (noArgument || showHelp)
+    if (showHelp)
     {
-        return ConsolePrintLine(u"Bans a member: index in the list of members, from 0");
+        return ConsolePrintLine(u"Bans a player: his number in the list that Lobby.BanMember prints by itself");
     }
     LobbyMemberList *members = GetLobby().IsLobbyActive() ? GetLobby().GetMembers() : nullptr;
+    for (u32 i = 0; noArgument && members && i < members->GetCount(); ++i)
+    {
+        const LobbyMember &member = *members->GetLobbyMember(i);
+        char address[kLongestAddressText];
+        HostToText(GetLobby().GetMemberAddress(member), address);
+        ConsolePrint(u"%u %s (%S)", i, member.mName, address);
+    }
+    if (noArgument)
+    {
+        return true;
+    }
     LobbyMember *member = members ? members->GetLobbyMember(u32(index)) : nullptr;
     if (!member || member->mIsLocal)
     {
+        ConsolePrint(u"No player has the number %d", index);
         return false;
     }
+    ConsolePrint(u"%s is banned", member->mName);
     GetLobby().BanMember(*member);
     return true;
 }
@@ -245,6 +259,7 @@ static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
     const BanEntry *ban = GetBan(u32(index));
     if (ban)
     {
+        ConsolePrint(u"%s is no longer banned", ban->mName);
         RemoveBan(ban->mUser);
     }
     return ban != nullptr;

@@ -62,6 +62,12 @@ void AddressToText(const NetAddress &address, u16 port, AddressMode mode, char (
     snprintf(outText, sizeof outText, "%u.%u.%u.%u:%u", bytes[0], bytes[1], bytes[2], bytes[3], port);
 }
 
+void HostToText(const NetAddress &address, char (&outText)[kLongestAddressText])
+{
+    AddressToText(address, 0, AddressMode::IPv4, outText);
+    *std::strchr(outText, ':') = 0;
+}
+
 /// One to three digits.
 static bool ReadByte(const char *&text, u8 &outByte)
 {

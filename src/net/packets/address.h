@@ -32,6 +32,9 @@ inline constexpr u32 kLongestAddressText = 32; // with the zero
 /// "10.0.0.7:3658", or a user as eight numbers of three digits without a port.
 void AddressToText(const NetAddress &address, u16 port, AddressMode mode, char (&outText)[kLongestAddressText]);
 
+/// "10.0.0.7"
+void HostToText(const NetAddress &address, char (&outText)[kLongestAddressText]);
+
 /// Only 31 characters are read. Without a port, or with one that can't be, outPort is 0. In the IPv4 mode a text that
 /// is no address gives 0.0.0.0 and true; in the other one it gives false.
 bool TextToAddress(const char *text, AddressMode mode, NetAddress &outAddress, u16 &outPort);

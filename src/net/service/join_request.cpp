@@ -1,5 +1,6 @@
 #include "net/service/join_request.h"
 
+#include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/startup/command_line.h"
@@ -109,9 +110,13 @@ void RegisterJoinCommand()
                            {
                                char address[64];
                                NarrowText(address, text, sizeof address);
-                               return (!showHelp && RequestDirectJoin(address)) ||
-                                      ConsolePrint(
-                                          u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
+                               if (showHelp || !RequestDirectJoin(address))
+                               {
+                                   return ConsolePrint(
+                                       u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
+                               }
+                               CloseConsole(false); // the menus say how it goes, or ask for a password
+                               return true;
                            });
 }
 }

@@ -12,12 +12,14 @@
 #include "platform/system/secure_random.h"
 #include "resources/files/digest.h"
 
+#include <algorithm>
 #include <cstring>
 #include <iterator>
 
 namespace Kovra
 {
 static constexpr f32 kAnswerTime = 2;                       // seconds
+static constexpr f32 kTimeBetweenGuesses = 2;               // seconds, after a wrong password
 static constexpr u32 kLongestOutput = kConsoleLineSize - 5; // "[R] " stands before it
 
 namespace
@@ -29,7 +31,15 @@ struct AcceptedCommand
     char16_t mText[kConsoleLineSize] = {};
 };
 
+struct WrongGuess
+{
+    u64 mUser = 0;
+    f32 mTime = 0; // seconds
+};
+
 char16_t sPassword[16];
+WrongGuess sWrongGuesses[kLobbyCapacity]; // the oldest is replaced
+u32 sNextWrongGuess;
 f32 sRequestTime; // of the awaited command
 NodeList<AcceptedCommand> sAccepted;
 
@@ -104,12 +114,27 @@ static RemoteConsoleRequest *FindRequest(u32 requester)
     return nullptr;
 }
 
+/// Returns true if a player has to wait before the next try, or a program could try thousands of passwords.
+static bool HasJustGuessed(u64 user)
+{
+    return std::ranges::any_of(sWrongGuesses,
+                               [user](const WrongGuess &guess)
+                               {
+                                   const f32 since = gFrameTimer.mUnscaledTime - guess.mTime;
+                                   return guess.mUser == user && since >= 0 && since < kTimeBetweenGuesses;
+                               });
+}
+
 static void IssueChallenge(Lobby &lobby, const LobbyMember &member)
 {
     const u32 requester = member.mLinkId;
     if (sPassword[0] == 0)
     {
         SendOutput(lobby, requester, u"Rcon access denied.");
+        return;
+    }
+    if (HasJustGuessed(member.mUser))
+    {
         return;
     }
     RemoteConsoleRequest *request = FindRequest(requester);
@@ -141,6 +166,8 @@ static void CheckCommand(Lobby &lobby, const LobbyMember &member, Span<const u8>
     MakeProof(request.mChallenge, command.mText, proof);
     if (!isText || sPassword[0] == 0 || IsOld(request.mTime) || memcmp(proof, data.mData, sizeof proof) != 0)
     {
+        ConsolePrint(u"%s has tried a wrong Rcon password", member.mName);
+        sWrongGuesses[sNextWrongGuess++ % kLobbyCapacity] = {member.mUser, gFrameTimer.mUnscaledTime};
         SendOutput(lobby, member.mLinkId, u"Rcon access denied.");
         return;
     }

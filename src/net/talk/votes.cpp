@@ -411,14 +411,15 @@ static void TellState()
     UpdateQuestion(state == VoteState::InProgress);
     if (state != VoteState::None)
     {
-        FormatWideString(line,
-                         std::size(line),
-                         u"%s %s",
-                         sQuestion,
-                         state == VoteState::Passed   ? GetMenuText("Vote.Passed")
-                         : state == VoteState::Failed ? GetMenuText("Vote.Failed")
-                                                      : DescribeKeys());
+        const char16_t *news = state == VoteState::Passed   ? GetMenuText("Vote.Passed")
+                               : state == VoteState::Failed ? GetMenuText("Vote.Failed")
+                                                            : DescribeKeys();
+        FormatWideString(line, std::size(line), u"%s %s", sQuestion, news);
         AddSystemLine(line);
+        if (GetLobby().IsServer()) // its log
+        {
+            ConsolePrint(u"Vote: %s %s", sQuestion, state == VoteState::InProgress ? u"" : news);
+        }
     }
 }
 
