@@ -12,6 +12,7 @@
 #include "physics/physics_component.h"
 #include "render/lights/render_light.h"
 #include "render/world/world_geometry.h"
+#include "resources/chunks/buffer_streams.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -114,6 +115,8 @@ TEST(FlowInTheFort, CheckpointWaitsUntilHeHasLanded)
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     EmptyTheFort(player);
+    ASSERT_TRUE(player.WaitUntil(HasCheckpoint)) << "after the opening";
+    GetCheckpointBuffer().Reset(false);
     constexpr f32 kDrop = 4; // metres
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortStart + kWorldUp * kDrop, {});
     player.Wait(0.5f, 0.05f);

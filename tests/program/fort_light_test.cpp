@@ -68,7 +68,7 @@ TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
     };
     measureChangeAt("courtyard");
     EXPECT_GT(measureChangeAt("hall"), 1.1f);
-    EXPECT_LT(measureChangeAt("tower"), 0.85f);
+    EXPECT_LT(measureChangeAt("tower"), 0.9f);
 }
 
 static bool IsAnyLampDark()

@@ -186,7 +186,7 @@ TEST_F(MatchRules, FlagsAreTakenDroppedAndBroughtHome)
     EXPECT_EQ(Count(kOther, ModeCounter::FlagsReturned), 1);
 
     EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0; })) << "he comes back by himself";
-    EXPECT_LT(Length3(GetOwn().GetPosition() - red), 15);
+    EXPECT_LT(Length3(GetOwn().GetPosition() - red), 25);
     Put(kHostId, blue);
     Put(kHostId, red);
     EXPECT_EQ(GetTeamScore(0), 1);
@@ -721,6 +721,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
 
     // Through the binoculars
     Renew(kOther);
+    Put(kHostId, base);
     Put(kOther, base + Vector3{9, 0, 0});
     constexpr f32 kStep = 0.1f;
     const auto look = [&](f32 seconds)

@@ -102,7 +102,7 @@ TEST(ObjectsInTheFort, TheBrookCarriesAwayWhatFallsIn)
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EXPECT_EQ(GetAffectorState().mWindCount, 1u) << "gusts";
-    FindProp(0)->SetContainerTransform(kFortRavine + Vector3{-7, 16, 0}, {});
+    FindProp(0)->SetContainerTransform(kFortRavine + Vector3{-7, 12, 0}, {});
     game.Wait(4, 0.05f);
     const f32 before = FindProp(0)->GetPlace().x;
     game.Wait(4, 0.05f);

@@ -152,6 +152,7 @@ static void AddBenchmarkLevel(const fs::path &folder)
     fs::create_directories(level.parent_path());
     fs::create_symlink(built / kFortFile, level);
     fs::create_symlink(built / kFortWorldFile, level.replace_extension(".world"));
+    fs::create_symlink(built / kFortMissionFile, level.replace_extension(".ent"));
 }
 
 static std::string TakeReport(const fs::path &folder)

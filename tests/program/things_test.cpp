@@ -83,7 +83,7 @@ static ContainerEntity &DropCrateIntoBrook()
         const bool isProp = container->GetTemplateId() == HashName("Crate.Object");
         first = isProp && (!first || container->GetId() < first->GetId()) ? container : first;
     }
-    first->SetContainerTransform(kFortRavine + Vector3{-7, 16, 0}, {});
+    first->SetContainerTransform(kFortRavine + Vector3{-7, 12, 0}, {});
     return *first;
 }
 

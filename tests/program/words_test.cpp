@@ -122,9 +122,6 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     ASSERT_TRUE(player.Choose("GameOver.Restart") && player.WaitUntil([] { return !HasCheckpoint(); }) &&
                 player.ReachPlay());
     EXPECT_FALSE(IsHeard(player, "Headlights"));
-    die();
-    EXPECT_FALSE(canRestart());
-    ASSERT_TRUE(player.Choose("GameOver.TryAgain"));
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
 }
 

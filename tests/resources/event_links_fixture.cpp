@@ -6,6 +6,7 @@
 #include "entity/classes/places/point_registry.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
+#include "entity/messages/message_kinds.h"
 #include "flow/checkpoint.h"
 #include "game/moves/player/player_checkpoint.h"
 #include "resources/chunks/buffer_streams.h"
@@ -27,7 +28,11 @@ static void AddAllLinks(EventLinkSet &set)
 {
     for (u32 id = 0; id <= 0xFFFF; ++id)
     {
-        set.AddLink(static_cast<MessageId>(id), 5, 1);
+        const auto message = static_cast<MessageId>(id);
+        if (LinkPayload payload; MakeDefaultPayload(message, payload))
+        {
+            set.AddLink(message, 5, 1);
+        }
     }
 }
 

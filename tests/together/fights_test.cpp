@@ -205,8 +205,9 @@ TEST_F(Together, OneGetsWhatTwoReachFor)
     bothPress();
     mParty->Wait(1.5f);
     EXPECT_EQ((See(0, 0).mTurret != kNoEntity) + (See(1, 1).mTurret != kNoEntity), 1);
-    ExpectSameSight(0, "one mans the gun");
-    ExpectSameSight(1, "one mans the gun");
+    constexpr f32 kShove = 0.2f; // metres: they stand shoulder to shoulder, and each machine pushes them apart by itself
+    ExpectSameSight(0, "one mans the gun", kShove);
+    ExpectSameSight(1, "one mans the gun", kShove);
     ExpectSameWorld("one mans the gun");
     ExpectSilence();
 }

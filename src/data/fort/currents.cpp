@@ -28,7 +28,7 @@ void WriteCurrents(Stream &file)
     ConveyorForceField brook(kBrookId);
     brook.mVelocity = {0.9f, 0, 0};
     const Vector3 &bed = kFortRavine;
-    if (brook.mBoxes.GrowAndAppend({GetWorldBounds({bed.x - 12, bed.x + 12, bed.z - 2, bed.z + 2, -29, -25.5f}), {}}))
+    if (brook.mBoxes.GrowAndAppend({GetWorldBounds({bed.x - 12, bed.x + 12, bed.z - 2, bed.z + 2, -25, -21.5f}), {}}))
     {
         WriteEntityChunk(brook, 0, file);
     }

@@ -144,6 +144,7 @@ public:
     {
         mDecals.ClearBuffer();
         mVertices.ClearBuffer();
+        mIsChanged = false;
     }
     void ReleaseDeviceParts() { mBuffer = {}; }
 
