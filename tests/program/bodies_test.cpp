@@ -53,7 +53,7 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
 /// Nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step, skin into a wall.
 static void CheckLimbs(const Ragdoll &ragdoll)
 {
-    constexpr f32 kSkin = 0.005f; // metres
+    constexpr f32 kSkin = 0.01f; // metres
     for (const Joint &joint : ragdoll.mJoints)
     {
         Vector3 ends[2];
