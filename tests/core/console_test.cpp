@@ -9,7 +9,7 @@
 
 #include <gtest/gtest.h>
 
-#include <regex>
+#include <ctime>
 #include <string>
 #include <thread>
 
@@ -377,9 +377,9 @@ TEST_F(Console, StandardOutputOnRequest)
     SetConsoleStandardOutput(true);
     ConsolePrint(u"a\u00e9\u20ac\U0001f600  ");
     SetConsoleStandardOutput(false);
-    const std::regex line("[0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}:[0-9]{2}:[0-9]{2} "
-                          "a\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80\n");
-    EXPECT_TRUE(std::regex_match(testing::internal::GetCapturedStdout(), line));
+    const std::string line = testing::internal::GetCapturedStdout();
+    std::tm time;
+    EXPECT_STREQ(strptime(line.c_str(), "%F %T ", &time), "a\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80\n");
 }
 
 TEST_F(Console, RedirectTakesTheOutputOfOneRun)
