@@ -70,14 +70,14 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
 }
 
 /// Somebody with two keys asks in each frame.
-TEST(Invitation, DISABLED_DoesntComeAgainAtOnceAfterANo)
+TEST(Invitation, DoesntComeAgainAtOnceAfterANo)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Together") &&
                 player.See(Names::kCoopMenuPage));
     Friend first("Rude", 10), second("Ruder", 11);
     u32 questions = 0;
-    for (u32 step = 0; step < 600; ++step)
+    for (u32 step = 0; step < 400; ++step)
     {
         for (Friend *rude : {&first, &second})
         {

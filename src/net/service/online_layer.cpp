@@ -225,12 +225,13 @@ void DeclineInvitation(u64 inviter)
 {
     if (sLayer)
     {
-        sLayer->RemoveInvitations([inviter](const InvitedEvent &other) { return other.mInviter == inviter; });
         if (sLayer->mDeclined.GetCount() == kMostDeclined)
         {
             sLayer->mDeclined.RemoveArrayElements(0);
         }
         (void)sLayer->mDeclined.GrowAndAppend({inviter, gFrameTimer.mMilliseconds, !IsFriend(inviter)});
+        sLayer->RemoveInvitations([inviter](const InvitedEvent &other)
+                                  { return other.mInviter == inviter || sLayer->IsDeclined(other.mInviter); });
     }
 }
 }
