@@ -29,7 +29,7 @@ static void AddAllLinks(EventLinkSet &set)
     for (u32 id = 0; id <= 0xFFFF; ++id)
     {
         const auto message = static_cast<MessageId>(id);
-        if (LinkPayload payload; MakeDefaultPayload(message, payload))
+        if (EventLink link; MakeDefaultPayload(message, link.mMessage))
         {
             set.AddLink(message, 5, 1);
         }
