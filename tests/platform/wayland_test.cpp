@@ -73,7 +73,7 @@ private:
 };
 }
 
-#ifndef __SANITIZE_ADDRESS__ // the desktop's own libraries leak
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // the desktop's own libraries leak and race
 TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
 {
     Window *window = OpenWindow({.mTitle = "Test", .mWidth = 320, .mHeight = 200, .mGraphics = true});
