@@ -9,6 +9,7 @@
 //
 // Output is in print.h, its lines in lines.h. Here lines and commands are run. Main thread.
 
+#include "core/console/lines.h"
 #include "core/console/print.h"
 #include "core/containers/dynamic_string.h"
 
@@ -33,8 +34,14 @@ bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *ou
 /// Returns where a password or the like begins that may not be shown, printed or remembered; null if there is none. The
 /// name before it may itself follow others, as in "Rcon Lobby.Password lamp".
 const char16_t *FindSecret(const char16_t *line);
-/// "Lobby.Password ***". size: of the buffer, in characters.
-void HideSecret(char16_t *line, u32 size);
+
+/// What may be shown of a line: "Lobby.Password ***".
+struct ShownLine
+{
+    explicit ShownLine(const char16_t *line);
+
+    char16_t mText[kConsoleLineSize + 3];
+};
 
 /// A line of the program's own.
 bool RunConsoleLine(const char16_t *line, bool *outResult = nullptr, ConsoleSink redirect = nullptr);

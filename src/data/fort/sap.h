@@ -7,9 +7,6 @@ class LinkSets;
 class Stream;
 struct EventLinkSet;
 
-/// A kind of damage after which nobody gets up again.
-inline constexpr char kCrushing[] = "Crushing";
-
 /// The wall that closes the old tunnel to the cellar, and the beam that holds the tunnel's roof.
 void WriteSap(Stream &file, LinkSets &links);
 /// How much they bear.

@@ -64,6 +64,7 @@ struct CharacterHooks
 
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
+    f32 (*mGetHostSilence)(); // seconds since this machine last heard from its host; 0 on the host
 
     // Owner: vehicles. False: this one is no tank, and hides nobody. outIsOpen: whoever is in it can be hit.
     bool (*mFindTankHatch)(EntityId vehicle, bool &outIsOpen);

@@ -32,8 +32,6 @@ NetworkDriver *GetNetworkDriver();
 f32 GetNetworkLatency();
 /// Seconds that a message of the host takes. 0 before it was measured: the game clock goes by it.
 f32 GetDelayFromHost();
-/// Seconds since this machine last heard from its host. 0 on the host, and outside network games.
-f32 GetHostSilence();
 /// Milliseconds from the host to a player and back; -1: not measured yet.
 i32 GetPlayerPing(EntityId player);
 /// Why this machine is out of the game; None while it is in, or still asks.
