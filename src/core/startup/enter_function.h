@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Enters a function where a table has a place for it; null takes it out. False when there is no such place, or when
-/// it holds somebody else's.
+/// Sets a function in a table's entry; null removes it. Returns false if there is no such entry, or if it holds another
+/// owner's function.
 template <class Function>
 bool EnterFunction(Function *place, Function function)
 {

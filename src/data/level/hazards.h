@@ -6,12 +6,12 @@ namespace Kovra
 {
 class Stream;
 
-/// A kind of damage after which nobody gets up again.
+/// A damage type that kills without a last stand.
 inline constexpr char kCrushing[] = "Crushing";
 
-/// Only who climbs into a brazier is burnt, not who stands beside it.
+/// Burns characters who climb into a brazier, but not those beside it.
 void WriteFlames(Stream &file, EntityId id, Span<const PlanLamp> lamps);
 
-/// Whoever falls into it is dead, even if he slides down a slope and lands softly.
+/// Kills everyone who falls into it, even if he slides down a slope and lands softly.
 void WriteRavine(Stream &file, EntityId id, const PlanBox &depth);
 }

@@ -4,11 +4,11 @@
 
 namespace Kovra
 {
-/// Gives the bytes of a texture's levels in the order of CreateTexture, without gaps between rows.
+/// Provides the bytes of a texture's levels in the order of CreateTexture, without gaps between rows.
 class LevelReader
 {
 public:
-    /// memory: to be written from its start to its end, never read. False: there is no such level.
+    /// memory: write it from start to end, and never read it. Returns false if there is no such level.
     [[nodiscard]] virtual bool ReadLevel(void *memory, u32 size) = 0;
 
 protected:
@@ -17,7 +17,7 @@ protected:
 
 namespace GraphicsDevice
 {
-/// A texture whose bytes go from a file to where the device copies them from, and nowhere else. Any thread.
+/// Creates a texture whose bytes are read from a file directly into staging memory. Thread-safe.
 Ref<Texture> CreateTexture(const TextureDesc &desc, LevelReader &reader);
 }
 }
