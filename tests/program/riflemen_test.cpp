@@ -2,6 +2,9 @@
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/characters/damage_event.h"
+#include "game/moves/moves.h"
+#include "game/objects/projectile.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -19,7 +22,6 @@ struct Stand
     const char *mName;
     Vector3 mPlayer;
     std::vector<Vector3> mMore; // riflemen besides the guards
-    f32 mLongestTogether;       // seconds that two stand side by side: behind the yard's ruins it gets crowded
 };
 
 class Riflemen : public testing::TestWithParam<u32>
@@ -40,20 +42,34 @@ protected:
 };
 }
 
+/// Those who run from a grenade go wherever they can.
+static bool IsGrenadeNear(const Actor &rifleman)
+{
+    constexpr f32 kNear = 8; // metres
+    for (const GenericProjectile *grenade : GetProjectiles())
+    {
+        if (Length3(grenade->GetPosition() - rifleman.GetPosition()) < kNear)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// On the bridge, in the gate and on stairs two can't but stand close behind each other.
 static bool StandsWithRoom(const Actor &rifleman)
 {
     const Vector3 &place = rifleman.GetPosition();
-    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) &&
+    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) && !IsGrenadeNear(rifleman) &&
            Length3(rifleman.GetPhysicsComponent()->GetFrameVelocity()) < 1;
 }
 
 TEST_P(Riflemen, KeepTheirDistance)
 {
-    constexpr f32 kStep = 0.1f, kLongestNear = 3; // seconds
+    constexpr f32 kStep = 0.1f, kLongest = 3; // seconds
     const Stand stands[] = {
-        {"before the bridge", At(0, -46, 0), {}, 3},
-        {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}, 10}};
+        {"before the bridge", At(0, -46, 0), {}},
+        {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}}};
     for (const Stand &stand : stands)
     {
         SCOPED_TRACE(stand.mName);
@@ -96,7 +112,7 @@ TEST_P(Riflemen, KeepTheirDistance)
             for (const Actor *one : riflemen)
             {
                 const f32 distance = Length3(one->GetPosition() - player->GetPosition());
-                near.Note(one->GetId(), distance < 5, kStep);
+                near.Note(one->GetId(), distance < 5 && !IsGrenadeNear(*one), kStep);
                 nearest = std::min(nearest, distance);
                 if (distance < 30)
                 {
@@ -127,11 +143,47 @@ TEST_P(Riflemen, KeepTheirDistance)
                     double(near.mLongest),
                     double(together.mLongest),
                     shots);
-        EXPECT_LT(near.mLongest, kLongestNear);
-        EXPECT_LT(together.mLongest, stand.mLongestTogether);
+        EXPECT_LT(near.mLongest, kLongest);
+        EXPECT_LT(together.mLongest, kLongest);
         EXPECT_GT(shots, 10u);
         EXPECT_EQ(game.TakeOutput(), "");
     }
 }
+
+/// Each of these places lies open to the player, with cover within 10 m.
+TEST_P(Riflemen, TakeCoverUnderFire)
+{
+    constexpr f32 kStep = 0.1f, kLongest = 10; // seconds
+    Player game({.mDrawsWorld = false, .mSeed = GetParam()});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    const EntityId soldier = FindLocalPlayerActor()->GetId();
+    FindActor(soldier)->mDowned.mIsInvulnerable = true;
+    gLogicHooks.mPlaceObject(soldier, At(-1, -11, 0), {});
+    for (const Vector3 &place : {At(-7, 4, 0), At(2, 2.5f, 0), At(8, 1, 0), At(10, 6, 0)})
+    {
+        const EntityId id = AddEnemy("Rifleman", place).GetId();
+        game.Wait(0.5f);
+        f32 time = 0;
+        for (bool isCovered = false; !isCovered && time < kLongest; time += kStep)
+        {
+            if (std::fmod(time, 1.0f) < kStep)
+            {
+                SendDamageEvent(MakeDamageEvent(HashName("Base"), id, 1, soldier));
+            }
+            game.Wait(kStep);
+            const ActorClient *body = FindActorClient(id);
+            isCovered = body && IsInAiCover(*body);
+        }
+        std::printf("Seed %u, from %.0f %.0f: in cover after %.1f s\n",
+                    GetParam(),
+                    double(place.x),
+                    double(place.z),
+                    double(time));
+        EXPECT_LT(time, kLongest) << place.x << " " << place.z;
+        DestroyEntityAndNotify(*FindActor(id));
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Seeds, Riflemen, testing::Range(1u, 6u));
 }

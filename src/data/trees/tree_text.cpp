@@ -170,7 +170,7 @@ NodeQuery MakeCoverQuery()
     return query;
 }
 
-/// A comrade. Whoever it is is noted where marksmen note their post.
+/// The nearest comrade, who is noted where marksmen note their post.
 NodeQuery MakeCrowdQuery()
 {
     NodeQuery query;
@@ -179,6 +179,9 @@ NodeQuery MakeCrowdQuery()
     query.mResult = Refer("post");
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsEntity, .mParameters = {Refer("self")}});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsDead});
+    query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
+                                  .mWord = QueryScorer::NearerIsBetter,
+                                  .mParameters = {Number(0), Number(10), Refer("here")}});
     return query;
 }
 
@@ -260,6 +263,7 @@ constexpr Word kWords[] = {
     {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // in the end
     {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
     {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // to the side where there is no room
+    {"step_away", kSideStep, "from:$ step:1.3 free:1.3 away_first:yes"},
     {"dodge", {kGrenadeReactionNodeType}},                                      // grenades
     {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // itself: nothing moves its body meanwhile
     {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // others to its side, by the number of players

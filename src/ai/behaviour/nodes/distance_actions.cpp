@@ -261,13 +261,13 @@ private:
 
     bool IsFree(const Vector3 &here, const Vector3 &direction, f32 step, f32 room, Vector3 &outGoal)
     {
-        constexpr f32 kChest = 1, kRadius = 0.5f, kOffGraph = 0.5f; // metres
+        constexpr f32 kChest = 1, kRadius = 0.5f, kOffGraph = 0.5f, kRounding = 0.01f; // metres
         SweepQuery query;
         query.mStart = here + kWorldUp * kChest;
         query.mDelta = direction * std::max(room, step);
         query.mShape = MakeUniformOrientedBox(kRadius);
         query.mShapeKind = BodyShapeKind::Sphere;
-        if (Length3(SweepPhysicsWorld(query).mTravel) < step)
+        if (Length3(SweepPhysicsWorld(query).mTravel) < step - kRounding)
         {
             return false;
         }
