@@ -35,22 +35,29 @@ void AddPausePage(DataSet &data)
     AddHeading(body, "Pause.Heading", kTop - 30);
     FillFrom(AddText(body, MakePlace(420, 44, 764, 56), nullptr, Look::kHintSize, Look::kBright, kTextRight),
              "Frontend.InGame.Pause.GetWaiting");
-    const std::vector<GUIWidget *> menu = AddMenu(body,
-                                                  {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
-                                                   {"Pause.Restart", "Core.OnRestartPressed"},
-                                                   {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
-                                                   {"Pause.Leave", "Core.OnQuitPressed"},
-                                                   {"Pause.Quit", "Core.OnQuitApplicationPressed"},
-                                                   {.mKey = "Pause.Players", .mPage = MatchNames::kPlayersPage},
-                                                   {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
-                                                   {.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage},
-                                                   {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
-                                                  kTop);
+    std::vector<GUIWidget *> menu = AddMenu(body,
+                                            {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
+                                             {"Pause.Restart", "Core.OnRestartPressed"},
+                                             {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
+                                             {"Pause.Leave", "Core.OnQuitPressed"},
+                                             {"Pause.Quit", "Core.OnQuitApplicationPressed"},
+                                             {.mKey = "Pause.Players", .mPage = MatchNames::kPlayersPage},
+                                             {.mKey = "Pause.Weapons", .mPage = Names::kMatchLoadoutPage},
+                                             {.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage},
+                                             {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
+                                            kTop);
     // Last, so that they leave no hole.
     ShowWhenAnswered(*menu[5], "Network.Lobby.IsNull", nullptr, "0");
     ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
     ShowWhenAnswered(*menu[7], "Vote.IsPossible", nullptr, "1");
     ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
+    // In the last scene there is nothing to restart yet: the results come first, and offer it.
+    constexpr char kIsOver[] = "FrontEnd.InGame.MissionComplete.MissionCleared";
+    GUIWidget &results = *AddMenu(body, {{"Pause.Results", "Core.Restart"}}, kTop + Look::kRowHeight).front();
+    ShowWhenAnswered(*menu[1], kIsOver, nullptr, "0");
+    ShowWhenAnswered(results, kIsOver, nullptr, "1");
+    menu.insert(menu.begin() + 2, &results);
+    LinkColumn(menu);
     AddKeyList(body, 746, 120);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(false, {{"Hint.Back", kInputBack, kResume}});

@@ -308,6 +308,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Pause.Waiting", {u"Everyone has to choose “Resume”. Waiting for %s.", u"Tout le monde doit choisir «\u202FReprendre\u202F». En attente de %s.", u"Tutti devono scegliere “Riprendi”. In attesa di %s.", u"Alle müssen „Fortsetzen“ wählen. Es fehlt noch: %s.", u"Todos deben elegir «Reanudar». Falta: %s."}},
     {"Pause.Ready", {u"You are ready to resume. Waiting for %s.", u"Vous êtes prêt à reprendre. En attente de %s.", u"Sei pronto a riprendere. In attesa di %s.", u"Du bist bereit. Es fehlt noch: %s.", u"Estás listo para reanudar. Falta: %s."}},
     {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
+    {"Pause.Results", {u"Show results", u"Voir les résultats", u"Mostra i risultati", u"Ergebnisse zeigen", u"Ver los resultados"}},
     {"Pause.ChangeTeam", {u"Change team", u"Changer d’équipe", u"Cambia squadra", u"Team wechseln", u"Cambiar de equipo"}},
     {"Pause.Weapons", {u"Loadout", u"Équipement", u"Equipaggiamento", u"Ausrüstung", u"Equipamiento"}},
     {"Loadout.Rifle", {u"Rifle", u"Fusil", u"Fucile", u"Gewehr", u"Fusil"}},
