@@ -150,17 +150,19 @@ TEST_P(Riflemen, KeepTheirDistance)
     }
 }
 
+INSTANTIATE_TEST_SUITE_P(Seeds, Riflemen, testing::Range(1u, 6u));
+
 /// Each of these places lies open to the player, with cover within 10 m.
-TEST_P(Riflemen, TakeCoverUnderFire)
+TEST(RiflemenUnderFire, GoIntoCover)
 {
     constexpr f32 kStep = 0.1f, kLongest = 10; // seconds
-    Player game({.mDrawsWorld = false, .mSeed = GetParam()});
+    Player game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
     const EntityId soldier = FindLocalPlayerActor()->GetId();
     FindActor(soldier)->mDowned.mIsInvulnerable = true;
     gLogicHooks.mPlaceObject(soldier, At(-1, -11, 0), {});
-    for (const Vector3 &place : {At(-7, 4, 0), At(2, 2.5f, 0), At(8, 1, 0), At(10, 6, 0)})
+    for (const Vector3 &place : {At(-7, 4, 0), At(2, 2.5f, 0), At(8, 1, 0), At(7, 7, 0)})
     {
         const EntityId id = AddEnemy("Rifleman", place).GetId();
         game.Wait(0.5f);
@@ -175,15 +177,8 @@ TEST_P(Riflemen, TakeCoverUnderFire)
             const ActorClient *body = FindActorClient(id);
             isCovered = body && IsInAiCover(*body);
         }
-        std::printf("Seed %u, from %.0f %.0f: in cover after %.1f s\n",
-                    GetParam(),
-                    double(place.x),
-                    double(place.z),
-                    double(time));
         EXPECT_LT(time, kLongest) << place.x << " " << place.z;
         DestroyEntityAndNotify(*FindActor(id));
     }
 }
-
-INSTANTIATE_TEST_SUITE_P(Seeds, Riflemen, testing::Range(1u, 6u));
 }

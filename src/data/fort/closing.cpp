@@ -84,12 +84,12 @@ void AddClosing(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kControllerId);
 }
 
-/// The lamp from the road.
+/// The lamp from the road. Its glow is in front of the tower, whose parapet and roof would hide it.
 static void WriteGlow(Stream &file)
 {
     DynamicLight entity(kGlowId);
-    const Vector3 overParapet = kFortLamp + At(0.5f, -1, 1.9f);
-    entity.SetDefinition(MakeBeaconLight({overParapet, 2.5f, 10, 5}));
+    const Vector3 beforeParapet = kFortLamp + At(0.3f, -6, 1);
+    entity.SetDefinition(MakeBeaconLight({beforeParapet, 2.5f, 1, 7}));
     entity.SetEntityEnabled(false);
     WriteEntityChunk(entity, 0, file);
 }
