@@ -1016,12 +1016,14 @@ bool Fighter::Step()
     {
         BackOff(target->GetPosition());
     }
-    else if (target && !mIsAtPost && distance < 45 && mTime < mTargetTime + 8)
+    else if (target && !mIsAtPost && distance < 45 && (mTime < mTargetTime + 8 || isAtGoal))
     {
-        // Who stands still is hit: a step to either side now and then.
+        // Players who stand still are hit, or hit the same bar of a gate again and again: a step to either side now and
+        // then.
         const f32 phase = std::fmod(mTime, 2.4f);
         const Vector3 way = Normalised(target->GetPosition() - me.GetPosition());
-        const bool isStepping = !isStriking && phase < 0.7f && me.GetPlayerController()->mViewMode != ViewMode::Scope;
+        const bool mustStep = !isStriking || mTime > mTargetTime + 8;
+        const bool isStepping = mustStep && phase < 0.7f && me.GetPlayerController()->mViewMode != ViewMode::Scope;
         const Vector3 side = Normalised(Vector3{way.z, 0, -way.x}) * (std::fmod(mTime, 4.8f) < 2.4f ? 1.0f : -1.0f);
         Walk(isStepping && IsFree(side) ? side : Vector3(), false);
     }

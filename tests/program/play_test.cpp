@@ -3,6 +3,8 @@
 #include "core/console/panel.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
+#include "data/fort/closing.h"
+#include "entity/messages/event_links.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -13,6 +15,7 @@
 #include "play/game_settings.h"
 #include "render/core/display.h"
 #include "render/core/view.h"
+#include "scenes/cutscene_registry.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -384,5 +387,23 @@ TEST(Pause, ComesOnlyWhenItIsMeant)
     ASSERT_TRUE(player.Run("Core.OnRestartPressed") && player.Run("Core.Quit") && player.ReachFrontEnd());
     EXPECT_FALSE(GetFirstMessageBox());
     EXPECT_TRUE(IsTimePassing(player));
+}
+
+/// The mission is won, so there is nothing to restart before the results.
+TEST(Pause, OffersTheResultsInTheLastScene)
+{
+    Player player({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EventLinkSet closing;
+    AddClosing(closing);
+    FireLinkSet(closing, kNoEntity);
+    ASSERT_TRUE(player.WaitUntil([] { return IsLevelComplete() && IsCutscenePlaying(); }, GameDriver::kFrameTime));
+    player.Wait(1);
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.PressKey(kKeyDown);
+    EXPECT_EQ(Player::GetFocus(), "Pause.Results");
+    player.PressKey(kKeyReturn);
+    EXPECT_TRUE(player.See(Names::kMissionCompletePage));
 }
 }
