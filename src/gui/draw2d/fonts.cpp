@@ -4,6 +4,7 @@
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>
+#include <string_view>
 
 namespace Kovra
 {
@@ -113,6 +114,33 @@ static const FontGlyph *FindGlyphOnPage(const FontPage &page, char16_t code)
     return glyph != page.mGlyphs.end() && glyph->mCode == code ? glyph : nullptr;
 }
 
+/// Returns a Latin letter without its marks, '?' for all other characters. So players can read most names and messages
+/// in languages for whose letters the font has no glyphs.
+static char16_t GetPlainLetter(char16_t code)
+{
+    static constexpr struct
+    {
+        char16_t mFirst;
+        std::string_view mLetters;
+    } kRanges[] = {
+        {0x0100,
+         "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNn"
+         "OoOoOo??RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs"},
+        {0x01a0, "Oo"},
+        {0x01af, "Uu"},
+        {0x1ea0, "AaAaAaAaAaAaAaAaAaAaAaAaEeEeEeEeEeEeEeEeIiIiOoOoOoOoOoOoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYy"},
+    };
+    for (const auto &range : kRanges)
+    {
+        const u32 place = static_cast<u32>(code - range.mFirst); // huge for codes before the range
+        if (place < range.mLetters.size())
+        {
+            return static_cast<u8>(range.mLetters[place]);
+        }
+    }
+    return '?';
+}
+
 FoundGlyph FindGlyph(const Font &font, char16_t code)
 {
     for (const FontPage &page : font.mPages)
@@ -122,6 +150,6 @@ FoundGlyph FindGlyph(const Font &font, char16_t code)
             return {glyph, &page};
         }
     }
-    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, '?');
+    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, GetPlainLetter(code));
 }
 }
