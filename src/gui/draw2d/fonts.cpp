@@ -1,10 +1,10 @@
 #include "gui/draw2d/fonts.h"
 
 #include "core/text/name_hash.h"
+#include "core/text/plain_letters.h"
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>
-#include <string_view>
 
 namespace Kovra
 {
@@ -114,33 +114,6 @@ static const FontGlyph *FindGlyphOnPage(const FontPage &page, char16_t code)
     return glyph != page.mGlyphs.end() && glyph->mCode == code ? glyph : nullptr;
 }
 
-/// Returns a Latin letter without its marks, '?' for all other characters. So players can read most names and messages
-/// in languages for whose letters the font has no glyphs.
-static char16_t GetPlainLetter(char16_t code)
-{
-    static constexpr struct
-    {
-        char16_t mFirst;
-        std::string_view mLetters;
-    } kRanges[] = {
-        {0x0100,
-         "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNn"
-         "OoOoOo??RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs"},
-        {0x01a0, "Oo"},
-        {0x01af, "Uu"},
-        {0x1ea0, "AaAaAaAaAaAaAaAaAaAaAaAaEeEeEeEeEeEeEeEeIiIiOoOoOoOoOoOoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYy"},
-    };
-    for (const auto &range : kRanges)
-    {
-        const u32 place = static_cast<u32>(code - range.mFirst); // huge for codes before the range
-        if (place < range.mLetters.size())
-        {
-            return static_cast<u8>(range.mLetters[place]);
-        }
-    }
-    return '?';
-}
-
 FoundGlyph FindGlyph(const Font &font, char16_t code)
 {
     for (const FontPage &page : font.mPages)
@@ -150,6 +123,7 @@ FoundGlyph FindGlyph(const Font &font, char16_t code)
             return {glyph, &page};
         }
     }
-    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, GetPlainLetter(code));
+    const char16_t plain = GetPlainLetter(code);
+    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, plain != 0 ? plain : u'?');
 }
 }
