@@ -70,7 +70,7 @@ public:
             return false;
         }
         HoldKey(key, 0.3f);
-        if (!WaitForKey(u"Place it on the ground", key))
+        if (!WaitForKey(u"Place it on the ground", key, 1))
         {
             return false;
         }

@@ -220,6 +220,10 @@ static void ExplainChosenItem(const Item *item)
         GetHUDPrompts().FinishPrompt(PromptId::ChosenItem);
         if (hint && !isFromStart && gPlayerProfile.mOptions.mHasTutorials && !(sExplainedTypes >> type & 1))
         {
+            for (i32 i = 0; i < static_cast<i32>(kNoticeCount); ++i) // it can't wait for them
+            {
+                GetHUDPrompts().FinishPrompt(PromptId{kFirstNotice + i});
+            }
             GetHUDPrompts().AddPrompt({.mId = PromptId::ChosenItem,
                                        .mList = HUDPrompt::List::Information,
                                        .mTextCategory = HashName(Names::kMenuTexts),
