@@ -918,7 +918,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Wave.EnemiesLeft", {u"Enemies left", u"Ennemis restants", u"Nemici rimasti", u"Übrige Feinde", u"Enemigos restantes"}},
     {"Match.OpponentsLeft", {u"Opponents left", u"Adversaires restants", u"Avversari rimasti", u"Übrige Gegenspieler", u"Rivales restantes"}},
     {"Sluice_LVL01.SuddenDeath", {u"The canal is flooding. Get out of it!", u"Le canal se remplit. Sortez-en\u202F!", u"Il canale si riempie. Esci!", u"Der Kanal läuft voll. Raus da!", u"El canal se inunda. ¡Sal de ahí!"}},
-    {"Match.ScoreLimit", {u"First to %d", u"Jusqu’à %d points", u"Si vince a %d", u"Bis %d Punkte", u"Gana quien llegue a %d"}},
+    {"Match.ScoreLimit", {u"First to %d", u"Premier à %d", u"Si vince a %d", u"Sieg bei %d", u"Gana quien llegue a %d"}},
     {"Match.Watching", {u"Watching %s", u"Vous suivez %s", u"Stai guardando %s", u"Du siehst %s zu", u"Siguiendo a %s"}},
     {"Match.Away", {u"Move, or you will be removed from the match", u"Bougez, ou vous serez exclu de la partie", u"Muoviti, o sarai escluso dalla partita", u"Beweg dich, sonst fliegst du aus dem Spiel", u"Muévete o quedarás fuera de la partida"}},
     {"Match.Tie", {u"Sudden death: the next point wins", u"Égalité\u202F: le prochain point décide", u"Parità: il prossimo punto decide", u"Gleichstand: der nächste Punkt entscheidet", u"Empate: el próximo punto decide"}},
