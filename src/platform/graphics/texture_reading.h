@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Gives the bytes of a texture's levels in the order of CreateTexture, without gaps between rows.
+/// Gives the bytes of a texture's levels in the order of CreateTexture, without gaps between rows. A buffer has one.
 class LevelReader
 {
 public:
@@ -19,5 +19,8 @@ namespace GraphicsDevice
 {
 /// A texture whose bytes go from a file to where the device copies them from, and nowhere else. Any thread.
 Ref<Texture> CreateTexture(const TextureDesc &desc, LevelReader &reader);
+
+/// An immutable buffer, filled in the same way. Any thread.
+Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, LevelReader &reader);
 }
 }
