@@ -7,17 +7,17 @@
 namespace Kovra
 {
 
-/// Seconds that the fastest of several runs takes.
+/// Returns the seconds that the fastest of several runs takes.
 template <class Function>
 f64 MeasureSeconds(u32 runs, Function &&function);
 
-/// Prints "name: ours 12.3 ms, theirs 15.0 ms, ratio 0.82 (target 1.00)". Seconds. Without a comparison theirs is 0,
-/// and the target is a time on an idle machine: it grows by as much as the machine is slower now.
+/// Prints "name: ours 12.3 ms, theirs 15.0 ms, ratio 0.82 (target 1.00)". Times are in seconds. Without a comparison,
+/// pass 0 for theirs: the target is then a time on an idle machine, raised by as much as the machine is slower now.
 void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target);
 
 f64 GetBenchmarkTime();
 
-/// Of this thread, seconds: a frame in which others had the processor is no long one.
+/// Returns this thread's processor time in seconds, so other processes don't make a frame look long.
 inline f64 GetWorkedTime()
 {
     timespec time;

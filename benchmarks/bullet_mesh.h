@@ -1,6 +1,6 @@
 #pragma once
 
-// The same triangles for the library that we measure beside.
+// Holds the same triangles for the library that we compare with.
 
 #include "physics/collision/static_world.h"
 

@@ -13,7 +13,7 @@ inline constexpr f32 kCityBlockSize = 24;
 inline constexpr f32 kCityHalfSize = kCityBlocks * kCityBlockSize / 2;
 inline constexpr u32 kCityColours = 200;
 
-/// One block in each instance's cell, and no light that is worked out for long.
+/// One city block in each cell, and no costly light computation.
 inline constexpr WorldMeshLight kCityLight = {.mRays = 0, .mTileSize = 250, .mCellSize = kCityBlockSize};
 
 inline void MakeCityMaterials(MaterialRecord (&materials)[kCityColours])
@@ -29,7 +29,7 @@ inline void MakeCityMaterials(MaterialRecord (&materials)[kCityColours])
     }
 }
 
-/// Four towers of three parts, none in the colour of another.
+/// Adds four towers of three parts each, with different colours in each tower.
 inline void AddCityBlock(WorldMesh &mesh, const Vector3 &corner, u32 colour, RandomState &random)
 {
     for (u32 tower = 0; tower < 4; ++tower)

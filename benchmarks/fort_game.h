@@ -1,6 +1,6 @@
 #pragma once
 
-// The program in the fort or another level, as players have it but without a window. Time only passes in steps.
+// Runs the whole program without a window, in the fort or another level. Time only passes in steps.
 
 #include "bench.h"
 #include "core/console/run.h"
@@ -45,7 +45,7 @@ public:
     }
     ~FortGame() { StopApplication(); }
 
-    /// False: the program has ended.
+    /// Returns false if the program has ended.
     static bool Step(f32 seconds = 1.0f / 60)
     {
         TestClock::Advance(seconds);
@@ -64,7 +64,7 @@ public:
         drudge->ReplicateState(kNoEntity, true);
     }
 
-    f64 mLoadingTime; // seconds of work from the click to the first frame of play, the loader's included
+    f64 mLoadingTime; // seconds of work from the click to the first frame of play, including the loader's
 
 private:
     template <class Condition>

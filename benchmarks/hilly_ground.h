@@ -66,7 +66,7 @@ inline std::vector<StaticTriangleSource> MakeHillyGround(RandomState &random)
     return triangles;
 }
 
-/// Makes the world the level's.
+/// Makes this the level's static world. Returns false if it can't be read.
 inline bool LoadGround(const StaticWorld &world)
 {
     MemoryStream stream;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Entities of this machine alone, without rules.
+/// Starts a game on this machine alone, without rules.
 inline void StartLocalGame()
 {
     const auto ignore = [](const EntityMessage &) { return false; };

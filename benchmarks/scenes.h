@@ -1,8 +1,8 @@
 #pragma once
 
-// The groups of scenes stand in scenes.inc, one line for each file. `bench containers` runs only those whose name
-// starts so. What others leave behind in memory would change the figures of some: they come first, each in a process of
-// its own.
+// scenes.inc lists the groups of scenes, one line for each file. `bench containers` runs only the groups whose names
+// begin with "containers". Some scenes are sensitive to the memory that others leave behind: these run first, each in
+// its own process.
 
 namespace Kovra
 {

@@ -1,18 +1,18 @@
 #pragma once
 
-// Moves models. A model has a tree of nodes (animation_tree.h) that play clips (animation_clip.h) into a pose (pose.h)
-// of its skeleton (skeleton.h). Neither needs a renderer.
+// Animates models. A model has a tree of nodes (animation_tree.h) that play clips (animation_clip.h) into a pose
+// (pose.h) of its skeleton (skeleton.h). None of this needs a renderer.
 //
-// character/ has what makes a person out of that: stances, actions, hits, aim.
+// character/ adds what people need: stances, actions, hits, aiming.
 
 namespace Kovra
 {
-/// A step of start-up: the chunk readers.
+/// A step of start-up: registers the chunk readers.
 void StartAnimation();
-/// A level's data is going, and with it what was chosen from it by tags.
+/// Clears the cached choices by tags. A step of unloading a level.
 void ResetAnimationForLevel();
-/// Once a frame, when the camera has moved.
+/// Once a frame, after the camera has moved.
 void UpdateAnimation();
-/// A step of shut-down, when nothing is animated any more.
+/// A step of shut-down. Nothing may be animated any more.
 void StopAnimation();
 }

@@ -18,14 +18,14 @@ enum class AnimationCommand : u32
     Pause,
     Finish,
     FinishAndRemove,
-    FinishCovered, // those that the given node hides now
-    Follow,        // the position of the given node
+    FinishCovered, // the siblings that the given node now hides
+    Follow,        // take over the position of the given node
 };
 
 struct BoneRange
 {
     u32 mFirst = 0, mLast = 0;
-    u32 mLastOfAll = 0; // those up to here that nobody writes get the reference
+    u32 mLastOfAll = 0; // unwritten bones up to this one get the reference
 };
 
 class AnimationNode
@@ -35,26 +35,26 @@ public:
     {
         Active = 0x1, // its parent samples it
         RemoveWhenFinished = 0x2,
-        AutomaticId = 0x4, // takes the next free id
+        AutomaticId = 0x4, // gets the next free id
         RemoveOnCommand = 0x8,
         // The root's motion counts in full, whatever the node's weight.
         FullRootTranslation = 0x10,
         FullRootRotation = 0x20,
         FullRootTransform = 0x40,
 
-        // Of blend nodes.
+        // For blend nodes.
         FinishOnlyCovered = 0x10000, // can't be finished as a whole
-        KeepPose = 0x20000,          // when it is deactivated
-        SharePose = 0x40000,         // writes straight into its parent's
+        KeepPose = 0x20000,          // keeps its pose when deactivated
+        SharePose = 0x40000,         // writes directly into its parent's pose
 
-        // Of clip players.
+        // For clip players.
         Loop = 0x10000,
         Reversed = 0x20000,
         Mirrored = 0x40000,
-        Overlay = 0x80000,           // lies over other clips, so it finishes none
+        Overlay = 0x80000,           // plays on top of other clips and never finishes them
         FullBonePosition = 0x100000, // of bone 0
         FullBoneRotation = 0x200000,
-        RootTranslation = 0x400000, // takes it from the clip's root track
+        RootTranslation = 0x400000, // taken from the clip's root track
         RootRotation = 0x800000,
         RootTransform = 0x1000000,
         TranslationInRootFrame = 0x2000000,
@@ -67,26 +67,27 @@ public:
     virtual void Activate() { mFlags |= Active; }
     virtual void Deactivate() { mFlags &= ~Active; }
 
-    /// Of the clip's time since the last update.
+    /// Returns the tags that the clip has passed since the last update.
     virtual u32 GetEventTags() const = 0;
-    /// Returns how many clips were sampled. layering: a change goes into the changes below it. parent: null for the
-    /// root.
+    /// Returns how many clips were sampled. layering: additive clips are merged into the additive pose below. parent:
+    /// null for the root.
     virtual u32 SampleBones(const Skeleton &, const BoneRange &, f32 weight, bool layering, Pose *parent) = 0;
     virtual u32 SampleRootMotion(const Skeleton &, f32 weight, bool layering, bool separateSpeed, Pose *parent) = 0;
     virtual u32 ExtendBounds(Bounds &bounds) const = 0;
 
-    /// False when it doesn't apply.
+    /// Returns false if the command doesn't apply.
     virtual bool Command(AnimationCommand command, const AnimationNode *node = nullptr) = 0;
-    /// force: also a second time in the same frame.
+    /// force: updates even if the node was already updated in this frame.
     virtual void Update(f32 dt, bool force) = 0;
 
     virtual bool IsAdditive() const = 0;
     virtual bool IsOverlay() const = 0;
     virtual bool IsFinished() const = 0;
     virtual bool IsReadyForRemoval() const = 0;
-    /// 1e30 for no end.
+    /// Seconds until the end; 1e30 if there is none.
     virtual f32 GetRemainingTime() const = 0;
-    /// Under the node of the same id in another tree, else under its root. Null when the id is taken there.
+    /// Clones the node under the parent's counterpart (same id) in another tree, else under its root. Returns null if
+    /// the id is taken there.
     virtual AnimationNode *CloneInto(AnimationTree &tree) const = 0;
 
     virtual AnimationBlendNode *AsBlendNode() { return nullptr; }
@@ -100,8 +101,8 @@ public:
     AnimationTree *const mTree;
     const u32 mId;
     u32 mFlags;
-    u32 mPriority;     // the higher, the earlier among its siblings
-    u32 mUserWord = 0; // whoever added the node may use it
+    u32 mPriority;     // higher ones come earlier among their siblings
+    u32 mUserWord = 0; // free for use by the code that added the node
     AnimationBlendNode *mParent = nullptr;
     AnimationWeightModifier *mOwnLink = nullptr; // owned; null for a first child, which has full weight
 
@@ -111,7 +112,7 @@ protected:
     {
     }
 
-    /// Takes a copy of the own link for a clone.
+    /// Copies the node's own link, for a clone.
     AnimationWeightModifier *CloneLink() const;
 };
 
@@ -126,7 +127,7 @@ public:
     u32 SampleBones(const Skeleton &, const BoneRange &, f32 weight, bool layering, Pose *parent) override;
     u32 SampleRootMotion(const Skeleton &, f32 weight, bool layering, bool separateSpeed, Pose *parent) override;
     u32 ExtendBounds(Bounds &bounds) const override;
-    /// With FinishCovered only the children before the given node.
+    /// FinishCovered applies only to the children before the given node.
     bool Command(AnimationCommand command, const AnimationNode *node = nullptr) override;
     void Update(f32 dt, bool force) override;
     bool IsAdditive() const override { return mPose->IsAllAdditive(); }
@@ -140,7 +141,7 @@ public:
     Pose &GetPose() { return *mPose; }
     const Pose &GetPose() const { return *mPose; }
 
-    /// In the order in which they are sampled. Owned; AttachAnimationNode and DetachAnimationNode change them.
+    /// In sampling order. Owned; changed by AttachAnimationNode and DetachAnimationNode.
     DynamicArray<AnimationNode *> mChildren;
 
 private:
@@ -153,14 +154,14 @@ private:
     u32 mLastUpdateFrame = ~0u;
 };
 
-/// Places the node among its siblings: by priority, among equals as the last. Takes node and link over. Without a link
-/// the node replaces all children. False when it hangs somewhere already.
+/// Inserts the node among its siblings by priority, after those of equal priority. Takes ownership of node and link.
+/// Without a link the node replaces all children. Returns false if the node already has a parent.
 bool AttachAnimationNode(AnimationBlendNode &parent, AnimationNode *node, AnimationWeightModifier *link);
-/// Deletes the node. False when it isn't a child.
+/// Deletes the node. Returns false if it isn't a child.
 bool DetachAnimationNode(AnimationBlendNode &parent, AnimationNode *node);
 bool ClearBlendNodeChildren(AnimationBlendNode &node);
-/// Null for a first child.
+/// Returns null for the first child.
 AnimationNode *GetPreviousSibling(const AnimationNode &node);
-/// The pose, and clones of all children.
+/// Copies the pose and clones all children.
 void CopyBlendNodeState(AnimationBlendNode &node, const AnimationBlendNode &source);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// One clip over all that a model does otherwise, for moves: plays it, says how far it has come and where it takes the
-/// root, and lets what lies below come back.
+/// Plays one clip on top of a model's other animation, for moves. Reports its progress and the root's movement, and
+/// fades back to the animation below.
 ///
 ///     request.mClip = clip;
 ///     request.Play(tree, false);
@@ -21,38 +21,38 @@ public:
         Done,
     };
 
-    /// False when there is no such clip.
+    /// Returns false if there is no such clip.
     bool Play(AnimationTree &tree, bool loops);
-    /// False: it has ended, or is gone.
+    /// Returns false if the clip has ended or was removed.
     bool Update() const;
-    /// A loop ends here, or as much later as it takes to fade out.
+    /// Ends a loop at its current position, or later by the time of the fade-out.
     void Release();
-    /// Takes it away, unless it is to keep its last pose.
+    /// Removes the clip at once, unless mIsPersistent.
     void Stop();
-    /// After a change of the blend times.
+    /// Call it after changing the blend times.
     void ApplyBlendTimes();
 
     bool IsOn(const AnimationTree &tree) const { return mTree == &tree; }
     Status GetStatus() const { return mStatus; }
-    /// Null once it is gone.
+    /// Returns null once the clip has been removed.
     AnimationClipPlayer *GetNode() const;
     const AnimationClip *GetClip() const { return FindAnimationClip(mClip); }
     f32 GetPosition() const; // 0 to 1
 
     NameHash mClip = 0;
     u32 mNodeFlags = 0;
-    u32 mPriority = 0x20000; // over standing and going, under what hands do, aim and hits
-    u32 mParentId = 0;       // of the blend node that it lies under; 0: the root
+    u32 mPriority = 0x20000; // above locomotion, below hand actions, aim and hits
+    u32 mParentId = 0;       // parent blend node; 0: the root
     f32 mBlendTime = 0.2f;   // seconds
     f32 mFadeOutTime = 0;
     f32 mRangeStart = 0, mRangeEnd = 1;
-    f32 mDuration = -1;       // seconds, instead of the clip's own; once
-    bool mCrossFades = false; // plays while it fades in; else it waits for that
+    f32 mDuration = -1;       // seconds for one pass, instead of the clip's own duration
+    bool mCrossFades = false; // plays during the fade-in; else starts after it
     bool mIsPersistent = false;
     bool mHasRootTranslation = true;
     bool mHasRootRotation = true;
-    /// A change that whoever plays it has on top of all he does: it stays where the clip has ClipTag::StillBusy. Held
-    /// at a place of 0 to 1. Only for clips that fade out.
+    /// An additive clip on top, held at mVariationPlace (0 to 1). It has full weight while the main clip has
+    /// ClipTag::StillBusy, and fades towards the clip's ends. Only for clips that fade out.
     NameHash mVariation = 0;
     f32 mVariationPlace = 0;
 
@@ -63,7 +63,7 @@ private:
 
     AnimationTree *mTree = nullptr;
     u32 mNode = 0;
-    bool mIsGrouped = false; // with a variation
+    bool mIsGrouped = false; // grouped with a variation
     Status mStatus = Status::Idle;
 };
 }

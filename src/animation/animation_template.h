@@ -1,7 +1,7 @@
 #pragma once
 
-// Pieces of animation that data describes: a sequence of clips, or a pool from which one is picked now and then. Each
-// clip is named, or chosen by tags, so that one template serves many characters.
+// Animation templates come from data. A template is a sequence of clips, or a pool from which one is picked now and
+// then. Each clip is named, or chosen by tags, so that one template serves many characters.
 
 #include "animation/animation_tree.h"
 #include "core/maths/shuffled_sequence.h"
@@ -17,23 +17,23 @@ struct AnimTemplateEntry
     {
         Loops = 0x1,
         Reversed = 0x4,
-        LastsSeconds = 0x8, // mRepeat is a time, else a number of rounds
+        LastsSeconds = 0x8, // mRepeat is in seconds, else a number of repetitions
         Mirrored = 0x20,
         NamesClip = 0x40, // else its tags choose one
         MovesRoot = 0x80,
     };
 
-    /// How it follows the entry before it. Stored numbers.
+    /// The transition from the previous entry. Values are stored.
     enum class Transition : u32
     {
         Cut,
-        Waits, // stands at its start while it fades in
+        Waits, // held at its start during the fade-in
         CrossFade,
-        Scaled, // up to a part, drawn anew each time
+        Scaled, // cross-fades up to a random weight between mScaleMin and mScaleMax
     };
 
     u32 mFlags = MovesRoot;
-    f32 mRepeat = 0; // rounds or seconds of a loop; 0: no end
+    f32 mRepeat = 0; // repetitions or seconds of a loop; 0: endless
     Transition mTransition = Transition::CrossFade;
     f32 mTransitionTime = 0.2f; // seconds
     Easing mFadeInCurve = Easing::Linear;
@@ -50,7 +50,7 @@ struct AnimTemplateEntry
     f32 GetFadeOutTime() const { return mTransition == Transition::Cut ? 0 : mFadeOutTime; }
 };
 
-/// A further template that plays on top: a pool.
+/// A pool that plays on top of the template.
 struct AnimTemplateLink
 {
     u32 mTemplate = kNoTemplate; // else its tags choose one
@@ -59,7 +59,7 @@ struct AnimTemplateLink
 
 struct AnimTemplate
 {
-    /// Stored numbers.
+    /// Values are stored.
     enum class PickMode : u32
     {
         ByWeight,
@@ -77,47 +77,48 @@ struct AnimTemplate
     DynamicArray<Tag> mTags{};
     DynamicArray<AnimTemplateEntry> mEntries;
     DynamicArray<AnimTemplateLink> mLayers;
-    AnimTemplateEntry *mExitEntry = nullptr; // owned; played when it is broken off
+    AnimTemplateEntry *mExitEntry = nullptr; // owned; played if the template is interrupted
     NameHash mBlueprint = 0;                 // further data
 
-    // Of pools.
-    f32 mDelayMin = 10, mDelayMax = 30; // seconds between two picks
+    // For pools.
+    f32 mDelayMin = 10, mDelayMax = 30; // seconds between picks
     PickMode mPickMode = PickMode::ByWeight;
     bool mIsDistanceLimited = false;
     f32 mFadeNear = 58.90486f, mFadeFar = 70.685832f; // metres, by the field of view
 };
 
-/// The "AXAT" chunk.
+/// Writes the "AXAT" chunk.
 void WriteAnimTemplates(Stream &stream, Span<const AnimTemplate *const> templates);
 
-/// A start-up step.
+/// A step of start-up.
 void RegisterAnimTemplates();
 /// A step of shut-down.
 void ClearAnimTemplates();
 
-/// Takes it over. False when its id is taken; it is deleted then.
+/// Takes ownership. Deletes the template and returns false if its id is taken.
 bool RegisterAnimTemplate(AnimTemplate *animTemplate);
-/// Null when there is none.
+/// Returns null if there is none.
 const AnimTemplate *FindAnimationTemplate(u32 id);
 
 TagIndex &GetTemplateTagIndex();
 
-/// What a character brings into the choice: its stance, its weapon.
+/// The tags of a character that affect the choice: its stance, its weapon.
 using TagList = TagQuery;
 
-/// 0 when none fits, or more than one.
+/// Returns 0 if no clip matches, or more than one.
 NameHash ResolveEntryClip(const AnimTemplateEntry &entry, const TagList &tags);
 u32 ResolveLayerTemplate(const AnimTemplate &animTemplate, u32 layer, const TagList &tags);
 
-/// Seconds. 1e30 without an end, 0 without a clip.
+/// Returns the duration in seconds: 1e30 if endless, 0 without a clip.
 f32 GetTemplateDuration(const AnimTemplate &animTemplate, const TagList &tags);
-/// What plays after a time, and how long it has. Null when nothing does.
+/// Returns the entry that plays after so many seconds, and the time within it. Returns null if there is none.
 const AnimTemplateEntry *TemplateEntryAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags,
                                          f32 &outTimeInEntry);
-/// Where it will have carried the root after a time, 1e30 for its end. False when it has no end and that was asked.
+/// Computes the root's transform after so many seconds; 1e30 means the end. Returns false if asked for the end of an
+/// endless template.
 bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, BoneTransform &outPlace);
 
-/// Where a user stands in a pool.
+/// A player's progress through a pool.
 struct PoolPickState
 {
     i32 mLast = -1;
@@ -126,6 +127,6 @@ struct PoolPickState
 PoolPickState MakePoolPickState(const AnimTemplate &pool);
 const AnimTemplateEntry *PickPoolEntry(const AnimTemplate &pool, PoolPickState &state);
 
-/// The link with which an entry follows another.
+/// Creates the link that fades an entry in over the previous one.
 EnvelopeWeightModifier *MakeTransitionLink(const AnimTemplateEntry &entry, f32 fadeOutTime);
 }

@@ -6,12 +6,12 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// Changes a model's pose after its clips: wheels that follow the ground, a head that turns. It enters itself with the
-/// model, and its maker deletes it, before the model or after.
+/// Changes a model's pose after its clips: wheels that follow the ground, a head that turns. It registers itself with
+/// the model. Its creator deletes it, before or after the model.
 class BoneModifier
 {
 public:
-    /// isUpdated: Update runs in each frame. isApplied: Apply runs for each pose. Null: it changes nothing.
+    /// isUpdated: Update runs in each frame. isApplied: Apply runs for each pose. Without a model it does nothing.
     BoneModifier(ModelInstance *model, bool isUpdated, bool isApplied);
     virtual ~BoneModifier();
     BoneModifier(const BoneModifier &) = delete;
@@ -19,10 +19,10 @@ public:
 
     /// Seconds.
     virtual void Update(f32) {}
-    /// These bones, the last one included, have just been sampled. Several times a frame, perhaps in a job: take the
-    /// time from Update.
+    /// Called when the bones from the first to the last (inclusive) have just been sampled. May run several times a
+    /// frame, and in a job: take the time from Update.
     virtual void Apply(u32, u32) {}
-    /// The model is going.
+    /// Called when the model is being destroyed.
     virtual void Detach() { mModel = nullptr; }
 
     ModelInstance *GetModel() const { return mModel; }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Private to the players of clips: which keys of a track count at a time.
+// Private to the clip players: finds the keys of a track that apply at a time.
 
 #include "animation/animation_clip.h"
 #include "core/maths/scalar.h"
@@ -10,16 +10,16 @@ namespace Kovra
 struct KeyPair
 {
     u32 mFirst;
-    f32 mPart; // on the way to the next one
+    f32 mPart; // 0 to 1, towards the next key
 };
 
-/// The first key also counts for all that is before it, the last for all behind it.
+/// The first key counts as time 0, the last as time 1.
 inline f32 GetKeyTime(const RotationKey *keys, u32 count, u32 key)
 {
     return key == 0 ? 0 : key + 1 >= count ? 1 : keys[key].mTime;
 }
 
-/// The last key whose time isn't beyond the given one, but never the last of all.
+/// Returns the last key at or before the given time, but never the track's last key.
 inline u32 SearchKey(const RotationKey *keys, u32 count, f32 time)
 {
     u32 low = 0;
@@ -32,7 +32,7 @@ inline u32 SearchKey(const RotationKey *keys, u32 count, f32 time)
     return low;
 }
 
-/// Of two keys or more. cachedKey: where to look first, with the next one.
+/// Needs at least two keys. cachedKey: tried first, then its successor.
 inline KeyPair FindKeys(const RotationKey *keys, u32 count, f32 time, u16 *cachedKey)
 {
     u32 first = cachedKey ? *cachedKey : 0;

@@ -4,12 +4,12 @@
 
 namespace Kovra
 {
-/// What an event of a clip did in the last update.
+/// The state of a clip's event in the last update.
 enum class ClipEventState
 {
     Silent,
     Passed, // happened in the last update
-    Inside, // goes on
+    Inside, // in progress
 };
 
 /// Plays one clip. Positions are fractions of the clip's length.
@@ -18,7 +18,7 @@ class AnimationClipPlayer : public AnimationNode
 public:
     enum State : u8
     {
-        None, // nothing asked for
+        None, // nothing requested
         Paused,
         Playing,
         Finished,
@@ -41,25 +41,25 @@ public:
     AnimationNode *CloneInto(AnimationTree &tree) const override;
     AnimationClipPlayer *AsPlayer() override { return this; }
 
-    // Take effect with the next update. False: refused.
+    // These take effect with the next update, and return false if refused.
     bool RequestPlay();
     bool RequestPause();
     bool RequestFinish();
 
-    /// Where the clip is now, as its tracks count it. From the previous time to this one events and tags happen.
+    /// The current time in the clip's tracks. Events and tags between the previous time and this one take effect.
     f32 GetTime() const { return mTime; }
     f32 GetPosition() const { return mPosition; }
     f32 GetDuration() const { return mDuration; }
     State GetState() const { return mState; }
     NameHash GetClipId() const { return mClipId; }
-    /// Null when it isn't loaded.
+    /// Returns null if the clip isn't loaded.
     const AnimationClip *GetClip() const { return mClip; }
-    /// It hasn't finished, and isn't about to.
+    /// True if the player hasn't finished and isn't about to.
     bool IsGoingOn() const { return mState != Finished && mPendingState != Finished; }
 
-    bool mHasEvents = true; // false: its events stay silent
+    bool mHasEvents = true; // false: its events are ignored
 
-    // Null where the clip has no keys for the bone: it stays as it is.
+    // Returns false if the clip has no keys for the bone, which then stays unchanged.
     bool SampleBoneTransform(const Skeleton &skeleton, u32 bone, BoneTransform &outTransform);
 
 protected:
@@ -97,47 +97,47 @@ private:
     f32 mRangeStart = 0;
     f32 mRangeEnd = 1;
     f32 mPosition = 0;
-    f32 mStopPosition = 0; // above 1: in a later round
+    f32 mStopPosition = 0; // above 1: in a later repetition
     f32 mTime = 0;
     f32 mPreviousTime = 0;
     f32 mRemainingTime = 0;
-    u32 mRounds = 0;   // how often the last update began anew
-    f32 mStepTime = 0; // seconds in which the last update moved the clip; 0: it stood
+    u32 mRounds = 0;   // number of restarts in the last update
+    f32 mStepTime = 0; // seconds by which the last update advanced the clip; 0: it didn't
     State mState = Paused;
     State mPendingState = None;
     bool mHasStop = false;
     bool mIsOver = false; // finished, and due for removal
     bool mIsReadyForRemoval = false;
 
-    u16 *mKeyCache = nullptr; // one a track
+    u16 *mKeyCache = nullptr; // one for each track
     const i16 *mBoneMap = nullptr;
 };
 
-/// Holds a pose that was caught from a tree.
+/// Holds a pose captured from a tree.
 class StoredPosePlayer final : public AnimationClipPlayer
 {
 public:
-    /// Takes the clip over.
+    /// Takes ownership of the clip.
     StoredPosePlayer(AnimationTree *tree, u32 id, u32 flags, u32 priority, AnimationClip *clip);
     ~StoredPosePlayer() override;
     AnimationNode *CloneInto(AnimationTree &tree) const override;
 };
 
-/// Outside 0 to 1: ignored. keepPrevious: what lies between counts as played.
+/// Ignores positions outside 0 to 1. keepPrevious: events and tags up to the new position still take effect.
 void SetAnimationNodePosition(AnimationClipPlayer &player, f32 position, bool keepPrevious = false);
-/// It finishes there. 1.5: in the middle of the second round.
+/// Sets the position where the clip finishes. 1.5 is the middle of the second repetition.
 void SetAnimationNodeStopPosition(AnimationClipPlayer &player, f32 position);
-/// Seconds; negative: starts so far into the clip.
+/// Seconds; a negative delay starts that far into the clip.
 void SetPlayerStartDelay(AnimationClipPlayer &player, f32 delay);
 /// Seconds for the whole clip.
 void SetPlayerDuration(AnimationClipPlayer &player, f32 duration);
 void SetPlayerRangeStart(AnimationClipPlayer &player, f32 start);
 void SetPlayerRangeEnd(AnimationClipPlayer &player, f32 end);
 
-/// Once for each pass, however long the update was.
+/// Reports each pass once, however long the update was.
 ClipEventState TestClipEvent(const AnimationClipPlayer &player, const ClipEvent &event);
 
-/// Calls visit(event, state) for those that aren't silent.
+/// Calls visit(event, state) for each event that isn't silent.
 template <class Visit>
 void VisitClipEvents(const AnimationClipPlayer &player, Visit &&visit)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Faces. A facial clip has curves; a rig says what they drive: clips of the face in the model's tree, held at a weight
-// and a place, and the eyes.
+// Facial animation. A facial clip has curves. A rig maps them to clips of the face in the model's tree, held at a
+// weight and a position, and to the eyes.
 
 #include "animation/animation_tree.h"
 #include "audio/sounds/play_sound.h"
@@ -23,19 +23,19 @@ struct FacialClip
     static constexpr u32 kEyeCurves = 7;
 
     f32 mLength = 0;                                      // seconds
-    DynamicArray<DynamicArray<FacialKey<2>>> mChannels{}; // how much, and where in the clip
+    DynamicArray<DynamicArray<FacialKey<2>>> mChannels{}; // weight, and position in the clip
     bool mHasEyeCurves = false;
     DynamicArray<FacialKey<1>>
-        mEyeCurves[kEyeCurves]; // in the order of EyePose, last how much of its own the face keeps
+        mEyeCurves[kEyeCurves]; // in the order of EyePose; the last curve is the weight of mBaseEyes
 };
 
 struct FacialRig
 {
-    /// What a value from -1 to 1 does to a channel's clips. Stored numbers.
+    /// How a value from -1 to 1 controls a channel's clips. Values are stored.
     enum class Kind : u32
     {
         Weight,
-        EitherClip, // below 0 the first, above the second
+        EitherClip, // the first below 0, the second above
         Place,
         EitherPlace,
     };
@@ -53,35 +53,35 @@ struct FacialRig
             IsFirstSide = 2,
         };
         i32 mBone;
-        f32 mLidFull, mLidZero; // radians that it closes by
+        f32 mLidFull, mLidZero; // radians by which the lid closes
         f32 mLidMin, mLidMax;
         u32 mFlags;
     };
 
     DynamicArray<Channel> mChannels{};
     DynamicArray<EyeBone> mEyeBones{};
-    // How far the eyes turn, radians.
+    // Limits of the eyes' rotation, radians.
     f32 mYawOuter = 0.6981317f, mPitchUpCentre = 0.41887903f, mYawInner = 0.54105207f, mPitchDownCentre = 0.48869219f;
     f32 mPitchUpSide = 0.20943951f, mPitchDownSide = 0.20943951f;
     f32 mYawScale = 0.6981317f, mPitchScale = 0.48869219f;
 };
 
-/// The "FAAN" and "FACE" chunks.
+/// Write the "FAAN" and "FACE" chunks.
 void WriteFacialClip(Stream &stream, u32 id, const FacialClip &clip);
 void WriteFacialRig(Stream &stream, u32 id, const FacialRig &rig);
 
-/// Plays while somebody is heard.
+/// Plays while the character's voice is audible.
 inline constexpr u32 kSpeechFaceClip = HashName("Speech");
 
-/// A start-up step.
+/// A step of start-up.
 void RegisterFaces();
 /// A step of shut-down.
 void ClearFaces();
-// Any thread. Null when there is none.
+// Return null if there is none. Thread-safe.
 const FacialClip *FindFacialClip(u32 id);
 const FacialRig *FindFacialRig(u32 id);
 
-/// Where the eyes look, in parts of what they can, and how far their lids are closed, 0 to 1.
+/// The direction of the eyes, as fractions of their limits, and how far the lids are closed, 0 to 1.
 struct EyePose
 {
     f32 mYaw = 0, mPitch = 0;
@@ -89,31 +89,32 @@ struct EyePose
     f32 mLidClose = 0, mLidBlend = 1;
     f32 mWink = 0;
 };
-/// Turns eyes and lids of a pose that was just sampled.
+/// Turns the eyes and lids of a pose that has just been sampled.
 void ApplyEyes(const FacialRig &rig, const EyePose &eyes, const Skeleton &skeleton, Pose &pose);
 
 class FacialAnimation
 {
 public:
-    /// speaker: by whom his lines find the face, FindFace. kNoEntity: it takes part in none.
+    /// speaker: the entity by which FindFace finds this face. kNoEntity: not found, so it never speaks.
     FacialAnimation(AnimationTree &tree, u32 rig, EntityId speaker = kNoEntity);
     ~FacialAnimation();
     FacialAnimation(const FacialAnimation &) = delete;
     FacialAnimation &operator=(const FacialAnimation &) = delete;
 
-    /// voice: the clip only goes on while that sounds. False when it plays already, and without such a clip.
+    /// voice: the clip plays only while this sound does. Returns false if the clip is already playing, or there is
+    /// none.
     bool AddEntry(u32 clip, bool loops, SoundHandle voice = kNoSound);
     void RemoveEntry(u32 clip);
-    /// distance: from the view, scaled by its angle. From afar nobody sees a face.
+    /// distance: from the view, scaled by its angle. Distant faces aren't animated.
     void UpdateFacial(f32 dt, f32 distance);
-    /// Turns its own eyes that way, in the model's frame, wherever the clips have turned the head.
+    /// Turns the eyes towards a direction in model space, however the clips have turned the head.
     void LookTo(const Vector3 &direction, f32 dt);
-    /// After each sampling of the pose.
+    /// Call it after each sampling of the pose.
     void ApplyToPose(Pose &pose) const;
 
     EntityId GetSpeaker() const { return mSpeaker; }
 
-    EyePose mBaseEyes; // what the clips leave alone
+    EyePose mBaseEyes; // used where the clips don't control the eyes
     f32 mMaxDistance = 9.25f;
 
 private:
@@ -142,14 +143,15 @@ private:
     EyePose mEyes;
 };
 
-/// The face of somebody who speaks: the latest one, for a scene may play him. Null when there is none. Main thread.
+/// Returns the speaker's latest face, since a cutscene may add a second one. Returns null if there is none. Main
+/// thread.
 FacialAnimation *FindFace(EntityId speaker);
 
-/// Eyes close for a moment every now and then.
+/// Makes the eyes blink now and then.
 class Blink
 {
 public:
-    /// Returns how far they are closed, 0 to 1.
+    /// Returns how far the eyes are closed, 0 to 1.
     f32 Update(f32 dt);
 
 private:

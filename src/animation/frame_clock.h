@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Seconds by which machines tell each other how far an animation has got: in a network game the clock that they share,
-/// which goes on in a pause.
+/// The clock, in seconds, by which machines synchronise animations. In network games all machines share it, and it
+/// continues while paused.
 f32 FrameClock();
 }

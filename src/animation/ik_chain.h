@@ -1,7 +1,8 @@
 #pragma once
 
-// Runs of bones that are corrected after the clips: a leg whose foot stands on the ground, an arm whose hand holds a
-// grip, a loose tail that swings. A chain copies its bones from the pose, moves them, and writes them back.
+// Chains of bones that are corrected after the clips (inverse kinematics): a leg whose foot stands on the ground, an
+// arm whose hand holds a grip, a loose tail that swings. A chain copies its bones from the pose, moves them, and writes
+// them back.
 
 #include "animation/animation_tree.h"
 #include "physics/collision/triangle_cache.h"
@@ -11,16 +12,16 @@ namespace Kovra
 class IkChain;
 class LocatorChain;
 
-/// What a chain needs to know of its model.
+/// The data of a model that its chains need.
 struct IkModel
 {
     AnimationTree &mTree;
     BoneTransform mPlace; // in the world
     u32 mFrame = 0;
     f32 mTime = 0;                      // seconds since the last frame
-    bool mIsCarried = false;            // it stands on something that moves: a lift
-    Vector3 mCarrierMotion;             // how far that has moved since the last frame
-    const IkChain *mStepping = nullptr; // the others wait, unless they are left far behind; the rig keeps it
+    bool mIsCarried = false;            // stands on a moving object: a lift
+    Vector3 mCarrierMotion;             // the object's movement since the last frame
+    const IkChain *mStepping = nullptr; // the chain taking a step; others wait unless far behind. Kept by the rig.
 
     Pose &GetPose() const { return mTree.GetPose(); }
     const Skeleton &GetSkeleton() const { return *mTree.mSkeleton; }
@@ -29,14 +30,14 @@ struct IkModel
 struct IkChainNode
 {
     i32 mBone = kNoBone;
-    i32 mFollower = kNoBone; // turns as much as the bone
+    i32 mFollower = kNoBone; // turns along with the bone
 
     // In the world.
     BoneTransform mPlace, mAnimated;
-    BoneTransform mOldPlace, mOldAnimated; // of the last frame
+    BoneTransform mOldPlace, mOldAnimated; // from the last frame
     Vector3 mVelocity;
 
-    f32 mLength = 0; // to the next one
+    f32 mLength = 0; // to the next node
     Vector3 mDirection{1, 0, 0};
     Vector3 mBendAxis{0, 1, 0};
 };
@@ -48,12 +49,12 @@ public:
 
     enum Flag : u32
     {
-        // Any of these turns it off.
+        // Any of these switches the chain off.
         NoTarget = 0x1,
         SwitchedOff = 0x4,
         OffBits = 0xFF,
 
-        MovesRoot = 0x100, // the model's root sinks so that the end reaches its target
+        MovesRoot = 0x100, // lowers the model's root so that the end reaches its target
         Collides = 0x400,
         JumpsAtOnce = 0x1000, // no limit on the end's speed
         TurnsAtOnce = 0x2000,
@@ -64,50 +65,50 @@ public:
     IkChain(const IkChain &) = delete;
     IkChain &operator=(const IkChain &) = delete;
 
-    /// Once, from the skeleton's reference.
+    /// Call it once. Uses the skeleton's reference pose.
     virtual void ComputeBendAxes(const Skeleton &skeleton);
     virtual LocatorChain *AsLocatorChain() { return nullptr; }
 
-    // For each pose, in this order. False: it is off.
+    // Call these for each pose, in this order. They return false if the chain is off.
     bool Setup(const IkModel &model);
     bool EvaluateTarget(IkModel &model, bool force);
     bool SolveChain(IkModel &model);
     bool ApplyToPose(const IkModel &model, f32 weight);
 
-    /// The whole chain goes along with its model.
+    /// Moves the whole chain along with its model.
     void Shift(const Vector3 &offset);
 
     /// bits: of OffBits. atOnce: without fading.
     void SetChainFlags(u32 bits, bool atOnce);
     void ClearChainFlags(u32 bits, bool atOnce);
     bool IsOff() const { return mFlags & OffBits; }
-    /// It still has some weight.
+    /// True while the chain still has some weight.
     bool HasWeight() const { return mBlend * mDistanceWeight > 0; }
     const IkChainNode &GetEnd() const { return mNodes[mNodeCount - 1]; }
     const Vector3 &GetTargetPosition() const { return mTargetPosition; }
 
     u32 mFlags = 0;
     f32 mTargetBlend = 1;
-    Vector3 mPole;                      // which way it bends, in the model's space; zero: as the clip does
+    Vector3 mPole;                      // bend direction, in model space; zero: as in the clip
     f32 mFadeStart = 15, mFadeEnd = 30; // metres from the view
     f32 mReferenceFov = 0.8150688f;     // radians
     f32 mReachMargin = 0.05f;
-    f32 mMaxTargetOffset = 0.5f; // from where the clip has the end
+    f32 mMaxTargetOffset = 0.5f; // from the end's position in the clip
     f32 mMaxSpeed = 2;           // metres a second
     f32 mMaxTurnRate = kPi;      // radians a second
     f32 mCollisionRadius = 0.05f;
 
 protected:
-    /// Finds mTargetPosition and mTargetRotation. False: there is no target.
+    /// Sets mTargetPosition and mTargetRotation. Returns false if there is no target.
     virtual bool UpdateTarget(IkModel &model) = 0;
-    /// Where it is doesn't depend on the clip for now.
+    /// True while the target is fixed in the world, whatever the clip does.
     virtual bool IsHeldInPlace() const { return false; }
     virtual bool SolveTwoBone(IkModel &model);
     virtual bool Relax() { return false; }
     virtual void Smooth(const IkModel &model);
 
     bool Collide();
-    /// Turns the node, and all behind it with it.
+    /// Rotates the node and all nodes after it.
     void RotateNodeAndBelow(u32 node, const Quaternion &turn);
     void SetNodePosition(u32 node, const Vector3 &position);
     void SetNodeRotation(u32 node, const Quaternion &rotation);
@@ -115,13 +116,13 @@ protected:
 
     IkChainNode mNodes[kMostBones];
     u32 mNodeCount = 0;
-    bool mIsSetUp = false; // its nodes are those of the current pose
+    bool mIsSetUp = false; // its nodes match the current pose
     bool mHasHistory = false;
     BoneTransform mModelPlace;
     Quaternion mBaseRotation; // of the bone above the first one, in the world
     Vector3 mTargetPosition;
     Quaternion mTargetRotation;
-    f32 mEndHeight = 0; // over the model's ground
+    f32 mEndHeight = 0; // above the model's ground
 
 private:
     void UpdateChainBlend(const IkModel &model);
@@ -135,14 +136,14 @@ private:
     TriangleCache mTriangles;
 };
 
-/// Its end stands on the ground. While a clip says that the foot stands, it also keeps its place.
+/// Keeps its end on the ground. While a clip marks the foot as planted, it also stays in place.
 class GroundChain final : public IkChain
 {
 public:
     GroundChain(Span<const i32> bones, Span<const i32> followers, const Vector3 &axis);
 
     u32 mHoldBits = 0;   // ClipTag
-    f32 mMinFacing = -1; // how level the ground must be: the cosine of its slope
+    f32 mMinFacing = -1; // minimum cosine of the ground's slope
 
     void ComputeBendAxes(const Skeleton &skeleton) override;
 
@@ -151,36 +152,36 @@ protected:
     bool IsHeldInPlace() const override { return mIsHeld; }
 
 private:
-    /// Where the foot is to stand, seen from above. outLift: how high it is raised there.
+    /// Chooses the foot's horizontal position. outLift: its height above the ground there.
     Vector3 ChoosePlace(IkModel &model, f32 &outLift);
     void Hold(IkModel &model, const Vector3 &wanted);
     void TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift);
     bool FindGround(const IkModel &model, const Vector3 &place, f32 &outDistance, Vector3 &outNormal);
 
     Vector3 mAxis;       // down, in the model's space
-    f32 mRestHeight = 0; // of the end over the ground, when the model stands
+    f32 mRestHeight = 0; // height of the end above the ground, in the reference pose
 
-    // While it is held.
+    // While the foot is planted.
     bool mIsHeld = false;
     Vector3 mHeldAt;
-    Quaternion mHeldRotation; // that the clip had when it came down
-    f32 mHeldTurn = 0;        // from the clip's, radians about the vertical
+    Quaternion mHeldRotation; // the clip's rotation when the foot touched down
+    f32 mHeldTurn = 0;        // relative to the clip, radians about the vertical axis
     Vector3 mLastWanted, mLastBody;
-    f32 mBadTime = 0; // seconds that it has stood too far from where the clip has it
+    f32 mBadTime = 0; // seconds spent too far from the clip's position
 
-    // A foot in a bad place is lifted, and put down where the clip has it.
-    f32 mStepProgress = 1; // 0 to 1, 1: none
+    // A foot too far from the clip's position takes a step back to it.
+    f32 mStepProgress = 1; // 0 to 1; 1: not stepping
     Vector3 mStepTo;
     f32 mStepTurn = 0;
 
-    // The last probe, which serves until the foot has moved.
+    // The last probe, reused until the foot has moved.
     Vector3 mCastStart{1e15f, 1e15f, 1e15f};
     bool mHasGround = false;
     f32 mGroundDistance = 0;
     Vector3 mGroundNormal;
 };
 
-/// Its end reaches for a place that somebody sets for each pose: a grip.
+/// Its end reaches for a grip, which the owner sets for each pose.
 class LocatorChain final : public IkChain
 {
 public:
@@ -188,9 +189,9 @@ public:
     LocatorChain *AsLocatorChain() override { return this; }
 
     NameHash mLocator = 0;        // of the grip
-    bool mAlignsRotation = false; // the end takes the place's orientation too
+    bool mAlignsRotation = false; // the end takes the grip's orientation too
     bool mHasGrip = false;
-    BoneTransform mGrip;   // in the world, or against the holder
+    BoneTransform mGrip;   // in the world, or relative to mHolder
     i32 mHolder = kNoBone; // a bone of the same model
 
 protected:
@@ -226,14 +227,14 @@ public:
     IkRig(const IkRig &) = delete;
     IkRig &operator=(const IkRig &) = delete;
 
-    /// Takes the chain over. False when there is one of that name already.
+    /// Takes ownership of the chain. Returns false if there is already one of that name.
     bool AddIkChain(NameHash name, IkChain *chain);
     IkChain *FindIkChain(NameHash name) const;
     void ReleaseIkChains();
-    /// Fades. False when there is no such chain.
+    /// Fades the chain in or out. Returns false if there is no such chain.
     bool SetChainEnabled(NameHash name, bool enable);
 
-    /// Changes a pose that was just sampled.
+    /// Applies all chains to a pose that has just been sampled.
     void EvaluateIkRig(IkModel &model);
 
     void FadeIn(f32 time);
@@ -261,6 +262,6 @@ private:
     const IkChain *mStepping = nullptr;
 };
 
-/// The place of a bone in the model's space, or in the world where the pose stands there.
+/// Returns a bone's transform in model space, or in world space if the pose is stored in that.
 BoneTransform GetBonePlace(const Pose &pose, const Skeleton &skeleton, i32 bone);
 }

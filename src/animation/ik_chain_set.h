@@ -1,6 +1,6 @@
 #pragma once
 
-// Chains as data describes them: a named set holds those of one kind of skeleton.
+// Definitions of IK chains from data. A named set holds those of one kind of skeleton.
 
 #include "animation/ik_chain.h"
 
@@ -10,7 +10,7 @@ class Stream;
 
 struct IkChainDefinition
 {
-    /// Stored numbers.
+    /// Values are stored.
     enum class Type : u32
     {
         Ground,
@@ -22,7 +22,7 @@ struct IkChainDefinition
         MovesRoot = 0x1,
         LimitsSpeed = 0x2,
         LimitsTurn = 0x4,
-        HasFollowers = 0x8, // the writer sets it
+        HasFollowers = 0x8, // set by the writer
     };
 
     static constexpr u32 kMostBones = IkChain::kMostBones;
@@ -62,7 +62,7 @@ struct IkChainSet
     DynamicArray<IkChainDefinition> mDefinitions;
 };
 
-/// Of a person. Those who build its data and its rig use the same names.
+/// Names for a person's chains, shared by the data builder and the rig.
 namespace IkChainName
 {
 inline constexpr const char *kPersonSet = "Person";
@@ -72,19 +72,19 @@ inline constexpr const char *kRightArm = "RightArm";
 inline constexpr const char *kLeftArm = "LeftArm";
 }
 
-/// The "IKTM" chunk.
+/// Writes the "IKTM" chunk.
 void WriteIkChainSet(Stream &stream, const IkChainSet &set);
 
-/// A start-up step.
+/// A step of start-up.
 void RegisterIkChainSets();
 /// A step of shut-down.
 void DestroyAllIkChainSets();
 
-/// Any thread. Null when there is none.
+/// Returns null if there is none. Thread-safe.
 const IkChainSet *FindIkChainSet(NameHash name);
 
-/// Null without bones, or for bones that the skeleton doesn't have.
+/// Returns null if the definition has no bones, or bones that the skeleton lacks.
 IkChain *CreateIkChain(const IkChainDefinition &definition, const Skeleton &skeleton);
-/// All chains of the set that fit.
+/// Creates all chains of the set that fit the skeleton.
 void BuildIkRig(const IkChainSet &set, const Skeleton &skeleton, IkRig &rig);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// What animation nodes write: a transform for each bone of a skeleton, and what the root does.
+// The output of animation nodes: a transform for each bone of a skeleton, and the root's motion.
 //
-// A bone of a pose is either absolute (its place under its parent) or an added change on top of what lies below it.
-// Bones that nobody wrote get the skeleton's reference at the end, in the root's pose.
+// A bone of a pose is either absolute (relative to its parent) or additive, a change on top of the pose below. In the
+// root's pose, unwritten bones finally get the skeleton's reference.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/quaternion.h"
@@ -21,14 +21,14 @@ struct BoneTransform
     Quaternion mRotation;
 };
 
-/// The child's place where the parent's is: world = parent * child.
+/// Concatenates transforms: world = parent * child.
 constexpr BoneTransform operator*(const BoneTransform &parent, const BoneTransform &child)
 {
     return {RotateVector3ByQuaternion(parent.mRotation, child.mPosition) + parent.mPosition,
             parent.mRotation * child.mRotation};
 }
 
-/// The other way round: the place in the parent's frame.
+/// The inverse: converts a world transform to the parent's frame.
 constexpr BoneTransform ToParentFrame(const BoneTransform &parent, const BoneTransform &world)
 {
     const Quaternion inverse = ConjugateQuaternion(parent.mRotation);
@@ -49,20 +49,20 @@ struct Pose
     enum Flag : u8
     {
         HasBones = 0x1,
-        /// Every bone is a place in the world instead of one under its parent: a ragdoll wrote it.
+        /// Bones are in world space instead of relative to their parents: written by a ragdoll.
         InWorldSpace = 0x2,
         HasRootTranslation = 0x8,
         HasRootRotation = 0x10,
         HasRootTransform = 0x20,
-        /// Something was left out: it needed a bone of the other kind below it, or one at all.
+        /// Some value was left out, because the bone below was of the other kind (absolute or additive) or unwritten.
         IsIncomplete = 0x40,
     };
 
     u8 mFlags = 0;
     BoneMask mWritten;
-    BoneMask mAdditive = {{~u64(0), ~u64(0)}}; // counts for written bones
+    BoneMask mAdditive = {{~u64(0), ~u64(0)}}; // valid for written bones
 
-    // What the clips' root tracks do.
+    // The motion from the clips' root tracks.
     Vector3 mRootTranslation; // units per second
     Vector3 mRootRotationAxis{0, 0, 1};
     f32 mRootRotationAngle = 0; // radians per second
@@ -74,43 +74,43 @@ struct Pose
     u32 GetBoneCount() const { return mBones.GetCount(); }
     bool IsWritten(u32 bone) const { return mWritten.Has(bone); }
     bool IsAdditive(u32 bone) const { return mAdditive.Has(bone); }
-    /// No written bone is absolute.
+    /// True if no written bone is absolute.
     bool IsAllAdditive() const
     {
         return (mWritten.mWords[0] & ~mAdditive.mWords[0]) == 0 && (mWritten.mWords[1] & ~mAdditive.mWords[1]) == 0;
     }
 };
 
-/// The bones of a new count hold nothing yet. False when there is no memory; the pose is empty then.
+/// A change of the count leaves all bones unwritten. Empties the pose and returns false if out of memory.
 bool ResizePose(Pose &pose, u32 boneCount);
-/// Gives the bones' memory back.
+/// Frees the bones.
 void EmptyPose(Pose &pose);
-/// Nothing is written any more. Keeps the bones.
+/// Marks everything as unwritten, but keeps the bones' memory.
 void ResetPoseForUpdate(Pose &pose);
 void CopyPose(Pose &pose, const Pose &source);
 
-/// The straight way between two rotations, and the shorter one.
+/// Normalised linear interpolation, along the shorter arc.
 Quaternion NlerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t);
 
 void MarkBoneWritten(Pose &pose, u32 bone, bool additive);
 
-// Blend a value over what the bone holds. Below full weight it must be of the same kind. Positions mark nothing, so
-// they come before the rotation.
+// These blend a value over the bone's current one. Below full weight both must be of the same kind. Positions don't
+// mark the bone as written, so blend them before the rotation.
 void BlendBonePosition(Pose &pose, u32 bone, const Vector3 &position, bool additive, f32 weight);
 void BlendBoneRotation(Pose &pose, u32 bone, const Quaternion &rotation, bool additive, f32 weight);
 void BlendBoneTransform(Pose &pose, u32 bone, const BoneTransform &transform, bool additive, f32 weight);
 
-// Put a change on top of what the bone holds.
+// These add a change to the bone's current value.
 void ApplyAdditivePosition(Pose &pose, u32 bone, const Vector3 &position, f32 weight);
 void ApplyAdditiveRotation(Pose &pose, u32 bone, const Quaternion &rotation, f32 weight);
 void ApplyAdditiveTransform(Pose &pose, u32 bone, const BoneTransform &delta, f32 weight);
 
-/// Unless the bone is absolute already.
+/// Does nothing if the bone is already absolute.
 void SetBoneToReference(Pose &pose, u32 bone, const BoneTransform &reference);
 void FillUnwrittenBones(Pose &pose, const Skeleton &skeleton, u32 first, u32 last);
 
-// The same for what the root does. separateSpeed: direction and speed are blended each for itself, so that two clips
-// that walk in opposite directions don't stop in between.
+// The same operations for the root's motion. separateSpeed: blends direction and speed separately, so that a blend of
+// two opposite walks doesn't stop in between.
 void BlendRootTranslation(Pose &pose, const Vector3 &velocity, bool additive, f32 weight, bool separateSpeed);
 void AddRootTranslation(Pose &pose, const Vector3 &velocity, f32 weight);
 void FadeRootTranslation(Pose &pose, f32 weight);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Four rotations at once, for poses: most of their time goes into turning bones part of the way.
+// Four rotations at once, for poses, which spend most of their time interpolating rotations.
 
 #include "core/maths/float4.h"
 #include "core/maths/quaternion.h"
@@ -53,8 +53,8 @@ inline Float4 SquareRoot4(Float4 value)
 #endif
 }
 
-/// sin(t angle) / sin(angle), from the angle's cosine less 1. A series: each further term is worth one more digit or so
-/// at a right angle, and the last one stands for all that would follow.
+/// sin(t angle) / sin(angle), from the angle's cosine less 1. A series: each term adds about one digit of precision at
+/// a right angle, and the last one approximates all that would follow.
 inline Float4 GetArcWeight(Float4 t, Float4 cosineLess1)
 {
     constexpr f32 kLast = 1.85298109240830f;
@@ -76,7 +76,7 @@ inline Float4 GetArcWeight(Float4 t, Float4 cosineLess1)
     return t * sum;
 }
 
-/// As SlerpQuaternion, within 0.0001.
+/// Like SlerpQuaternion, within 0.0001.
 inline Quaternion4 Slerp4(const Quaternion4 &a, const Quaternion4 &b, Float4 t)
 {
     const Float4 dot = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;

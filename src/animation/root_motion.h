@@ -1,12 +1,12 @@
 #pragma once
 
-// What the clips of a model want its root to do in this frame. Whoever moves the model multiplies by its time step.
+// The root motion of a model's clips in this frame. The code that moves the model multiplies it by its time step.
 
 #include "animation/animation_tree.h"
 
 namespace Kovra
 {
-// As the tree has it now. False, and nothing is written, when no clip tells.
+// Return false and write nothing if no clip has root motion.
 bool GetRootVelocity(AnimationTree &tree, Vector3 &outVelocity);                   // metres a second
 bool GetRootAngularVelocity(AnimationTree &tree, Vector3 &outAxis, f32 &outSpeed); // radians a second
 }

@@ -6,32 +6,33 @@ namespace Kovra
 {
 inline constexpr i32 kNoBone = -1;
 
-/// The bones alone, so that clips and poses work without a model. A model resource holds one and fills it.
+/// Only the bones, so that clips and poses work without a model. A model resource owns and fills one.
 struct Skeleton
 {
-    u32 mId = 0; // clips of another skeleton find their bones by name; 0: unknown, clips fit as they are
+    u32 mId = 0; // clips of another skeleton match bones by name; 0: unknown, tracks match by index
 
-    DynamicArray<i32> mParents;             // kNoBone for the root, which is bone 0; others may stand in any order
-    DynamicArray<BoneTransform> mReference; // of each bone, under its parent
-    DynamicArray<u32> mMirror;              // the same bone on the other side; empty: none
+    DynamicArray<i32> mParents;             // kNoBone for the root, which is bone 0; others may be in any order
+    DynamicArray<BoneTransform> mReference; // relative to the parent
+    DynamicArray<u32> mMirror;              // index of the bone's counterpart on the other side; empty: none
     DynamicArray<NameHash> mBoneNames;      // may be empty
 
     u32 GetBoneCount() const { return mParents.GetCount(); }
 };
 
-/// Bones at their parents' places, without a mirror. False when there is no memory, or more than kMaxBones are wanted.
+/// Creates bones under the root, with identity transforms and no mirror map. Returns false if out of memory, or count
+/// exceeds kMaxBones.
 bool SetSkeletonBoneCount(Skeleton &skeleton, u32 count);
 
-/// Parents and mirrored bones that don't exist become the root and the bone itself, and a circle of parents is cut.
-/// Call it once when they were read from a file.
+/// Replaces invalid parents by the root and invalid mirrored bones by the bone itself, and breaks cycles of parents.
+/// Call it once after reading a skeleton from a file.
 void CheckSkeletonBones(Skeleton &skeleton);
 
-/// The bone itself without a mirror map.
+/// Returns the bone itself if there is no mirror map.
 u32 GetMirroredBone(const Skeleton &skeleton, u32 bone);
-/// How the transform of the bone on the other side looks on this one.
+/// Mirrors the transform of the counterpart on the other side for use on this bone.
 BoneTransform GetMirroredTransform(const Skeleton &skeleton, u32 bone, const BoneTransform &transform);
 
-/// Places in the model's space, from the reference pose.
+/// Computes the bones' matrices in model space from the reference pose.
 void ComputeSkeletonReferenceMatrices(const Skeleton &skeleton, DynamicArray<Matrix4> &outMatrices,
                                       DynamicArray<Matrix4> &outInverses);
 }

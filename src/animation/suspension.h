@@ -6,14 +6,14 @@
 
 namespace Kovra
 {
-/// Wheels and runners of a vehicle that follow the ground below them. Its maker sets the place of the vehicle in each
-/// frame. The game's vehicles don't use it: they have game/objects/vehicles/vehicle_springs.h.
+/// Makes the wheels and runners of a vehicle follow the ground. The owner sets the vehicle's position and orientation
+/// in each frame. The game's vehicles don't use it: they have game/objects/vehicles/vehicle_springs.h.
 class SuspensionModifier final : public BoneModifier
 {
 public:
     SuspensionModifier(ModelInstance &model, EntityId vehicle) : BoneModifier(&model, true, true), mVehicle(vehicle) {}
 
-    /// Neighbours help each other: add them in the order in which they stand.
+    /// Neighbouring bones affect each other: add them in their order on the vehicle.
     bool AddSuspensionBone(i32 bone);
 
     void Update(f32 dt) override;
@@ -28,8 +28,8 @@ private:
     struct Follower
     {
         i32 mBone;
-        f32 mTarget = 0;   // metres down that the last probe found
-        f32 mSmoothed = 0; // that the bone has
+        f32 mTarget = 0;   // metres down, from the last probe
+        f32 mSmoothed = 0; // applied to the bone
         Vector3 mLastPosition;
         bool mHasLast = false;
     };
@@ -40,6 +40,6 @@ private:
     const EntityId mVehicle;
     DynamicArray<Follower> mFollowers;
     u32 mFrame = 0;
-    f32 mTime = 0; // seconds that the next Apply has
+    f32 mTime = 0; // seconds for the next Apply
 };
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Plays a template on a model: its sequence, entry after entry, and on top of it what its pools give now and then.
-/// Both by a clock that the user hands in, so that all machines show the same.
+/// Plays a template on a model: its sequence of entries, and on top of it occasional picks from its pools. The caller
+/// passes in the clock, so that all machines show the same.
 class TemplateLayerPlayer
 {
 public:
@@ -14,20 +14,20 @@ public:
     TemplateLayerPlayer(const TemplateLayerPlayer &) = delete;
     TemplateLayerPlayer &operator=(const TemplateLayerPlayer &) = delete;
 
-    /// From a time of the clock on. kNoTemplate: none, what plays fades out.
+    /// Plays a template from a time of the clock. kNoTemplate fades out the current one.
     void Schedule(u32 animTemplate, f32 startTime);
-    /// Once a frame. Seconds.
+    /// Once a frame. Times are in seconds.
     void Update(const TagList &tags, f32 clock, f32 dt);
     void FadeOutAllLayers(f32 time);
 
     bool IsPlaying() const { return mTemplate != nullptr; }
     u32 GetTemplateId() const { return mTemplateId; }
     const AnimTemplate *GetTemplate() const { return mTemplate; }
-    /// ClipTag: of all that it plays.
+    /// Returns the ClipTag bits of all clips that it plays.
     u32 GetEventTags() const;
 
-    u32 mPriority = 0x3400;  // under the tree's root
-    bool mEndsByTag = false; // the clip of its end only plays while another one says that it may
+    u32 mPriority = 0x3400;  // of its nodes under the tree's root
+    bool mEndsByTag = false; // the exit entry plays only while a clip has ClipTag::TemplateMayEnd
 
 private:
     struct Layer
@@ -36,7 +36,7 @@ private:
         PoolPickState mPickState;
         const AnimTemplateEntry *mEntry = nullptr;
         f32 mDelay = 0;     // seconds until the next pick
-        f32 mRemaining = 0; // of the pick that plays
+        f32 mRemaining = 0; // of the current pick
         u32 mNode = 0;
     };
 
@@ -57,7 +57,7 @@ private:
     f32 mStartTime = 0;
     const AnimTemplateEntry *mMainEntry = nullptr;
     u32 mMainNode = 0;
-    u32 mOldNode = 0; // of the entry before, until that has faded in
+    u32 mOldNode = 0; // node of the previous entry, until the new one has faded in
     DynamicArray<Layer> mLayers;
 };
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Points a mounted gun where whoever mans it aims: two clips of its model, held at the right places.
+/// Points a mounted gun along its gunner's aim, with two clips of its model held at the right positions.
 class TurretAim
 {
 public:
@@ -17,14 +17,14 @@ public:
     struct Operator
     {
         Vector3 mAimDirection;   // in the world
-        bool mIsLeaving = false; // his hands are off it
+        bool mIsLeaving = false; // the gunner has let go
     };
-    /// Each frame. gunner: null when nobody mans it. orientation: the turret's, in the world.
+    /// Once a frame. gunner: null if the gun is unmanned. orientation: the turret's, in the world.
     void UpdateTurretAim(const Operator *gunner, const Matrix3 &orientation, f32 dt);
-    /// Nobody mans it, and it has stopped moving.
+    /// True if the gun is unmanned and has stopped moving.
     bool IsTurretAtRest() const;
 
-    // Of its blueprint.
+    // From its blueprint.
     NameHash mYawClip = 0, mPitchClip = 0;
     NameHash mMannedClip = 0, mUnmannedClip = 0;
     f32 mYawLimit = 2.0943951f, mPitchLimit = 1.0471976f; // radians

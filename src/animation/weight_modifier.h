@@ -1,6 +1,6 @@
 #pragma once
 
-// The links between the children of a blend node. Each belongs to the node behind it and gives that its weight; the
+// The links between the children of a blend node. Each belongs to the child after it and sets that child's weight; the
 // first child has none. Fades are links, and a link may start, pause and finish its node.
 
 #include "core/maths/easing.h"
@@ -12,7 +12,7 @@ namespace Kovra
 class AnimationNode;
 class ChildEnvelopeModifier;
 
-/// Where the picture is taken from, for what fades with distance.
+/// The camera, for fades by distance.
 struct AnimationView
 {
     Vector3 mPosition;
@@ -26,9 +26,9 @@ class AnimationWeightModifier
 public:
     enum Flag : u32
     {
-        SyncToPrevious = 0x1, // the node follows the position of the one before it
-        Layering = 0x2,       // changes go into the changes below them
-        SeparateSpeed = 0x4,  // direction and speed of the root are blended each for itself
+        SyncToPrevious = 0x1, // the node follows the position of its previous sibling
+        Layering = 0x2,       // additive clips are merged into the additive pose below
+        SeparateSpeed = 0x4,  // direction and speed of the root are blended separately
     };
 
     explicit AnimationWeightModifier(f32 weight = 1, bool sync = false) : mWeight(weight), mFlags(sync * SyncToPrevious)
@@ -38,16 +38,16 @@ public:
     AnimationWeightModifier &operator=(const AnimationWeightModifier &) = delete;
 
     virtual void Update(f32 dt, AnimationNode &previous);
-    /// The link goes, its node too or not.
+    /// Called before the link is deleted, with or without its node.
     virtual void Detach() {}
     virtual bool IsEnvelope() const { return false; }
     virtual ChildEnvelopeModifier *AsChildEnvelope() { return nullptr; }
-    /// Without a node. Null when there is no memory.
+    /// Returns a copy without a node, or null if out of memory.
     virtual AnimationWeightModifier *Clone() const;
 
     f32 GetFullWeight() const { return mWeight * mDistanceFactor; }
 
-    AnimationNode *mNode = nullptr; // the one behind it, which owns it
+    AnimationNode *mNode = nullptr; // the node whose weight this is, which owns the link
     f32 mWeight;
     f32 mDistanceFactor = 1;
     f32 mFadeDistance = 1e30f; // scaled by the field of view
@@ -62,12 +62,12 @@ protected:
 
 void SetWeightModifierDistanceFade(AnimationWeightModifier &link, f32 nearDistance, f32 farDistance);
 
-/// Fades its node out, at once or when that has finished, and removes it.
+/// Fades its node out, at once or when the node has finished, and removes it.
 class TimedFadeOutModifier final : public AnimationWeightModifier
 {
 public:
     explicit TimedFadeOutModifier(f32 duration) : mDuration(duration) {}
-    /// A fade that begins now, at the weight that the node has.
+    /// Begins the fade now, from the node's current weight.
     TimedFadeOutModifier(f32 duration, f32 startWeight)
         : AnimationWeightModifier(startWeight), mDuration(duration), mStartWeight(startWeight), mStartNow(true)
     {
@@ -83,7 +83,7 @@ public:
     Easing mFadeCurve = Easing::Linear;
 };
 
-/// Fades in, holds, and fades out when its node has ended. The node waits while it fades in.
+/// Fades in, holds, and fades out when its node has ended. The node is paused during the fade-in.
 class EnvelopeWeightModifier : public AnimationWeightModifier
 {
 public:
@@ -95,7 +95,7 @@ public:
         FadeOut,
     };
 
-    /// Seconds. Without a time to fade out the node stays until something else removes it.
+    /// Times are in seconds. Without a fade-out time the node stays until other code removes it.
     explicit EnvelopeWeightModifier(f32 fadeInTime, f32 fadeOutTime = 0, bool sync = false)
         : AnimationWeightModifier(0, sync), mFadeInTime(fadeInTime), mFadeOutTime(fadeOutTime)
     {
@@ -107,17 +107,17 @@ public:
     AnimationWeightModifier *Clone() const override;
 
     virtual void SetPhaseProgress(f32 progress);
-    /// What entering a phase does to the node.
+    /// Applies the effect of a new phase to the node.
     virtual void EnterPhase(Phase phase, AnimationNode *previous);
 
     Phase mPhase = Phase::Off;
     Phase mPendingPhase = Phase::FadeIn;
     bool mIsPhasePending = true;
-    bool mHoldPaused = false; // the node waits in Hold as well
+    bool mHoldPaused = false; // the node stays paused in Hold
     bool mPlayOnHold = false;
     Easing mFadeInCurve = Easing::Linear;
     Easing mFadeOutCurve = Easing::Linear;
-    f32 mElapsed = 0; // in the phase
+    f32 mElapsed = 0; // seconds in the phase
     f32 mFadeInTime;
     f32 mFadeOutTime;
 
@@ -132,7 +132,7 @@ private:
     f32 StepFadeIn(f32 remaining);
 };
 
-/// Changes over: the node plays while it fades in, and fades out so that the fade ends with it.
+/// Cross-fades: the node plays during the fade-in, and its fade-out ends with the clip.
 class CrossFadeEnvelopeModifier : public EnvelopeWeightModifier
 {
 public:
@@ -145,7 +145,7 @@ protected:
     f32 StepFadeOut(f32 remaining) override;
 };
 
-/// The same up to a certain weight. Finishes nothing below it.
+/// Cross-fades up to a given weight, without finishing the nodes below.
 class ScaledEnvelopeModifier final : public CrossFadeEnvelopeModifier
 {
 public:
@@ -160,7 +160,7 @@ public:
     f32 mScale;
 };
 
-/// For a blend node around clips: in while one of them plays, out when all have ended.
+/// For a blend node with clips: fades in while any of them plays, and out when all have ended.
 class ChildEnvelopeModifier final : public CrossFadeEnvelopeModifier
 {
 public:
@@ -176,18 +176,18 @@ public:
     ChildEnvelopeModifier *AsChildEnvelope() override { return this; }
 
     bool mPlayOnFadeIn;
-    bool mWaitForEnding; // a clip in its last moments, as long as the fade-out, doesn't count
-    bool mKeepPrevious;  // doesn't finish the node before it
+    bool mWaitForEnding; // starts the fade-out early, so that it ends with the last clip
+    bool mKeepPrevious;  // doesn't finish the previous node
     bool mRestarted = false;
 
 private:
     void WatchChildren(AnimationNode &previous);
 };
 
-/// The weight goes on without a jump.
+/// Changes the times without a jump in weight.
 void SetEnvelopeTimes(EnvelopeWeightModifier &link, f32 fadeInTime, f32 fadeOutTime);
-/// Takes the new link over. A first child has none, and gets none.
+/// Takes ownership of the new link. Deletes it for a first child, which has no link.
 void ReplaceAnimationNodeLink(AnimationNode &node, AnimationWeightModifier *link);
-/// Finishes what the link's node hides now.
+/// Finishes the siblings that the link's node now hides.
 void FinishCoveredSiblings(AnimationWeightModifier &link);
 }

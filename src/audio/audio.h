@@ -1,18 +1,18 @@
 #pragma once
 
-// Everything that is heard.
+// All sound of the game.
 //
-//     sounds/    what game code asks for: an event by name, at a place or without one
+//     sounds/    sound events that game code plays by name, with or without a position
 //     mixer/     categories with their volumes, and the states that change them
-//     space/     listeners; what distance, direction and walls do to a sound; what a level places: phonons,
-//                ambient zones, reverb zones
-//     dialogue/  who says what, with subtitles
-//     music/     tracks whose layers follow the game by cues
+//     space/     listeners; the effects of distance, direction and walls; objects of the level: phonons, ambient
+//                zones, reverb zones
+//     dialogue/  spoken lines, with subtitles
+//     music/     tracks whose layers follow the game's cues
 //     engine/    waves, the voices that play them, and the buses that lead to the device
-//     effects/   what voices and buses can do to their samples
+//     effects/   audio effects for voices and buses
 //
-// The samples are mixed below all this, in platform/audio, on a thread of their own. Without an engine ("-nosound")
-// every call is still fine: it does nothing and says that it failed.
+// The samples are mixed below all this, in platform/audio, on a thread of their own. Without an engine ("-nosound") all
+// calls are safe: they do nothing and report failure.
 
 #include "core/types.h"
 
@@ -20,7 +20,7 @@ namespace Kovra
 {
 enum class AudioOutputKind;
 
-/// What UpdateAudio steps beside listeners and voices.
+/// The parts that UpdateAudio updates besides listeners and voices.
 enum AudioUpdateFlags : u32
 {
     kUpdateSounds = 0x01,
@@ -34,32 +34,32 @@ enum AudioUpdateFlags : u32
     kUpdateAllAudio = 0xFFFF,
 };
 
-/// A step of start-up, before any file is loaded. Plays on the sound card; where there is none, sounds still take
-/// their time.
+/// A step of start-up, before any file is loaded. Plays on the sound card; without one, sounds still take their time
+/// but are silent.
 void InitAudio();
 
-/// For who drives the program from outside: what InitAudio opens in place of the card.
+/// Selects the output that InitAudio opens instead of the sound card. For programs that drive the game.
 void ChooseAudioOutput(AudioOutputKind output);
 
-/// InitAudio on an output of the caller's choice. `channels`: of one without a card.
+/// Like InitAudio, on the given output. `channels`: of an output without a sound card.
 void InitAudioOn(AudioOutputKind output, u32 channels = 2);
 
-/// At least once a frame. Further calls in the same frame serve the streams and what their flags add; nothing moves on
-/// in time twice.
+/// Call it at least once a frame. Further calls in the same frame refill the streams and update what their flags add,
+/// but don't advance time again.
 void UpdateAudio(u32 flags);
 
-/// The task of a running level.
+/// Updates everything. Runs as a task of the level.
 void UpdateAllAudio();
 
-/// Ends all that sounds. Before the level's data goes.
+/// Stops all sound. Call it before the level's data is freed.
 void UnloadLevelAudio();
 
 /// A step of shut-down.
 void ShutdownAudio();
 
-/// Part of InitAudio: enters the chunk readers. Tools that only read files call nothing else.
+/// Registers the chunk readers. InitAudio calls it; tools that only read files need nothing else.
 void RegisterAudioReaders();
 
-/// Part of InitAudio, but not of InitAudioOn, which needs no console.
+/// Registers the console commands. InitAudio calls it, InitAudioOn doesn't.
 void RegisterAudioCommands();
 }

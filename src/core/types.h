@@ -17,18 +17,19 @@ using i64 = std::int64_t;
 using f32 = float;
 using f64 = double;
 
-/// A name as the program compares and stores it: see core/text/name_hash.h. 0 is no name.
+/// A hashed name, as it is compared and stored: see core/text/name_hash.h. 0 is no name.
 using NameHash = u32;
 
-/// Names an entity across frames, machines and saved games.
+/// Identifies an entity across frames, machines and saved games.
 using EntityId = u32;
 inline constexpr EntityId kNoEntity = 999;
 
-/// Only declared: which elements a span of T takes. None that are derived from T: they may be larger.
+/// Declaration only: restricts the element types that a span of T accepts. Not those derived from T: they may be
+/// larger.
 template <class T, class U>
 requires(__is_same(T, U) || __is_same(T, const U)) void TakeElements(U *);
 
-/// Elements that somebody else owns.
+/// A view of elements that it doesn't own.
 template <class T>
 struct Span
 {
@@ -41,14 +42,14 @@ struct Span
     constexpr Span(T (&array)[N]) : mData(array), mCount(N)
     {
     }
-    /// All elements of one of our arrays, or of a vector.
+    /// A view of all elements of one of our arrays, or of a vector.
     template <class Array>
     requires requires(Array &array) { TakeElements<T>(array.GetData()); }
     constexpr Span(Array &array) : mData(array.GetData()), mCount(array.GetCount()) {}
     template <class Array>
     requires requires(Array &array) { TakeElements<T>(array.data()); }
     constexpr Span(Array &array) : mData(array.data()), mCount(static_cast<u32>(array.size())) {}
-    /// A span of values also reads as one of constant values.
+    /// Converts a span of values to one of constant values.
     template <class U>
     requires(!__is_same(T, U) && __is_same(T, const U)) constexpr Span(const Span<U> &other)
         : mData(other.mData), mCount(other.mCount)

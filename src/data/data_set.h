@@ -8,10 +8,10 @@
 //         WritePageChunk(file, page);
 //     }
 //
-// Each function has its line in contents.inc; what they add stands in that order. Those that take long run beside the
-// others on any thread, and may share nothing with them that changes. Levels are made of entities, which belong to the
-// main thread: each has a process of its own. Content is code: nothing binary is stored, and
-// each chunk goes through the writer that stands beside its reader. What can't be made is a failure of its file:
+// Each function has its line in contents.inc, and its content is added in that order. Slow functions run in parallel on
+// any thread, and must not share data that changes. Levels are made of entities, which belong to the main thread: each
+// has its own process. Content is code: nothing binary is stored, and each chunk is written by the writer that belongs
+// to its reader. Errors are reported as failures of the file:
 //
 //     file.Fail("nobody can walk there");
 
@@ -30,28 +30,28 @@ public:
     DataSet(const DataSet &) = delete;
     DataSet &operator=(const DataSet &) = delete;
 
-    /// The same path gives the same file again.
+    /// Returns the same file for the same path.
     ChunkFileWriter &File(const char *path);
 
-    /// A file that is not made of chunks. Replaces an earlier one.
+    /// Adds a file that isn't made of chunks. Replaces an earlier one.
     void SetPlainFile(const char *path, Span<const u8> content);
 
-    /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
-    /// first. Attributes are copied, but texts in them stay the caller's.
+    /// All blueprints of a category go into one chunk of "Misc\Common.asr", because a second one would replace the
+    /// first. Copies the attributes, but not the texts in them: the caller keeps those alive.
     void AddBlueprint(DataName category, const BlueprintData &blueprint);
-    /// For the blueprints of the category, which name it. The curve itself stays the caller's.
+    /// Adds a curve that blueprints of the category refer to by name. The caller keeps the curve alive.
     void AddBlueprintCurve(DataName category, const BlueprintCurveData &curve);
 
-    /// All of another one, behind what is there already. Only what it read from others must still be there.
+    /// Appends the content of another set. The caller keeps alive what that set refers to.
     void Append(DataSet &&other);
 
-    /// All of it, for another process of the same program. Curves can't go along.
+    /// Writes everything except curves, for another process of the same program.
     void Write(Stream &stream) const;
-    /// Into an empty one. False when it isn't whole.
+    /// Reads into an empty set. Returns false if the data is incomplete.
     [[nodiscard]] bool Read(Stream &stream);
 
-    /// With an id of all that is in them (resources/files/data_id.h). False when a file has failed or can't be written;
-    /// all those are named on stderr. Nothing may be added afterwards.
+    /// Saves all files with an id of their content (resources/files/data_id.h). Returns false if a file has failed or
+    /// can't be written, and names all those on stderr. Add nothing afterwards.
     [[nodiscard]] bool Save(const char *folder);
 
 private:
@@ -59,6 +59,6 @@ private:
     Contents *mContents;
 };
 
-/// Runs every function of contents.inc, on all processors. Before any thread has begun.
+/// Runs every function of contents.inc on all processors. Call it before any thread is started.
 void AddAllContents(DataSet &data);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Some things are looked for under a hash whose text nobody knows. This makes a text for it: the prefix and eight
-/// letters.
+/// Some things are looked up under a hash whose text is unknown. This creates a text with that hash: the prefix and
+/// eight letters.
 struct HashedName
 {
     char mText[64];

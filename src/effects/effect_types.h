@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Names a running effect. Never used twice while the program runs.
+/// Handle of a running effect. Never reused while the program runs.
 using EffectHandle = u32;
 inline constexpr EffectHandle kNoEffect = 0;
 
@@ -15,7 +15,7 @@ enum class EffectState : u8
     Running,
     Stopping, // no new particles
     Idle,     // kept until it is restarted
-    Finished, // gone in the next frame
+    Finished, // removed in the next frame
 };
 
 enum EffectSpawnFlags : u32
@@ -23,13 +23,13 @@ enum EffectSpawnFlags : u32
     kEffectInAllViews = 0xF, // a bit for each view
     kEffectWithoutLight = 0x20,
     kEffectCarriesParticles = 0x40, // moving it moves them too
-    kEffectIsKept = 0x80,           // idle when it ends, instead of gone
+    kEffectIsKept = 0x80,           // becomes idle when it ends, instead of being removed
     kEffectStartsIdle = 0x100,
     kEffectIsOverlay = 0x200,     // drawn over the finished picture
-    kEffectUpdatesInPass = 0x400, // while the picture is drawn, when bones have their places
+    kEffectUpdatesInPass = 0x400, // while the picture is drawn, after bones are placed
 };
 
-/// Which pass draws it.
+/// The pass that draws an effect.
 enum class EffectBucket : u8
 {
     Scene,
@@ -39,7 +39,7 @@ enum class EffectBucket : u8
     BelowWater,
 };
 
-/// What a spawner may change about all particles of an effect whose data allow it.
+/// Factors that a spawner may set for all particles of an effect whose data allow it.
 struct EffectScales
 {
     f32 mSpeed = 1; // at birth

@@ -1,7 +1,7 @@
 #pragma once
 
-// The frames of the program, and its states, which any code may request (play/program_state.h). What is done when a
-// state is entered or left stands in flow_steps.cpp.
+// Runs the program's frames and its states, which any code may request (play/program_state.h). flow_steps.cpp lists
+// what happens when a state is entered or left.
 //
 //     ResetApplicationState(); // start-up, before everything else
 //     InitAsyncLoader(false);  // async_loader.h
@@ -9,7 +9,7 @@
 //     while (RunFrame())
 //     {
 //     }
-//     ShutdownGameFlow();      // before the first subsystem goes
+//     ShutdownGameFlow();      // before the first subsystem is shut down
 //
 // Main thread.
 
@@ -17,15 +17,15 @@
 
 namespace Kovra
 {
-/// One frame. False ends the main loop.
+/// Runs one frame. Returns false to end the main loop.
 bool RunFrame();
 
-/// The program may start several times in one process.
+/// Resets the state, as the program may start several times in one process.
 void ResetApplicationState();
 
-/// Leaves the state that the program is in, and ends the loader.
+/// Leaves the program's present state, and ends the loader.
 void ShutdownGameFlow();
 
-/// "Player.UsingGamePad"
+/// Registers "Player.UsingGamePad".
 void RegisterGamePadFlag();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The player's benchmark: a level of its own runs without him, its frames are timed, and a report with the machine and
-// the graphics options goes into his documents. It ends when the level fades out, or with Escape.
+// The player's benchmark: runs a level of its own without him, times its frames, and writes a report with the machine
+// and the graphics options to his documents. It ends when the level fades out, or with Escape.
 // gGameSettings.mIsBenchmark is set from its start until the front end is back.
 //
 // Main thread.
@@ -24,14 +24,14 @@ struct BenchmarkResult
 /// Start-up: "FrontEnd.SinglePlayer.Benchmark.".
 void RegisterBenchmarkCommands();
 
-/// False anywhere but in the front end, and when the data lacks its level.
+/// Returns false outside the front end, and if the data lacks the benchmark's level.
 bool StartBenchmark();
 
 // Steps of the flow. Without a benchmark they do nothing.
 void UpdateBenchmarkFrame(); ///< Each frame of a level.
-void LeaveBenchmark();       ///< The level has gone, for whatever reason.
+void LeaveBenchmark();       ///< When the level is removed, for whatever reason.
 void ShowBenchmarkResult();  ///< In the main menu, once after each run that has counted frames.
 
-/// Into the benchmark's folder, while that is in use (core/startup/user_files.h). There must be frames.
+/// Writes into the benchmark's folder, while that is in use (core/startup/user_files.h). There must be frames.
 [[nodiscard]] bool WriteBenchmarkReport(const BenchmarkResult &result);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Into the campaign from the main menu: from its beginning, or from the last checkpoint.
+// Starts the campaign from the main menu: from its beginning, or from the last checkpoint.
 //
 // Main thread.
 
@@ -9,13 +9,13 @@ namespace Kovra
 /// Key of the text that refuses a checkpoint that was made with other data.
 inline constexpr char kForeignCheckpoint[] = "Notice.ForeignCheckpoint";
 
-/// For one player. `path`: as SelectLevel takes it.
+/// Starts a game for one player. path: as SelectLevel takes it.
 void PlayAlone(const char *path);
 
-/// When the front end is entered: a game that has left no checkpoint in memory may have one among the player's files.
+/// Call when the front end is entered. If no checkpoint is in memory, looks for one among the player's files.
 void FetchCheckpoint();
 
-/// With the results of a level: nobody continues one that is won.
+/// Call with the results of a level. Deletes the checkpoint of a level that is won.
 void ForgetWonLevel();
 
 void RegisterCampaignCommands();

@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// What a checkpoint says of itself.
+/// The header of a checkpoint.
 struct CheckpointHead
 {
-    NameHash mLevel = 0; // as GetCurrentLevelName has it
+    NameHash mLevel = 0; // as GetCurrentLevelName returns it
     u32 mDataId = 0;     // of the data with which it was made: ReadDataId
-    u32 mMission = 0;    // that was chosen by itself, from 1 on; 0: the campaign was played
+    u32 mMission = 0;    // single mission, from 1 on; 0: the campaign was played
 };
 
-/// Of the last one. False when there is none, or it is damaged. Main thread.
+/// Reads that of the last checkpoint. Returns false if there is none, or if it is damaged. Main thread.
 [[nodiscard]] bool ReadCheckpointHead(CheckpointHead &outHead);
 }

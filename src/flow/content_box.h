@@ -1,13 +1,13 @@
 #pragma once
 
-// Who installs a content pack while he is in the menus can play its levels at once: they are loaded behind a notice.
-// From a level he finds them when he comes back.
+// Makes the levels of a content pack playable as soon as it is installed. In the menus they are loaded behind a notice;
+// during a level, once the player is back in the menus.
 //
 // Main thread.
 
 namespace Kovra
 {
 void StartContentBox();
-/// Once a frame.
+/// Call once a frame.
 void LookForNewContent();
 }

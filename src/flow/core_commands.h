@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-/// The game's own start: after all subsystems, before the first frame. Enters the "Core." commands, with which the
+/// Starts the game itself: after all subsystems, before the first frame. Registers the "Core." commands, with which the
 /// menus start, leave and restart games.
 void InitGame();
 }

@@ -225,6 +225,12 @@ static void StopLevelTasks()
     SetLevelHooks(false);
 }
 
+static void ForgetEffects()
+{
+    WaitForInstanceCulling(); // it still bends plants in their winds
+    ResetEffectsForLevel();
+}
+
 static void ClearLevelMaterials()
 {
     ClearMaterials(false);
@@ -406,7 +412,7 @@ static constexpr LevelPart kLevelParts[] = {
     {"numbers of shots", ResetShotSerials},
     {"shot trails", ClearShotTrails},
     {"flashes of sights", ForgetScopeGlints},
-    {"particle effects, winds", ResetEffectsForLevel},
+    {"particle effects, winds", ForgetEffects},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},

@@ -1,8 +1,8 @@
 #pragma once
 
-// What is to be done when the program, the front end or a level begins and ends. Most of it belongs to other
-// subsystems: the tables in flow_steps.cpp name it in the order in which it happens, and whoever builds a step enters
-// its function there. Tasks of a frame are in update_tasks.cpp.
+// Steps that run when the program, the front end or a level begins and ends. Most of them belong to other subsystems:
+// the tables in flow_steps.cpp list them in their order, and new steps are entered there. Tasks of a frame are in
+// update_tasks.cpp.
 //
 // Main thread.
 
@@ -21,21 +21,21 @@ enum class Moment : u8
 void RunApplicationSteps(ApplicationState state, Moment moment);
 void RunLevelSteps(LevelState state, Moment moment);
 
-/// Keeps what the program has loaded so far beyond the end of levels.
+/// Keeps everything that the program has loaded so far beyond the end of levels.
 void KeepStartupData();
 
-/// Activates the entities that were loaded: a level begins, or the front end.
+/// Activates the loaded entities, when a level or the front end begins.
 void StartWorld();
 
-/// One frame of a level that is played.
+/// Runs one frame of a level that is played.
 void UpdateLevel();
 
 /// Forgets what has happened in the level, and keeps its files. Call it before a saved state is read.
 void ForgetLevelPlay();
 
-/// Ends a load that runs, forgets the level, and drops what its files have brought. Call it before others are loaded.
+/// Ends a running load, forgets the level, and drops what its files have brought. Call it before others are loaded.
 void PrepareLevelLoad();
 
-/// The level is over: everything of it goes, at last its files.
+/// Removes everything of a level that is over, its files last.
 void TearDownLevel();
 }

@@ -15,21 +15,21 @@ inline constexpr char kMenuSceneFile[] = "Envs\\3D_FrontEnd\\3D_FrontEnd.pc";
 /// The fort itself, which that scene shares with the level: it lies beside the level's file.
 inline constexpr char kFortWorldFile[] = "Envs/Fort/Fort_LVL01.world";
 
-/// Requests the front end's files. The program's start has screens of its own.
+/// Requests the front end's files. withLoadingScreen: false at the program's start, which has screens of its own.
 void LoadFrontEndSet(bool withLoadingScreen);
 
-/// Loads what isn't there.
+/// Loads the front end's files if they aren't there.
 void EnterFrontEndWorld();
 
-/// Runs the update tasks and draws the frame. False while there is nothing but a loading screen yet.
+/// Runs the update tasks and draws the frame. Returns false while there is only a loading screen.
 bool UpdateFrontEndWorld();
 
-/// Ends the game session as well: entities don't outlive it.
+/// Also ends the game session, which entities don't outlive.
 void LeaveFrontEndWorld();
 
-/// Before the first frame.
+/// Call before the first frame.
 void ResetFrontEndWorld();
 
-/// "FrontEnd.HasScene", for pages.
+/// Registers "FrontEnd.HasScene", for pages.
 void RegisterFrontEndWorld();
 }

@@ -4,13 +4,13 @@
 
 namespace Kovra
 {
-/// Work that the loader thread comes across but that belongs to the main thread. It is done there in the order in which
-/// it was handed over. `run` and `drop` both end with the item's memory given back. Any thread.
+/// Queues work that the loader thread comes across but that belongs to the main thread. It runs there in the order of
+/// the calls. Both `run` and `drop` must free the item. Any thread.
 void HandToMainThread(void (*run)(void *item), void (*drop)(void *item), void *item);
 
-/// Main thread. Works for about so many microseconds. False when something is left.
+/// Runs queued work for about so many microseconds. Returns false if some is left. Main thread.
 bool RunHandedWork(u32 microseconds);
 
-/// Main thread. Does none of it.
+/// Drops all queued work. Main thread.
 void DropHandedWork();
 }

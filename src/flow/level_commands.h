@@ -1,6 +1,6 @@
 #pragma once
 
-// Console names by which the HUD and the in-game menus ask for checkpoints and the warm-up.
+// Console names by which the HUD and the in-game menus ask for checkpoints and the warm-up time.
 //
 // Main thread.
 
@@ -8,6 +8,6 @@ namespace Kovra
 {
 void RegisterLevelCommands();
 
-/// "Dravik2.MP.WarmupTime", each frame.
+/// Updates "Dravik2.MP.WarmupTime". Call each frame.
 void UpdateWarmup();
 }

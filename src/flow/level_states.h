@@ -6,8 +6,8 @@
 //     Load, CountDown, Synchronise, WaitForPlayers, StartWorld, FadeIn, Play, Results
 //
 // and from there to the front end, or through End to the next level. The others are for clients of a network game,
-// which wait for their host, and for going back to a checkpoint. What belongs to other subsystems when a state is
-// entered or left stands in flow_steps.cpp.
+// which wait for their host, and for going back to a checkpoint. flow_steps.cpp lists what other subsystems do when a
+// state is entered or left.
 //
 // Main thread.
 
@@ -15,9 +15,9 @@
 
 namespace Kovra
 {
-/// From the last checkpoint, or from the start.
+/// Restarts the level from the last checkpoint, or from its start.
 void RequestLevelRestart(bool fromCheckpoint);
-/// Host: whether the restart that has begun does so from a checkpoint.
+/// Host: returns true if the restart that has begun does so from a checkpoint.
 bool GoesBackToCheckpoint();
 
 // For application states and their steps.

@@ -2,14 +2,15 @@
 
 namespace Kovra
 {
-/// Names that start a match from the menus' console, for whoever tries one without a lobby.
+/// Registers commands that start a match from the menus' console, without a lobby.
 void RegisterMatchCommands();
 
-/// A host who plays can't end his match by a lower limit while he leads. One without a player may change it.
+/// Locks the limits of the match, so that a host who plays can't end it by a lower limit while he leads. Dedicated
+/// servers may still change them.
 void LockMatchNumbers();
 void UnlockMatchNumbers();
 
-/// The rules and the level of the next match: "CTF", or "CTF Folder/Level". Without a level it is the fort. False when
-/// there is no such mode.
+/// Sets the mode and the level of the next match. text: "CTF", or "CTF Folder/Level"; without a level it is the fort.
+/// Returns false if there is no such mode or level.
 bool ChooseMatch(const char *text);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What players of a game with others are told while they wait for each other, and when too few of them are left.
+// Message boxes for players of a multiplayer game, while they wait for each other and when too few of them are left.
 //
 // Main thread.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// A game with others begins again for all at once, when all want it. The host asks them:
+// A multiplayer game restarts for all players at once, when all want it. The host asks them:
 //
 //     one:    RestartFromCheckpoint        ->  host: TakeRestartWish  ->  all others: a question
 //                                              (while a match is played a line to read)
@@ -16,27 +16,28 @@ namespace Kovra
 {
 // Keys of the menu texts.
 inline constexpr char kRestartWish[] = "Restart.Wish", kCheckpointWish[] = "Restart.CheckpointWish";
-inline constexpr char kMatchRestartWish[] = "Restart.WishInMatch"; // a line among what is written
+inline constexpr char kMatchRestartWish[] = "Restart.WishInMatch"; // a line of the chat
 inline constexpr char kRestartAsked[] = "Restart.Asked", kRestartRefused[] = "Restart.Refused";
 inline constexpr char kRestartTooEarly[] = "Restart.TooEarly";
 
 /// A step of the game's start.
 void StartRestarts();
 
-/// Not in the last scene and while the picture fades: there it is won or lost already.
+/// Returns false in the last scene and while the picture fades: the level is won or lost already.
 bool CanRestartLevel();
-/// Then who wants to leave or to begin again sees the results first. False: nothing is decided yet.
+/// Shows the results at once if the level is decided, before the player leaves or restarts. Returns false if nothing is
+/// decided yet.
 bool HastenResults();
 
-/// The others are being asked, or the host can't restart now.
+/// Shows that the others are being asked, or that the host can't restart now.
 void ShowRestartNotice(bool isAsked);
-/// Host: what this player wants. Who plays alone needn't ask anybody.
+/// Host: takes a player's wish for a restart. In single-player games nobody else has to be asked.
 void TakeRestartWish(EntityId player, bool fromCheckpoint);
-/// Host, each frame: whether all have agreed.
+/// Host: call each frame. Restarts when all have agreed.
 void UpdateRestartWish();
 
-/// Host: when a level begins anew.
+/// Host: call when a level restarts.
 void TellOthersToRestart();
-/// The others, each frame.
+/// Guests: call each frame.
 void FollowHostsRestart();
 }

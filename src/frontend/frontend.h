@@ -29,16 +29,16 @@ enum FeSubState : i32
 };
 
 void EnterFrontEnd();
-/// `updateWorld` runs what lies behind the menus, and draws the frame. False while that isn't there yet.
+/// updateWorld: runs what lies behind the menus and draws the frame; returns false while that isn't there yet.
 void UpdateFrontEnd(bool (*updateWorld)());
 void LeaveFrontEnd();
 
-/// Menus are seen before the world: before the fort, or the level that is paused. Without a graphics card a painting is
-/// kinder to the processor, unless the game was started with "-menuscene".
+/// Returns true if the 3D scene shows behind the menus: the fort, or the paused level. Without a graphics card a
+/// painting takes its place, which is kinder to the processor, unless the game was started with "-menuscene".
 bool AreMenusBeforeWorld();
 
 /// The change happens in the next update.
 void RequestFeSubState(FeSubState state);
-/// FeStart outside the front end.
+/// Returns FeStart outside the front end.
 FeSubState GetFeSubState();
 }

@@ -7,7 +7,7 @@
 //     ... each frame: UpdateGUI(); then within the frame's drawing: DrawGUIOverlay();
 //     ShutdownGUI();
 //
-// Pages are in core/open_pages.h, message boxes in core/message_box.h, what new classes build on in core/gui_object.h.
+// Pages are in core/open_pages.h, message boxes in core/message_box.h, the base of new classes is in core/gui_object.h.
 //
 // Main thread.
 
@@ -19,37 +19,39 @@ namespace Kovra
 void InitialiseGUI();
 void ShutdownGUI();
 
-/// Closes and removes all that data has brought.
+/// Closes and removes everything that was loaded from data.
 void ResetGUIState();
 
-/// Once a frame, and while loading. Runs in real time.
+/// Call it once a frame, also while loading. Runs in real time.
 void UpdateGUI();
 
-/// The pages of the frame with all that lies over them: src/gui/draw2d. The texture is that of modal pages.
+/// Draws the pages and everything that lies over them, see src/gui/draw2d. intoTexture: draws the modal pages into
+/// their texture.
 void DrawGUIOverlay(bool intoTexture = false);
 
-/// The widget that the player types into, 0 for none. There is one at a time; its EndEdit is called when he has done.
+/// Sets the widget that the player types into, 0 for none. There is one at a time; its EndEdit is called when the
+/// player has finished.
 void SetEditedWidget(u32 id);
 u32 GetEditedWidget();
 /// Ends the typing, if there is any.
 void EndTextEdit(bool accepted);
 
-/// The next update takes no input: because a camera moves, or because the menu has just begun to take it.
+/// Makes the next update ignore input: because a camera moves, or because the menu has just begun to take input.
 void SkipGUIInput();
 
 /// This frame's input, one of GUIInputFlags at most.
 u32 GetGUIInputFlags();
 
-/// Only one page may have its buttons pressed in a frame. False: another page was first.
+/// Only one page may have its buttons pressed in a frame. Returns false if another page was first.
 bool ClaimButtonPress(const MenuPage &page);
 
-/// HUD elements by their places in two tables of names, of pages and of elements.
+/// Sets the name tables of pages and elements whose indices GetCachedHUDElement takes.
 void SetHUDElementNames(Span<const NameHash> pages, Span<const NameHash> elements);
-/// Found once and then kept, also when there is none. onlyIfOpen: doesn't look while the page is closed. refresh: looks
-/// again.
+/// Finds a HUD element and caches the result, even if there is none. onlyIfOpen: doesn't search while the page is
+/// closed. refresh: searches again.
 GUIObject *GetCachedHUDElement(u32 element, u32 page, bool onlyIfOpen = false, bool refresh = false);
 void ClearHUDElementCache();
 
-/// There is the texture "/GUIMenu_Output.bmp" for modal pages; else they are drawn on the screen.
+/// Returns whether the texture "/GUIMenu_Output.bmp" for modal pages exists. Without it they are drawn on the screen.
 bool HasGUIOutputTexture();
 }

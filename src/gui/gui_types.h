@@ -44,8 +44,8 @@ constexpr bool IsWidgetType(GUIType type)
     return u16(type) >= 2000 && u16(type) < 4000;
 }
 
-/// A widget is in one of them. They are also bits: of an object's flags, which name the states of the parent widget in
-/// which the object is drawn, and of the mask that is handed down while drawing.
+/// A widget is in one of these states. They are also bits: of an object's flags, which name the states of the parent
+/// widget in which the object is drawn, and of the mask that is passed down while drawing.
 enum WidgetState : u32
 {
     kStateDisabled = 0x001,
@@ -83,7 +83,7 @@ enum GUIObjectFlags : u32
     kHidden = 0x200,      // also takes no input
     kOldStretch = 0x4000,
     kOldAlign = 0x8000,
-    kNotInBounds = 0x10000, // of the list entry that it is a child of
+    kNotInBounds = 0x10000, // doesn't count for the bounds of its list entry
     kKeepPivot = 0x80000,   // images: a changed size keeps the pivot in place
     kRotateUnitSquare = 0x400000,
     kCornerColours = 0x2000000
@@ -105,7 +105,7 @@ enum MenuPageFlags : u32
     kBackgroundInput = 0x800 // takes input without the focus
 };
 
-/// Between objects: see SendGUIEvent.
+/// Events between objects, see SendGUIEvent.
 enum class GUIEventKind : u16
 {
     ValueReport = 1,
@@ -131,7 +131,7 @@ struct GUIEvent
     u32 mValue = 0;                // a value x 100, an index, input flags, on or off
 };
 
-/// What happens to an object: see GUIObject::FireEvent. Data attaches sounds and animations to them.
+/// Events of an object, see GUIObject::FireEvent. Data attaches sounds and animations to them.
 enum GUIFiredEvent : u32
 {
     kNoEvent = 0,
@@ -159,7 +159,7 @@ enum GUIFiredEvent : u32
     kEventShown,
     kEventInitialise,
     kEventInitialSelection,
-    kEventCondition1, // when the condition of its entry begins to hold; four of them
+    kEventCondition1, // when the conditions of its entry become true; four of them
     kEventCondition4 = 28,
     kEventFadeInStart = 46,
     kEventFadeInEnd,
@@ -174,7 +174,7 @@ constexpr bool IsConditionEvent(u32 event)
     return event >= kEventCondition1 && event <= kEventCondition4;
 }
 
-/// One bit at a time: the frame's input, and what input bindings listen to.
+/// Input of a frame, and what input bindings listen to. Only one bit is set at a time.
 enum GUIInputFlags : u32
 {
     kInputUp = 0x1,
@@ -243,13 +243,13 @@ constexpr Rect GetMovedRect(const Rect &rect, const Vector2 &distance)
 {
     return {rect.mMin + distance, rect.mMax + distance};
 }
-/// The smallest one around both.
+/// Returns the smallest rectangle around both.
 constexpr Rect GetRectAround(const Rect &a, const Rect &b)
 {
     return {{a.mMin.x < b.mMin.x ? a.mMin.x : b.mMin.x, a.mMin.y < b.mMin.y ? a.mMin.y : b.mMin.y},
             {a.mMax.x > b.mMax.x ? a.mMax.x : b.mMax.x, a.mMax.y > b.mMax.y ? a.mMax.y : b.mMax.y}};
 }
-/// The edges belong to it.
+/// The edges count as inside.
 constexpr bool RectContains(const Rect &rect, const Vector2 &point)
 {
     return point.x >= rect.mMin.x && point.x <= rect.mMax.x && point.y >= rect.mMin.y && point.y <= rect.mMax.y;

@@ -13,7 +13,7 @@ inline PlacedShape GetPlacedShape(const PhysicsBody &body)
     return {body.mShapeKind, body.GetBox()};
 }
 
-/// Calls visit(triangle) for those of a mesh body that may meet a box. Both are in the world.
+/// Calls visit(triangle) for the triangles of a mesh body that may meet a box. Both are in world space.
 template <class Visit>
 void VisitMeshTriangles(const PhysicsBody &body, const Bounds &box, Visit &&visit)
 {

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Like the tests of ShapeSweep.
+/// Works like the tests of ShapeSweep.
 bool SweepAgainstBody(const ShapeSweep &sweep, const PhysicsBody &body, SweepHit &hit);
 
 /// The first touch of a frame-moved body.
@@ -25,11 +25,12 @@ struct Neighbour
     Bounds mBounds; // of its shape; the body's own are much wider for a capsule
 };
 
-/// What a frame-moved body can run into: the triangles of its cache, and bodies. On the thread that has its island.
+/// Everything that a frame-moved body can run into: the triangles of its cache, and other bodies. Used on the thread
+/// that has the body's island.
 class Surroundings
 {
 public:
-    /// others: those that it may collide with, not itself.
+    /// others: the bodies that it may collide with, without itself.
     Surroundings(PhysicsBody &body, Span<const Neighbour> others) : mBody(body), mOthers(others) {}
 
     enum class Walls : u8
@@ -38,17 +39,18 @@ public:
         Pass, // upright triangles of the static world are left out
     };
 
-    /// With the exact distance, or the whole length. direction: of unit length. The shape may leave what it overlaps.
+    /// Returns the first touch with its exact distance, or the whole length. direction: a unit vector. The shape may
+    /// leave what it overlaps.
     Obstacle SweepShapeThroughWorld(const PlacedShape &shape, const Vector3 &direction, f32 length,
                                     Walls walls = Walls::Count) const;
 
-    /// Of the body where it stands. All of them add to the list.
+    /// Add the overlaps of the body at its current place to the list.
     void FindStaticOverlaps(ContactList &contacts) const;
     void FindBodyOverlaps(const PhysicsBody &other, ContactList &contacts) const;
 
     Span<const Neighbour> GetOthers() const { return mOthers; }
 
-    /// The same, but sweeps pass through one body.
+    /// Returns a copy whose sweeps pass through one body.
     Surroundings Without(BodyId body) const;
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
 
-// What has collided in the last frame of the physics world, for sounds, particles and damage. Bodies ask for it with
+// Collisions in the last frame of the physics world, for sounds, particles and damage. Bodies ask for them with
 // BodyReportsContacts and BodyReportsImpacts. Main thread.
 
 #include "core/maths/vector.h"
@@ -13,7 +13,7 @@ struct CollisionEvent
     bool IsStatic() const { return mSecondBody == kNoBody && mSecondEntity == kNoEntity; }
 
     Vector3 mPoint;
-    Vector3 mVelocity; // of the first as seen from the second, metres per second
+    Vector3 mVelocity; // of the first relative to the second, metres per second
     Vector3 mNormal;   // towards the first
     EntityId mFirstEntity = kNoEntity;
     BodyId mFirstBody = kNoBody;
@@ -22,8 +22,8 @@ struct CollisionEvent
     NameHash mSurface = 0; // of the static world
 };
 
-/// At most one for each pair of bodies, and one for each body with the static world. Until the next physics task, also
-/// when that has no step to make.
+/// Returns at most one event for each pair of bodies, and one for each body with the static world. Valid until the next
+/// physics task, even if that makes no step.
 Span<const CollisionEvent> GetCollisionEvents();
 
 // For the physics world.

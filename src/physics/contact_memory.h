@@ -7,8 +7,8 @@
 namespace Kovra
 {
 /// The impulses that a body's contacts needed in the last step. A contact at the same place will need about as much
-/// again, and the solver begins from there. Begun from nothing, its rounds don't bring the weight of a stack down to
-/// the ground in time: a tower of ten boxes sways ever more and falls within seconds.
+/// again, so the solver starts from there. If it started from zero, its iterations wouldn't bring the weight of a stack
+/// down to the ground in time: a tower of ten boxes sways ever more and falls within seconds.
 class ContactMemory
 {
 public:
@@ -18,7 +18,7 @@ public:
         mContacts.GrowAndAppend({other, arm, impulse});
     }
 
-    /// Zero for a new contact. Each impulse is given out once.
+    /// Returns zero for a new contact. Each impulse is returned only once.
     Vector3 Recall(BodyId other, const Vector3 &arm)
     {
         constexpr f32 kSamePlace = 0.02f;

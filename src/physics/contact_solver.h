@@ -3,11 +3,11 @@
 // The contacts of an island as rows of its solver: at each point one impulse along the normal, which only pushes, and
 // two across it for friction.
 //
-// A row needs the velocities that the row before it has left, so a single one keeps the processor waiting most of the
-// time. But rows of different bodies don't care about each other. The contacts of two bodies form a group; four groups
-// that share no moving body form a batch, and are solved at once, one in each lane of a Float4. A group goes into the
-// first batch with room behind those of its bodies' earlier groups. So each body meets its rows in the order in which
-// they were added, and the result is that of solving them one by one.
+// A row needs the velocities that the row before it has left, so solving one at a time keeps the processor waiting. But
+// rows of different bodies are independent. The contacts of two bodies form a group; four groups that share no moving
+// body form a batch, and are solved at once, one in each lane of a Float4. A group goes into the first batch with room
+// after those of its bodies' earlier groups. So each body meets its rows in the order in which they were added, and the
+// result is that of solving them one by one.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/float4.h"
@@ -19,7 +19,7 @@ namespace Kovra
 {
 struct PhysicsBody;
 
-/// Of the two things that touch, taken together.
+/// Combined material of the two surfaces that touch.
 struct ContactMaterial
 {
     f32 mRestitution;
@@ -28,7 +28,7 @@ struct ContactMaterial
 
 struct SolverContact : ContactPoint
 {
-    Vector3 mImpulse; // on A: what the solver begins with, and in the end what it has found
+    Vector3 mImpulse; // on A: the solver's start value, and its result in the end
     // For the caller: A and B.
     PhysicsBody *mBody = nullptr;
     BodyId mOther = kNoBody;
@@ -40,14 +40,14 @@ struct WideVector
     Float4 x, y, z;
 };
 
-/// What an impulse along one direction at a contact does.
+/// The effect of an impulse along one direction at a contact.
 struct ContactAxis
 {
     WideVector mDirection;
     WideVector mLeverA, mLeverB;       // arm x direction
     WideVector mResponseA, mResponseB; // the spin that an impulse of 1 gives
     Float4 mMass;                      // the impulse that changes the velocity by 1; 0 in an empty lane
-    Float4 mTarget;                    // the velocity of A as seen from B that is wanted
+    Float4 mTarget;                    // the wanted velocity of A relative to B
     Float4 mImpulse;                   // so far
 };
 
@@ -62,17 +62,17 @@ struct ContactRow
 class ContactSolver
 {
 public:
-    /// Keeps the memory.
+    /// Removes all contacts and keeps the memory.
     void Clear();
 
-    /// a, b: places among the solver bodies, of which the first is the static world. The normal points towards a. The
+    /// a, b: indices of solver bodies, of which the first is the static world. The normal points towards a. The
     /// contacts of two bodies should follow each other.
     void AddContactRow(u32 a, u32 b, const SolverContact &contact, const ContactMaterial &material);
 
-    /// The rows begin with nothing.
+    /// Makes all rows start from zero.
     void ForgetImpulses();
 
-    /// After the last rows are added; applies the impulses that they begin with. The bodies must stay where they are
+    /// Call it after adding the last row. Applies the start impulses of the rows. The bodies must not move in memory
     /// from here on.
     void PrepareContactRows(Span<SolverBody> bodies);
 
@@ -80,7 +80,8 @@ public:
     void SolveVelocities();
     void SolvePositions();
 
-    /// After the last iteration: all contacts with their impulses, in the order in which they were added.
+    /// Returns all contacts with their impulses, in the order in which they were added. Call it after the last
+    /// iteration.
     Span<const SolverContact> FinishContacts();
 
 private:
@@ -115,7 +116,7 @@ private:
 
     DynamicArray<SolverContact> mContacts;
     DynamicArray<Group> mGroups;
-    DynamicArray<u32> mFirstFreeBatches; // for each body: behind the last one that moves it
+    DynamicArray<u32> mFirstFreeBatches; // for each body, the index after the last batch that moves it
     DynamicArray<BatchPlan> mPlans;
     DynamicArray<Batch> mBatches; // one for each plan
     DynamicArray<u32> mDeepBatches;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Boxes in the level that push what is in them. The physics world applies them in each step; who makes one keeps its
-// pointer and calls RemoveLater, and the world deletes it. Main thread.
+// Boxes in the level that push the bodies in them. The physics world applies them in each step. The creator of a volume
+// keeps a pointer to it and calls RemoveLater; the world then deletes it. Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/oriented_box.h"
@@ -19,7 +19,7 @@ public:
     i32 GetSerial() const { return mSerial; }
     void SetActive(bool isActive) { mIsActive = isActive; }
     bool IsActive() const { return mIsActive; }
-    /// It goes with the next step of the world, which applies it once more if it is active.
+    /// Removes the volume in the next step of the world, which applies it once more if it is active.
     void RemoveLater() { mIsRemoved = true; }
 
 protected:
@@ -37,7 +37,7 @@ private:
     bool mIsRemoved = false;
 };
 
-/// Carries what touches it along.
+/// Carries along the bodies that touch it.
 class ConveyorForceVolume final : public ForceVolume
 {
 public:
@@ -52,8 +52,8 @@ private:
     DynamicArray<PhysicsBody *> mBodies; // only during a step; kept for its memory
 };
 
-/// In each step of the physics world.
+/// Called in each step of the physics world.
 void ApplyForceVolumes();
-/// When the physics world is emptied or ends. Serial numbers begin anew.
+/// Called when the physics world is reset or shut down. Restarts the serial numbers.
 void DestroyAllForceVolumes();
 }

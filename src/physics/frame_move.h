@@ -1,6 +1,7 @@
 #pragma once
 
-// Characters and vehicles go where their owners want, as far as the world lets them. Once a frame, before its steps.
+// Moves characters and vehicles where their owners want, as far as the world lets them. Runs once a frame, before its
+// steps.
 //
 // Bodies that can reach each other in this frame form an island, and one thread moves them one after the other. All
 // other kinds of bodies stand still meanwhile, and are only read.
@@ -21,7 +22,7 @@ public:
     /// Any thread.
     void FrameMoveJobItem(const SimulationIsland &island, u32 index);
 
-    /// After the job: the bodies that those of an island have run into, and which don't know yet.
+    /// Returns the bodies that those of an island have run into and that haven't been told yet. Call it after the job.
     Span<const BodyPair> GetTouches(u32 index) const;
 
 private:
@@ -30,7 +31,7 @@ private:
         void FindNeighbours(const PhysicsBody &body, const Bounds &reach);
 
         DynamicArray<PhysicsBody *> mNear;
-        DynamicArray<Neighbour> mNeighbours; // those of them that the body doesn't pass
+        DynamicArray<Neighbour> mNeighbours; // those that the body doesn't pass through
         DynamicArray<BodyPair> mTouches;
     };
 

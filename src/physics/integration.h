@@ -9,15 +9,15 @@ namespace Kovra
 {
 struct PhysicsBody;
 
-/// In the first step of a frame: with what its carrier has done since the one before. It has none afterwards.
+/// Moves the body with its carrier, in the first step of a frame. Clears the carrier; the next contact sets it again.
 void RideCarrier(PhysicsBody &body);
-/// A free body that is awake.
+/// Moves a free body that is awake.
 void IntegrateBody(PhysicsBody &body);
 
-/// What the next step's gravity will add to the velocity of such a body.
+/// Returns the velocity that gravity will add to such a body in the next step.
 Vector3 GetStepGravity(const PhysicsBody &body);
 
-/// After a free body has been shifted from there: takes it back as far as its centre has passed into the static world.
-/// Its contacts are found from the centre, so they can always push it out again. Renews its bounds.
+/// Call it after a free body has been shifted away from `from`. Moves it back as far as its centre has passed into the
+/// static world: contacts are found from the centre, so they can always push the body out again. Updates its bounds.
 void KeepCentreOutOfWorld(PhysicsBody &body, const Vector3 &from);
 }

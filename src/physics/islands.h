@@ -1,7 +1,7 @@
 #pragma once
 
 // Bodies that may act on each other form an island, and one thread works on it while others work on other islands.
-// Islands are found anew for each job:
+// Islands are rebuilt for each job:
 //
 //     islands.Begin();
 //     islands.AddBodyToIsland(body); islands.LinkPairToIsland(a, b); ...
@@ -24,13 +24,13 @@ struct BodyPair
 {
     PhysicsBody *mA, *mB;
 
-    // What the island's thread has found, for the main thread to act on.
+    // Results of the island's thread, for the main thread to act on.
     bool mIsTested = false;
-    bool mIsShared = false;   // they touch, and B, which belongs to no island, doesn't know yet
+    bool mIsShared = false;   // they touch, and B, which belongs to no island, hasn't been told yet
     bool mIsReported = false; // they touch, and one of them asks for collision events
     Vector3 mPoint;
     Vector3 mNormal;   // from B towards A
-    Vector3 mVelocity; // of A as seen from B, before they acted on each other; metres per step
+    Vector3 mVelocity; // of A relative to B, before they acted on each other; metres per step
 };
 
 struct IslandJoint
@@ -50,31 +50,31 @@ struct SimulationIsland
 class IslandSet
 {
 public:
-    /// Forgets the last ones. The list of active bodies must stay as it is until the job is done.
+    /// Removes the islands of the last job. The list of active bodies must stay as it is until the job is done.
     void Begin();
 
-    /// Asks for work on the body's island. Islands for which nobody does are left out.
+    /// Requests work on the body's island. Islands without a request are left out.
     void AddBodyToIsland(const PhysicsBody &body);
     void MergeBodyIslands(const PhysicsBody &a, const PhysicsBody &b);
     /// a: an active body.
     void LinkPairToIsland(PhysicsBody &a, PhysicsBody &b);
-    /// Wakes the bodies. Nothing happens unless one of them is active.
+    /// Links the joint's bodies and wakes them. Does nothing unless one of them is active.
     void LinkJointToIsland(const IslandJoint &joint);
-    /// For bodies that sleep: should one of them be woken while the island is solved, so are all that hang on it.
+    /// For sleeping bodies: if one of them is woken while the island is solved, so are all that are joined to it.
     void LinkSleepingJoint(const IslandJoint &joint);
 
-    /// Without memory there are no islands.
+    /// Builds the islands. There are none if out of memory.
     void Finish();
 
     u32 GetCount() const { return mIslands.GetCount(); }
     const SimulationIsland &GetIsland(u32 index) const { return mIslands[index]; }
-    /// Of all islands.
+    /// Returns the pairs of all islands.
     Span<const BodyPair> GetPairs() const { return mSortedPairs; }
 
 private:
     static constexpr u32 kNoIsland = ~0u;
 
-    /// One for each active body. Those of an island lead to one root, which speaks for all.
+    /// One for each active body. The nodes of an island lead to one root, which stands for all.
     struct Node
     {
         u32 mParent;

@@ -1,7 +1,7 @@
 #pragma once
 
 // The joints of an island as rows of its solver: an impulse that keeps the two anchors together, and one for each limit
-// that is near, which only turns the bodies back. What has come apart already is mended by shifting and turning the
+// that is near, which only turns the bodies back. Gaps that already exist are closed by shifting and turning the
 // bodies, so that they gain no speed. A joint with the world is one whose second body doesn't move.
 
 #include "core/containers/dynamic_array.h"
@@ -28,7 +28,7 @@ struct JointRow
     struct Limit
     {
         Vector3 mAxis;
-        f32 mTarget; // the least spin of A about the axis, as seen from B
+        f32 mTarget; // the least spin of A about the axis, relative to B
         f32 mExcess; // the turn that the position pass is to make
         f32 mMass;
         u32 mKind;        // its place in Joint::mLimitImpulses
@@ -39,10 +39,10 @@ struct JointRow
     Side mA, mB;
     Joint *mJoint;
     AxisRows mMass;   // ToWorld gives the impulse for a change of the anchors' velocity
-    Vector3 mTarget;  // the velocity of A's anchor as seen from B's that is wanted
-    Vector3 mGap;     // the way of A's anchor that the position pass is to make
+    Vector3 mTarget;  // the wanted velocity of A's anchor relative to B's
+    Vector3 mGap;     // the shift of A's anchor that the position pass is to make
     Vector3 mImpulse; // so far
-    f32 mRelaxation;  // the part of what is lacking that an iteration gives
+    f32 mRelaxation;  // the fraction of the error that an iteration corrects
     u32 mLimitCount = 0;
     Limit mLimits[3];
 };
@@ -50,24 +50,24 @@ struct JointRow
 class JointSolver
 {
 public:
-    /// Keeps the memory.
+    /// Removes all rows and keeps the memory.
     void Clear();
 
-    /// a, b: the places of its bodies among the solver bodies, which are ready.
+    /// a, b: indices of its bodies among the solver bodies, which must be ready.
     void AddJointRow(const IslandJoint &joint, u32 a, u32 b, Span<const SolverBody> bodies);
 
-    /// Applies the impulses that the rows begin with.
+    /// Applies the start impulses of the rows.
     void PrepareJointRows(SolverBody *bodies);
 
     /// One iteration.
     void SolveVelocities(SolverBody *bodies);
     void SolvePositions(SolverBody *bodies);
 
-    /// After the last iteration: the joints remember their impulses.
+    /// Stores the impulses in the joints. Call it after the last iteration.
     void FinishJoints();
 
 private:
     DynamicArray<JointRow> mRows;
-    DynamicArray<u32> mOpenRows; // those that the position pass is for
+    DynamicArray<u32> mOpenRows; // rows that need the position pass
 };
 }

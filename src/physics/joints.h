@@ -12,8 +12,8 @@
 //     ...
 //     RemoveJoint(mJoint);
 //
-// A joint that breaks goes by itself. One that loses a body lets go of the other, and can be attached again. Joined
-// bodies still collide, unless SetPhysicsBodyLink says otherwise. Main thread, between the steps of the world.
+// A broken joint is removed automatically. A joint that loses a body lets go of the other, and can be attached again.
+// Joined bodies still collide, unless SetPhysicsBodyLink says otherwise. Main thread, between the steps of the world.
 
 #include "core/maths/matrix.h"
 #include "physics/body_id.h"
@@ -43,7 +43,7 @@ enum JointOption : u32
     JointWearsOut = 0x20,         // it breaks when its strength is used up
 };
 
-/// By the axes of the body and from its centre; without a body by the world's.
+/// In the axes of the body and relative to its centre; in world space without a body.
 struct JointSide
 {
     AxisRows mFrame; // the third is the main axis
@@ -55,7 +55,7 @@ struct Joint
 {
     void ForgetImpulses() { mImpulse = mLimitImpulses[0] = mLimitImpulses[1] = mLimitImpulses[2] = {}; }
 
-    f32 mStrength = 0;    // each step beyond the break speed takes that speed off it
+    f32 mStrength = 0;    // each step beyond the break speed reduces it by that
     f32 mBreakSpeed = 20; // between the anchors, metres per second
     f32 mReserved = 0;    // only stored
     f32 mSlack = 0.001f;  // metres that the anchors may be apart
@@ -68,34 +68,35 @@ struct Joint
     bool mLacksBodyFrame = false; // it was stored without its first side, which follows from the second
     JointSide mSides[2];          // the second of a one-body joint is its target in the world
 
-    /// What it needed in the last step: on the first side, and to turn that back from each limit. It will need about as
-    /// much again, and the solver begins from there. Begun from nothing, its rounds end before the weight of a chain
-    /// has come to its hook.
+    /// Its impulses in the last step: on the first side, and to turn that back from each limit. The next step will need
+    /// about as much again, so the solver starts from there. If it started from zero, its iterations would end before
+    /// the weight of a chain has reached its hook.
     Vector3 mImpulse;
     Vector3 mLimitImpulses[3];
-    f32 mStiffness = 0; // the part of the bodies' spin against each other that it takes in each step
+    f32 mStiffness = 0; // the fraction of the bodies' relative spin that it takes in each step
 };
 
-/// Replaces the joint of the id, if there is one, by a new one with the defaults. kNoJoint without memory.
+/// Replaces the id's joint, if there is one, by a new one with the defaults. The id becomes kNoJoint if out of memory.
 void AssignJointId(JointId &id, JointKind kind);
-/// Null when there is none, or no longer. Valid until it is removed or the world steps.
+/// Returns null if there is no such joint any more. Valid until the joint is removed or the world steps.
 Joint *FindJoint(JointId id);
-/// The id becomes kNoJoint. False when it had none.
+/// Removes the joint and sets the id to kNoJoint. Returns false if there was no joint.
 bool RemoveJoint(JointId &id);
-/// Between levels. Ids begin anew.
+/// Removes all joints between levels. Restarts the ids.
 void ClearJointTables();
 u32 GetJointCount();
 
-/// Joins the bodies as they stand, at a place in the world. The joint is active if they exist.
+/// Joins the bodies at their current places, at a point in the world. The joint is active if they exist.
 void AttachJointAtTransform(Joint &joint, const Vector3 &position, const AxisRows &axes, BodyId first,
                             BodyId second = kNoBody);
-/// The same with the anchors and frames that it has, as after reading.
+/// Joins the bodies with the anchors and frames that the joint has, as after reading.
 void AttachJoint(Joint &joint, BodyId first, BodyId second = kNoBody);
 
-/// By the joint's kind, without its bodies and its state. Numbers that aren't finite fail the stream.
+/// Reads a joint according to its kind, without its bodies and its state. Numbers that aren't finite fail the stream.
 void ReadJoint(Stream &stream, Joint &joint);
 void WriteJoint(Stream &stream, const Joint &joint);
 
-/// For the physics world: removes broken joints, files those whose bodies are awake, and tests whether they break.
+/// For the physics world: removes broken joints, links those with awake bodies to their islands, and tests whether they
+/// break.
 void UpdateJointsForSubStep(IslandSet &islands);
 }

@@ -7,22 +7,21 @@ namespace Kovra
 {
 class PhysicsComponent;
 
-/// What a lift may not run into.
+/// Bodies that a lift may not run into.
 struct LiftObstacles
 {
     bool mFreeBodies = false;
     bool mFrameMovedBodies = false;
 };
 
-/// Whether a lift that goes to this place would push into a body. Those that ride on it, those that it moves away from,
-/// and small loose pieces don't count. Main thread.
+/// Returns whether a lift that moves to this place would push into a body. Bodies that ride on it, those that it moves
+/// away from, and small loose pieces don't count. Main thread.
 bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
                          LiftObstacles obstacles);
 
-/// How far what the body stands on has taken it in the last frame. False: it stands on nothing that carries.
+/// Gets how far its carrier has moved the body in the last frame. Returns false if the body has no carrier.
 bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
 
-/// What carries the body, and where that points, in radians about the vertical. kNoBody: it stands on nothing that
-/// does.
+/// Returns the body's carrier and gets its heading, in radians about the vertical. kNoBody if the body has no carrier.
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Which bodies are around, as somebody sees them who has to get past. Main thread, between the steps of the world.
+// Lists the bodies around a character who has to get past them. Main thread, between the steps of the world.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/body_id.h"
@@ -17,10 +17,10 @@ struct NearbyBody
     Vector3 mVelocity; // metres per second
 };
 
-/// Replaces the list with all bodies that meet the box and have one of these categories. Bodies that let others pass
-/// aren't among them, nor the static world.
+/// Replaces the list with all bodies that meet the box and have one of these categories. Leaves out bodies that let
+/// others pass, bodies without an owner, and the static world.
 void CollectNearbyBodies(DynamicArray<NearbyBody> &outBodies, const Bounds &box, u32 categories);
 
-/// Who takes along what stands on him. kNoEntity: it stands on nobody.
+/// Returns the entity on which the body rides, or kNoEntity.
 EntityId FindBodyCarrier(BodyId body);
 }

@@ -20,11 +20,11 @@ enum BodyStateFlag : u32
     BodyKeptAwake = 0x8,    // it touches a body that hasn't come to rest
     BodyStill = 0x10,       // in the last step
     BodyWoken = 0x20,       // and not solved since
-    BodyInContact = 0x40,   // in the last step, with whatever it was
+    BodyInContact = 0x40,   // in the last step, with anything
     BodyUndisturbed = 0x80, // it sleeps, and nothing near by could wake it in this step
     BodyHasImpact = 0x80000,
     BodyLandedBefore = 0x2000000, // in the frame before
-    // These four tell of one frame.
+    // These four describe one frame.
     BodyLanded = 0x4000000,
     BodyTouched = 0x8000000,
     BodyTouchedBody = 0x10000000,
@@ -32,7 +32,7 @@ enum BodyStateFlag : u32
     BodyHasOwnGravity = 0x80000000,
 };
 
-/// A normal whose dot product with the way down is less is that of ground: 45 degrees.
+/// Normals whose dot product with the direction down is less are those of ground: 45 degrees.
 inline constexpr f32 kGroundCosine = -0.70710677f;
 
 /// How a carrier has moved in the last frame.
@@ -60,23 +60,23 @@ struct Ragdoll;
 
 struct PhysicsBody
 {
-    /// One of them at least.
+    /// Returns whether at least one of the flags is set.
     bool Has(u32 flags) const { return mFlags & flags; }
     bool TakesPart() const { return mHasShape && !Has(BodyDisabled); }
     /// Free or frame-moved: others can push it.
     bool IsMovable() const { return mKind == BodyKind::Free || mKind == BodyKind::FrameMoved; }
-    /// As the solver sees it.
+    /// Inverse mass for the solver.
     f32 GetInverseMass() const { return IsMovable() ? mInverseMass : 0; }
     Vector3 GetGravityDirection() const { return Has(BodyHasOwnGravity) ? mOwnGravity : kWorldDown; }
-    /// Where its owner stands.
+    /// Position of its owner.
     Vector3 GetShapeOrigin() const { return mPosition - ToWorld(mRotation, mShape.mCentre); }
     OrientedBox GetBox() const { return {mShape.mHalfExtents, mPosition, mRotation}; }
-    /// Null unless it collides as a mesh.
+    /// Returns null unless it collides as a mesh.
     const CollisionMesh *GetMesh() const { return mShapeKind == BodyShapeKind::Mesh ? mShape.mMesh : nullptr; }
-    /// From its centre to the nearest side.
+    /// Distance from its centre to the nearest side.
     f32 GetThickness() const;
 
-    // What the search for pairs reads stands first, close together.
+    // The fields that the search for pairs reads come first, close together.
     Bounds mBounds; // around its shape here and at its previous position
     BodyId mId = kNoBody;
     BodyKind mKind = BodyKind::Fixed;
@@ -110,41 +110,41 @@ struct PhysicsBody
     f32 mGravityFactor = 1;
     f32 mRestitution = 0.5f;
     f32 mFriction = 1;
-    f32 mLinearDamping = 0.001f; // the part of the velocity that a step takes
+    f32 mLinearDamping = 0.001f; // the fraction of the velocity that is lost in a step
     f32 mAngularDamping = 0.01f;
     f32 mStillTime = 0; // seconds
     BodyTurns mTurns = BodyTurns::All;
 
     BodyShapeKind mShapeKind = BodyShapeKind::Box;
     CollisionShape mShape;
-    u16 mSurfaceFlags = 0; // what it is to those that hit it
+    u16 mSurfaceFlags = 0; // flags of its surface, for those that hit it
     u16 mSurfaceMask = 0;  // a frame-moved body passes through surfaces and bodies with one of these flags
     EntityId mOwner = kNoEntity;
-    Ragdoll *mRagdoll = nullptr; // whose bone it is
+    Ragdoll *mRagdoll = nullptr; // the ragdoll that it is a part of, or null
 
     BodyId mCarrier = kNoBody; // what it rests on, if that carries
     TriangleCache mTriangleCache;
     ContactMemory mContactMemory;
 
-    // Of the last frame.
+    // Results of the last frame.
     DynamicArray<ContactPartner> mPartners;
     DynamicArray<NameHash> mSurfacesHit;
     StaticImpact mImpact; // with BodyHasImpact
 
-    // Apart from the flags, because riders read these while another thread moves the body.
+    // Separate from the flags, because riders read these while another thread moves the body.
     bool mIsCarrier = false;
     BodyTracker mTracker;
 };
 
-/// By their filters.
+/// Returns whether the filters of two bodies let them collide.
 inline bool MayBodiesCollide(const PhysicsBody &a, const PhysicsBody &b)
 {
     return a.mCategory & b.mMask && b.mCategory & a.mMask && a.mNeverCollides != b.mId && b.mNeverCollides != a.mId;
 }
 
-// From outside of a step, on the main thread.
+// For use between steps, on the main thread.
 
-/// Its shape's origin stays where it is. Null takes the shape away.
+/// Sets the shape, whose origin stays where it is. Null removes the shape.
 void SetBodyShape(PhysicsBody &body, const EntityCollisionShape *shape);
 /// origin: of its shape.
 void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin);
@@ -159,23 +159,23 @@ void SetBodyDisabled(PhysicsBody &body, bool isDisabled);
 
 // On the thread that has the body.
 
-/// After a change of its mass, shape or kind.
+/// Call it after a change of mass, shape or kind.
 void ComputeInverseInertia(PhysicsBody &body);
-/// After it has turned.
+/// Call it after the body has turned.
 void UpdateWorldInertia(PhysicsBody &body);
 void ComputeBodyBounds(PhysicsBody &body);
-/// What the world's triangles near the body's bounds are.
+/// Returns the static triangles near the body's bounds.
 const TriangleCache &RefreshBodyTriangles(PhysicsBody &body);
 
 void OrthonormaliseRows(AxisRows &rows);
 /// turn: its direction is the axis, its length the angle.
 void TurnRows(AxisRows &rows, const Vector3 &turn);
-/// Takes back what mTurns doesn't allow.
+/// Undoes turns that mTurns doesn't allow.
 void ApplyOrientationLocks(PhysicsBody &body);
-/// Shifts and turns it, with its locks and its inertia. The bounds stay.
+/// Shifts and turns the body, applies its locks and updates its inertia. Doesn't update its bounds.
 void DisplaceBody(PhysicsBody &body, const Vector3 &translation, const Vector3 &turn);
-/// Pushes it out of what it touches at these points: it goes half the way and turns a little. A frame-moved body goes
-/// the whole way, straight. The bounds stay.
+/// Pushes the body out of what it touches at these points: it moves half the way and turns a little. A frame-moved body
+/// moves the whole way and doesn't turn. Doesn't update its bounds.
 void NudgeBody(PhysicsBody &body, const Vector3 &displacement, Span<const Vector3> points);
 
 /// arm: from its centre.
@@ -189,16 +189,16 @@ void ApplyVelocityChangeAtPoint(PhysicsBody &body, const Vector3 &arm, const Vec
 void StopBody(PhysicsBody &body);
 
 void WakePhysicsBody(PhysicsBody &body);
-/// After each step of a free body.
+/// Call it after each step of a free body.
 void UpdateBodySleep(PhysicsBody &body);
 void PutBodyToSleep(PhysicsBody &body);
-/// What touches such a body doesn't fall asleep.
+/// Returns whether the body keeps others that touch it from falling asleep.
 bool IsUnsettledBody(const PhysicsBody &body);
 
-/// Null when it has no carrier, or that is gone.
+/// Returns null if it has no carrier, or if that was removed.
 const BodyTracker *FindCarrierTracker(const PhysicsBody &body);
 
-/// Where its centre is to be drawn in this frame: see PhysicsComponent::GetDrawnPlace.
+/// Where to draw its centre in this frame: see PhysicsComponent::GetDrawnPlace.
 struct DrawnCentre
 {
     Vector3 mPosition;
@@ -206,10 +206,10 @@ struct DrawnCentre
 };
 DrawnCentre GetDrawnCentre(const PhysicsBody &body);
 
-/// Forgets what it met in the last frame. The world does so for all bodies before a frame's first move.
+/// Clears the contacts of the last frame. The world calls it for all bodies before a frame's first move.
 void ShiftFrameContactFlags(PhysicsBody &body);
 void ForgetBodyContacts(PhysicsBody &body);
-/// It has touched something. normal: towards the body.
+/// Marks that the body has touched something. normal: towards the body.
 void MarkContactFlags(PhysicsBody &body, const Vector3 &normal);
 void RecordContactPartner(PhysicsBody &body, const PhysicsBody &other);
 /// Keeps the impact, if it is the hardest of the frame, and its surface if the body asks for that. The world queues the

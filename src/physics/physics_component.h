@@ -1,6 +1,6 @@
 #pragma once
 
-// What entities hold of the physics world: a component with a body. This is the only header about bodies that other
+// The entities' access to the physics world: a component with a body. This is the only header about bodies that other
 // subsystems include.
 //
 //     mBody = CreatePhysicsComponent(BodyKind::Free);
@@ -20,11 +20,11 @@ namespace Kovra
 {
 struct PhysicsBody;
 
-/// Switches of a body that its owner sets. The world has more of its own.
+/// Flags of a body that its owner sets. The world has more of its own.
 enum PhysicsBodyFlag : u32
 {
     BodyTurnsWithGround = 0x100,   // a frame-moved body settles on what it stands on
-    BodyDeflectsLanding = 0x800,   // who lands on it is pushed aside
+    BodyDeflectsLanding = 0x800,   // pushes aside whatever lands on it
     BodyKeepsPartners = 0x8000,    // see GetContactPartners
     BodyKeepsSurfaces = 0x10000,   // see GetSurfacesHit
     BodyReportsContacts = 0x20000, // with other bodies, as collision events
@@ -56,7 +56,7 @@ struct BodyPlace
     Matrix3 mOrientation;
 };
 
-/// What is saved and sent of a body. Velocities are per second, and zero unless it is free and awake.
+/// The state of a body that is saved and sent. Velocities are per second, and zero unless it is free and awake.
 struct BodyStateRecord
 {
     Vector3 mPosition;
@@ -72,7 +72,7 @@ public:
     BodyId GetBodyId() const;
     PhysicsBody *GetBody() const { return mBody; }
 
-    /// Stops the body.
+    /// Changes the kind and stops the body.
     void SetPhysicsComponentMode(BodyKind kind);
 
     // Its place. The position is that of the owner; the centre of mass may lie elsewhere.
@@ -80,11 +80,11 @@ public:
     Vector3 GetPhysicsBodyCentre() const;
     Matrix3 GetPhysicsBodyOrientation() const;
     Bounds GetPhysicsBodyBounds() const;
-    /// Sets it there, whatever is in between.
+    /// Puts the body there, regardless of obstacles on the way.
     void SetPhysicsBodyPosition(const Vector3 &position);
     void SetPhysicsBodyOrientation(const Matrix3 &orientation);
-    /// Between the last two steps, as the frame's time has it. Frames make one or two steps in turn, and what is drawn
-    /// at the body's own place would stutter.
+    /// Returns where to draw the body: between the last two steps, according to the frame's time. Frames make one or
+    /// two steps in turn, so a body drawn at its own place would stutter.
     BodyPlace GetDrawnPlace() const;
     BodyStateRecord FillBodyStateRecord() const;
 
@@ -94,14 +94,17 @@ public:
     void GetPhysicsComponentVelocities(Vector3 &outLinear, Vector3 &outAngular) const;
     void ClearPhysicsBodyMotion();
     void ClearPhysicsBodyAngularMotion();
-    /// An impulse, or a change of the velocity whatever the body's mass. Only free and frame-moved bodies take it.
+    /// Applies an impulse, or a change of velocity regardless of the body's mass. Only free and frame-moved bodies take
+    /// it.
     void AddPhysicsBodyMotion(const Vector3 &motion, bool isVelocityChange);
     void ApplyImpulseAtPoint(const Vector3 &impulse, const Vector3 &point, bool isVelocityChange);
-    /// Of a frame-moved body: where it wants to go. The world adds gravity and takes away what it lands on.
+    /// The velocity that the owner of a frame-moved body wants. The world adds gravity, and stops the fall when the
+    /// body lands.
     Vector3 GetFrameVelocity() const;
     void SetFrameVelocity(const Vector3 &velocity);
     bool HasLanded() const; // in the last frame
-    /// With BodyTurnsWithGround, after it was put somewhere: it tips ten times as fast until it lies on the ground.
+    /// For a body with BodyTurnsWithGround that was just placed: makes it tip ten times as fast until it lies on the
+    /// ground.
     void SettleFast();
     void WakeComponentBody();
     bool IsPhysicsBodyAtRest() const;
@@ -111,37 +114,38 @@ public:
     bool IsPhysicsBodyInactive() const;
     void SetPhysicsBodyFlag(PhysicsBodyFlag flag, bool isSet);
 
-    // Whom it meets.
+    // Its owner and its collision filters.
     void SetPhysicsBodyOwner(EntityId owner);
-    /// The two never touch. kNoBody ends it.
+    /// Makes the two bodies never touch. kNoBody ends that.
     void SetPhysicsBodyLink(BodyId other);
     /// Two bodies touch when each one's category meets the other's mask.
     void SetPhysicsBodyCollisionCategory(u32 category);
     void SetPhysicsBodyCollisionMask(u32 mask);
     u32 GetPhysicsBodyCollisionCategory() const;
-    /// Static surfaces with one of these flags don't count for it.
+    /// The body ignores static surfaces with one of these flags.
     void SetPhysicsBodyFilterWord(u16 excludeMask);
     u16 GetPhysicsBodyFilterWord() const;
     /// A frame-moved body also passes through static surfaces and bodies with one of these flags.
     void SetPhysicsBodySurfaceMask(u16 mask);
-    /// Whom it touched in the last frame. Only with BodyKeepsPartners.
+    /// Bodies that it touched in the last frame. Only with BodyKeepsPartners.
     Span<const ContactPartner> GetContactPartners() const;
-    /// The materials of the static world that it touched then. Only with BodyKeepsSurfaces.
+    /// Materials of the static world that it touched in the last frame. Only with BodyKeepsSurfaces.
     Span<const NameHash> GetSurfacesHit() const;
 
-    // What it is made of.
-    /// The shape belongs to the caller and is only read here; the same one again changes nothing.
+    // Its shape and material.
+    /// Sets the shape. The caller keeps the ownership, and must keep the shape while the body uses it. Setting the same
+    /// one again changes nothing.
     void SetPhysicsComponentShapeFromBox(const EntityCollisionShape *shape);
     const EntityCollisionShape *GetPhysicsComponentShape() const { return mShape; }
     void SetPhysicsBodyShapeKind(BodyShapeKind kind);
     BodyShapeKind GetPhysicsBodyShapeKind() const;
     void SetPhysicsBodyContactMode(BodyTurns turns);
     void SetPhysicsBodyInverseMass(f32 inverseMass);
-    /// ofSolver: 0 for bodies that nothing can push.
+    /// ofSolver: returns 0 for bodies that nothing can push.
     f32 GetPhysicsBodyInverseMass(bool ofSolver) const;
     void SetGravityFactor(f32 factor);
     f32 GetGravityFactor() const;
-    /// Where it falls to. Zero: where all fall.
+    /// Sets the direction in which it falls. Zero: that of the world.
     void SetOwnGravity(const Vector3 &direction);
     Vector3 GetGravityDirection() const;
     void SetRestitution(f32 restitution); // 0 to 1: how much of its speed it keeps when it bounces
@@ -154,7 +158,7 @@ public:
     void SetBodyAngularDamping(f32 damping);
     f32 GetAngularDamping() const;
 
-    /// What stands on the body moves and turns with it.
+    /// Makes the body a carrier: bodies that stand on it move and turn with it.
     void SetPhysicsBodyPoseTracking(bool isCarrier);
 
 private:
@@ -165,17 +169,18 @@ private:
     const EntityCollisionShape *mShape = nullptr;
 };
 
-/// Null for an unknown kind and without memory. The body stands at the origin and has no shape yet; a free one sleeps.
+/// Returns null for an unknown kind or if out of memory. The body stands at the origin and has no shape yet; a free one
+/// sleeps.
 [[nodiscard]] PhysicsComponent *CreatePhysicsComponent(BodyKind kind);
-/// With its body. Null is fine.
+/// Destroys the component and its body. Ignores null.
 void DestroyPhysicsBody(PhysicsComponent *component);
 /// For the reset of the world.
 void DestroyAllPhysicsComponents();
-/// Null when there is none.
+/// Returns null if there is none.
 PhysicsComponent *FindPhysicsComponent(i32 index);
 
-/// Of the entity that owns a body, or kNoEntity.
+/// Returns the entity that owns a body, or kNoEntity.
 EntityId FindBodyOwner(BodyId body);
-/// The other way round, and slow. kNoBody when it has none.
+/// Returns a body that the entity owns, or kNoBody. Slow.
 BodyId FindOwnedBody(EntityId owner);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// For what pushes everything in a place: blasts, wind, traps. Main thread, between the steps of the world.
+// Pushes all bodies in a place, for blasts, wind and traps. Main thread, between the steps of the world.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/bounds.h"
@@ -17,6 +17,6 @@ struct PushableBody
 
 /// Replaces the list with the free and frame-moved bodies whose bounds meet the box.
 void CollectPushableBodies(DynamicArray<PushableBody> &outBodies, const Bounds &box);
-/// impulse: kilogram metres per second. Nothing happens to one that is gone.
+/// impulse: kilogram metres per second. Ignores a body that was removed.
 void PushBody(BodyId body, const Vector3 &impulse, const Vector3 &point);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Characters that fall: a ragdoll is a set of free bodies that hang together, and takes the bones of a model along. It
+// Falling characters: a ragdoll is a set of free bodies that are joined together, and moves the bones of a model. It
 // knows neither the model nor the character, only where the bones are.
 //
 //     const i32 index = CreateRagdoll(*FindRagdollDefinition(name), bones); // as the model's last pose has them
@@ -33,72 +33,72 @@ enum RagdollFlag : u32
     RagdollPassesRagdolls = 0x200,
 };
 
-/// An index in the pool, or kNoIndex: without memory, and when the definition has no bodies or is for another number of
-/// bones. bones: one for each of the skeleton, in the world.
+/// Returns an index in the pool, or kNoIndex if out of memory, or if the definition has no bodies or is for another
+/// number of bones. bones: one for each of the skeleton, in world space.
 [[nodiscard]] i32 CreateRagdoll(const RagdollDefinition &definition, Span<const BodyPlace> bones);
-/// Ignores what isn't taken.
+/// Ignores an index that isn't in use.
 void ReleaseRagdoll(i32 index);
-/// Null for an index that isn't taken.
+/// Returns null for an index that isn't in use.
 Ragdoll *FindRagdoll(i32 index);
 u32 CountMovingRagdolls();
 
-/// Where to draw the skeleton's bones in this frame. Those beyond the skeleton's stay as they are.
+/// Gets where to draw the skeleton's bones in this frame. Entries beyond the skeleton's bones stay as they are.
 void GetRagdollPose(const Ragdoll &ragdoll, Span<BodyPlace> outBones);
-/// Those of its first body, the hips.
+/// Position and rotation of its first body, the hips.
 Vector3 GetRagdollRootPosition(const Ragdoll &ragdoll);
 Matrix3 GetRagdollRootRotation(const Ragdoll &ragdoll);
 Bounds GetRagdollBounds(const Ragdoll &ragdoll);
 u32 GetRagdollBodyCount(const Ragdoll &ragdoll);
 BodyPlace GetRagdollBodyPlace(const Ragdoll &ragdoll, u32 body);
-/// Lays it down as another one of its definition lay, at rest or still falling. False, and it stays, when that is
-/// another number of bodies.
+/// Places its bodies like those of another ragdoll with the same definition, at rest or still falling. Returns false,
+/// and changes nothing, if the number of bodies differs.
 bool PlaceRagdollBodies(Ragdoll &ragdoll, Span<const BodyPlace> places, bool isAtRest);
-/// Seconds since it was made.
+/// Seconds since it was created.
 f32 GetRagdollAge(const Ragdoll &ragdoll);
 
 bool IsRagdollAtRest(const Ragdoll &ragdoll);
-/// It comes to rest where it is.
+/// Puts it to rest where it is.
 void FreezeRagdoll(Ragdoll &ragdoll);
 void WakeRagdoll(Ragdoll &ragdoll);
 
-/// At the body that is nearest to the point. Kilogram metres per second.
+/// Pushes the body that is nearest to the point. Kilogram metres per second.
 void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);
-/// It goes on as the bones did in the last seconds, which are few.
+/// Continues the motion of the bones between two poses. seconds: the short time between them.
 void SetRagdollMotion(Ragdoll &ragdoll, const RagdollDefinition &definition, Span<const BodyPlace> before,
                       Span<const BodyPlace> now, f32 seconds);
-/// To each of its bodies: an impulse, or a change of the velocity whatever their mass.
+/// Applies an impulse to each of its bodies, or a change of the velocity whatever their mass.
 void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange);
-/// As a shot or a blow does: a part of it moves all bodies alike, and the rest the one that was hit. Otherwise a small
-/// one would be torn along.
+/// Applies the impulse of a shot or a blow: a part of it moves all bodies alike, and the rest the one that was hit.
+/// Otherwise a small body would be jerked away.
 void HitRagdoll(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);
 extern f32 gRagdollImpulseToAllFraction; // 0 to 1
-/// The first of those whose centres are nearest to the point. 0 without any.
+/// Returns the index of the body whose centre is nearest to the point, the first among equals. 0 without bodies.
 u32 FindNearestBone(const Ragdoll &ragdoll, const Vector3 &point);
 
 void SetRagdollFlag(Ragdoll &ragdoll, RagdollFlag flag, bool isSet);
-/// Whose it is, for collision events.
+/// Sets the entity that it belongs to, for collision events.
 void SetRagdollEntity(Ragdoll &ragdoll, EntityId entity);
-/// As those of bodies.
+/// Sets category and mask, which work like those of bodies.
 void SetRagdollFilters(Ragdoll &ragdoll, u32 category, u32 mask);
-/// Static surfaces with one of these flags don't count for it.
+/// The ragdoll ignores static surfaces with one of these flags.
 void SetRagdollCollisionCategory(Ragdoll &ragdoll, u16 excludeMask);
 
-/// Holds a place of one of its bodies where it is now, until UnpinRagdoll. The joint may get limits and strength; it is
-/// valid until the next pin. Null without memory and for a body that isn't there.
+/// Holds a point of one of its bodies where it is now, until UnpinRagdoll. The caller may give the joint limits and
+/// strength; it is valid until the next pin. Returns null if out of memory or if there is no such body.
 Joint *PinRagdollBone(Ragdoll &ragdoll, u32 body, const Vector3 &place);
 void UnpinRagdoll(Ragdoll &ragdoll);
 
-/// A bone as poses are stored: by its parent's axes and from there, or in an absolute pose by the world's.
+/// A bone of a stored pose: relative to its parent, or in an absolute pose in world space.
 struct StoredBonePose
 {
     Vector3 mPosition;
     Quaternion mRotation;
 };
 
-/// Where the bones of a stored pose are in the world. Bones beyond the pose's take its first record. root: where the
-/// model stands; rootOffset: what is added to the first bone's position in the model. An absolute pose needs neither.
+/// Computes where the bones of a stored pose are in the world. Bones beyond the pose's take its first record. root:
+/// where the model stands; rootOffset: added to the first bone's position in the model. An absolute pose needs neither.
 void ComputeRagdollBoneFrames(const RagdollDefinition &definition, Span<const StoredBonePose> pose, bool isAbsolute,
                               const Vector3 &rootOffset, const BodyPlace &root, Span<BodyPlace> outBones);
-/// From rows to the order of quaternions.
+/// Converts the rows of a rotation to a quaternion.
 Quaternion QuaternionFromBodyRotation(const AxisRows &rotation);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// Who lies about. Ragdolls cost time, so characters and loose pieces hold theirs through slots: at most 50 exist, and
-// 20 of them stay; the others fade out, the least important first.
+// Limits the number of ragdolls, because they cost time. Characters and loose pieces hold theirs through slots: at most
+// 50 exist, and 20 of them stay; the others fade out, the least important first.
 //
 //     mRagdoll = CreateRagdollSlot({.mEntity = GetId(), .mDefinition = definition, .mBones = bones, ...});
-//     if (RagdollSlot *slot = FindRagdollSlot(mRagdoll)) // in each frame: it may have gone
+//     if (RagdollSlot *slot = FindRagdollSlot(mRagdoll)) // in each frame: it may have been removed
 //     {
 //         const f32 opacity = UpdateRagdollSlot(*slot);
 //         GetRagdollPose(*GetRagdollOfSlot(*slot), bones);
@@ -17,7 +17,7 @@
 
 namespace Kovra
 {
-/// Each slot has its own, and none has one again.
+/// Unique for each slot, and never reused.
 using RagdollHandle = i32;
 inline constexpr RagdollHandle kNoRagdollSlot = 0;
 
@@ -26,11 +26,11 @@ inline constexpr u32 kMostLastingRagdolls = 20;
 
 enum RagdollSlotFlag : u32
 {
-    RagdollSlotSeen = 0x1,            // when it was last looked for one to give up
-    RagdollSlotDestroysEntity = 0x8,  // when it goes
+    RagdollSlotSeen = 0x1,            // when a ragdoll to remove was last searched for
+    RagdollSlotDestroysEntity = 0x8,  // when the slot is removed
     RagdollSlotDestroysClient = 0x10, // and the client object here
     RagdollSlotFades = 0x20,          // by itself, after it has rested for mRestDelay
-    RagdollSlotProtected = 0x40,      // given up last
+    RagdollSlotProtected = 0x40,      // removed last
 };
 
 struct RagdollSlot
@@ -39,11 +39,11 @@ struct RagdollSlot
 
     RagdollHandle mHandle = kNoRagdollSlot;
     i32 mRagdoll = kNoIndex;
-    EntityId mEntity = kNoEntity; // whose client object goes where the ragdoll is
-    i32 mPriority = 0;            // lower ones are given up first
+    EntityId mEntity = kNoEntity; // its client object follows the ragdoll
+    i32 mPriority = 0;            // lower ones are removed first
     u32 mFlags = RagdollSlotFades;
 
-    // Game seconds; timers run down, and below 0 they don't run.
+    // Game seconds. Timers count down; below 0 they are off.
     f32 mFadeLength = 1;
     f32 mFadeTimer = -1;
     f32 mRestDelay = -1; // below 0 it never fades by itself
@@ -57,47 +57,49 @@ struct RagdollRequest
     i32 mPriority = 0;
     const RagdollDefinition *mDefinition = nullptr;
     Span<const BodyPlace> mBones;       // as for CreateRagdoll
-    Span<const BodyPlace> mBonesBefore; // where they were mTimeBefore seconds ago: they go on so
-    f32 mTimeBefore = 0;                // 0: they hung still
-    Vector3 mVelocity;                  // that all of it has besides
+    Span<const BodyPlace> mBonesBefore; // their places mTimeBefore seconds ago: their motion continues
+    f32 mTimeBefore = 0;                // 0: the bones were at rest
+    Vector3 mVelocity;                  // of the whole ragdoll, in addition
     Vector3 mImpulse;                   // of a hit at mImpulsePoint, in kilogram metres per second
     Vector3 mImpulsePoint;
     bool mIsProtected = false;
-    EntityId mSparedEntity = kNoEntity; // whose ragdoll isn't given up for it
+    EntityId mSparedEntity = kNoEntity; // the entity whose ragdoll isn't removed for it
 };
 
-/// kNoRagdollSlot when there is no definition, no memory, or none that may be given up for it.
+/// Returns kNoRagdollSlot without a definition, if out of memory, or if no other ragdoll may be removed for it.
 [[nodiscard]] RagdollHandle CreateRagdollSlot(const RagdollRequest &request);
-/// With its ragdoll. keepsFlags: else it destroys neither entity nor client object. False when there is none.
+/// Removes the slot and its ragdoll. keepsFlags: if false, neither the entity nor the client object is destroyed.
+/// Returns false if there is no such slot.
 bool ReleaseRagdollSlot(RagdollHandle handle, bool keepsFlags);
-/// Null when there is none, or no longer.
+/// Returns null if there is no such slot any more.
 RagdollSlot *FindRagdollSlot(RagdollHandle handle);
 Ragdoll *GetRagdollOfSlot(const RagdollSlot &slot);
 u32 GetRagdollSlotCount();
 
-/// Once a frame, by its owner: takes the client object to the ragdoll and counts the timers. How much of the model is
-/// to be seen, 0 to 1; at 0 the slot is gone.
+/// Called once a frame by its owner: moves the client object to the ragdoll and counts the timers. Returns the opacity
+/// of the model, 0 to 1; at 0 the slot has been removed.
 f32 UpdateRagdollSlot(RagdollSlot &slot);
 bool IsRagdollVisible(RagdollSlot &slot);
 bool IsRagdollSeenInAnyView(RagdollSlot &slot);
 
-/// Whether a is to be given up before b. prefersFading: one that fades already, else one that doesn't.
+/// Returns whether a should be removed before b. prefersFading: one that fades already goes first, else one that
+/// doesn't.
 bool IsLessImportant(const RagdollSlot &a, const RagdollSlot *b, bool prefersFading);
-/// Deletes the least important ragdoll, or begins its fade. False when there is none but the spared one's.
+/// Deletes the least important ragdoll, or starts its fade. Returns false if there is none except the spared entity's.
 bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity);
 
-/// A character who lies as a ragdoll. He enters himself when he falls, and gives his ragdoll up when he is asked to.
+/// A character who lies as a ragdoll. It is added when it falls, and releases its ragdoll on request.
 class RagdolledCharacter
 {
 public:
-    /// Dead, not to be kept, and in no state that needs it.
+    /// Returns whether the character is dead, needn't be kept, and is in no state that needs the ragdoll.
     virtual bool MayGiveRagdollUp() const = 0;
     virtual void ReleaseCharacterRagdoll() = 0;
-    /// Somebody would see him vanish.
+    /// Returns whether a player would see the character vanish.
     virtual bool IsSeen() const { return false; }
 
     f32 mRagdolledTime = 0; // game time
-    f32 mDisturbedTime = 0; // when somebody last had to do with him
+    f32 mDisturbedTime = 0; // when somebody last interacted with the character
 
 protected:
     ~RagdolledCharacter() = default;
@@ -106,12 +108,12 @@ protected:
 void AddRagdolledCharacter(RagdolledCharacter &character);
 void RemoveRagdolledCharacter(RagdolledCharacter &character);
 
-/// Whoever has lain long enough goes once nobody looks; sooner when many lie about. force: also if he is seen, or was
-/// disturbed lately.
+/// Releases characters that have lain long enough and that nobody sees; sooner if there are many. force: also those
+/// that are seen, or were disturbed lately.
 void ReleaseIdleRagdolls(bool force);
 
-/// Task of each frame in a level: does so once a second.
+/// Task of each frame in a level: releases idle ragdolls once a second.
 void RagdollTask();
-/// Between levels.
+/// Call it between levels.
 void ReleaseAllRagdollSlots();
 }

@@ -11,7 +11,7 @@ class IslandSet;
 
 struct Ragdoll
 {
-    /// As seen from the body that takes it along.
+    /// Relative to the body that moves the bone.
     struct Bone
     {
         u32 mBody;
@@ -21,8 +21,8 @@ struct Ragdoll
 
     bool Has(u32 flags) const { return mFlags & flags; }
 
-    DynamicArray<PhysicsBody *> mBodies; // its own; nobody else has them
-    DynamicArray<Vector3> mDrifts;       // how far each body has got in mStillTime, without what a carrier does
+    DynamicArray<PhysicsBody *> mBodies; // owned by the ragdoll
+    DynamicArray<Vector3> mDrifts;       // how far each body has moved in mStillTime, without its carrier
     DynamicArray<Bone> mBones;
     DynamicArray<Joint> mJoints;
     DynamicArray<Joint> mPins;
@@ -35,15 +35,15 @@ struct Ragdoll
     CollisionEvent mHardestContact; // with a body in this frame
 };
 
-/// Once in each step, before bodies move: who rests, who wakes, who rides on what.
+/// Called in each step, before bodies move: updates rest, waking and carriers.
 void StepRagdolls();
-/// All that hangs together, and is awake, belongs to one island.
+/// Links the bodies of each ragdoll that is awake to one island.
 void LinkRagdolls(IslandSet &islands);
-/// After the frame's steps: the hardest impact of each.
+/// Reports the hardest impact of each ragdoll. Call it after the frame's steps.
 void ReportRagdollImpacts();
 void DestroyAllRagdolls();
 
-/// Whether a body of a ragdoll passes through another one, whatever their categories say.
+/// Returns whether a body of a ragdoll passes through another one, whatever their categories say.
 bool RagdollIgnoresBody(const PhysicsBody &bone, const PhysicsBody &other);
 /// Keeps the contact if it is the ragdoll's hardest in this frame.
 void RecordStrongestImpact(Ragdoll &ragdoll, const CollisionEvent &contact);

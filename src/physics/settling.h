@@ -11,7 +11,7 @@ namespace Kovra
 class Surroundings;
 struct PhysicsBody;
 
-/// Also turns it by its angular velocity. Its bounds stay.
+/// Also turns the body by its angular velocity. Doesn't update its bounds.
 void SettleBodyOrientation(PhysicsBody &body, const Surroundings &surroundings);
 
 enum class Bounce : u8
@@ -23,7 +23,7 @@ enum class Bounce : u8
 /// Changes the body's velocities at once, without the solver, so that none of the points moves into the static world.
 void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts, Bounce bounce);
 
-/// The same for points that share a normal, of which 15 count. Friction then brakes its sliding and its spin about
-/// that.
+/// Resolves points that share a normal, up to 15 of them. Friction then brakes the body's sliding and its spin about
+/// the normal.
 void ResolveContactSet(PhysicsBody &body, Span<const Vector3> points, const Vector3 &normal, Bounce bounce);
 }

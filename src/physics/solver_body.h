@@ -1,6 +1,6 @@
 #pragma once
 
-// What the rows of an island's solver work on. The body itself learns the result at the end.
+// The bodies that the rows of an island's solver work on. The results are copied back at the end.
 
 #include "core/maths/matrix.h"
 
@@ -15,7 +15,7 @@ struct alignas(16) SolverMotion
     f32 mAlsoUnused = 0;
 };
 
-/// A new one stands for the static world.
+/// A default one stands for the static world.
 struct SolverBody
 {
     SolverMotion mVelocity;   // per step

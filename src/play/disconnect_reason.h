@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Why a game ended before its time. Other machines send these numbers.
+/// Why a game ended early. The numbers are sent between machines.
 enum class DisconnectReason : u32
 {
     None,
@@ -29,15 +29,15 @@ enum class DisconnectReason : u32
     Idle,
     LinkFailed = 20, // to the lobby's host
     NotInLobby = 21,
-    JoiningClosed = 24, // nobody may join the game that runs
+    JoiningClosed = 24, // the running game accepts no more players
     LobbyGone = 25,
     ClientQuit = 27,
     LatencyTooHigh = 28,
 };
 
-/// Of the text that the player reads; the menus' texts have it for those that he can do something about.
+/// Format of the text's key. The menus have texts for the reasons that the player can do something about.
 inline constexpr char kDisconnectTextKey[] = "Lobby_NDR_%d";
 
-/// "" for numbers without a name.
+/// Returns "" for numbers without a name.
 const char *DisconnectReasonName(DisconnectReason reason);
 }

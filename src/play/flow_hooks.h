@@ -1,8 +1,8 @@
 #pragma once
 
-// What the game flow asks of the network and the lobby. The owner of each group enters his functions at start-up;
-// without them the answers are those of a game on this machine alone. What is only to be called at some moment isn't
-// here: it has its line in flow_steps.cpp or update_tasks.cpp.
+// Functions that the game flow needs from the network and the lobby. Each owner sets its own at start-up; without them
+// the game behaves as on a single machine. Steps that are only to be called at a certain moment have their line in
+// flow_steps.cpp or update_tasks.cpp instead.
 
 #include "core/types.h"
 
@@ -13,22 +13,22 @@ enum class DisconnectReason : u32;
 struct FlowHooks
 {
     // Owner: net/game/lobby_game.cpp.
-    bool (*mIsGameReady)();               // the lobby lets the level begin
+    bool (*mIsGameReady)();               // the lobby lets the level start
     DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
 
-    /// Owner: the player's progress. The level is one of the solo campaign.
+    /// Owner: the player's progress. Called for levels of the solo campaign.
     void (*mEnterSoloLevel)(NameHash level);
 
     // Owner: net/game/joining_players.cpp.
-    bool (*mArePlayersReady)(); // host: all who play have loaded the level
-    bool (*mIsHostReady)();     // the others: the host's level runs, and they know its state
+    bool (*mArePlayersReady)(); // host: all players have loaded the level
+    bool (*mIsHostReady)();     // guests: the host's level runs, and its state has arrived
 
     // Owner: net/game/network_game.cpp.
-    void (*mDisconnectPlayer)(EntityId player, DisconnectReason reason); // host: he is put out, and told why
+    void (*mDisconnectPlayer)(EntityId player, DisconnectReason reason); // host: kicks the player and sends the reason
 };
 extern FlowHooks gFlowHooks;
 
-/// Without a function the answer is false, 0 or nothing.
+/// Calls the hook. Without a function the result is false, 0 or nothing.
 template <class Result, class... Parameters, class... Arguments>
 Result CallHook(Result (*hook)(Parameters...), Arguments &&...arguments)
 {

@@ -1,5 +1,6 @@
 #include "play/game_rules.h"
 
+#include "core/startup/enter_function.h"
 #include "core/streams/packed_values.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -7,8 +8,6 @@
 #include "entity/messages/message_router.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
-
-#include <cassert>
 
 namespace Kovra
 {
@@ -193,13 +192,7 @@ static Rule *FindRule(Span<Rule> rules, MessageId id)
 static bool SetRule(Span<Rule> rules, MessageId id, EntityMessageHandler handler)
 {
     Rule *rule = FindRule(rules, id);
-    const bool isFree = rule && (!rule->mHandler || !handler || rule->mHandler == handler);
-    assert(isFree && "the message needs a row in this file, and has one owner");
-    if (isFree)
-    {
-        rule->mHandler = handler;
-    }
-    return isFree;
+    return EnterFunction(rule ? &rule->mHandler : nullptr, handler);
 }
 
 static bool ApplyRule(Span<Rule> rules, const EntityMessage &message)

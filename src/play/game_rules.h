@@ -1,7 +1,7 @@
 #pragma once
 
-// The session of a game, and its rules. Messages to the rules come to the machine that owns the game; what they decide
-// is told to all machines, this one included. Two tables in game_rules.cpp say who handles which message.
+// The session of a game, and its rules. Messages to the rules go to the machine that owns the game; their results are
+// sent to all machines, this one included. Two tables in game_rules.cpp list the handler of each message.
 //
 // Main thread.
 
@@ -10,21 +10,21 @@
 
 namespace Kovra
 {
-/// From the game settings. Entities and messages need one. False without memory.
+/// Starts a session by the game settings. Entities and messages need one. Returns false if out of memory.
 bool StartGameSession();
-/// Nothing when there is one.
+/// Starts a session unless there is one.
 void EnsureGameSession();
 
-// The owner of a subject enters his function at start-up; null takes it out again. Its payload may come from another
-// machine. False: the message has no row, or another owner.
-bool SetGameRule(MessageId id, EntityMessageHandler handler);   // where the game is owned
-bool SetGameNotice(MessageId id, EntityMessageHandler handler); // on each machine
+// Each owner of a subject sets its handler at start-up; null removes it. Handlers must not trust the payload: it may
+// come from another machine. Return false if the message has no row or another owner.
+bool SetGameRule(MessageId id, EntityMessageHandler handler);   // on the machine that owns the game
+bool SetGameNotice(MessageId id, EntityMessageHandler handler); // on every machine
 
-// True: handled.
+// Return true if the message was handled.
 bool HandleGameMessage(const EntityMessage &message);
 bool OnGameMessageReceived(const EntityMessage &message);
 
-/// Why a game with others is over; numbers of EndGamePayload.
+/// Why a multiplayer game is over; numbers of EndGamePayload.
 enum class GameOutcome : u32
 {
     TimeIsUp = 1,

@@ -1,6 +1,6 @@
 #pragma once
 
-// What kind of game runs, and how far its match has come. The front end writes the settings, almost everybody reads
+// The kind of game that runs and the time of its match. The front end writes the settings, almost all other code reads
 // them.
 //
 // Main thread.
@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// What a host may choose. The defaults are those of the campaign.
+/// Options that a host can choose. The defaults are those of the campaign.
 struct GameRuleOptions
 {
     bool operator==(const GameRuleOptions &other) const = default;
@@ -48,18 +48,18 @@ struct GameRuleOptions
     // Seconds
     i32 mRespawnTime = 5;
     i32 mWarmupTime = 0;
-    i32 mScoreLimit = 0; // of a match; 0: its time alone ends it
+    i32 mScoreLimit = 0; // of a match; 0: only the time limit ends it
 
     // Names of blueprints: "easy", "medium", "hard".
-    NameHash mDifficulty = HashName("medium"); // 0: each of the others on its own
+    NameHash mDifficulty = HashName("medium"); // 0: custom, the three below are set one by one
     NameHash mAiDifficulty = HashName("medium");
     NameHash mWeaponDifficulty = HashName("medium");
     NameHash mTacticalDifficulty = HashName("medium");
 };
 
-/// Takes the three from the preset's blueprint, when there is one.
+/// Sets the preset and takes the three difficulties from its blueprint, if there is one.
 void SetDifficultyPreset(GameRuleOptions &options, NameHash preset);
-// One of them, which leaves the preset.
+// Sets a single difficulty, which makes the preset custom.
 void SetAIDifficulty(GameRuleOptions &options, NameHash value);
 void SetWeaponDifficulty(GameRuleOptions &options, NameHash value);
 void SetTacticalDifficulty(GameRuleOptions &options, NameHash value);
@@ -73,20 +73,20 @@ inline constexpr NameHash kWeapons = HashName("Weapons");
 inline constexpr NameHash kTactics = HashName("Tactics");
 }
 
-/// Of GameMode::Domination.
+/// Rules of GameMode::Domination.
 struct DominationRules
 {
     bool operator==(const DominationRules &other) const = default;
 
     i32 mMaximumScore = 100;
     i32 mActiveTime = 60;  // seconds, at most
-    i32 mRespawnDelay = 5; // the same
+    i32 mRespawnDelay = 5; // seconds
     i32 mHasTotalDomination = 1;
     i32 mResetTime = 2;    // seconds
-    i32 mCaptureTime = 10; // the same
+    i32 mCaptureTime = 10; // seconds
 };
 
-/// All that a host decides about his game. Menus edit a copy, the lobby tells it to everybody.
+/// Everything that a host decides about a game. Menus edit a copy, the lobby sends it to all players.
 struct HostSettings
 {
     bool operator==(const HostSettings &other) const = default;
@@ -94,7 +94,7 @@ struct HostSettings
     static constexpr u32 kTextSize = 128;
 
     GameMode mMode = GameMode::Solo;
-    NameHash mLevel = 0;         // as GetLevelPath takes it
+    NameHash mLevel = 0;         // argument of GetLevelPath
     u32 mMaximumPlayerCount = 1; // of a networked game
     u32 mMatchTimeLimit = 0;     // minutes, 0 for none
     GameRuleOptions mOptions;
@@ -105,11 +105,11 @@ struct HostSettings
 
 struct GameSettings : HostSettings
 {
-    bool mIsHosting = true;          // this machine owns the game; always so in single player
-    bool mIsCampaign = true;         // one player's campaign, no multiplayer game
+    bool mIsHosting = true;          // this machine owns the game; always true in single player
+    bool mIsCampaign = true;         // single-player campaign
     bool mIsNetworked = false;       // other machines take part
     bool mIsAdversarial = false;     // players against each other
-    bool mIsCompetitiveCoop = false; // friends who count their points
+    bool mIsCompetitiveCoop = false; // friends who compete for points
     bool mIsBenchmark = false;
     u32 mLocalPlayerCount = 1;
 };
@@ -118,10 +118,10 @@ extern GameSettings gGameSettings;
 bool IsMultiplayerGame();
 bool IsCoopMultiplayerGame();
 bool IsAdversarialGame();
-/// Who plays against whom, by the mode.
+/// Sets mIsAdversarial and the like from the mode.
 void ApplyGameModeFlags();
 
-/// When the match begins, after its warm-up, in seconds of the game clock. 0 until that is known.
+/// Sets when the match begins, after its warm-up, in seconds of the game clock. 0 until that is known.
 void SetLevelTimer(f32 time);
 f32 GetLevelTimer();
 
@@ -131,6 +131,6 @@ bool IsMatchTimeRemaining();
 /// Seconds since the match began.
 f32 GetMatchTimeElapsed();
 
-/// Before the first frame.
+/// Restores the defaults. Call before the first frame.
 void ResetGameSettings();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The state of the level at the last checkpoint, in memory. flow/checkpoint.h saves it and goes back to it.
+// The state of the level at the last checkpoint, in memory. flow/checkpoint.h saves and restores it.
 //
 // Main thread.
 
@@ -13,16 +13,17 @@ class GrowableBufferStream;
 
 bool HasCheckpoint();
 
-/// The level that is entered next goes on from the last checkpoint, if that is one of this level.
+/// The next level continues from the last checkpoint if that belongs to it.
 void ContinueFromCheckpoint();
 bool IsContinuingFromCheckpoint();
 void StopContinuing();
 
-/// For whoever keeps the checkpoint beyond the program's end. It has at most kLargestCheckpoint bytes.
+/// For the code that stores the checkpoint on disk. Holds at most kLargestCheckpoint bytes.
 FixedBufferStream &GetCheckpointBuffer();
 inline constexpr u32 kLargestCheckpoint = 0x300000;
 
-/// The next one is written beside the last: it may fail. KeepNextCheckpoint makes it the last.
+/// Buffer for the next checkpoint, kept apart from the last one because saving may fail. KeepNextCheckpoint makes it
+/// the last.
 GrowableBufferStream &GetNextCheckpointBuffer();
 void KeepNextCheckpoint();
 }

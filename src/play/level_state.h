@@ -1,7 +1,7 @@
 #pragma once
 
-// How far the level has come that is played, and what anybody may ask of it. What is asked happens at the top of the
-// next frame: flow/level_states.h says in which order the states come.
+// The state of the running level, and requests that any code may make. Requests take effect at the top of the next
+// frame; flow/level_states.h lists the order of the states.
 //
 // Main thread.
 
@@ -19,7 +19,7 @@ enum class LevelState : i32
     WaitForHost, // to be admitted
     Synchronise,
     WaitForPlayers,
-    WaitForLevel, // the host's, and the own player
+    WaitForLevel, // for the host's level to run and for the local player
     StartWorld,
     FadeIn,
     Play,
@@ -33,36 +33,36 @@ void RequestLevelState(LevelState state);
 /// None outside levels.
 LevelState GetLevelState();
 
-/// The level can't go on.
+/// Ends the level early and records why.
 void EndLevel(DisconnectReason reason);
-/// After the results: the level that was selected meanwhile.
+/// After the results: loads the level that was selected in the meantime.
 void ContinueToNextLevel();
 
-/// The game's rules say that its goal is reached, or lost.
+/// Set by the game's rules when the objective is reached or lost.
 void SetLevelComplete(bool isComplete);
 bool IsLevelComplete();
 
-/// The level was read from a saved state and not only from its files.
+/// True if the level was read from a saved state, not only from its files.
 bool IsLevelRestored();
-/// The same, and something has happened in it before.
+/// True if that saved state is a checkpoint, not the level's start.
 bool IsLevelFromCheckpoint();
-/// The same, and the player comes from the menus: he may have forgotten what he was about.
+/// True if the player continued that checkpoint from the menus and may have forgotten what to do.
 bool IsLevelContinued();
 
-/// Whether the last level couldn't be loaded. True only once: the menus tell the player.
+/// True once after a level couldn't be loaded: the menus tell the player.
 bool TakeLevelFailure();
-/// Why the last level ended before its time. The same, None afterwards.
+/// Returns why the last level ended early, and None from then on.
 DisconnectReason TakeEndReason();
 
-/// From what the level that runs was made.
+/// The data from which the running level was created.
 enum class LevelOrigin : u8
 {
     Files,
-    LevelStart, // as it was then
+    LevelStart, // the state saved at the level's start
     Checkpoint,
 };
 
-/// The game flow alone writes to it. It begins anew with each level that is loaded.
+/// Written only by the game flow. Reset whenever a level is loaded.
 struct LevelProgress
 {
     static constexpr u32 kDigestSize = 16;
@@ -71,10 +71,10 @@ struct LevelProgress
     LevelState mRequested = LevelState::None;
     DisconnectReason mEndReason = {};
     LevelOrigin mOrigin = LevelOrigin::Files;
-    bool mIsContinued = false; // the checkpoint that it was last read from
+    bool mIsContinued = false; // the checkpoint was continued from the menus
     bool mIsComplete = false;
     bool mHasNextLevel = false;
-    u8 mDigest[kDigestSize]{}; // of the level's files, the same on all machines of a game
+    u8 mDigest[kDigestSize]{}; // of the level's files; the same on all machines of a game
 };
 extern LevelProgress gLevelProgress;
 

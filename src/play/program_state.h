@@ -1,6 +1,6 @@
 #pragma once
 
-// What the program as a whole is doing. Any code may request another state; flow/app_state.h makes the change at the
+// The state of the whole program. Any code may request another state; flow/app_state.h makes the change at the
 // top of the next frame.
 //
 // Main thread.
@@ -21,10 +21,10 @@ enum class ApplicationState : i32
 void RequestApplicationState(ApplicationState state);
 ApplicationState GetApplicationState();
 
-/// Back to the menus, from a level or on the way to one.
+/// Returns to the menus, from a level or while one loads.
 void ReturnToFrontEnd();
 
-// For the game flow alone
+// Only for the game flow
 ApplicationState GetRequestedApplicationState();
 void SetApplicationState(ApplicationState state);
 }

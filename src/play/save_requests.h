@@ -1,7 +1,6 @@
 #pragma once
 
-// What is to be stored for the player or fetched from there. It takes time, so only one thing is done in a frame, at
-// its beginning.
+// Requests to save or load the player's data. They take time, so only one is handled in a frame, at its beginning.
 //
 // Main thread.
 
@@ -16,18 +15,18 @@ enum class SaveRequest : u8
     LoadCheckpointOfFirstSlot,
     StoreCheckpoint, // in the profile's slot
     LoadCheckpoint,  // and a frame later ReadCheckpoint
-    ReadCheckpoint,  // what it says of the player's progress
+    ReadCheckpoint,  // the player's progress in it
     StoreProfile,
     LoadProfile,
 };
 
-/// False, and nothing is done, while another request waits.
+/// Returns false and does nothing while another request waits.
 bool PostSaveRequest(SaveRequest request);
 SaveRequest GetSaveRequest();
 
-/// Owner: saves/, the store of profiles. Start-up only; null takes the function out again.
+/// Owner: saves/, the store of profiles. Start-up only; null removes the handler.
 void SetSaveRequestHandler(SaveRequest request, void (*handler)());
 
-/// Once a frame.
+/// Handles the waiting request. Once a frame.
 void UpdateProfileSaves();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The picture goes to a colour and comes back from it: at the start and the end of a level, and where data wants it.
+// Fades the picture to a colour and back: at the start and the end of a level, and where data asks for it.
 //
 // Main thread.
 
@@ -11,25 +11,25 @@ namespace Kovra
 enum class FadeMode : u8
 {
     None,
-    ToColour, // and stays there until another fade or StopScreenFade
+    ToColour, // and keeps it until another fade or StopScreenFade
     FromColour,
 };
 
-/// The colour is ARGB; its alpha is how far the fade goes. A fade that runs is replaced. atEnd: called in each frame
-/// that the picture has all of the colour.
+/// Replaces a running fade. The colour is ARGB; its alpha is the strength of the fade at its end. atEnd: called in each
+/// frame in which the picture has the full colour.
 void StartScreenFade(FadeMode mode, f32 seconds, u32 colour, bool stopsWhilePaused = false, void (*atEnd)() = nullptr);
 void StopScreenFade();
 
 bool IsScreenFadeActive();
-/// Nothing moves any more: no fade, or the picture has reached its colour.
+/// True if nothing changes any more: there is no fade, or the picture has reached its colour.
 bool IsScreenFadeSettled();
-/// No menu opens during a fade from a colour, nor once one to a colour has begun to show. One that stops while the game
-/// is paused would keep the menu of the pause away for ever.
+/// Returns false during a fade from a colour, and once a fade to a colour has begun to show. Fades that stop while the
+/// game is paused always allow menus, or they would block the pause menu for ever.
 bool ScreenFadeAllowsMenus();
 
 /// Once a frame.
 void AdvanceScreenFade();
 
-/// What to draw over the picture, ARGB. 0: nothing.
+/// The colour to draw over the picture, ARGB. 0: none.
 u32 GetScreenFadeColour();
 }

@@ -4,22 +4,23 @@
 
 namespace Kovra
 {
-/// Makes a level file the one to play, in the mode of the game settings: "Envs/Test/Test.pc". At most 95 characters
-/// count. Main thread, like all of these.
+/// Selects the level file to play in the mode of the game settings: "Envs/Test/Test.pc". Paths are cut after 95
+/// characters. Main thread, like all functions here.
 void SelectLevel(const char *path);
 
-/// Only the path, for menus that still let the player choose.
+/// Sets only the path, for menus in which the player is still choosing.
 void SetCurrentLevelPath(const char *path);
 
-/// With '\' between folders and none in front. "" before a level was selected.
+/// Returns the path with '\' between folders and none in front, or "" before a level was selected.
 const char *GetCurrentLevelPath();
 
 /// Hash of the file's name without folders and extension; per-level lists are kept under it.
 NameHash GetCurrentLevelName();
 
-/// The file beside the level's that has another extension: ".ts". False when the path gets too long.
+/// Builds the path of the file beside the level's with another extension, such as ".ts". Returns false if it is too
+/// long.
 [[nodiscard]] bool GetLevelFilePath(const char *extension, char *path, u32 size);
 
-/// The texture of its map, for GetTextureIndex.
+/// The texture of the level's map, for GetTextureIndex.
 NameHash GetLevelMapPicture();
 }

@@ -2,6 +2,7 @@
 
 namespace Kovra
 {
-/// Started with "-server=...": nobody plays on this copy of the program, or looks at it (flow/dedicated_server.h).
+/// True if the program was started with "-server=...": a dedicated server without a local player
+/// (flow/dedicated_server.h).
 bool IsDedicatedServer();
 }

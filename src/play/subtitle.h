@@ -1,21 +1,21 @@
 #pragma once
 
-// What is being said, as the HUD shows it: "Dravik2.HUD.SubtitlesPopFn" prints it, "Dravik2.HUD.ShowSubtitles" says
-// whether there is anybody to read it.
+// The current subtitle, as the HUD shows it. "Dravik2.HUD.SubtitlesPopFn" prints it, "Dravik2.HUD.ShowSubtitles" says
+// whether subtitles are shown.
 //
 // Main thread.
 
 namespace Kovra
 {
-/// From now on; at most 511 characters. Owner of the texts: dialogue.
+/// Replaces the subtitle; at most 511 characters. Owner of the texts: dialogue.
 void SetSubtitle(const char16_t *text);
-/// "" while nothing is said, and for a player who doesn't want to read it.
+/// Returns "" while nobody speaks or if the player has turned subtitles off.
 const char16_t *GetSubtitle();
 
-/// The player's options. `inPlay`: not only in scenes.
+/// Sets the player's options. `inPlay`: also outside cutscenes.
 void SetSubtitlesWanted(bool areWanted, bool inPlay);
 
-/// In a level, from the player's start to its end.
+/// True in a level, from the player's start to the level's end. Clears the subtitle.
 void SetSubtitlesShown(bool areShown);
 
 void RegisterSubtitleNames();

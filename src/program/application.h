@@ -9,19 +9,20 @@
 
 namespace Kovra
 {
-/// The whole life. Returns the exit code.
+/// Runs the whole program. Returns the exit code.
 i32 RunApplication(i32 argumentCount, char **arguments);
 
-/// Everything before the first frame. `commandLine` is one text: options, grouped by double quotes. False: the program
-/// can't run, and nothing has to be shut down. `dataFolder`: for a caller that isn't installed beside the data.
+/// Does everything before the first frame. `commandLine` is one text: options, grouped by double quotes. Returns false
+/// if the program can't run; nothing has to be shut down then. `dataFolder`: for a caller that isn't installed beside
+/// the data.
 bool StartApplication(const char *commandLine, const char *dataFolder = nullptr);
 
-/// Window messages, then one frame. False: the program has ended.
+/// Handles window messages, then runs one frame. Returns false if the program has ended.
 bool StepApplication();
 
-/// After the last frame.
+/// Shuts the program down after the last frame.
 void StopApplication();
 
-/// The folder above the one that holds the executable: data paths start there. ".." for a path without folders.
+/// Gets the folder above the one that holds the executable: data paths start there. ".." for a path without folders.
 void FindWorkingFolder(const char *executablePath, char *folder, u32 size);
 }

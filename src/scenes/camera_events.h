@@ -1,6 +1,6 @@
 #pragma once
 
-// Which camera shows a scene, and what cameras do at a moment.
+// Cutscene events of cameras: which one shows the scene, and how it behaves.
 
 #include "core/maths/noise.h"
 #include "scenes/cutscene_event.h"
@@ -17,7 +17,7 @@ protected:
     void Trigger() override;
 };
 
-/// It looks at somebody from now on, or along its track again.
+/// Makes the camera look at somebody from now on, or along its track again.
 class SetCameraTargetEvent final : public EventOfKind<18>
 {
 public:
@@ -30,7 +30,7 @@ protected:
     void Trigger() override;
 };
 
-/// Of the camera that it names, else of all.
+/// Changes the field of view of the camera that it names, else of all.
 class BlendCameraFovEvent final : public EventOfKind<2>
 {
 public:
@@ -39,7 +39,7 @@ public:
 
     f32 mSeconds = 0;
     f32 mFieldOfView = 0.8149293f; // radians
-    f32 mEaseIn = 0, mEaseOut = 0; // parts of the time
+    f32 mEaseIn = 0, mEaseOut = 0; // fractions of the time
 
 protected:
     void Trigger() override;
@@ -50,7 +50,7 @@ private:
     bool mIsDone = false;
 };
 
-/// How the hand shakes that holds it.
+/// Changes how a handheld camera shakes.
 class BlendCameraSettingsEvent final : public EventOfKind<22>
 {
 public:

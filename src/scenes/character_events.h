@@ -1,13 +1,13 @@
 #pragma once
 
-// What the people of a scene do at a moment.
+// Cutscene events of characters.
 
 #include "core/maths/curve.h"
 #include "scenes/cutscene_event.h"
 
 namespace Kovra
 {
-/// Which clip, and how. For people; of a camera it takes the clip and its time.
+/// Chooses a clip, and how to play it. For characters; a camera only takes the clip and its time.
 class AnimationEvent : public CutsceneEvent
 {
 public:
@@ -26,18 +26,18 @@ public:
 
     using CutsceneEvent::CutsceneEvent;
 
-    i32 mClip = SceneNames::kNone; // in the scene's list
+    i32 mClip = SceneNames::kNone; // index in the scene's list
     u32 mClipFlags = Loops;
     f32 mFade = 0.2f;       // seconds
-    f32 mFrom = 0, mTo = 0; // parts of the clip, with HasRange
-    f32 mOffset = 0;        // seconds that it waits
+    f32 mFrom = 0, mTo = 0; // fractions of the clip, with HasRange
+    f32 mOffset = 0;        // seconds of delay
 
 protected:
     void TransferClip(SceneFields &fields);
     u32 GetNodeFlags() const;
 };
 
-/// The main clip of somebody, in place of the one before.
+/// Plays a character's main clip, in place of the one before.
 class PlayAnimationEvent final : public AnimationEvent
 {
 public:
@@ -49,7 +49,7 @@ protected:
     void Trigger() override;
 };
 
-/// On top of it: a gesture, a change to the pose.
+/// Plays a clip on top of the main one: a gesture, a change to the pose.
 class PlayAnimationLayerEvent final : public AnimationEvent
 {
 public:
@@ -70,7 +70,7 @@ private:
     u32 mLayer = 0; // node
 };
 
-/// Sets of things that somebody wears or holds, and effects on him.
+/// Switches sets of things that a character wears or holds, and effects on him.
 class AttachmentEvent : public CutsceneEvent
 {
 public:
@@ -113,7 +113,7 @@ protected:
     void Trigger() override { Switch(mSet, true, true); }
 };
 
-/// Several at once.
+/// Switches several sets at once.
 class SetAttachmentsEvent final : public AttachmentEvent
 {
 public:
@@ -139,7 +139,7 @@ protected:
     void Trigger() override;
 };
 
-/// The track of the texture animations on a model, and how fast it runs.
+/// Sets the track of a model's texture animations, and how fast it runs.
 class SetModelStateEvent final : public EventOfKind<14>
 {
 public:
@@ -180,7 +180,7 @@ protected:
     void Trigger() override;
 };
 
-/// How much of him is there: he appears, or dissolves.
+/// Makes a character appear or dissolve, by a curve.
 class CurveModelParameterEvent final : public EventOfKind<23>
 {
 public:
@@ -212,7 +212,7 @@ protected:
     void Trigger() override;
 };
 
-/// Parts of his model.
+/// Shows and hides parts of a character's model.
 class SetModelPartsEvent final : public EventOfKind<32>
 {
 public:
@@ -225,7 +225,7 @@ protected:
     void Trigger() override;
 };
 
-/// The one of the level whom he plays is seen again, or not.
+/// Shows or hides the level's character whom he plays.
 class SetActorControlEvent final : public EventOfKind<1000>
 {
 public:
@@ -238,7 +238,7 @@ protected:
     void Trigger() override;
 };
 
-/// An x-ray: his model is cut open from one place of it towards another.
+/// An x-ray: cuts a character's model open, from one locator towards another.
 class MoveHeldItemEvent final : public EventOfKind<1001>
 {
 public:
@@ -257,7 +257,7 @@ protected:
     void Update() override;
 };
 
-/// Somebody's x-ray shows another one.
+/// Shows a character through somebody else's x-ray.
 class TakeHeldItemEvent final : public EventOfKind<1002>
 {
 public:

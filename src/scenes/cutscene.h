@@ -1,7 +1,7 @@
 #pragma once
 
-// A scene: people and cameras that follow their tracks (scene_objects.h, cutscene_character.h), and events at their
-// times (cutscene_event.h). The level's data makes it:
+// A cutscene: characters and cameras that follow their tracks (scene_objects.h, cutscene_character.h), and events at
+// their times (cutscene_event.h). It is made together with the level's data:
 //
 //     CutsceneObject scene("Opening");
 //     scene.mDuration = 12;
@@ -27,16 +27,16 @@ class CutsceneCharacter;
 class CutsceneEvent;
 class CutsceneSceneObject;
 
-/// Names that records of the scene mean by numbers.
+/// Names to which a scene's records refer by index.
 class SceneNames
 {
 public:
     static constexpr i32 kNone = -1;
 
-    /// The number of the name, which may be there already. kNone for no name.
+    /// Returns the name's index, and adds the name if it is new. Returns kNone for no name.
     i32 Add(const char *name);
     u32 GetCount() const { return mNames.GetCount(); }
-    /// Null for kNone and for an empty place. Any other number that there isn't means the first name.
+    /// Returns null for kNone and for an empty entry. Any other invalid number stands for the first name.
     const char *Find(i32 number) const;
 
     void Read(Stream &stream);
@@ -46,7 +46,7 @@ private:
     DynamicArray<DynamicString> mNames{};
 };
 
-/// How fluently a scene has played.
+/// Statistics of a scene's frame rate and triangles.
 struct CutsceneFrameStats
 {
     void CountFrame();
@@ -69,14 +69,14 @@ public:
         Loops = 0x2,
         GivesView = 0x4,
         StartsItself = 0x8, // with its level
-        KeepsMusic = 0x800, // else its soundtrack takes the place of the game's music
+        KeepsMusic = 0x800, // else its soundtrack replaces the game's music
         HasNoView = 0x2000,
-        MovesWithView = 0x4000,  // places are meant from the camera on
+        MovesWithView = 0x4000,  // positions are relative to the camera
         LoopsFromStart = 0x8000, // from mStartTime, else from 0
         InRealTime = 0x10000,
-        WaitsForPages = 0x20000, // with the one before: pages that pause the game hold it
+        WaitsForPages = 0x20000, // with InRealTime: pages that pause the game pause it, too
         SpeechGoesOn = 0x40000,  // when the scene ends
-        MeasuresWidth = 0x80000, // cameras' fields of view are those from side to side
+        MeasuresWidth = 0x80000, // cameras' fields of view are horizontal
     };
 
     explicit CutsceneObject(const char *name) : mName(name) {}
@@ -84,45 +84,45 @@ public:
     CutsceneObject(const CutsceneObject &) = delete;
     CutsceneObject &operator=(const CutsceneObject &) = delete;
 
-    /// updateNow: the first picture is there when this returns.
+    /// updateNow: the first picture is ready when this returns.
     void Start(bool updateNow);
     void Stop();
-    /// To its end, with all that has to happen until then.
+    /// Goes to its end. Everything that has to happen until then still happens.
     void Skip();
     void Seek(f32 time);
-    /// Seconds; kFrameTime: of this frame.
+    /// dt: seconds; kFrameTime: those of this frame.
     void Update(f32 dt);
     static constexpr f32 kFrameTime = -1;
 
     bool IsPlaying() const { return mIsPlaying; }
     bool IsSeeking() const { return mIsSeeking; }
     f32 GetTime() const { return mTime; }
-    /// It has cameras, and they count.
+    /// Returns true if it has cameras, unless it has HasNoView.
     bool HoldsCamera() const;
-    /// The player looks through them.
+    /// Returns true if the player looks through its cameras.
     bool TakesView() const { return HoldsCamera() && (mFlags & GivesView); }
-    /// The one whose picture is shown. Null: none yet.
+    /// Returns the camera whose picture is shown, or null if there is none yet.
     CutsceneCamera *GetCurrentCamera() const { return mCamera; }
-    /// False while it doesn't play.
+    /// Returns false while the scene doesn't play.
     bool SetCurrentCamera(CutsceneCamera &camera);
     bool SetCurrentCameraByName(NameHash name);
 
-    /// Letter case doesn't count. Null when there is none, and for no name.
+    /// Ignores letter case. Returns null if there is none, and for no name.
     CutsceneSceneObject *FindObject(const char *name) const;
 
-    /// From now on; the text is one of the spoken ones.
+    /// Shows a subtitle from now on. text: one of the spoken lines.
     void SetCaption(NameHash text, f32 endTime);
-    /// On: from now on, and the console tells when it stops.
+    /// on: from now on. When the scene stops, they are printed on the console.
     void EnableStatistics(bool on);
-    /// In place of the one that it has pushed. 0: none.
+    /// Replaces the mixer state that the scene has pushed. 0: none.
     void PushMixerState(NameHash state);
 
-    // Within a frame.
+    // Call within a frame.
     void SubmitForDrawing();
     void AddShadows();
     void DrawCaption() const;
 
-    // To make one.
+    // For making a scene.
     template <class Object>
     Object &AddObject(const char *name)
     {
@@ -131,7 +131,7 @@ public:
         mObjects.GrowAndAppend(object);
         return *object;
     }
-    /// target: whom it acts on, by his name.
+    /// target: name of the object that it acts on.
     template <class Event>
     Event &AddEvent(f32 time, const char *target = nullptr)
     {
@@ -142,12 +142,12 @@ public:
         return *event;
     }
 
-    /// All but the name, which comes first.
+    /// Everything but the name, which comes first.
     void Read(Stream &stream, u32 version);
     void Write(Stream &stream) const;
 
     DynamicString mName;
-    DynamicString mFolder;     // where files of its people may lie
+    DynamicString mFolder;     // where files of its characters may lie
     DynamicString mSoundtrack; // a streamed sound; the scene's clock waits for it
     f32 mSoundtrackVolume = 1;
     f32 mDuration = 0; // seconds; 0: no end of its own
@@ -155,18 +155,18 @@ public:
     u32 mFlags = GivesView | 0x200;
     NameHash mMixerState = 0; // while it plays
     EventLinkSet mFinishLinks;
-    EntityId mLinkEntity = kNoEntity; // for whom they fire
+    EntityId mLinkEntity = kNoEntity; // for which they fire
     SceneNames mModels, mModelFiles, mClips, mClipFiles;
-    DynamicArray<CutsceneSceneObject *> mObjects{}; // owned, as the events
+    DynamicArray<CutsceneSceneObject *> mObjects{}; // owned, like the events
     DynamicArray<CutsceneEvent *> mEvents{};
     u32 mTrackMask = ~0u;              // bit n - 1: events of track n happen
-    bool mChangesLevel = true;         // by its links and what it switches; not for who joins when it is over
-    bool mIsUpdatedByRegistry = false; // else by who plays it
-    CameraDepthRange mDepthRange;      // of the view, from before
+    bool mChangesLevel = true;         // by its links and switches; false for players who join when it is over
+    bool mIsUpdatedByRegistry = false; // else by its controller
+    CameraDepthRange mDepthRange;      // of the view before the scene
 
 private:
     void StartSoundtrack(f32 time);
-    /// False: the clock stands until it is heard.
+    /// Returns false while the clock has to wait for it to be heard.
     bool FollowSoundtrack();
     void WrapAround(f32 &dt);
     void FireFinishLinks();
@@ -178,7 +178,7 @@ private:
     bool mIsSoundtrackPending = false;
     bool mWaitsForSoundtrack = true; // its clock does
     f32 mTime = 0;
-    u32 mStartFrame = ~0u; // in which the start has updated it
+    u32 mStartFrame = ~0u; // in which Start has already updated it
     i32 mSoundtrackVoice = -1;
     NameHash mPushedMixerState = 0;
     CutsceneCamera *mCamera = nullptr;

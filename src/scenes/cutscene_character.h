@@ -1,7 +1,7 @@
 #pragma once
 
-// Somebody who acts in a scene: a model of his own, with clips that events start, a face, and what he carries. The
-// character whom he plays is hidden meanwhile.
+// A character in a cutscene: he has a model of his own, with clips that events start, a face, and the things that he
+// carries. The level's character whom he plays is hidden meanwhile.
 
 #include "animation/facial_animation.h"
 #include "render/models/draw_list.h"
@@ -38,15 +38,15 @@ public:
         f32 mTime = 0;  // when it begins, on the scene's clock
         u32 mFlags = 0; // of AnimationNode
         f32 mFadeIn = 0;
-        f32 mOffset = 0; // seconds that it waits
+        f32 mOffset = 0; // seconds of delay
         bool mHasRange = false;
-        f32 mFrom = 0, mTo = 1; // parts of the clip; backwards if the first is greater
+        f32 mFrom = 0, mTo = 1; // fractions of the clip; backwards if the first is greater
     };
     struct LayerRequest : ClipRequest
     {
         f32 mWeight = 1;
         f32 mFadeOut = 0;
-        bool mStays = false; // else it goes when it has ended
+        bool mStays = false; // else removed when it has ended
     };
 
     explicit CutsceneCharacter(CutsceneObject &scene) : CutsceneSceneObject(scene, SceneObjectType::Character) {}
@@ -62,27 +62,27 @@ public:
     void TransferFields(SceneFields &fields) override;
     CutsceneCharacter *AsCharacter() override { return this; }
 
-    /// Null while the scene doesn't play, and without one.
+    /// Returns null while the scene doesn't play, and if he has none.
     ModelInstance *GetModel() const { return mModel; }
 
-    /// Takes the place of the one before.
+    /// Plays a clip in place of the one before.
     void PlayAnimation(const ClipRequest &request);
-    /// On top of the others. Returns its node, 0 when there is no such clip.
+    /// Plays a clip on top of the others. Returns its node, or 0 if there is no such clip.
     u32 PlayLayer(const LayerRequest &request);
     void FinishLayer(u32 node, f32 fadeOut);
     void StopAnimation(u32 node);
     void PlayFacial(NameHash clip, bool loops);
-    /// A set of things and effects that models can wear, by its name.
+    /// set: name of a set of things and effects that models can wear.
     void SetAttachment(u32 set, bool isOn);
     void SetHidden(bool isHidden);
 
-    /// His model is cut open from one locator towards another. seconds: since it began.
+    /// Cuts his model open, from one locator towards another. seconds: since the cut began.
     void GrowXRay(GrowingCut cut, NameHash from, NameHash to, f32 seconds);
     void EndXRay();
-    /// That of somebody else shows him. Null: his own again.
+    /// Shows him through somebody else's x-ray. Null: through his own again.
     void BorrowXRay(CutsceneCharacter *owner) { mXRayOwner = owner; }
 
-    /// Motion, from now on.
+    /// motion: flags of Motion.
     void SetMotion(u32 motion) { mCurrentMotion = motion; }
 
     template <class Item>
@@ -120,17 +120,17 @@ private:
     FacialAnimation *mFace = nullptr;
     Blink mBlink;
     XRayCutaway *mXRay = nullptr;
-    CutsceneCharacter *mXRayOwner = nullptr; // whose x-ray he is seen by, if not by his own
+    CutsceneCharacter *mXRayOwner = nullptr; // whose x-ray shows him, if not his own
     EntityCollisionShape *mShape = nullptr;  // of his body, where his model has none
     u32 mCurrentMotion = 0;
     bool mIsHidden = false;
-    u32 mNextSight = 0; // frame of the next test whether something hides him
+    u32 mNextSight = 0; // frame of the next visibility test
     u32 mMainClip = 0;  // node
-    f32 mPoseTime = 0;  // of the scene, up to which his clips have gone
+    f32 mPoseTime = 0;  // of the scene, up to which his clips have been played
 };
 
-/// In the record of whoever has a model: up to three numbers of the scene's list.
+/// Transfers the parts of a model: up to three indices of the scene's list.
 void TransferModelParts(SceneFields &fields, i32 (&models)[3]);
-/// Null when the first one isn't loaded.
+/// Returns null if the first part isn't loaded.
 ModelInstance *MakeSceneModel(const CutsceneObject &scene, const i32 (&models)[3]);
 }

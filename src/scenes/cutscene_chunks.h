@@ -1,7 +1,8 @@
 #pragma once
 
-// A scene stands in its level's file as a row of chunks: itself ("CUTS"); each of its people and cameras ("CTAC"), with
-// his tracks ("CTTR") and what he carries ("CTAT"); then all events ("CTEV"). Each belongs to the last one before it.
+// In its level's file a scene is a row of chunks: itself ("CUTS"); each of its characters and cameras ("CTAC"), with
+// its tracks ("CTTR") and the things that it carries ("CTAT"); then all events ("CTEV"). Each belongs to the last one
+// before it.
 
 namespace Kovra
 {
@@ -11,6 +12,6 @@ class Stream;
 void WriteCutscene(Stream &file, const CutsceneObject &scene);
 
 void RegisterCutsceneChunks();
-/// It is about to go.
+/// Call when the scene that is being read is about to be deleted.
 void ForgetSceneThatIsRead();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Plays a scene of the level on every machine, and keeps where it is: a saved game goes on in the middle of it, and who
-// joins late sees what the others see. Activate starts it, Deactivate breaks it off.
+// Plays a scene of the level on every machine, and keeps its time: a saved game continues in the middle of it, and
+// players who join late see what the others see. Activate starts it, Deactivate aborts it.
 //
 //     CutsceneController controller(id, "Opening"); // by itself with the level, if the scene says so
 //     WriteEntityChunk(controller, 0, file);
@@ -24,8 +24,8 @@ public:
         StartsFirst = 0x1, // when it is first updated, if its scene wants to
         IsLocked = 0x2,
         IsPlaying = 0x8,
-        Resumes = 0x10,    // at the time that it has kept
-        EndsAtOnce = 0x20, // what the scene would do to the level happens, and nothing is seen
+        Resumes = 0x10,    // at mPlayTime
+        EndsAtOnce = 0x20, // its effects on the level happen, but nothing is seen
         SeeksSilently = 0x40,
     };
 
@@ -47,7 +47,7 @@ public:
 private:
     CutsceneObject *FindScene() const;
     void StartCutscene(f32 startTime);
-    /// How far it is, or that it has ended.
+    /// Updates how far it is, or that it has ended.
     void SyncPlayState();
     CutscenePayload GetPayload(f32 time) const;
 };
@@ -62,8 +62,8 @@ public:
     void Deactivate() override;
 
 private:
-    /// age: seconds for which the message was on its way. The scene has gone on meanwhile.
-    /// reports: how fluently it has played, on the console.
+    /// age: seconds for which the message was on its way, while the scene has gone on.
+    /// reports: prints the scene's statistics on the console.
     bool Play(const CutscenePayload &request, f32 age, bool reports);
 
     void CatchUp(CutsceneObject &scene);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Something that happens once in a scene: at its time, or whenever a clip of somebody raises a tag. The kinds stand in
-// character_events.h, camera_events.h and screen_events.h. What one has taken it gives back in Stop.
+// Something that happens once in a scene: at its time, or whenever somebody's clip raises a tag. The kinds are in
+// character_events.h, camera_events.h and screen_events.h. In Stop an event gives back whatever it has taken.
 
 #include "scenes/cutscene.h"
 #include "scenes/scene_fields.h"
@@ -23,19 +23,19 @@ public:
     CutsceneEvent &operator=(const CutsceneEvent &) = delete;
 
     virtual u32 GetKind() const = 0;
-    /// The scene begins.
+    /// Called when the scene begins.
     virtual void Reset();
-    /// The scene has ended.
+    /// Called when the scene has ended.
     virtual void Stop() {}
     virtual void TransferFields(SceneFields &fields) = 0;
-    /// Each frame of the scene.
+    /// Called each frame of the scene.
     void Step();
-    /// It happens anew from then on.
+    /// Makes it happen again, at this time.
     void Postpone(f32 time);
 
     CutsceneObject &mScene;
     f32 mTime = 0;              // seconds; of one with a trigger: until it may happen again
-    DynamicString mTargetName;  // whom it acts on
+    DynamicString mTargetName;  // name of the object that it acts on
     DynamicString mTriggerName; // whose clips make it happen, in place of its time
     u32 mTriggerTags = 1;
     u32 mFlags = 0;
@@ -45,17 +45,17 @@ protected:
     void TransferBase(SceneFields &fields);
 
     virtual void Trigger() = 0;
-    /// Each frame since it has happened.
+    /// Called each frame after it has happened.
     virtual void Update() {}
 
-    /// Null when there is none, or it is no such thing.
+    /// These return null if there is none, or if it is of another type.
     CutsceneSceneObject *GetTarget() const { return mTarget; }
     CutsceneCharacter *GetCharacter() const;
     CutsceneCamera *GetCamera() const;
-    /// Seconds since it was due.
+    /// Returns the seconds since it was due.
     f32 GetElapsed() const { return mScene.GetTime() - mDueTime; }
     f32 GetDueTime() const { return mDueTime; }
-    /// 0 to 1 of something that takes so long.
+    /// Returns the progress, 0 to 1, of something that takes so many seconds.
     f32 GetPart(f32 seconds) const;
 
 private:
@@ -64,7 +64,7 @@ private:
     CutsceneSceneObject *mTarget = nullptr;
     CutsceneSceneObject *mTrigger = nullptr;
     f32 mDueTime = 0;
-    f32 mReadyTime = 0; // of one with a trigger
+    f32 mReadyTime = 0; // of an event with a trigger
     bool mHasStarted = false;
     bool mIsActive = false;
 };
@@ -79,9 +79,9 @@ public:
     u32 GetKind() const final { return kKind; }
 };
 
-/// Null for a kind that there isn't.
+/// Returns null for a kind that doesn't exist.
 CutsceneEvent *CreateCutsceneEvent(u32 kind, CutsceneObject &scene);
 
-/// Slow at both ends, which take these parts of the way; steady between them.
+/// Eases t, 0 to 1: slow at both ends, which take these fractions of the time; steady between them.
 f32 EaseInOut(f32 t, f32 in, f32 out);
 }

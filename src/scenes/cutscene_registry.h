@@ -1,9 +1,9 @@
 #pragma once
 
-// All scenes that the level's data has, by name, and those that play.
+// All scenes in the level's data, by name, and those that are playing.
 //
-// While one of them has the player's view he can't act: players take no damage then, and enemies don't see them. A
-// player who dies all the same ends them all.
+// While one of them has the player's view he can't act: players take no damage then, and enemies don't see them. If a
+// player dies all the same, all scenes end.
 //
 // Main thread.
 
@@ -13,29 +13,29 @@ namespace Kovra
 {
 class CutsceneObject;
 
-/// Takes it over. False, and it stays the caller's, when there is one of that name.
+/// Takes ownership. Returns false, without taking it, if there is one of that name.
 bool AddCutscene(CutsceneObject *scene);
-/// Null when there is none.
+/// Returns null if there is none.
 CutsceneObject *FindCutscene(NameHash name);
 
-/// Whether one plays that holds the camera.
+/// Returns true if a scene plays that holds the camera.
 bool IsCutscenePlaying();
-/// Whether the player looks through one.
+/// Returns true if the player looks through a scene's camera.
 bool HasCutsceneView();
 void CountCameraCutscene(i32 change);
 
-/// Ends those that hold the camera, on this machine. What still had to happen in them happens.
+/// Skips the scenes that hold the camera, on this machine. Everything that still had to happen in them happens.
 void SkipAllCutscenes();
-/// The same on all machines, for this machine's player.
+/// Skips them on all machines, for this machine's player.
 void SkipCutscenesEverywhere();
-/// What all see together, a scene or a film, ends for the others, too.
+/// Ends a scene or a film that all see together for the other players, too.
 void TellOthersToSkip();
-/// Breaks them off.
+/// Aborts all scenes.
 void StopAllCutscenes();
-/// With the level.
+/// Call when the level is removed.
 void DestroyAllCutscenes();
 
-/// Once a frame: the key that skips them, and those that nobody else updates.
+/// Call once a frame: reads the key that skips scenes, and updates those that have no controller.
 void UpdateActiveCutscenes();
 
 /// For tests and developers who want to play at once: scenes end when they begin.

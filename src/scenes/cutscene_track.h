@@ -1,7 +1,7 @@
 #pragma once
 
-// A way through space and time, which people and cameras of a scene follow: keys with places, turns and times, and
-// curves between them.
+// A path through space and time, which characters and cameras of a scene follow: keys with positions, rotations and
+// times, and curves between them.
 //
 //     CutsceneTrack track;
 //     track.mKeys.GrowAndAppend({.mPosition = here, .mTime = 0});
@@ -20,20 +20,20 @@ struct CutsceneTrackKey
     enum Flag : u32
     {
         IsStraight = 1,  // to the next key
-        ComesToRest = 2, // the way slows down to it
-        HasTangents = 4, // which are the data's own
+        ComesToRest = 2, // the path slows down towards it
+        HasTangents = 4, // stored in the data
     };
 
     Vector3 mPosition;
     Vector3 mTangentIn, mTangentOut;
     Quaternion mRotation;
-    f32 mTime = 0; // seconds on the clock of whoever follows the track
-    f32 mHold = 0; // seconds that he stays here
+    f32 mTime = 0; // seconds on the clock of the object that follows the track
+    f32 mHold = 0; // seconds that the object stays here
     u32 mFlags = 0;
     f32 mSpeed = 0;                 // metres a second, for tracks that ease
     f32 mLength = 0;                // metres to the next key
     f32 mDistance = 0;              // metres from the first one
-    DynamicArray<f32> mEvenParts{}; // of the length, at even steps of the curve
+    DynamicArray<f32> mEvenParts{}; // fractions of the length, at even steps of the curve
     Vector3 mAngles;                // of the rotation
 };
 
@@ -42,12 +42,12 @@ struct CutsceneTrack
     enum Flag : u32
     {
         BlendsIntoNext = 0x1,
-        TurnsByKeys = 0x2, // else it looks along the way
+        TurnsByKeys = 0x2, // else it looks along the path
         RollsByKeys = 0x4,
-        KeepsPitch = 0x8, // of the way; else it looks level
+        KeepsPitch = 0x8, // of the path; else it looks level
         Loops = 0x10,
         IsClosed = 0x20,
-        HasEvenSpeed = 0x40, // within each piece
+        HasEvenSpeed = 0x40, // between two keys
         Eases = 0x80,
         TurnsSmoothly = 0x100,
         HasSpeedCurve = 0x200,
@@ -57,10 +57,10 @@ struct CutsceneTrack
     f32 GetStart() const { return mKeys.IsEmpty() ? 0 : mKeys[0].mTime; }
     f32 GetEnd() const;
 
-    // At a time, which is held to the track's.
+    // time: clamped to that of the track.
     Vector3 GetPosition(f32 time) const;
     Matrix3 GetOrientation(f32 time) const;
-    /// Metres a second.
+    /// Returns metres a second.
     f32 GetSpeed(f32 time) const;
 
     DynamicArray<CutsceneTrackKey> mKeys;
@@ -72,7 +72,7 @@ struct CutsceneTrack
     f32 mSpeedScale = 1;
 
 private:
-    /// A part of the way from one key to the next.
+    /// A position between a key and the next.
     struct Place
     {
         u32 mKey = 0;
@@ -89,19 +89,19 @@ private:
     Vector3 GetDirection(f32 distance) const;
 };
 
-/// Tangents, lengths and speeds, from places and times.
+/// Computes tangents, lengths and speeds from positions and times.
 void PrepareTrack(CutsceneTrack &track);
 
-/// Between a key and the next, which must be there.
+/// Interpolates between a key and the next, which must exist.
 Matrix3 InterpolateTrackOrientation(const CutsceneTrack &track, f32 part, u32 key);
 
-/// Those of one thing, in the order of their times: he follows the last one that has begun.
+/// The tracks of one object, sorted by time. It follows the last one that has begun.
 struct CutsceneTrackList
 {
     ~CutsceneTrackList() { Clear(); }
     void Clear();
 
-    /// The new one stays where it is.
+    /// Adds a track, whose address won't change. Returns null if out of memory.
     CutsceneTrack *Add();
     void Restart() { mCurrent = 0; }
     void SelectAt(f32 time);
@@ -109,7 +109,7 @@ struct CutsceneTrackList
     bool IsEmpty() const { return mTracks.IsEmpty(); }
     const CutsceneTrack *GetCurrent() const { return mCurrent < mTracks.GetCount() ? mTracks[mCurrent] : nullptr; }
 
-    // Of the current one, on the way to the next if it blends into that.
+    // On the current track, or on the way to the next if it blends into that.
     Vector3 GetPosition(f32 time) const;
     Matrix3 GetOrientation(f32 time) const;
 
@@ -123,7 +123,7 @@ private:
 
 class Stream;
 struct ChunkHeader;
-/// extraFlags: of whoever follows it, for old records.
+/// extraFlags: of the object that follows it, for old records.
 void ReadCutsceneTrack(CutsceneTrack &track, const ChunkHeader &header, Stream &stream, u32 extraFlags);
 void WriteCutsceneTrackChunk(Stream &file, const CutsceneTrack &track);
 }

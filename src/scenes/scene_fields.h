@@ -1,6 +1,6 @@
 #pragma once
 
-// The fields of a scene's records, said once for both directions:
+// The fields of a scene's records, listed once for reading and writing:
 //
 //     void FadeScreenEvent::TransferFields(SceneFields &fields)
 //     {
@@ -27,7 +27,7 @@ public:
         (Transfer(fields), ...);
     }
 
-    /// Those that records have from a version on.
+    /// Transfers fields that records have from a version on.
     template <class... Fields>
     void From(u32 version, Fields &...fields)
     {
@@ -37,10 +37,11 @@ public:
         }
     }
 
-    /// Nobody uses them. Zeros are written.
+    /// Skips bytes that nobody uses. Writes zeros.
     void Skip(u32 size);
 
-    /// Before a part of the record that has versions of its own. False for one that isn't known: the rest stays unread.
+    /// Begins a part of the record that has versions of its own. Returns false for an unknown one: the rest stays
+    /// unread.
     [[nodiscard]] bool BeginPart(u32 &version, u32 newest);
 
     bool IsReading() const { return mIsReading; }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a scene is made of: things that follow tracks. A plain one is a place for others to look at or to hang on. A
-// camera gives the picture; people stand in cutscene_character.h.
+// The objects of a scene, which follow tracks. A plain one is a position for others to look at or to be attached to. A
+// camera shows the picture; characters are in cutscene_character.h.
 
 #include "core/maths/noise.h"
 #include "scenes/cutscene.h"
@@ -26,7 +26,7 @@ class CutsceneSceneObject
 public:
     enum Flag : u32
     {
-        ClockStands = 0x1, // it keeps its first place
+        ClockStands = 0x1, // it keeps its first position
         HasBody = 0x2,     // which pushes others aside
         LoopsCameraClip = 0x10000,
         AimsDuringClip = 0x20000000,
@@ -41,13 +41,13 @@ public:
     CutsceneSceneObject &operator=(const CutsceneSceneObject &) = delete;
 
     virtual void Begin();
-    /// When all others have begun.
+    /// Called when all others have begun.
     virtual void BeginItems() {}
     virtual void End();
     virtual void Update(f32 dt);
     virtual void SubmitForDrawing() {}
     virtual void AddShadows() {}
-    /// ClipTag bits of the clips that play on it.
+    /// Returns the ClipTag bits of the clips that play on it.
     virtual u32 GetAnimationFlags() { return 0; }
     virtual void TransferFields(SceneFields &fields);
 
@@ -57,7 +57,7 @@ public:
 
     const Vector3 &GetPosition() const { return mPosition; }
     const Matrix3 &GetOrientation() const { return mOrientation; }
-    /// Somebody carries it: its own tracks don't count meanwhile.
+    /// Returns true while somebody carries it: its own tracks don't count then.
     bool IsCarried() const { return mIsCarried; }
     void SetCarried(bool isCarried) { mIsCarried = isCarried; }
     void Place(const Vector3 &position, const Matrix3 &orientation);
@@ -74,9 +74,9 @@ public:
     void BindEntity(bool isOn);
 
 protected:
-    /// What the body is made of. False: it gets none.
+    /// Makes the body's shape. Returns false if it gets no body.
     virtual bool ShapeBody(PhysicsComponent &) { return false; }
-    /// On its own clock.
+    /// Returns metres a second, on its own clock.
     f32 GetSpeed() const { return mTracks.GetCurrent() ? mTracks.GetCurrent()->GetSpeed(mTime) : 0; }
 
     f32 mTime = 0; // seconds
@@ -109,18 +109,19 @@ public:
     void TransferFields(SceneFields &fields) override;
     CutsceneCamera *AsCamera() override { return this; }
 
-    /// A clip moves it on top of its tracks. index: in the scene's list of clips; SceneNames::kNone ends it.
+    /// Plays a clip that moves the camera on top of its tracks. index: in the scene's list of clips; SceneNames::kNone
+    /// ends it.
     void PlayCameraAnimation(i32 index, f32 startTime);
     void BlendShake(const NoiseRotation &shake, f32 seconds);
 
-    f32 mFieldOfView = 0.7f;                // from top to bottom of the picture between its bars, radians
+    f32 mFieldOfView = 0.7f;                // vertical, of the picture between its bars, radians
     CutsceneSceneObject *mTarget = nullptr; // that it looks at
     DynamicString mTargetName;
     f32 mNear = 0.25f, mFar = 1000;
     u32 mViewFlags = 0;
     NoiseRotation mShake{.mFrequency = 4, .mAngles = {0.1f, 0.1f, 0.05f}, .mLeastStrength = 0.2f};
     Vector2 mLookLimits; // radians; stored, and changed by events
-    f32 mBlendTime = 0;  // seconds from what the player saw to the first picture
+    f32 mBlendTime = 0;  // seconds to blend from the player's view to the first picture
 
 private:
     void Aim();
@@ -129,7 +130,7 @@ private:
     void GiveView();
 
     CameraView mStartView;
-    f32 mFieldOfViewBefore = 0; // events changed it
+    f32 mFieldOfViewBefore = 0; // before events changed it
     Vector2 mLookLimitsBefore;
 
     const AnimationClip *mClip = nullptr;
@@ -140,9 +141,9 @@ private:
     f32 mShakePhase = 0;
 };
 
-/// Of cameras and of events that change theirs.
+/// For cameras, and for events that change their shake.
 void TransferShake(SceneFields &fields, NoiseRotation &shake);
 
-/// Null for an unknown type.
+/// Returns null for an unknown type.
 CutsceneSceneObject *CreateSceneObject(SceneObjectType type, CutsceneObject &scene);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What happens in a scene beside its people and cameras: to the picture, the sound, the time and the level.
+// Cutscene events for everything but characters and cameras: the picture, the sound, the time and the level.
 
 #include "gui/core/bindings.h"
 #include "render/core/view.h"
@@ -25,7 +25,7 @@ private:
     bool mHasChanged = false;
 };
 
-/// Sends what links of the level send.
+/// Fires links of the level.
 class FireLinksEvent final : public EventOfKind<4>
 {
 public:
@@ -38,7 +38,7 @@ protected:
     void Trigger() override;
 };
 
-/// What has happened since another event, or within some seconds, happens again and again.
+/// Repeats a section of the scene again and again: since another event, or the last seconds.
 class RepeatSectionEvent final : public EventOfKind<5>
 {
 public:
@@ -46,7 +46,7 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     f32 mLength = 0;      // seconds
-    i32 mFirstEvent = -1; // by its place in the scene; then the length doesn't count
+    i32 mFirstEvent = -1; // index in the scene; replaces the length
 
 protected:
     void Trigger() override;
@@ -87,7 +87,7 @@ protected:
     void Trigger() override {}
 };
 
-/// One of the spoken texts, to the next one of these if it has no length.
+/// Shows one of the spoken lines, until the next of these events if it has no length.
 class ShowSubtitleEvent final : public EventOfKind<15>
 {
 public:
@@ -157,7 +157,7 @@ private:
     bool mHasChanged = false;
 };
 
-/// Exposure and bloom.
+/// Overrides exposure and bloom.
 class OverrideBloomSettingsEvent final : public EventOfKind<27>
 {
 public:
@@ -166,7 +166,7 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     f32 mSeconds = 0;
-    ViewTuningBlock mTuning; // all but what is metered
+    ViewTuningBlock mTuning; // all but the metered values
 
 protected:
     void Trigger() override;
@@ -189,7 +189,7 @@ protected:
     void Trigger() override { mScene.PushMixerState(mState); }
 };
 
-/// Somebody says a line, in turn with all others.
+/// Makes somebody say a line, in turn with all other dialogue.
 class PlayDialogueEvent final : public EventOfKind<30>
 {
 public:
@@ -198,7 +198,7 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     NameHash mLine = 0;            // an event of dialogue
-    EntityId mSpeaker = kNoEntity; // or the mEntity of somebody who acts: his face speaks
+    EntityId mSpeaker = kNoEntity; // or the mEntity of a character in the scene: his face speaks
 
 protected:
     void Trigger() override;
@@ -224,7 +224,7 @@ private:
     bool mHasChanged = false;
 };
 
-/// Effect layers over the picture, from one set to another: a focus that moves, colours that fade.
+/// Blends effect layers over the picture from one set to another: a focus that moves, colours that fade.
 class BlendScreenEffectEvent final : public EventOfKind<33>
 {
 public:
@@ -233,9 +233,9 @@ public:
     void Stop() override;
     void TransferFields(SceneFields &fields) override;
 
-    f32 mSeconds = 0; // 0: until something else takes its place
+    f32 mSeconds = 0; // 0: until something else replaces it
     f32 mStartWeight = 1, mEndWeight = 1;
-    f32 mEaseIn = 0, mEaseOut = 0; // parts of the time
+    f32 mEaseIn = 0, mEaseOut = 0; // fractions of the time
     ScreenEffectSet mFrom;
     ScreenEffectSet mTo; // without layers: the first one stays
 

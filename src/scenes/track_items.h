@@ -1,6 +1,6 @@
 #pragma once
 
-// What the people of a scene have with them: a rifle, a lamp's glow, smoke, a sound. Each item sits at a locator of its
+// Items that the characters of a scene carry: a rifle, a lamp's glow, smoke, a sound. Each sits at a locator of its
 // bearer's model from the scene's start to its end.
 //
 //     auto &rifle = soldier.AddItem<ModelItem>("RightHand");
@@ -23,7 +23,7 @@ class CutsceneTrackItem
 public:
     enum Flag : u32
     {
-        StartsActive = 0x1, // else it stays away for the whole scene
+        StartsActive = 0x1, // else it is missing for the whole scene
         HasOffset = 0x2,
     };
 
@@ -35,7 +35,7 @@ public:
     virtual u32 GetType() const = 0;
     virtual void Begin();
     virtual void End() { SetActive(false); }
-    /// Each frame, when its bearer has moved.
+    /// Called each frame after its bearer has moved.
     virtual void Step() {}
     virtual void TransferFields(SceneFields &fields);
 
@@ -47,9 +47,9 @@ public:
 protected:
     void SetActive(bool isActive);
     virtual void OnActiveChanged() = 0;
-    /// In the world. False: its bearer has no such locator.
+    /// Finds its position in the world. Returns false if its bearer has no such locator.
     bool FindPlace(ModelPlace &outPlace) const;
-    /// Null without a model.
+    /// Returns null if he has no model.
     ModelInstance *GetBearer() const;
     bool Attach(ModelAttachment &attachment);
 
@@ -82,7 +82,7 @@ private:
     InstanceAttachment *mCarried = nullptr;
 };
 
-/// Another one of the scene goes along.
+/// Makes another object of the scene follow its bearer.
 class FollowerItem final : public ItemOfType<2>
 {
 public:
@@ -100,7 +100,7 @@ private:
     CutsceneSceneObject *mFollower = nullptr;
 };
 
-/// A sound, an effect or a light of the level goes along, and is there only while it does.
+/// Makes a sound, an effect or a light of the level follow its bearer. It is switched on only while it does.
 class CutsceneEntityItem final : public ItemOfType<3>
 {
 public:
@@ -185,7 +185,7 @@ private:
     bool mHasPlayed = false;
 };
 
-/// Wears a world object: a lamp with its light.
+/// Carries a world object, such as a lamp with its light.
 class ObjectItem final : public ItemOfType<7>
 {
 public:
@@ -202,11 +202,11 @@ private:
     ObjectAttachment *mWorn = nullptr;
 };
 
-/// Null for an unknown type.
+/// Returns null for an unknown type.
 CutsceneTrackItem *CreateTrackItem(u32 type, CutsceneCharacter &owner);
 
-// Things of the level that scenes move, on this machine: sound controllers, effects and lights.
+// Entities of the level that scenes move, on this machine: sound controllers, effects and lights.
 void SwitchCutsceneEntity(EntityId id, u16 classId, bool isOn);
-/// isFirst: it jumps there. False for other classes.
+/// isFirst: jumps there. Returns false for other classes.
 bool MoveCutsceneEntity(EntityId id, u16 classId, const Vector3 &position, const Matrix3 &orientation, bool isFirst);
 }

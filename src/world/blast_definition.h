@@ -13,7 +13,7 @@ inline constexpr NameHash kInnerDistance = 0x911AC639, kOuterDistance = 0xD321C6
 inline constexpr NameHash kInnerImpulse = 0xEB311BC9;
 }
 
-/// What an explosion does at which distance, from a blueprint.
+/// Damage and impulse of an explosion by distance, from a blueprint.
 struct BlastDefinition
 {
     f32 GetDamage(f32 distance) const;
@@ -27,6 +27,6 @@ struct BlastDefinition
     NameHash mName = 0;
     bool mFlag = false;
 };
-/// False when there is no such blueprint.
+/// Returns false if there is no such blueprint.
 bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// An object of several members, and an alias that stands for one. What is there depends on the states that the compound
-// is told, and on the health that its value member has.
+// An object of several members, and an alias that stands for one. Which members exist depends on the states that the
+// compound is set to, and on the health of its value member.
 
 #include "physics/physics_component.h"
 #include "world/object_templates.h"
@@ -12,7 +12,7 @@ namespace Kovra
 class ModelAttachment;
 class ValueObject;
 
-/// Where the main member was when it went: its pieces begin there, and with its motion.
+/// Place and motion of the main member when it was removed: its pieces start with them.
 struct StoredPose
 {
     Quaternion mOrientation;
@@ -28,32 +28,34 @@ public:
     ~CompoundObject() override;
 
     const CompoundTemplate &GetTemplate() const { return static_cast<const CompoundTemplate &>(mTemplate); }
-    /// Some may be null.
+    /// Returns the members, some of which may be null.
     Span<WorldObject *const> GetMembers() const { return mMembers; }
     const StateWords &GetIdList() const { return mWords; }
-    /// Null when there is none.
+    /// Returns null if there is none.
     ValueObject *FindValueMember();
-    /// 0 to 100; 100 without a value.
+    /// Returns 0 to 100; 100 without a value.
     f32 GetValuePercent();
     bool StateChangesWithValue(f32 fromPercent, f32 toPercent) const;
     PartRules *GetRules() const { return mRules; }
 
-    /// Words of its own, which its holder doesn't change any more. See MergeMemberStateWords of the containers.
+    /// Returns a mask of the compound's own words, which its holder doesn't change any more. See MergeMemberStateWords
+    /// of the containers.
     u32 GetChangedIds() const { return mChangedIds; }
     void SetOwnIdList(const StateWords &words, u32 changedIds);
 
-    /// As long as the main member is there it has the pose itself.
+    /// Returns null if no pose is stored. An existing main member has the pose itself.
     const StoredPose *GetStoredPose() const { return Has(HasPose) ? &mPose : nullptr; }
     void StorePose(const StoredPose &pose);
     bool HasMainMember() const { return mMainMember != kNoMember; }
-    /// For what follows the main member. False when there is none, and there was none.
+    /// Gets the place for objects that follow the main member. Returns false if there is none and never was one.
     bool GetMainPlace(bool atRoot, Vector3 &outPosition, Matrix3 &outOrientation);
 
-    /// The member at this path has moved with its body: aliases that follow it come along.
+    /// Call it after a member has moved with its body: moves the aliases that follow it.
     void OnMemberMoved(const WorldObject &member);
-    /// Something has happened to an object that is made from a template: rules that wait for that run, on both sides.
+    /// Runs the rules that wait for this trigger, on both sides. trigger: id of the template to whose object something
+    /// has happened.
     void RunTriggers(u32 trigger);
-    /// Whether it or a part around it has such rules.
+    /// Returns true if it or a part around it has such rules.
     bool WaitsForTrigger(u32 trigger) const;
 
     bool SetIdList(const StateWords &words) override;
@@ -105,11 +107,11 @@ private:
     u8 mMainMember = kNoMember; // places the aliases
 };
 
-/// The nearest compound, from this object outwards. Null when there is none.
+/// Returns the nearest compound, from this object outwards, or null if there is none.
 CompoundObject *FindOuterCompound(WorldObject *object);
 
-/// Takes new words over, but for those that are its own: a mask as of CompoundObject::GetChangedIds. True when that
-/// changed something.
+/// Copies `newWords`, except for the compound's own ones. changedIds: see CompoundObject::GetChangedIds. Returns true
+/// if anything changed.
 bool TakeStateWords(StateWords &words, const StateWords &newWords, u32 changedIds);
 
 class AliasObject final : public WorldObject
@@ -120,9 +122,9 @@ public:
 
     const AliasTemplate &GetTemplate() const { return static_cast<const AliasTemplate &>(mTemplate); }
     WorldObject *GetTarget() const { return mTarget; }
-    /// Where it has its target, or would have it.
+    /// Gets the place of its target, even if that doesn't exist.
     void GetTargetPlace(Vector3 &outPosition, Matrix3 &outOrientation);
-    /// Another member has moved: the target comes along, if it hangs on that.
+    /// Moves the target along if it follows the member that has moved.
     void FollowMember(const WorldObject &member);
 
     bool SetIdList(const StateWords &words) override;

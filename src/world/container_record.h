@@ -1,6 +1,6 @@
 #pragma once
 
-// Names a top object for the whole program. Its holder, a container or a model that wears it, owns both.
+// Gives a top object an id for the whole program. Its holder, a container or a model that wears it, owns both.
 
 #include "core/containers/tree_map.h"
 #include "world/world_object.h"
@@ -17,41 +17,40 @@ public:
     ContainerRecord &operator=(const ContainerRecord &) = delete;
 
     u32 GetId() const { return mId; }
-    /// The nearest hit of its models.
+    /// Tests its models for the nearest hit.
     bool TestRay(const RayQuery &query, RayHit &hit);
 
-    WorldObject *mTop = nullptr; // its holder's; enter it as soon as it is there
-    /// Compounds with rules, by path. They enter themselves when something has changed; whoever runs their rules takes
-    /// them out.
+    WorldObject *mTop = nullptr; // owned by the holder; set it as soon as it exists
+    /// Compounds whose rules are due, by path. They add themselves after a change; the code that runs their rules
+    /// removes them.
     TreeMap<CompoundObject *> mRuleCompounds;
-    /// Models that may be seen and hit, by path. They come and go by themselves.
+    /// Models that can be seen and hit, by path. They add and remove themselves.
     TreeMap<ModelObject *> mDrawn;
-    u8 mDrawingLevel = 0; // for models to come; see SetDrawingLevel
-    bool mIsWorn = false; // by a model: bodies of it don't meet others
-    u32 mObjectCount = 0; // that there are; they count themselves
+    u8 mDrawingLevel = 0; // for new models; see SetDrawingLevel
+    bool mIsWorn = false; // by a model: bodies that it carries are inactive
+    u32 mObjectCount = 0; // existing objects; they count themselves
 
 private:
     u32 mId;
 };
 
-/// Of all its models, now and from now on.
+/// Sets the level of all its models, current and future.
 void SetDrawingLevel(ContainerRecord &record, u8 level);
 
-// Null when it is gone.
+// These return null if it is gone.
 ContainerRecord *FindContainerRecord(u32 id);
 WorldObject *ResolveObjectReference(const ObjectReference &reference);
 
-/// Objects whose template says so hide themselves while one of these is set: what has happened already isn't shown
-/// again.
+/// While one of these is set, objects whose template says so hide themselves, so that past events aren't shown again.
 struct WorldObjectSwitches
 {
-    bool mIsUpdatingPlacement = false; // objects that go leave what they showed to their successors
+    bool mIsUpdatingPlacement = false; // removed objects leave what they showed to their successors
     bool mIsRebuilding = false;
     bool mIsRestoring = false;
 };
 extern WorldObjectSwitches gWorldObjectSwitches;
 
-/// Sets a switch while it lives.
+/// Sets a switch during its lifetime.
 class SwitchScope
 {
 public:

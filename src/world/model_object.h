@@ -7,10 +7,10 @@
 
 namespace Kovra
 {
-/// While minds look for what they see: some models don't hide anything.
+/// Set while the AI tests what it sees: some models don't hide anything.
 extern bool gIsSightTest;
 
-/// What is seen of an object and collides. A free body moves it; any other goes where the object is.
+/// The visible, solid part of an object. A free body moves it; any other body follows the object.
 class ModelObject final : public WorldObject
 {
 public:
@@ -25,11 +25,11 @@ public:
 
     const ModelTemplate &GetTemplate() const { return static_cast<const ModelTemplate &>(mTemplate); }
     bool IsFree() const { return GetTemplate().mFlags & ModelTemplate::FreeBody; }
-    /// Its body takes no part, for whatever its owner has in mind.
+    /// Takes its body out of the simulation, for the owner's purposes.
     void SetInactive(bool isInactive);
-    /// The place and motion of its body, or of itself.
+    /// Returns the place and motion of its body, or its own without one.
     BodyStateRecord GetBodyState() const;
-    /// 0: as the level has it.
+    /// 0: the level's default.
     void SetDrawingLevel(u8 level) { mDrawingLevel = level; }
 
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
@@ -52,7 +52,7 @@ public:
     WorldObject *FindByBodyId(i32 id) override;
     void Update() override;
     void HandleEvent(u32 event) override;
-    /// Where its clip is, if the template keeps that.
+    /// Sets the position of its clip, if the template saves that.
     void SetValue(f32 value) override;
     f32 GetClipPosition() const;
 
@@ -77,7 +77,7 @@ private:
     f32 mStartTime;
     u8 mDrawingLevel = 0;
     bool mHasBounds = false;
-    bool mAwaitsClipEnd = false; // something is to happen then
+    bool mAwaitsClipEnd = false; // its end triggers something
     u32 mClipPlayer = 0;         // node of its animation; 0: it has no clip
     u32 mDrawnPath = kNoPath;    // in the record's tree
 };

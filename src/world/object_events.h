@@ -1,40 +1,41 @@
 #pragma once
 
-// Objects don't poll. Who wants to act later schedules an event for itself; who works in each frame enters itself into
-// the update list. All are held by reference: who has gone isn't found any more.
+// Objects don't poll. To act later, an object schedules an event for itself; to work in each frame, it adds itself to
+// the update list. Both hold references: deleted objects are skipped.
 
 #include "physics/body_id.h"
 #include "world/world_object.h"
 
 namespace Kovra
 {
-/// For HandleEvent, after so many seconds of the game. The latest of several at the same time comes first. Nothing
-/// happens when 1024 are pending.
+/// Calls HandleEvent after `delay` seconds of game time. Of several events at the same time, the latest comes first.
+/// Drops the event if 1024 are pending.
 void ScheduleObjectEvent(f32 delay, const ObjectReference &object, u32 event);
-/// True when there were some.
+/// Returns true if there were any.
 bool RemoveObjectEvents(const ObjectReference &object);
 
-/// Whether something is about to go off that does so once. Checkpoints don't hold such events, and wait.
+/// Returns true if something that goes off only once is pending. Checkpoints don't store such events, and wait for
+/// them.
 bool AreBlastsPending();
 
-/// True when it is there afterwards.
+/// Returns true if the object is in the list afterwards.
 bool AddToUpdateList(const ObjectReference &object);
 void RemoveFromUpdateList(const ObjectReference &object);
 
-/// The object follows the free body after each physics step. Models do this themselves.
+/// Makes the object follow the free body after each physics step. Models call it themselves.
 void AddToBodySyncList(BodyId body, const ObjectReference &object);
 void RemoveFromBodySyncList(BodyId body);
 
-/// At the end of UpdateWorldObjects, once: the rules of its compounds run.
+/// Runs the rules of the container's compounds once, at the end of UpdateWorldObjects.
 void MarkClientForRefresh(EntityId container);
 void MarkEntityForRefresh(EntityId container);
 
-/// What the layer asks of containers, which enter it at start-up. Null: there are none.
+/// Callbacks into containers, which register them at start-up. Null: there are none.
 struct ContainerHooks
 {
     void (*mRefreshClient)(EntityId container);
     void (*mRefreshEntity)(EntityId container);
-    /// Something that the rules of its state at this path wait for has happened.
+    /// Runs the rules of the state at this path that wait for the trigger.
     void (*mTriggerEntityRules)(EntityId container, u32 path, u32 trigger);
 
     // See physics_blocks.h.

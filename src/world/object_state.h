@@ -1,7 +1,7 @@
 #pragma once
 
-// What is true of an object, on the host: which of its members are there, how much they bear, where they lie.
-// Containers keep one for each object; it is saved with them, and sent to who joins.
+// An object's state on the host: which of its members exist, their health, and where they are. Containers keep one for
+// each object; it is saved with them, and sent to joining players.
 
 #include "core/containers/tree_map.h"
 #include "physics/physics_component.h"
@@ -12,36 +12,36 @@ namespace Kovra
 {
 class CompoundState;
 
-/// Who keeps an object's state.
+/// Owner of an object's state.
 class ObjectStateOwner
 {
 public:
     virtual EntityId GetOwnerId() const = 0;
-    /// False: nothing can be blocked yet.
+    /// Returns false if nothing can be blocked yet.
     virtual bool UpdateMemberWaypointBlocks(u32 /*path*/, const ObjectTemplate &, bool /*isBlocked*/) { return false; }
-    /// What its client half on this machine shows. Null when there is none.
+    /// Returns the object that its client half shows on this machine, or null if there is none.
     virtual WorldObject *FindClientContent() const { return nullptr; }
 
     TreeMap<CompoundState *> mRuleStates;     // compounds whose rules may run, by path
     TreeMap<ObjectState *> mConstraintStates; // by path
-    u32 mStateCount = 0;                      // that there are; they count themselves
+    u32 mStateCount = 0;                      // existing states; they count themselves
 
 protected:
     ~ObjectStateOwner() = default;
 };
 
-/// What states tell those who attach them, and what they count when they are read.
+/// Counters that states fill while they are attached and read.
 struct StateContext
 {
     u32 mValues = 0;       // members with a value that may be sent
-    u32 mHealthValues = 0; // and those of them that things can take away
+    u32 mHealthValues = 0; // of these, the health values
     u32 mTransforms = 0;   // read
     u32 mChangedIds = 0;   // read
     u32 mPoses = 0;        // read
     EntityId mOwner = kNoEntity;
 };
 
-/// Where a member is, as messages have it.
+/// Position and orientation of a member, in the layout of messages.
 struct MemberTransform
 {
     Vector3 mPosition;
@@ -73,7 +73,7 @@ public:
     };
 
     ObjectState(ObjectTemplate &objectTemplate, ObjectStateOwner &owner);
-    /// Gives blocked ways free.
+    /// Unblocks the paths that it blocks.
     virtual ~ObjectState();
     ObjectState(const ObjectState &) = delete;
     ObjectState &operator=(const ObjectState &) = delete;
@@ -84,45 +84,46 @@ public:
 
     virtual void Attach(ObjectState *outer, StateContext &context);
 
-    // Changes for who joins. Each returns how many records it wrote; those of a compound come after its members'.
+    // Changes for joining players. Each returns the number of records written; those of a compound come after its
+    // members'.
     virtual u32 WriteTransform(Stream &) const { return 0; }
     virtual u32 WriteValueChange(Stream &) const { return 0; }
     virtual u32 WriteIdChange(Stream &stream) const; // members that have lost their body
     virtual u32 WriteChangedIds(Stream &) const { return 0; }
     virtual u32 WritePose(Stream &) const { return 0; }
-    /// Fills the front of the span, and takes what it filled off it.
+    /// Fills the front of the span and shrinks it to the rest.
     virtual void CopyTransforms(Span<MemberTransform> &) const {}
 
-    // Where it is, if it has moved.
-    /// True: it had no place of its own before.
+    // Its transform, if it has moved.
+    /// Returns true if it had no transform of its own before.
     virtual bool TakeBodyTransform(const PhysicsComponent &) { return false; }
     virtual void ClampPosition(const Bounds &) {}
     virtual void DropTransform() {}
-    /// Its own, or that of the compound around it. Null when there is none.
+    /// Returns its own transform, else that of the compound around it, or null if there is none.
     virtual const BodyStateRecord *GetTransform() const { return nullptr; }
     virtual bool GetObjectBounds(Bounds &) const { return false; }
 
     /// path: aligned.
     virtual ObjectState *FindByPath(u32 path) { return path == 0 ? this : nullptr; }
-    /// Itself, then the members that pass the filter.
+    /// Visits itself, then the members that pass the filter.
     virtual void Accept(StateVisitor &visitor, const ObjectFilter &) { visitor.Visit(*this); }
 
-    /// Switches it off for good, as one that has lost its body. False when it was already.
+    /// Switches it off permanently, as an object that has lost its body. Returns false if that was done before.
     virtual bool ResetIds();
-    /// True when something has changed.
+    /// Returns true if anything changed.
     virtual bool SetIdList(const StateWords &words);
     virtual StateWords GetIdList() const { return {1, {Has(IsOff) ? kStateOff : kStateOn}}; }
     virtual bool IsRulePart() const { return false; }
 
-    /// The records of itself and its members: a header with path, template and type, then the body.
+    /// Writes the records of itself and its members: a header with path, template and type, then the body.
     virtual void Save(Stream &) const {}
-    /// The body of one.
+    /// Reads the body of a record.
     virtual void Load(Stream &, u32 /*layout*/, StateContext &) {}
 
-    // While it blocks ways, those that lead through it are closed.
+    // While it blocks, the AI's paths through it are closed.
     bool MayBlockWaypoints() const;
     void SetWaypointBlocking(bool isBlocked);
-    /// For one that has moved.
+    /// Call it after the object has moved.
     void ReapplyWaypointBlocking(bool isBlocked);
 
     ObjectTemplate &mTemplate;
@@ -138,7 +139,7 @@ public:
     f32 mStartTime; // when it was last switched on; scaled time
 
 protected:
-    /// Ends with the size that EndRecord enters. Returns where that stands.
+    /// Writes a header with room for the size, which EndRecord fills in. Returns the position of the record.
     u32 BeginRecord(Stream &stream, u16 layout) const;
     static void EndRecord(Stream &stream, u32 start);
 };
@@ -170,7 +171,7 @@ private:
     BodyStateRecord *mTransform = nullptr;
 };
 
-/// Health.
+/// Health of an object.
 class ValueState final : public ObjectState
 {
 public:
@@ -179,7 +180,7 @@ public:
     const ValueTemplate &GetTemplate() const { return static_cast<const ValueTemplate &>(mTemplate); }
     f32 GetValue() const { return mValue; }
     f32 GetPercent() const { return GetTemplate().GetPercent(mValue); }
-    /// Held between 0 and the most that it bears.
+    /// Clamps the value between 0 and the template's maximum.
     void SetValue(f32 value);
 
     void Attach(ObjectState *outer, StateContext &context) override;
@@ -198,7 +199,7 @@ public:
     ~CompoundState() override;
 
     const CompoundTemplate &GetTemplate() const { return static_cast<const CompoundTemplate &>(mTemplate); }
-    /// Some may be null: not every member has a state.
+    /// Returns the members' states. Some may be null: not every member has one.
     Span<ObjectState *const> GetMembers() const { return mMembers; }
     PartRules *GetRules() const { return mRules; }
     ValueState *FindValueMember() const;
@@ -207,7 +208,7 @@ public:
 
     u32 GetChangedIds() const { return mChangedIds; }
     void SetOwnIdList(const StateWords &words, u32 changedIds);
-    /// The words once more, after its value or its own words have changed.
+    /// Reapplies the words after its value or its own words have changed.
     bool ApplyIdList();
 
     void Attach(ObjectState *outer, StateContext &context) override;
@@ -270,7 +271,7 @@ public:
     ConstraintState(OneBodyConstraintTemplate &objectTemplate, ObjectStateOwner &owner);
     ~ConstraintState() override;
 
-    /// Takes the joint's state, with the places of both bodies if there are two. object: a ConstraintObject.
+    /// Copies the joint's state, with the places of both bodies if there are two. object: a ConstraintObject.
     void Bind(const WorldObject &object);
     f32 GetStrength() const { return mStrength; }
 
@@ -280,19 +281,19 @@ public:
     void Load(Stream &stream, u32 layout, StateContext &context) override;
 
 private:
-    f32 mStrength; // that its joint has left
+    f32 mStrength; // left in its joint
     bool mHasFrames = false;
     Frame mFrames[2];
 };
 
-/// Null when there is no compound at this path. It needn't be aligned.
+/// Returns null if there is no compound at this path, which needn't be aligned.
 CompoundState *FindCompoundState(ObjectState &state, u32 path);
-/// Reads what Save wrote, up to its end mark. What has changed since, or isn't there any more, is passed over.
+/// Reads what Save wrote, up to its end mark. Skips objects that have changed since or no longer exist.
 void ReadObjectStates(ObjectState *top, Stream &stream, StateContext &context);
-/// The other half; null writes that there are none.
+/// Writes the states with their end mark. Null: writes that there are none.
 void WriteObjectStates(const ObjectState *top, Stream &stream);
 
-/// Calls call(state) for those of some types, in the order of members. types: TypeBit.
+/// Calls call(state) for states of some types, in the order of members. types: TypeBit.
 template <class Call>
 void VisitStatesOfTypes(ObjectState &top, u32 types, Call &&call)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a world object is made from. A template belongs to the load sets that brought it; objects keep a pointer to it,
-// and are gone before those are unloaded.
+// Templates of world objects. A template belongs to the load sets that contain it; objects keep a pointer to it, and
+// are deleted before those are unloaded.
 
 #include "world/state_words.h"
 
@@ -14,7 +14,7 @@ class Stream;
 class WorldObject;
 struct Blueprint;
 
-/// As in data files.
+/// Data files hold these numbers.
 enum class WorldObjectType : u32
 {
     None,
@@ -56,15 +56,16 @@ public:
     virtual void Write(Stream &stream) const = 0;
 
     virtual NameHash GetBlueprintCategory() const { return kBlueprintCategory; }
-    /// How many words an object of it is told.
+    /// Returns the number of state words of its objects.
     virtual u32 GetSwitchCount() const { return 1; }
 
-    // What blocks ways: itself, whether it does so without asking its container, and links that hang on its model.
+    // What blocks the AI's paths: the object itself, whether it does so without asking its container, and links on its
+    // model.
     virtual bool BlocksWaypoints() const { return false; }
     virtual bool BlocksWaypointsDirectly() const { return false; }
     virtual bool CollectsWaypointLinks() const { return false; }
 
-    /// Null when it has none.
+    /// Returns null if it has none.
     const Blueprint *FindObjectBlueprint() const;
 
     WorldObjectType mType = WorldObjectType::None;
@@ -80,19 +81,20 @@ protected:
     void WriteHeader(Stream &stream) const;
 };
 
-/// The store takes it over. False: it has this version or a newer one already, and the template has been deleted.
-/// Objects may still use an older one; it goes when the world does.
+/// Takes ownership. Returns false and deletes the template if there already is this version or a newer one. An older
+/// one stays for its objects until the world is unloaded.
 bool AddObjectTemplate(ObjectTemplate *objectTemplate);
-/// Null when there is none.
+/// Returns null if there is none.
 ObjectTemplate *FindTypedRecordById(u32 id);
 
-/// A "CONA" chunk.
+/// Writes a "CONA" chunk.
 void WriteObjectTemplate(const ObjectTemplate &objectTemplate, Stream &file);
 
-// Null when there is no such template, or it has no such side. outer: the object or state that holds it, or null.
+// These return null if there is no such template, or if it has no such side. outer: the object or state that holds the
+// new one, or null.
 
 [[nodiscard]] WorldObject *CreateWorldObject(u32 templateId, ContainerRecord &record, WorldObject *outer);
-/// Only members that keep existing while they are off: compounds, values and volumes.
+/// Creates only members that exist even while they are off: compounds, values and volumes.
 [[nodiscard]] WorldObject *CreateCompoundMember(u32 templateId, ContainerRecord &record, WorldObject *outer);
 [[nodiscard]] ObjectState *CreateObjectState(u32 templateId, ObjectStateOwner &owner, ObjectState *outer);
 }

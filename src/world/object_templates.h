@@ -30,11 +30,11 @@ struct ModelTemplate : ObjectTemplate
         PassesRays = 0x20,
         FreeBody = 0x40,
         Immune = 0x80,
-        OwnPart = 0x100,         // counts for itself, not as a piece of its compound
-        GlowsInColour = 0x200,   // that the curves of its compound have now, by mScales[1]
-        GlowsByStrength = 0x400, // the same
-        GlowsWhileShown = 0x800, // as mScales say; else as its materials do
-        StartsAnywhere = 0x1000, // in its clip
+        OwnPart = 0x100,         // counts as a part of its own, not as a piece of its compound
+        GlowsInColour = 0x200,   // of its compound's curves, with mScales[1] as its share
+        GlowsByStrength = 0x400, // scaled by its compound's curves
+        GlowsWhileShown = 0x800, // as set by mScales; else as its materials do
+        StartsAnywhere = 0x1000, // at a random position of its clip
         Transition = 0x2000,
         DelayInverted = 0x4000,
         BlocksWays = 0x10000,
@@ -43,7 +43,7 @@ struct ModelTemplate : ObjectTemplate
         WaitsForPhysicsBlock = 0x80000,
         AsksForBlockFirst = 0x400000,
         ClipFreesBody = 0x800000,
-        RealTimeSpeed = 0x1000000, // the clip goes on in slow motion as ever
+        RealTimeSpeed = 0x1000000, // the clip ignores slow motion
         AdvancesLatePose = 0x4000000,
         CollectsWays = 0x8000000,
         HasSpeed = 0x10000000,
@@ -66,9 +66,9 @@ struct ModelTemplate : ObjectTemplate
     bool BlocksWaypointsDirectly() const override { return mFlags & BlocksWays; }
     bool CollectsWaypointLinks() const override { return mFlags & CollectsWays; }
 
-    /// Whether an object of it has a value of its own, which is saved and sent.
+    /// Returns true if its objects have their own value, which is saved and sent.
     bool KeepsValue() const;
-    /// It begins as the clip before it left the model, and goes over to its own within a moment.
+    /// Returns true if the model starts in the pose of the previous clip and blends to its own.
     bool FollowsClip() const
     {
         return mPreviousClip != 0 && (mTransitionSwitches[0] || mTransitionSwitches[1] || (mFlags & Transition) != 0);
@@ -81,13 +81,13 @@ struct ModelTemplate : ObjectTemplate
     u32 mDrawFlags = OtherSwitch | NoShadow;
     u32 mFlags = 0x8000;
     i32 mLinks[2] = {-1, -1};
-    bool mTransitionSwitches[2] = {true, false}; // the clip waits until then; it plays meanwhile
+    bool mTransitionSwitches[2] = {true, false}; // the clip starts after the transition, or plays during it
     f32 mScales[2] = {1, 1};                     // of its glow: the strength, and the colour's share in it
     f32 mPoseDelay = 0;                          // seconds
     f32 mSpeed = 1;                              // of the clip
 
-    // The game's.
-    bool mPassesSight = false; // minds see through it
+    // Used by the game.
+    bool mPassesSight = false; // the AI sees through it
     u32 mGameValue = 0;
     bool mGameSwitch = false;
     f32 mGameScale = 0;
@@ -122,14 +122,14 @@ struct CompoundTemplate : ObjectTemplate
         IsRulePart = 1,
         RegistersMembers = 2,
     };
-    /// What a member is told, at one of its words, while the compound is in the state.
+    /// Sets one of a member's words while the compound is in the state.
     struct Mapping
     {
         u32 mMember = 0; // id of the member's template
         u32 mPosition = 0;
         NameHash mState = kStateOn;
     };
-    /// From this part of the value on, in percent, down to the next one, another state takes the place.
+    /// From this percentage of the value down to the next threshold, another state replaces the state.
     struct Threshold
     {
         NameHash mState = 0;
@@ -149,24 +149,24 @@ struct CompoundTemplate : ObjectTemplate
     void Write(Stream &stream) const override;
     u32 GetSwitchCount() const override { return mSwitchCount; }
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     const State *FindState(NameHash name) const;
-    /// The state that takes this one's place at a value, in percent. Off when the template doesn't know it.
+    /// Returns the state that replaces this one at a value, in percent. Off if the template doesn't know it.
     NameHash ResolveState(NameHash state, f32 percent) const;
-    /// Each word resolved.
+    /// Resolves each word.
     StateWords ResolveWords(const StateWords &words, f32 percent) const;
-    /// What resolved states tell a member.
+    /// Returns the words of a member for resolved states.
     StateWords GetMemberWords(const StateWords &resolved, u32 member) const;
-    /// Whether any of the words means another state at one value than at the other.
+    /// Returns true if any of the words resolves to another state at one value than at the other.
     bool StateChangesWithValue(const StateWords &words, f32 fromPercent, f32 toPercent) const;
     bool HasTrigger(u32 id) const;
-    /// The member that carries the health of all. kNoIndex when there is none.
+    /// Returns the index of the member with the health of the whole, or kNoIndex if there is none.
     u32 GetValueMember() const;
 
     u32 mFlags = 0;
     DynamicArray<u32> mMembers; // ids of their templates
     DynamicArray<PartRuleDefinition *> mRules;
-    DynamicArray<u32> mTriggers; // whose events run the rules
+    DynamicArray<u32> mTriggers; // templates whose events run the rules
     DynamicArray<State> mStates;
     u32 mSwitchCount = 1;
 
@@ -175,7 +175,7 @@ private:
     void ReadStates(Stream &stream);
 };
 
-/// Stands for another template's object, and hangs it on a model.
+/// Stands for another template's object, and attaches it to a model.
 struct AliasTemplate : ObjectTemplate
 {
     enum Flag : u32
@@ -197,9 +197,9 @@ struct AliasTemplate : ObjectTemplate
     u32 mFlags = HasOffset;
 };
 
-/// Null when an alias leads nowhere, or in a circle.
+/// Returns null if an alias leads nowhere, or in a circle.
 const ObjectTemplate *ResolveAlias(const ObjectTemplate *objectTemplate);
-/// Of what an alias stands for; an alias of an alias is an alias. None when that isn't there.
+/// Returns the type of an alias's target; an alias of an alias is an alias. None if the target doesn't exist.
 WorldObjectType ResolveAliasType(const ObjectTemplate &objectTemplate);
 
 struct EffectObjectTemplate : ObjectTemplate
@@ -217,9 +217,9 @@ struct EffectObjectTemplate : ObjectTemplate
 
     NameHash mEffect = 0;
     Vector3 mVectors[2];
-    SpawnShape mShape;   // Point: as the effect's data say
-    f32 mLeastDelay = 0; // seconds before it comes again
-    f32 mMostDelay = 0;  // 0: it comes once
+    SpawnShape mShape;   // Point: the shape in the effect's data
+    f32 mLeastDelay = 0; // seconds until it repeats
+    f32 mMostDelay = 0;  // 0: plays once
     u32 mEffectFlags = 0;
     Spline mPath; // with kHasPath
     u32 mFlags = 0;
@@ -244,7 +244,7 @@ struct CoronaTemplate : ObjectTemplate
 
     NameHash mTexture = 0;
     f32 mSize = 1;   // half of its width, in metres
-    f32 mOffset = 2; // x size: how far it stands before its lamp
+    f32 mOffset = 2; // x size: distance in front of its lamp
     Vector4 mColour{1, 1, 1, 1};
     u32 mFlags = 6;
 };
@@ -282,7 +282,7 @@ struct LightShaftTemplate : ObjectTemplate
     u32 mFlags = 6;
 };
 
-/// A light that throws a picture, or a spot.
+/// A light that projects a picture, or a spot.
 struct ProjectorTemplate : ObjectTemplate
 {
     enum Flag : u32
@@ -361,7 +361,7 @@ struct ToggleTemplate : ObjectTemplate
     void Load(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    // Seconds, least and most.
+    // Minimum and maximum, in seconds.
     Vector2 mOffTime{1, 1};
     Vector2 mOnTime{1, 1};
 };
@@ -387,19 +387,19 @@ struct ColourCurveTemplate : ObjectTemplate
     FloatCurve mFlicker;
 };
 
-/// How much something can bear.
+/// Health of a compound.
 struct ValueTemplate : ObjectTemplate
 {
     ValueTemplate() { mType = WorldObjectType::Value; }
     void Load(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    // What the blueprint says counts before these two.
+    // The blueprint's values take precedence over mValue and mMost.
     f32 GetStartValue() const;
     f32 GetMostValue() const;
-    /// Below 1: a part that breaks takes its nearest neighbour along.
+    /// Below 1: a part that breaks also damages its nearest neighbour.
     f32 GetSpread() const;
-    /// 0 to 100.
+    /// Returns 0 to 100.
     f32 GetPercent(f32 value) const;
 
     f32 mValue = 100;
@@ -426,7 +426,7 @@ struct CategoryMarkerTemplate : ObjectTemplate
     NameHash mCategory = 0;
 };
 
-/// Sends a blast of its blueprint's name.
+/// Triggers the blast that its blueprint names.
 struct MessagePulseTemplate : ObjectTemplate
 {
     enum Flag : u32
@@ -466,7 +466,7 @@ struct VolumePulseTemplate : ObjectTemplate
     VolumeShapeSet mShapes;
 };
 
-/// As in data files, where they have the words of a joint.
+/// Same layout as in data files.
 struct ConstraintSettings
 {
     f32 mStrength = 0;

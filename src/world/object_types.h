@@ -1,6 +1,6 @@
 #pragma once
 
-// Which classes belong to a kind of object. The game enters those of the containers that hold them.
+// The classes of each kind of object. The game registers those of the containers that hold them.
 
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -15,7 +15,7 @@ using ContainerClientCreator = ClientObject *(*)(EntityId id);
 void RegisterContainerCreator(ContainerCreator creator, bool replace);
 void RegisterContainerClientCreator(ContainerClientCreator creator, bool replace);
 
-// Null when there is no such kind or creator, or no memory.
+// These return null if there is no such kind or creator, or if out of memory.
 [[nodiscard]] ObjectTemplate *CreateTemplateByType(u32 type);
 [[nodiscard]] WorldObject *CreateWorldObjectByType(ObjectTemplate &objectTemplate, ContainerRecord &record,
                                                    WorldObject *outer);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Where the parts of containers are: bodies of models, once they are loose, or what the container keeps of them.
+// Finds the parts of containers: the bodies of loose models, or the state that the container keeps.
 //
 // A part's code is its path; it needn't be aligned.
 
@@ -8,29 +8,30 @@
 
 namespace Kovra
 {
-/// Null unless there is a compound.
+/// Returns null if there is no compound at the path.
 CompoundObject *FindTaggedChild(WorldObject &top, u32 code);
 ObjectState *FindModelNode(ObjectState &top, u32 code);
 
-/// Its body on this machine. top: what the client half shows; may be null.
+/// Returns the part's body on this machine. top: the object that the client half shows; may be null.
 PhysicsComponent *GetClientPartComponent(WorldObject *top, u32 code);
-/// kNoBody when there is none.
+/// Returns kNoBody if there is none.
 BodyId GetClientPartComponentWord(WorldObject *top, u32 code);
 
-/// A container as these questions see it.
+/// The container whose parts are looked up.
 struct PartOwner
 {
     ObjectState *mState = nullptr;     // null: it has no parts
     WorldObject *mClientTop = nullptr; // null: nothing of it is shown here
 };
 
-/// Null while the container is off.
+/// Returns null while the container is off.
 PhysicsComponent *FindPartBody(const PartOwner &owner, u32 code);
-/// Null when it has never moved.
+/// Returns null if it has never moved.
 const BodyStateRecord *GetPartTransform(const PartOwner &owner, u32 code);
-/// False: nobody knows.
+/// Returns false if the position is unknown.
 bool GetPartPosition(const PartOwner &owner, u32 code, Vector3 &outPosition);
 
-/// Whether all parts of some types lie in the shapes. False when none has a place; outHasPlaces says which it is.
+/// Returns true if all parts of some types lie in the shapes. Returns false, too, if none has a position: see
+/// outHasPlaces.
 bool ArePartsInShapes(const PartOwner &owner, const VolumeShapeSet &shapes, u32 types, bool &outHasPlaces);
 }

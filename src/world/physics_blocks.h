@@ -1,7 +1,7 @@
 #pragma once
 
-// How many parts of containers may move by themselves at a time. Nobody counts them unless a provider says which matter
-// least.
+// Limits how many parts of containers may move by themselves at a time. Without a provider that ranks them there is no
+// limit.
 
 #include "core/types.h"
 
@@ -11,7 +11,7 @@ class PhysicsBlockQuery
 {
 public:
     virtual void BeginBlockQuery() {}
-    /// False: it keeps its block. Those with the highest priority are the first to lose theirs.
+    /// Returns false if the part keeps its block. Parts with the highest priority lose theirs first.
     virtual bool QueryBlock(EntityId container, u32 path, u32 &outPriority, bool &outMustRelease) = 0;
     virtual void EndBlockQuery() {}
 
@@ -19,8 +19,8 @@ protected:
     ~PhysicsBlockQuery() = default;
 };
 
-/// Null for none. It stays the caller's.
+/// Null: none. The caller keeps ownership.
 void SetPhysicsBlockQuery(PhysicsBlockQuery *query);
-/// Once a frame, on the host: takes back what is too much.
+/// Once a frame, on the host: takes back blocks above the limit.
 void AssignPhysicsBlocks();
 }

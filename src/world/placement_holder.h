@@ -16,27 +16,27 @@ public:
     PlacementHolder(const PlacementHolder &) = delete;
     PlacementHolder &operator=(const PlacementHolder &) = delete;
 
-    /// Null while nothing is placed.
+    /// Returns null while nothing is placed.
     WorldObject *GetObject() const { return mObject; }
     u32 GetTemplateId() const { return mTemplateId; }
     EntityId GetOwner() const { return mOwner; }
     const StateWords &GetIdList() const { return mWords; }
     bool IsHidden() const { return mIsViewHidden || mIsOwnerHidden; }
 
-    /// Brings the object to what template, words and owner say. It has no place yet when it is new.
+    /// Updates the object after changes of template, words or owner. A new one has no position yet.
     void RebuildPlacement();
-    /// place: where the model has it, for objects that come.
+    /// place: where the model carries the object, for new ones.
     void SetPlacementIdList(const StateWords &words, const ModelPlace &place);
     void SetPlacementOwnerHidden(bool isHidden, const ModelPlace &place);
     void SetPlacementViewHidden(bool isHidden);
-    /// Bodies take no part.
+    /// Takes the bodies out of the simulation.
     void SetHolderBodiesInactive(bool isInactive);
     void MovePlacement(const ModelPlace &place);
     /// drawFlags: of ModelInstance.
     void DrawPlacement(u32 drawFlags);
 
     bool mSkipsPoses = false;   // of the objects
-    bool mIgnoresSkips = false; // they are drawn when their model isn't
+    bool mIgnoresSkips = false; // the objects are drawn even if their model isn't
 
 private:
     void ReleasePlacement();
@@ -53,7 +53,7 @@ private:
     bool mAreBodiesInactive = false;
 };
 
-/// The object is there while it hangs on a model.
+/// Carries an object that exists only while it is attached to a model.
 class ObjectAttachment final : public ModelAttachment
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-// Members of compounds that have something of another subsystem: a sound, an effect, a light.
+// Members of compounds that own something of another subsystem: a sound, an effect, a light.
 
 #include "effects/effect_types.h"
 #include "render/glow/coronas.h"
@@ -84,8 +84,7 @@ private:
     ColourModulation mModulation;
 };
 
-/// What coronas and light shafts have in common: they glow while they are lit, and the curves of their compound colour
-/// them.
+/// Common base of coronas and light shafts: they glow while they are lit, and the curves of their compound colour them.
 template <class Template, class Record>
 class GlowObject : public WorldObject
 {
@@ -103,7 +102,7 @@ public:
     void OnShownAgain() override;
 
 protected:
-    /// Takes, fills or gives back its record.
+    /// Allocates, fills or releases its record.
     virtual void Refresh() = 0;
     Vector4 GetModulatedColour(const Vector4 &colour);
 

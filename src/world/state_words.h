@@ -7,7 +7,7 @@ namespace Kovra
 inline constexpr NameHash kStateOff = 0x1AD6F; // "off"
 inline constexpr NameHash kStateOn = 0xDDF;    // "on"
 
-/// Which named states an object's pieces are in. A template says what each name means for its members.
+/// The named states of an object's pieces. A template defines what each name means for its members.
 struct StateWords
 {
     static constexpr u32 kMost = 8;
@@ -32,7 +32,7 @@ struct StateWords
     }
 };
 
-/// Keeps the first eight of any number.
+/// Reads any number of words and keeps the first eight.
 inline StateWords ReadStateWords(Stream &stream)
 {
     StateWords words;

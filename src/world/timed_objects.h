@@ -40,7 +40,7 @@ private:
     ColourModulation mModulation;
 };
 
-/// How much the compound still bears.
+/// Current health of the compound.
 class ValueObject final : public WorldObject
 {
 public:
@@ -56,17 +56,17 @@ private:
     f32 mValue;
 };
 
-/// Of MessageId::VolumePulse: something goes off.
+/// Payload of MessageId::VolumePulse: an explosion.
 struct VolumePulsePayload
 {
     Vector3 mPosition;
     NameHash mBlueprint = 0;      // of a blast
-    EntityId mSpared = kNoEntity; // whom it doesn't hit
-    EntityId mOnly = kNoEntity;   // whom it hits alone; none: all others
+    EntityId mSpared = kNoEntity; // not hit
+    EntityId mOnly = kNoEntity;   // the only one that is hit; none: all others
 };
 static_assert(sizeof(VolumePulsePayload) == 24);
 
-/// Lets something go off where it is.
+/// Triggers an explosion at its position.
 class MessagePulseObject final : public WorldObject
 {
 public:
@@ -115,9 +115,9 @@ public:
     {
         return static_cast<const OneBodyConstraintTemplate &>(mTemplate);
     }
-    /// Null when it isn't built, or broken.
+    /// Returns null if it isn't built or is broken.
     const Joint *GetJoint() const { return FindJoint(mJoint); }
-    /// That is left, see JointWearsOut. kBroken: it doesn't hold any more.
+    /// Returns the strength that is left, see JointWearsOut. kBroken: the joint is broken.
     f32 GetStrength() const;
     void SetValue(f32 value) override;
     static constexpr f32 kBroken = -1;
@@ -135,7 +135,7 @@ private:
     bool mIsBuilt = false;
 };
 
-/// A room of the object, for rules and for ways that it blocks.
+/// A volume of the object, for rules and for blocking the AI's paths.
 class ShapeVolumeObject final : public WorldObject
 {
 public:
@@ -145,7 +145,7 @@ public:
     }
 
     const ShapeVolumeTemplate &GetTemplate() const { return static_cast<const ShapeVolumeTemplate &>(mTemplate); }
-    /// Where the object is now.
+    /// Returns the shapes at the object's current place.
     const VolumeShapeSet &GetShapes();
     void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What is seen and heard of an object: a model with its body, a sound, a light, or a compound of several. Its holder
-// makes it, tells it its states, attaches it and puts it somewhere:
+// The visible and audible side of an object: a model with its body, a sound, a light, or a compound of several. Its
+// holder creates it, sets its states, attaches it and places it:
 //
 //     mObject = CreateWorldObject(mTemplate, mRecord, nullptr);
 //     mRecord.mTop = mObject;
@@ -11,7 +11,7 @@
 //     ...
 //     DestroyWorldObject(mObject);
 //
-// After a change of states it is attached again: members may have come, and have no path yet.
+// Attach it again after a change of states, since new members have no path yet.
 
 #include "core/maths/bounds.h"
 #include "core/maths/matrix.h"
@@ -29,7 +29,7 @@ class PhysicsComponent;
 struct RayHit;
 struct RayQuery;
 
-/// Steps of 8 bits, each the number of a member of a compound, from 1 on. 0 is the top object.
+/// A path has steps of 8 bits, each the number of a member of a compound, from 1 on. 0 is the top object.
 inline constexpr u32 kNoPath = ~0u;
 inline constexpr u32 kDeepestPath = 0xFFFFFF; // whose members still have paths
 
@@ -48,7 +48,7 @@ constexpr u32 GetMemberPath(u32 path, u32 member)
     return path <= kDeepestPath && member < 255 ? (path << 8) + member + 1 : kNoPath;
 }
 
-/// Names an object across frames.
+/// Identifies an object across frames.
 struct ObjectReference
 {
     u32 mContainer = ~0u;
@@ -68,19 +68,19 @@ protected:
     ~PhysicsBlockAssigner() = default;
 };
 
-/// What objects tell those who attach them.
+/// Counters that objects fill while they are attached.
 struct AttachContext
 {
-    u32 mDrawnModels = 0; // that also throw shadows
+    u32 mDrawnModels = 0; // that also cast shadows
     u32 mBodies = 0;
     u32 mBlockRequests = 0;
-    u32 mRayModels = 0; // that their owner must answer rays for
+    u32 mRayModels = 0; // for which the owner must test rays
     u32 mValues = 0;
-    PhysicsBlockAssigner *mAssigner = nullptr; // null: all may, as in this game
+    PhysicsBlockAssigner *mAssigner = nullptr; // null: all may move, as in this game
     EntityId mOwner = kNoEntity;
 };
 
-/// Which members a walk goes into. The default takes all.
+/// Selects members to visit. The default selects all.
 struct ObjectFilter
 {
     enum Flag : u32
@@ -89,7 +89,7 @@ struct ObjectFilter
         ByTypes = 2,
     };
 
-    /// An object or a state.
+    /// object: a WorldObject or an ObjectState.
     template <class Object>
     bool Passes(const Object &object) const
     {
@@ -113,7 +113,7 @@ protected:
     ~ObjectVisitor() = default;
 };
 
-/// What a colour curve makes of lights.
+/// Changes that a colour curve makes to lights.
 struct ColourModulation
 {
     f32 mIntensity = 1;
@@ -126,7 +126,7 @@ class WorldObject
 public:
     enum Flag : u32
     {
-        Carried = 0x1,   // goes where its holder has it, and not by itself
+        Carried = 0x1,   // moved by its holder, not by itself
         BodyMoves = 0x2, // the object follows its body
         Shown = 0x4,
         IsModulated = 0x8,
@@ -137,7 +137,7 @@ public:
         Attached = 0x100,
         Placed = 0x200,
 
-        // Of one kind each.
+        // These depend on the kind of object.
         HasPhysicsBlock = 0x10000, // models
         IsPlacedOnce = 0x10000,    // aliases
         HasToggle = 0x10000,       // compounds
@@ -155,7 +155,7 @@ public:
     };
 
     WorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record);
-    /// Through DestroyWorldObject only.
+    /// Use DestroyWorldObject instead.
     virtual ~WorldObject();
     WorldObject(const WorldObject &) = delete;
     WorldObject &operator=(const WorldObject &) = delete;
@@ -165,22 +165,22 @@ public:
     void SetFlag(u32 flag, bool isSet) { mFlags = isSet ? mFlags | flag : mFlags & ~flag; }
     ObjectReference GetReference() const;
 
-    /// True: something changed, and it must be attached anew.
+    /// Returns true if anything changed; then attach it again.
     virtual bool SetIdList(const StateWords &) { return false; }
 
-    // Where it is. MoveTo and SetTransform are for its holder; SetTransformEx also for what moves by itself.
+    // Place. MoveTo and SetTransform are for its holder, SetTransformEx also for objects that move by themselves.
     virtual void SetTransform(const Vector3 &position, const Matrix3 &orientation);
     virtual void MoveTo(const Vector3 &position, const Matrix3 &orientation);
     virtual void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter);
     virtual void SyncFromBody() {}
 
-    // Whether it is there. Hiding switches it off, not showing it only makes it dark and quiet.
+    // Visibility. Hiding switches the object off; not showing it only makes it dark and quiet.
     virtual void SetShown(bool isShown) { SetFlag(Shown, isShown); }
     void SetHidden(bool isHidden);
     virtual void OnHidden() {}
     virtual void OnShownAgain();
 
-    // What the renderer wants.
+    // For the renderer.
     /// Draws it, if it is in view. drawFlags: of ModelInstance.
     virtual void UpdatePose(u32 /*drawFlags*/, const ObjectFilter &) {}
     virtual void VisitModel(void (*)(ModelInstance &model, void *argument), void *) {}
@@ -188,37 +188,37 @@ public:
     virtual bool GetBounds(Bounds &) { return false; }
     virtual void RefreshBounds() {}
     virtual bool BoundsMayChange() const { return false; }
-    /// Enters a nearer hit, with its path as the part.
+    /// Stores a nearer hit, with its path as the part.
     virtual bool TestRay(const RayQuery &, RayHit &) { return false; }
     virtual ModelInstance *GetModel() { return nullptr; }
     virtual PhysicsComponent *GetBody() { return nullptr; }
 
     virtual void Attach(WorldObject *outer, AttachContext &context);
-    /// The model that has such a locator. Null when there is none.
+    /// Returns the model that has such a locator, or null if there is none.
     virtual ModelObject *FindLocatorModel(NameHash) { return nullptr; }
-    /// From now on it goes where its holder has it.
+    /// From now on its holder moves it.
     virtual void MarkDirty() { mFlags |= Carried; }
     virtual void JoinUpdateList() {}
     virtual void Rebuild() {}
 
-    /// False, and nothing changes: no colour curve runs.
+    /// Returns false and changes nothing if no colour curve runs.
     virtual bool UpdateModulation(ColourModulation &) { return false; }
 
-    /// What an alias stands for. Null for compounds.
+    /// Returns the target of an alias, else the object itself. Null for compounds.
     virtual WorldObject *GetPrimary() { return this; }
     /// path: aligned.
     virtual WorldObject *FindByPath(u32 path) { return path == 0 ? this : nullptr; }
     virtual WorldObject *FindByTemplateId(u32 id) { return id == mTemplate.mId ? this : nullptr; }
     virtual WorldObject *FindByBodyId(i32) { return nullptr; }
-    /// Itself, then what it holds and passes the filter, until the visitor is done.
+    /// Visits itself, then the members that pass the filter, until the visitor is done.
     virtual void Accept(ObjectVisitor &visitor, const ObjectFilter &) { visitor.Visit(*this); }
 
     virtual void Update() {}
     virtual void HandleEvent(u32 /*event*/) {}
-    /// Whether this event is something that happens once, and not again after a checkpoint.
+    /// Returns true if this event happens only once, and not again after a checkpoint.
     virtual bool GoesOffOnce(u32 /*event*/) const { return false; }
     virtual void SetValue(f32) {}
-    /// Whether a compound's rules run for it.
+    /// Returns true if a compound's rules run for it.
     virtual bool IsRulePart() const { return false; }
 
     ObjectTemplate &mTemplate;
@@ -237,22 +237,22 @@ public:
     Matrix3 mOrientation;
 
 protected:
-    /// For kinds that may start hidden, in their constructors.
+    /// Call it in the constructors of kinds that may start hidden.
     void StartHidden(bool isWanted);
     void TakeMasks(const WorldObject &inner);
-    /// Of all that hold it, outwards.
+    /// Updates the bounds of all objects around it, outwards.
     void RecomputeOuterBounds();
     bool IsInView();
 };
 
-/// Null is fine.
+/// Accepts null.
 void DestroyWorldObject(WorldObject *object);
 
-/// Nothing that a holder has to do about a place that stays.
+/// Returns true if the place is the same, so that the holder has nothing to do.
 bool IsSamePlace(const Vector3 &position, const Matrix3 &orientation, const Vector3 &otherPosition,
                  const Matrix3 &otherOrientation);
 
-/// Calls call(object) for those of some types, in the order of members. types: TypeBit.
+/// Calls call(object) for objects of some types, in the order of members. types: TypeBit.
 template <class Call>
 void VisitObjectsOfTypes(WorldObject &top, u32 types, Call &&call)
 {

@@ -1,19 +1,19 @@
 #pragma once
 
-// What stands in a level and isn't a person: barrels, doors, lamps, and all that they are made of.
+// World objects: everything in a level that isn't a character, such as barrels, doors and lamps, with all their parts.
 //
-//   object_template.h    what an object is made from, read from "CONA" chunks
+//   object_template.h    the template of an object, read from "CONA" chunks
 //   object_templates.h   the templates of each kind
 //   object_types.h       which classes belong to a kind
-//   world_object.h       what is seen and heard of an object, on every machine
-//   object_state.h       what is true of it: saved and sent, on the host
-//   container_record.h   names a top object; others hold {container, path}, never a pointer
+//   world_object.h       the visible and audible side of an object, on every machine
+//   object_state.h       its state on the host, which is saved and sent
+//   container_record.h   gives a top object an id; others hold {container, path}, never a pointer
 //   placement_holder.h   objects that a model wears
-//   object_events.h      what acts later, or in each frame
+//   object_events.h      delayed events, and updates in each frame
 //   physics_blocks.h     how many parts may move by themselves
 //
-// An object and its state come from the same template. A compound is told names of states; its template says which
-// members are there in each, and at which value another state takes over.
+// An object and its state come from the same template. A compound is set to named states; its template defines which
+// members exist in each, and at which value another state takes over.
 //
 // Main thread.
 
@@ -21,17 +21,17 @@
 
 namespace Kovra
 {
-/// Start-up, before any file is loaded: kinds of objects and the reader of their templates.
+/// Start-up, before any file is loaded: registers the kinds of objects and the reader of their templates.
 void StartObjectTypes();
-/// Start-up: "Containers.MaxPhysicsBlocks".
+/// Start-up: registers "Containers.MaxPhysicsBlocks".
 void InitWorldObjects();
-/// When a level goes, after all holders of objects.
+/// Call it when a level is unloaded, after all holders of objects.
 void ResetWorldObjects();
 /// Shut-down.
 void ShutdownWorldObjects();
 
-/// Task of each frame: what is due, and what works all the time.
+/// Task of each frame: runs due events and the update list.
 void UpdateWorldObjects();
-/// Task of each frame, after the physics step: objects follow their bodies.
+/// Task of each frame, after the physics step: moves objects to their bodies.
 void UpdateObjectPlaces();
 }

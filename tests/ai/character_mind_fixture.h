@@ -1,6 +1,6 @@
 #pragma once
 
-// A character with a mind, and nodes of trees for it whose parameters are constants.
+// A character with an AI controller, and tree nodes for it with constant parameters.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
@@ -23,7 +23,7 @@ protected:
         ASSERT_TRUE(mMind);
     }
 
-    /// All but parameters stay as a new node has them.
+    /// Sets only the parameters; everything else keeps its defaults.
     static BehaviourNode *MakeNode(u32 id, std::initializer_list<TypedValue> parameters)
     {
         class Constants final : public FieldSource

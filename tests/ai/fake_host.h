@@ -1,6 +1,6 @@
 #pragma once
 
-// A body without a world: it is where it was put, and notes what it was asked for.
+// A body without a world: it stays where it is placed, and records requests.
 
 #include "ai/control/ai_host.h"
 

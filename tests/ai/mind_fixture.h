@@ -1,7 +1,7 @@
 #pragma once
 
-// A mind without a world: a body that only notes, trees that are put together by hand, and leaves that do what the test
-// says.
+// An AI controller without a world: a body that only records requests, trees built by hand, and leaves that do what the
+// test says.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
@@ -20,7 +20,7 @@
 
 namespace Kovra
 {
-/// Runs for so many ticks.
+/// Runs for a given number of ticks.
 struct LeafNode final : ActionNode
 {
     static constexpr u32 kId = 9001;
@@ -29,12 +29,12 @@ struct LeafNode final : ActionNode
     u32 mTicks;
     bool mSucceeds;
     bool mRefuses = false;
-    bool mHoldsOn = false; // can't be stopped before its end
+    bool mHoldsOn = false; // can't be interrupted
     TaskStatus mStatus = TaskStatus::MustRun;
-    // What its tasks did.
+    // Records of what its tasks did.
     u32 mStarts = 0, mStops = 0, mMessages = 0;
     bool mWasInterrupted = false;
-    EntityMessage *mPost = nullptr; // to its own controller, once
+    EntityMessage *mPost = nullptr; // sent to its own controller, once
 };
 
 class LeafTask final : public ActionTask
@@ -115,7 +115,7 @@ protected:
         ClearBehaviourTrees();
     }
 
-    /// Takes the children over.
+    /// Takes ownership of the children.
     static BehaviourNode *MakeBranch(u32 id, std::initializer_list<BehaviourNode *> children)
     {
         BehaviourNode *node = CreateBehaviourNode(id, id);
@@ -136,7 +136,7 @@ protected:
         }
     }
 
-    /// In place of one with the same id.
+    /// Replaces a tree of the same id.
     static void Register(u32 treeId, BehaviourNode *root)
     {
         UnregisterBehaviourTree(treeId);

@@ -49,7 +49,7 @@ inline NameHash StoreClip(AnimationClip *clip)
     return stored->mNameHash;
 }
 
-/// Of the rotation about x, in degrees.
+/// Returns the rotation about x in degrees.
 inline f32 GetPitch(const Quaternion &q)
 {
     Vector3 axis;
@@ -57,7 +57,7 @@ inline f32 GetPitch(const Quaternion &q)
     return axis.x < 0 ? -angle : angle;
 }
 
-/// What a piece of work takes from the heap. 0 under the sanitizers.
+/// Returns the number of heap allocations in `work`, or 0 under the sanitizers.
 u32 CountAllocationsIn(const std::function<void()> &work);
 
 class AnimationTest : public testing::Test

@@ -22,17 +22,17 @@
 
 namespace Kovra
 {
-/// All of audio on the memory output, in an empty folder. The listener stands at the origin and looks along +z. A frame
-/// takes 10 ms, as a pass of the mixer does, and nothing is mixed but by RunFrames.
+/// The whole audio system with its output in memory, in an empty folder. The listener is at the origin and looks along
+/// +z. A frame takes 10 ms, like a pass of the mixer, and only RunFrames mixes.
 class AudioFixture : public testing::Test
 {
 public:
     using Samples = std::vector<i16>;
-    using Mix = std::vector<f32>; // frame after frame
+    using Mix = std::vector<f32>; // interleaved frames
 
     static constexpr f32 kFrameSeconds = 0.01f;
 
-    /// Frames by which the limiter holds the mix back, without mixer data.
+    /// Frames by which the limiter delays the mix, without mixer data.
     static constexpr u32 kLimiterDelay = 4;
 
     static Samples MakeConstant(f32 level, u32 count) { return Samples(count, static_cast<i16>(level * 32768)); }
@@ -66,7 +66,7 @@ public:
         return HashName(name);
     }
 
-    /// In the file NAME.ssm.
+    /// Adds a stream in the file NAME.ssm.
     static NameHash AddStream(const char *name, const Samples &samples, bool loops,
                               const WaveFormat &format = MakePcmFormat(1, kAudioRate))
     {
@@ -104,7 +104,7 @@ protected:
         InitFrameTimer();
     }
 
-    /// With so many speakers, and without any data.
+    /// Restarts with this number of speakers and without any data.
     void Restart(u32 channels)
     {
         ShutdownAudio();
@@ -112,7 +112,7 @@ protected:
         SetListenerTransform({}, {}, 0);
     }
 
-    /// Streams are never late.
+    /// Mixes frames. Streams are always ready in time.
     Mix RunFrames(u32 count = 1)
     {
         Mix mix(count * kAudioPassFrames * mChannels);
@@ -126,7 +126,7 @@ protected:
         return mix;
     }
 
-    /// What each speaker plays once the gains have glided to their values. For constant waves.
+    /// Returns the level of each speaker after the gains have settled. For constant waves.
     Mix HearLevels()
     {
         const Mix mix = RunFrames(3);

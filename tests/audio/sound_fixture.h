@@ -16,11 +16,11 @@ class SoundFixture : public AudioFixture
 public:
     static constexpr f32 kExact = 1e-4f;
 
-    /// As loud on both speakers as its wave.
+    /// Plays with the wave's own level on both speakers.
     static constexpr SoundEventSettings kFlat = {.mOutputMode = VoiceOutputMode::DistanceOnly};
     static constexpr SoundEventSettings kFlatLoop = {.mLooping = true, .mOutputMode = VoiceOutputMode::DistanceOnly};
 
-    /// A wave and a sample of one name. For 0 frames of the game it loops.
+    /// Adds a wave and a sample of the same name. frames: length in game frames; 0: loops.
     static SoundChild AddSample(const char *name, f32 level, u32 frames = 0, SoundSampleSettings sample = {})
     {
         const Samples samples = MakeConstant(level, std::max(frames, 1u) * kAudioPassFrames);
@@ -61,7 +61,7 @@ public:
         return handle;
     }
 
-    /// An endless sound of the category.
+    /// Starts an endless sound in the category.
     static SoundHandle PlayHum(const char *category, f32 level, SoundEventSettings settings = kFlatLoop)
     {
         const std::string name = std::string("Hum of ") + category;

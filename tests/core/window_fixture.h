@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// A window of 1280 x 720 at (100, 80) on a simulated desktop, with a clock that goes on 16 ms each frame.
+/// A window of 1280 x 720 at (100, 80) on a simulated desktop, with a clock that advances 16 ms each frame.
 class WindowFixture : public testing::Test
 {
 protected:
@@ -57,7 +57,7 @@ protected:
     }
 
     static constexpr ScreenRectangle kPlace = {100, 80, 1280, 720};
-    static constexpr u32 kSettle = 40; // frames until the window believes the desktop again
+    static constexpr u32 kSettle = 40; // frames until the window accepts the desktop's state again
 
 private:
     static inline u64 sNow = 0;

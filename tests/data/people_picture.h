@@ -1,7 +1,7 @@
 #pragma once
 
-// Draws people without the game's renderer, so that their forms and movements can be looked at wherever tests run. One
-// low sun with shadows, the sky's light, and a ground with lines every half metre.
+// Draws characters without the game's renderer, so that their shapes and movements can be checked wherever tests run.
+// Light comes from a low sun with shadows and from the sky; the ground has lines every half metre.
 
 #include "core/maths/matrix.h"
 #include "core/maths/scalar.h"
@@ -18,7 +18,7 @@ struct Shown
 {
     const FigureMesh *mMesh = nullptr;
     const FigureTexture *mTexture = nullptr;
-    const BodyPlan *mPlan = nullptr; // null: a thing that isn't bent; it goes by the first joint alone
+    const BodyPlan *mPlan = nullptr; // null: a rigid thing, placed by the first joint
     PosedBody mBody;
 };
 
@@ -34,7 +34,7 @@ class PeoplePicture
 public:
     PeoplePicture(u32 width, u32 height) : mPicture{width, height, std::vector<u8>(size_t(width) * height * 4, 255)} {}
 
-    /// Into a part of the picture.
+    /// Draws into a part of the picture.
     void Draw(u32 left, u32 top, u32 width, u32 height, const Eye &eye, const std::vector<Shown> &things)
     {
         constexpr u32 kFiner = 2;

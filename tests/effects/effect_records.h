@@ -33,7 +33,7 @@ void SetSamples(Curve<Value> &curve, const std::vector<Value> &samples)
     }
 }
 
-/// An effect of one emitter, which throws white particles along +z.
+/// An effect with one emitter, which emits white particles along +z.
 struct EffectRecords
 {
     explicit EffectRecords(f32 rate = 20)
@@ -68,7 +68,7 @@ struct EffectRecords
     EffectTemplate mEffect;
 };
 
-/// Effects without pictures, sounds and clock: each frame is as long as the test wants.
+/// Effects without pictures, sounds and clock. The test sets the length of each frame.
 class EffectsFixture : public testing::Test
 {
 protected:
@@ -113,7 +113,7 @@ protected:
     }
 };
 
-/// Of the effect's first element.
+/// Returns the particles of the effect's first element.
 inline Span<const Particle> GetParticles(EffectHandle handle)
 {
     const EffectInstance *effect = FindEffect(handle);

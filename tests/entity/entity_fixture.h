@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// A game on this machine alone, with all entity classes. Nothing may be left of it afterwards.
+/// A game on this machine alone, with all entity classes. Fails if anything is left afterwards.
 class EntityTest : public testing::Test
 {
 protected:

@@ -1,6 +1,6 @@
 #pragma once
 
-// Flow graphs as level files have them, word for word.
+// Flow graphs in the exact format of level files.
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -132,7 +132,7 @@ struct NodeRecord
     u32 mState = 0;
 };
 
-/// With start (0) and end (1), which needn't be among the nodes.
+/// start (0) and end (1) needn't be among the nodes.
 inline Record Graph(std::vector<NodeRecord> nodes, u32 firstNode, const Record &variables = nullptr)
 {
     nodes.insert(nodes.begin(), {{"startnode", 0, {firstNode}}, {"endnode", 1, {}}});
@@ -167,7 +167,7 @@ inline Record Graph(std::vector<NodeRecord> nodes, u32 firstNode, const Record &
 inline constexpr u16 kFlowGraphBlock = 6;
 inline constexpr NameHash kOpen = HashName("open");
 
-// Nodes by what they do
+// Nodes by function
 
 inline NodeRecord FireLinks(u32 id, u16 linkSet, u32 next)
 {

@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-/// Levels with event links. A test adds sets of links, each of which tells the listener its own number, and loads them.
+/// Levels with event links. A test adds and loads sets of links, each of which sends its own number to the listener.
 class LogicTest : public EntityTest
 {
 protected:
@@ -60,7 +60,7 @@ protected:
         ShutdownConsole();
     }
 
-    /// One set for each number, which is what the listener then hears.
+    /// Loads one set for each number that the listener can receive.
     static void LoadNumberedLinks(u32 count)
     {
         std::vector<EventLinkSet> sets(count);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What every class's record must stand: it comes back as it was written, and damaged data leads nowhere.
+// Checks for the record of every class: it can be read back unchanged, and damaged data is harmless.
 
 #include "core/streams/memory_stream.h"
 #include "entity/core/base_entity.h"
@@ -20,14 +20,14 @@ inline std::vector<u8> WriteRecord(const BaseEntity &entity)
     return {stream.GetData().begin(), stream.GetData().end()};
 }
 
-/// Whole, and cut at every length.
+/// Reads the record whole, and cut at every length.
 template <class T>
 void CheckRecord(const T &entity)
 {
     const std::vector<u8> bytes = WriteRecord(entity);
     for (u32 length = 0; length <= bytes.size(); ++length)
     {
-        const std::vector<u8> part(bytes.begin(), bytes.begin() + length); // its end is that of the memory
+        const std::vector<u8> part(bytes.begin(), bytes.begin() + length); // ends where its memory ends
         T copy(kNoEntity);
         MemoryStream stream(part.data(), length);
         copy.Read(stream);
@@ -44,7 +44,8 @@ void CheckRecord(const T &entity)
     }
 }
 
-/// What the client half is made from, also cut at every length, and empty messages of all kinds to both halves.
+/// Reads the client half's creation data, also cut at every length, and sends empty messages of all kinds to both
+/// halves.
 inline void CheckMessages(BaseEntity &entity, std::initializer_list<MessageId> messages)
 {
     entity.ReplicateState(kNoEntity, true);

@@ -34,7 +34,7 @@
 
 namespace Kovra
 {
-/// An entity that counts what happens to it. It has a client half.
+/// An entity that counts what happens to it. Has a client half.
 class CountingEntity : public BaseEntity
 {
 public:
@@ -72,7 +72,7 @@ public:
     static inline u32 sStarted = 0;
 };
 
-/// The program without window and menus, in a data folder of its own that is empty at first.
+/// The program without window and menus, in its own data folder, which is empty at first.
 class FlowTest : public testing::Test
 {
 protected:
@@ -121,7 +121,7 @@ protected:
         SetChunkFaultObserver(nullptr);
     }
 
-    /// A sixtieth of a second.
+    /// Runs a frame of 1/60 second.
     bool Frame()
     {
         TestClock::Advance(1.0 / 60);
@@ -134,7 +134,7 @@ protected:
         return goesOn;
     }
 
-    /// False after a minute of the game's time. The loader's thread needs real time, and gets as much as it takes.
+    /// Returns false after a minute of game time. The loader's thread needs real time, which isn't limited.
     template <class Condition>
     [[nodiscard]] bool RunUntil(Condition &&condition)
     {
@@ -153,7 +153,7 @@ protected:
         return RunUntil([] { return GetLevelState() == LevelState::Play; });
     }
 
-    /// What has been passed since the last call: "F" for the front end, "0" to "12" for a level's states.
+    /// Returns the states passed since the last call: "F" for the front end, "0" to "12" for a level's states.
     std::string TakeStates()
     {
         std::string states;

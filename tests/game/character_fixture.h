@@ -1,6 +1,6 @@
 #pragma once
 
-// Characters with what they need of data: damage types, a bandage, two weapons.
+// Characters and the data that they need: damage types, a bandage, two weapons.
 
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
@@ -24,7 +24,7 @@ inline constexpr NameHash kBandage = HashName("Bandage"), kRounds = HashName("Ro
 inline constexpr NameHash kRifle = HashName("Rifle"), kGun = HashName("Gun"); // single shots, and ten a second
 inline constexpr NameHash kDrudge = HashName("Drudge"), kLimping = HashName("Limping"), kNobody = HashName("Nobody");
 
-/// What the client halves were told, one letter each.
+/// Records the messages to the client halves, one letter each.
 inline std::string sTold;
 
 inline void WriteCharacterData(Stream &file)

@@ -1,6 +1,6 @@
 #pragma once
 
-// Objects in a world without a screen: 80 metres of floor at height 0.
+// Objects in a world without a renderer, on 80 metres of floor at height 0.
 
 #include "tests/entity/logic_fixture.h"
 #include "tests/physics/test_bodies.h"
@@ -49,7 +49,7 @@ protected:
         ShutdownPhysicsWorld();
     }
 
-    /// Half a metre in each direction; it falls.
+    /// Adds a falling crate, which extends half a metre in each direction.
     static PhysicsObject &AddCrate(const Vector3 &position, BodyKind kind = BodyKind::Free, f32 health = 10)
     {
         auto *crate = new PhysicsObject(kNoEntity);

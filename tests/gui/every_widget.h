@@ -1,6 +1,6 @@
 #pragma once
 
-// A page with one of each widget and element, and the console names that it is bound to.
+// A page with one of each widget and element, and the console names that they are bound to.
 
 #include "core/console/registry.h"
 #include "core/streams/memory_stream.h"
@@ -34,7 +34,7 @@ struct SampleValues
     i32 mScore = 0;
     i32 mPlayer = 0;
     i32 mItemCount = 8;  // of all lists
-    std::string mPicked; // "name index " for each pick
+    std::string mPicked; // "name index " for each selection
 };
 inline SampleValues gSample;
 
@@ -68,7 +68,7 @@ inline void RegisterSampleNames()
     RegisterIntCommand(u"Sample.PickButton", NotePick<'b'>);
 }
 
-/// Named after its parent, so that its id is unique.
+/// Its name starts with its parent's, so that its id is unique.
 template <class Object>
 Object &AddPart(GUIObject &parent, const char *name, const Rect &place)
 {
@@ -129,7 +129,7 @@ inline void AddScrollControls(GUIWidget &list, ScrollControls &controls)
     controls.mHighlightColour = {1, 0.8f, 0.2f, 1};
 }
 
-/// Entries of 36 with 4 between them. The odd ones have a mark.
+/// Entries of 36 with gaps of 4. Odd ones have a mark.
 inline ListBox &AddSampleListBox(GUIObject &parent, const char *name, const Rect &place, f32 entryWidth = 0)
 {
     ListBox &list = Add<ListBox>(parent, name, place);
@@ -155,7 +155,7 @@ inline void AddSampleCell(GUIObject &parent, const Vector2 &size)
     AddLabel(cell, {{10, 0}, size - Vector2{4, 4}}, "Sample.Item");
 }
 
-/// One below the other on the left, 360 x 40 and 50 apart.
+/// Rows on the left, 360 x 40 each and 50 apart.
 template <class Widget>
 Widget &AddSampleRow(MenuPage &page, const char *name, u32 row, const char *label = nullptr)
 {

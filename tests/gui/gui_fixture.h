@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// The GUI with a window, a player and a console. Pages log what their commands say.
+/// The GUI with a window, a player and a console. Pages log the output of their commands.
 class GUIFixture : public WindowFixture
 {
 protected:
@@ -39,7 +39,7 @@ protected:
         WindowFixture::TearDown();
     }
 
-    /// With a picture as its shape. Accept logs the button's name and opens the page.
+    /// Adds a button with a picture as its shape. Accept logs its name and opens the page.
     static TestButton &AddButton(GUIObject &parent, const char *name, const Rect &place, const char *page = nullptr)
     {
         TestButton &button = Add<TestButton>(parent, name, place);
@@ -77,7 +77,7 @@ protected:
 
     static std::string TakeLog() { return std::exchange(sLog, ""); }
 
-    /// Until pages that open take input.
+    /// Frames until an opening page takes input.
     static constexpr u32 kOpening = 10;
     static inline std::string sLog;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// Objects for tests of the GUI and of its files.
+// Objects for tests of the GUI and its files.
 
 #include "core/text/name_hash.h"
 #include "gui/core/events.h"
@@ -44,7 +44,7 @@ Object &Add(GUIObject &parent, const char *name, const Rect &place)
     return *object;
 }
 
-/// An element that notes what it is told to draw.
+/// An element that records its draw calls.
 class TestPicture : public GUIElement
 {
 public:
@@ -71,7 +71,7 @@ public:
     static inline std::vector<Drawn> sDrawn;
 };
 
-/// A button as far as a page needs one: opens a page and runs commands.
+/// A minimal button for pages: opens a page and runs commands.
 class TestButton : public GUIWidget
 {
 public:
@@ -108,7 +108,7 @@ public:
     bool mIsBackButton = false;
 };
 
-/// Puts the test's classes into the table of types while it lives, in place of the real ones.
+/// Replaces the real classes in the table of types by the test's own for its lifetime.
 class TestTypes
 {
 public:

@@ -20,7 +20,7 @@ protected:
         InitTextureTable();
         ReleaseFonts();
         Font *font = new Font;
-        constexpr NameHash kTypeface = 0xc9966885; // what texts take without a font of their own
+        constexpr NameHash kTypeface = 0xc9966885; // the font of texts without a font of their own
         std::snprintf(font->mName, sizeof(font->mName), "%s", NameForHash("\\fonts\\", kTypeface).mText);
         font->mLineHeight = 20;
         FontPage page;
@@ -77,13 +77,13 @@ protected:
         return sQuads;
     }
 
-    /// As in a widget in its default state.
+    /// Draws it as in a widget in its default state.
     static std::vector<Quad> DrawObject(GUIObject &object)
     {
         return Record([&object] { object.Draw(kStateDefault); });
     }
 
-    /// What the test's font was asked to write. Letters share their places with nothing else.
+    /// Returns the text written in the test's font. Its letters share their texture coordinates with nothing else.
     static std::string ReadLetters(const std::vector<Quad> &quads)
     {
         std::string text;

@@ -43,7 +43,7 @@ protected:
         RenderTest::TearDown();
     }
 
-    /// Made once: it takes half a second.
+    /// Created once, because it takes half a second.
     static const std::vector<std::vector<u8>> &GetFontFiles()
     {
         static const std::vector<std::vector<u8>> sFiles = []
@@ -62,7 +62,7 @@ protected:
         return sFiles;
     }
 
-    /// One frame over a dark picture.
+    /// Draws one frame over a dark picture.
     template <class Draw>
     static Picture DrawFrame(Draw &&draw)
     {

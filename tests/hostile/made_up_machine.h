@@ -1,7 +1,7 @@
 #pragma once
 
-// The other machine of a game that the program plays, as its guest or its host. It isn't a program: it stays as long as
-// it is let, keeps what it hears, and says whatever a trial wants.
+// The other machine in a network game with the program, as its guest or host. It isn't a program itself: it stays
+// connected as long as it is allowed to, records what it receives, and sends whatever a trial wants.
 
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
@@ -29,13 +29,13 @@ struct Saying
 class MadeUpMachine final : ConnectedGame
 {
 public:
-    /// Lets one guest in. Gives back its port.
+    /// Accepts one guest. Returns its port.
     u16 Host()
     {
         EXPECT_TRUE(mDriver.StartConnections(new SocketTransport(kThisMachine)) && mDriver.StartHosting(false));
         return mDriver.GetLocalPort();
     }
-    /// Gives back its own port, too.
+    /// Joins the host at `port`. Returns its own port.
     u16 Join(u16 port)
     {
         EXPECT_TRUE(mDriver.StartConnections(new SocketTransport(kThisMachine)));
@@ -46,10 +46,10 @@ public:
     /// Each frame.
     void Update() { mDriver.UpdateNetwork(); }
     bool IsConnected() const { return !mDriver.GetSlots().IsEmpty() && mDriver.GetSlots()[mOther].mConnection; }
-    /// Else a further reliable message would end the connection.
+    /// Returns false if another reliable message would end the connection.
     bool HasRoom() const { return mDriver.GetFillLevel(mOther) < 0.5f; }
 
-    /// False when the line is full, or gone.
+    /// Returns false if the line is full or disconnected.
     bool Say(const Saying &saying)
     {
         EntityMessage message;

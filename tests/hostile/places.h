@@ -1,6 +1,6 @@
 #pragma once
 
-// Levels that trials are played in.
+// Levels that the trials use.
 
 #include "flow/app_state.h"
 #include "play/game_rules.h"
@@ -15,13 +15,13 @@ namespace Kovra
 struct Place
 {
     const char *mLevel;
-    GameMode mMode; // with others
+    GameMode mMode; // for multiplayer games
 };
 inline constexpr Place kPlaces[] = {{Names::kFortLevel, GameMode::CoopCampaign},
                                     {"Sluice/Sluice_LVL01", GameMode::KeepTheFlag},
                                     {"Column/Column_LVL02", GameMode::CoopCampaign}};
 
-/// From the menus into a game with others, for two.
+/// Starts a game for two from the menus.
 inline void EnterLevel(const Place &place, bool isHost)
 {
     gGameSettings.mIsCampaign = false;

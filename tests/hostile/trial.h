@@ -1,6 +1,6 @@
 #pragma once
 
-// Trials that go on for as long as they are told to, SECONDS=600, each time with other damage:
+// Fuzz tests that run for SECONDS (for example SECONDS=600), with different damage each time:
 //
 //     Trial trial;
 //     while (trial.GoOn())
@@ -11,7 +11,7 @@
 //         Load(file);
 //     }
 //
-// What crashes or hangs says which seed it was: with SEED= the trial begins there.
+// After a crash or a hang the output names the seed. Start there again with SEED=.
 
 #include "core/maths/random.h"
 #include "tests/support/last_words.h"
@@ -26,7 +26,7 @@ namespace Kovra
 {
 using Bytes = std::vector<u8>;
 
-/// A number by which the trial is told what to do.
+/// Reads a number from an environment variable.
 inline u32 GetWish(const char *name, u32 otherwise)
 {
     const char *value = std::getenv(name);
@@ -41,13 +41,13 @@ inline u32 Choose(RandomState &random, u32 count)
 class Trial
 {
 public:
-    /// For so long, unless it is told otherwise.
+    /// seconds: used if SECONDS isn't set.
     explicit Trial(u32 seconds = 5) : mEnd(Clock::now() + std::chrono::seconds(GetWish("SECONDS", seconds))) {}
     ~Trial() { mSeed != mFirstSeed ? std::printf("%u times\n", mSeed - mFirstSeed) : 0; }
 
     bool HasTime() const { return Clock::now() < mEnd && !testing::Test::HasFatalFailure(); }
 
-    /// False when the time is over. Otherwise chance begins anew.
+    /// Returns false when the time is over. Otherwise reseeds the random numbers.
     bool GoOn()
     {
         if (!HasTime())
@@ -55,12 +55,12 @@ public:
             return false;
         }
         mRandom = {++mSeed * 0x9E3779B9, 77};
-        StepRandom(mRandom); // neighbours begin alike
+        StepRandom(mRandom); // neighbouring seeds start alike
         StepRandom(mRandom);
         return true;
     }
 
-    /// What is tried now, for the last words. It may take so many seconds.
+    /// Sets what a crash report says. Fails if the work takes longer than `seconds`.
     void Say(const std::string &what, u32 seconds = 60) const
     {
         mLastWords.Set(what + ", SEED=" + std::to_string(mSeed - 1), seconds);
@@ -77,7 +77,7 @@ private:
     u32 mSeed = mFirstSeed;
 };
 
-/// Changes a few of the bytes behind `first`: by chance, and so that lengths, counts, offsets, ids and numbers become
-/// what nobody expects. Also cuts and repeats parts.
+/// Changes a few of the bytes after `first`: at random, and by putting unexpected values into lengths, counts, offsets,
+/// ids and numbers. Also cuts and repeats parts.
 void Damage(Bytes &bytes, RandomState &random, u32 first = 0);
 }

@@ -1,13 +1,12 @@
 #pragma once
 
-// A copy of all variables that the program has outside of functions' stacks and of the heap, by the names that the
-// executable has for them:
+// A copy of all the program's static variables, with their names from the executable:
 //
 //     const Variables before;
 //     ... a level is played, and begins again
 //     for (const Variables::Difference &difference : before.Compare(Variables(), quiet)) ...
 //
-// What pointers point to isn't looked at, and where it lies doesn't count.
+// Ignores pointer values and what they point to.
 
 #include "core/types.h"
 
@@ -48,7 +47,8 @@ public:
         std::string mValues;
     };
 
-    /// Leaves out what has also changed from `quiet` to this one, when nothing had happened.
+    /// Returns the changes up to `later`, except for variables that also changed from `quiet` to this copy, when
+    /// nothing had happened.
     std::vector<Difference> Compare(const Variables &later, const Variables &quiet) const
     {
         std::vector<Difference> differences;
@@ -73,7 +73,7 @@ private:
         size_t mSize;
     };
 
-    /// Of the game. What is constant but made at run time is called kSomething.
+    /// Returns the game's variables. Leaves out kSomething: constants that are computed at run time.
     static const std::vector<Variable> &GetAll()
     {
         static const std::vector<Variable> sAll = ReadSymbols();
@@ -151,7 +151,7 @@ private:
         return value >= 0x5500'0000'0000 && value < 0x8000'0000'0000; // heap, stacks, the program itself
     }
 
-    /// A DynamicArray: its room, its count, its elements.
+    /// Looks for a DynamicArray: capacity, count, elements.
     bool HasArray(size_t at) const
     {
         const u32 room = Read<u32>(at);
@@ -159,7 +159,7 @@ private:
                (room ? HasPointer(at + 8) : Read<size_t>(at + 8) == 0);
     }
 
-    /// A HashTable: its buckets, how many they are, and how many entries they have.
+    /// Looks for a HashTable: buckets, number of buckets, number of entries.
     bool HasEmptyTable(size_t at) const
     {
         const u32 buckets = Read<u32>(at + 8);
@@ -215,7 +215,7 @@ private:
         return values;
     }
 
-    /// As a whole number, and as the other kind if it looks like one.
+    /// Prints it as an integer, and also as a float if it looks like one.
     static std::string Describe(u32 value)
     {
         const f32 number = std::bit_cast<f32>(value);

@@ -23,7 +23,7 @@ inline SigningKey MakePlayerKey(u32 number)
     return MakeSigningKey(seed);
 }
 
-/// What a copy of the program has for its lobbies. Its network game is as quick as lightning.
+/// What a program needs for its lobbies. Its network game starts immediately.
 struct LobbyMachine
 {
     explicit LobbyMachine(u32 number, bool thisMachineOnly = true, u16 gameVersion = kPacketProtocolVersion)
@@ -57,7 +57,7 @@ struct LobbyMachine
     Lobby mLobby;
 };
 
-/// A member whose program says whatever it likes.
+/// A member whose program sends whatever it likes.
 struct Liar : StreamLinkOwner
 {
     explicit Liar(LobbyMachine &machine) : mMachine(machine), mLink(MakePeerClientLink(machine.mPeers, *this)) {}
@@ -77,7 +77,7 @@ struct Liar : StreamLinkOwner
     LinkCode mCode = LinkCode::Accepted;
 };
 
-/// Several machines at 60 frames a second of a time that the test drives.
+/// Several machines at 60 frames a second, with time controlled by the test.
 class LobbyTest : public testing::Test
 {
 protected:
@@ -133,7 +133,7 @@ protected:
         }
     }
 
-    /// Seconds until it's so; more than `limit` when it never was.
+    /// Returns the seconds until the condition holds, or more than `limit` if it never does.
     template <class Condition>
     f32 StepUntil(Condition condition, f32 limit = 5)
     {
@@ -158,7 +158,7 @@ protected:
         return true;
     }
 
-    /// All others see that many, under the same host.
+    /// Returns true if all others see this number of members and the same host.
     bool Agree(u32 count)
     {
         return IsTrueForAll(
@@ -177,7 +177,7 @@ protected:
         EXPECT_LT(StepUntil([&] { return machine.IsInLobby(); }), 0.5f);
     }
 
-    /// Finds the only lobby there is, and wants to join it.
+    /// Finds the only lobby, and asks to join it.
     void Join(LobbyMachine &machine)
     {
         machine.mLobby.BeginListRefresh();
@@ -186,7 +186,7 @@ protected:
         machine.mLobby.JoinSearchResult(0);
     }
 
-    /// Into the layer's lobby, past the game's own. Where its host is.
+    /// Joins the lobby of the network layer, bypassing the game's own. Returns the host's address.
     NetAddress ReachHostAsLiar(LobbyMachine &machine)
     {
         machine.mLobby.BeginListRefresh();
@@ -219,11 +219,11 @@ protected:
         LoseDatagrams(loss, ++mLastNumber);
     }
 
-    /// Before it does anything.
+    /// Called before the lobby does anything.
     virtual void GoTo(LobbyMachine &) {}
 
     TestClock mClock;
-    f32 mLoss = 0; // share of the datagrams
+    f32 mLoss = 0; // fraction of the datagrams
     u32 mLastNumber = 0;
     std::vector<std::unique_ptr<LobbyMachine>> mMachines;
     LobbyMachine *mFrozen = nullptr;

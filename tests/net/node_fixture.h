@@ -18,7 +18,7 @@ inline SigningKey MakeTestKey(u32 number)
     return MakeSigningKey(seed);
 }
 
-/// A copy of the program, without the program.
+/// The network part of a program, without the program.
 struct TestNode
 {
     explicit TestNode(u32 number) : mKey(MakeTestKey(number)), mName("Player " + std::to_string(number))
@@ -67,7 +67,8 @@ struct TestNode
     SteamCallbackObject mLost = SteamCallbackObject::To<&TestNode::OnLost>(this);
 };
 
-/// Several copies on one machine, 60 frames a second of a time that the test drives. A tenth of all datagrams is lost.
+/// Several nodes on one machine, at 60 frames a second of time controlled by the test. A tenth of all datagrams is
+/// lost.
 class NodesTest : public testing::Test
 {
 protected:
@@ -90,7 +91,7 @@ protected:
         return *mNodes.back();
     }
 
-    /// Its program ends without a word.
+    /// Ends a node without notice.
     void Kill(std::unique_ptr<TestNode> &node)
     {
         LoseDatagrams(1);
@@ -110,7 +111,7 @@ protected:
         }
     }
 
-    /// Seconds until it's so; more than `limit` when it never was.
+    /// Returns the seconds until the condition holds, or more than `limit` if it never does.
     template <class Condition>
     f32 StepUntil(Condition condition, f32 limit = 5)
     {
@@ -122,7 +123,7 @@ protected:
         return time;
     }
 
-    /// One opens a lobby, the others find and join it.
+    /// The first node opens a lobby, the others find and join it.
     void Gather(u32 count, u32 limit = kMostLobbyMembers)
     {
         TestNode &owner = Add();
@@ -151,7 +152,7 @@ protected:
         }
     }
 
-    /// All see that many members, under that owner.
+    /// Returns true if all nodes see this number of members and this owner.
     bool Agree(u32 count, const TestNode *owner = nullptr)
     {
         for (const auto &node : mNodes)

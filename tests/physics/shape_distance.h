@@ -1,7 +1,7 @@
 #pragma once
 
-// How far two shapes are apart, found in another way than the program does: from a point of one to the nearest point of
-// the other and back, again and again. Slow, and in double precision.
+// Computes the distance between two shapes with a different algorithm than the program: it alternates between the
+// nearest points of both shapes. Slow, and in double precision.
 
 #include "core/maths/random.h"
 #include "physics/collision/collision_shape.h"
@@ -29,7 +29,7 @@ inline f64 Dot(const Point &a, const Point &b)
     return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
 
-/// A box or a triangle, with all that is within a radius of it.
+/// A box or a triangle, extended by a radius.
 struct TestShape
 {
     static TestShape FromBody(BodyShapeKind kind, const OrientedBox &box)
@@ -109,7 +109,7 @@ private:
     }
 };
 
-/// 0 or less when they overlap: then only the radii tell how much. `offset`: how far a has moved.
+/// Returns 0 or less if they overlap; only the radii then determine the depth. `offset`: movement of a.
 inline f64 GetShapeDistance(const TestShape &a, const TestShape &b, const Vector3 &offset = {})
 {
     const Point moved = MakePoint(offset);

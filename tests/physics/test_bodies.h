@@ -40,7 +40,7 @@ protected:
     }
     ~BodiesTest() override { ShutdownPhysicsWorld(); }
 
-    /// 80 metres square at height 0.
+    /// Loads a floor of 80 x 80 metres at height 0.
     static void LoadFloor()
     {
         Triangles triangles;
@@ -59,7 +59,7 @@ protected:
         return body;
     }
 
-    /// Awake, with its centre at the position.
+    /// Adds an awake body with its centre at the position.
     PhysicsComponent *AddBody(BodyKind kind, const Vector3 &position, const Vector3 &half = {0.25f, 0.25f, 0.25f},
                               BodyShapeKind shapeKind = BodyShapeKind::Box)
     {

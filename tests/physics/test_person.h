@@ -1,6 +1,6 @@
 #pragma once
 
-// A person of 15 parts, 1.8 metres high, who stands at the origin and looks along +z.
+// A person with 15 parts, 1.8 metres high, who stands at the origin and looks along +z.
 
 #include "physics/ragdoll_definition.h"
 

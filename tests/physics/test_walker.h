@@ -1,6 +1,6 @@
 #pragma once
 
-// A character's body, and what its owner does with it.
+// A character's body, and the steps that its owner does.
 
 #include "physics/physics_component.h"
 
@@ -22,7 +22,7 @@ inline PhysicsComponent *AddWalker(const Vector3 &feet)
     return walker;
 }
 
-/// Before each frame. The fall stays as it is.
+/// Call it before each frame. Keeps the falling speed.
 inline void Steer(PhysicsComponent &walker, const Vector3 &velocity)
 {
     walker.SetFrameVelocity({velocity.x, walker.GetFrameVelocity().y, velocity.z});

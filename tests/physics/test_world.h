@@ -13,7 +13,7 @@ namespace Kovra
 {
 using Triangles = std::vector<StaticTriangleSource>;
 
-/// Makes it the level's.
+/// Makes the triangles the level's static world.
 inline void LoadTestWorld(const Triangles &triangles)
 {
     StaticWorld world;
@@ -24,14 +24,14 @@ inline void LoadTestWorld(const Triangles &triangles)
     ASSERT_TRUE(ReadStaticCollisionQuads(input));
 }
 
-/// Two triangles. Corners run counter-clockwise as seen from where the rectangle is touched.
+/// Adds two triangles. Corners run counter-clockwise as seen from the solid's outside.
 inline void AddRectangle(Triangles &triangles, const Vector3 (&corners)[4], NameHash surface = 1, u16 flags = 0)
 {
     triangles.push_back({{{corners[0], corners[1], corners[2]}}, surface, flags});
     triangles.push_back({{{corners[2], corners[3], corners[0]}}, surface, flags});
 }
 
-/// Level ground at a height, in squares, with its solid below.
+/// Adds a horizontal floor of square cells. It is solid below.
 inline void AddFloor(Triangles &triangles, const Vector3 &corner, u32 cells, f32 cellSize)
 {
     for (u32 i = 0; i < cells * cells; ++i)
@@ -45,7 +45,7 @@ inline void AddFloor(Triangles &triangles, const Vector3 &corner, u32 cells, f32
     }
 }
 
-/// All six sides, touched from outside.
+/// Adds all six sides, solid inside.
 inline void AddBox(Triangles &triangles, const Bounds &box)
 {
     constexpr u8 kFaces[6][4] = {{2, 3, 1, 0}, {5, 7, 6, 4}, {1, 5, 4, 0}, {6, 7, 3, 2}, {4, 6, 2, 0}, {3, 7, 5, 1}};

@@ -17,13 +17,13 @@ inline constexpr bool kValidation = false;
 inline constexpr bool kValidation = true;
 #endif
 
-/// A device for each test. Whatever the validation layer says, or is left at the end, fails the test.
+/// A device for each test. Messages of the validation layer and leaked objects fail the test.
 class GraphicsTest : public testing::Test
 {
 protected:
     void SetUp() override
     {
-        setenv("LP_NUM_THREADS", "2", 1); // of the software driver; others work on this machine, too
+        setenv("LP_NUM_THREADS", "2", 1); // for the software driver; others use this machine, too
         ASSERT_TRUE(GraphicsDevice::Start(kValidation)) << GraphicsDevice::GetFailure();
     }
 
@@ -44,7 +44,7 @@ protected:
         return object;
     }
 
-    /// A texture that is drawn to and read.
+    /// Creates a texture that can be drawn to and read.
     TextureView *MakeTarget(u32 width, u32 height, PixelFormat format = PixelFormat::RGBA8Unorm)
     {
         Texture *texture = Hold(GraphicsDevice::CreateTexture(

@@ -37,7 +37,7 @@ inline Picture ReadPicture(Texture *texture)
     return picture;
 }
 
-/// As a PNG file. The folder must be there.
+/// Writes a PNG file. The folder must exist.
 inline void WritePicture(const Picture &picture, const char *folder, const char *name)
 {
     MemoryStream file;
@@ -54,7 +54,7 @@ inline void WritePicture(const Picture &picture, const char *folder, const char 
     }
 }
 
-/// Writes it into the folder that PICTURES names, to be looked at. Without it: nothing.
+/// Writes the picture into the folder named by PICTURES, for people to look at. Does nothing if that isn't set.
 inline void ShowPicture(const Picture &picture, const char *name)
 {
     if (const char *folder = std::getenv("PICTURES"))

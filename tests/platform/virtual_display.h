@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-/// A display of our own, with a look at what it shows. SDL's video runs on it while this exists.
+/// A virtual display whose content can be read. SDL's video runs on it during this object's lifetime.
 class VirtualDisplay
 {
 public:
@@ -102,7 +102,7 @@ public:
                    : static_cast<u32>(bytes[at + 2]) << 16 | static_cast<u32>(bytes[at + 1]) << 8 | bytes[at];
     }
 
-    /// The server shows a picture a moment after it got it.
+    /// The server shows pictures with a short delay.
     bool WaitForPixel(u32 x, u32 y, u32 colour) const
     {
         for (u32 attempt = 0; attempt < 200 && GetPixel(x, y) != colour; ++attempt)

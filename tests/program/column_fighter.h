@@ -1,6 +1,6 @@
 #pragma once
 
-// Fights in the valley's mission as a person does, and does there what is to be done: crank, fuel, ledge, tank.
+// Plays the valley's mission like a human: he fights, and does the tasks with crank, fuel, ledge and tank.
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
@@ -35,7 +35,7 @@ inline bool IsTask(EntityId id, ObjectiveState state)
     return task && task->mContent.mState == state;
 }
 
-/// Between the road and the lorry.
+/// Returns a place between the road and the lorry.
 inline Vector3 BesideLorry(ConvoyBay bay, u32 lorry)
 {
     const Bay &place = kBays[static_cast<u32>(bay)];
@@ -73,7 +73,7 @@ protected:
         RunFromGrenades();
         constexpr f32 kFarthest = 70; // metres: to the next lorry
         mIsAtPost = mIsAtBrake = mHasMark = false;
-        // Without any for his rifle he goes though they see him.
+        // Without ammunition for his rifle he goes even if enemies see him.
         const bool mayFetch = mTime > (HasRifleRounds() ? mLastSeenTime : mNearTime) + 3;
         const bool isTankNear = IsTask(StopTankObjective, ObjectiveState::Ready) && GetPlace().z > 930;
         const bool fetches = mayFetch && (!isTankNear || !HasRifleRounds()) && FetchRounds(kFarthest);
@@ -141,7 +141,7 @@ private:
         }
     }
 
-    /// He goes to meet whoever comes for the lorries, as soon as he is told.
+    /// Goes to meet the lorries' attackers as soon as the mission tells him.
     void Protect()
     {
         if (IsTask(StopTankObjective, ObjectiveState::Ready) && HasTankStopped(FindVehicle(kOldTankId)->GetPosition()))
@@ -175,7 +175,7 @@ private:
         }
     }
 
-    /// In the sawmill.
+    /// Returns a sleeper in the sawmill, or null.
     const Actor *FindSleeper() const
     {
         const Actor *nearest = nullptr;
@@ -192,7 +192,7 @@ private:
         return nearest;
     }
 
-    /// To the lorries when they are about to leave. He rides on the first that is left.
+    /// Goes to the lorries when they are about to leave, and rides on the first one left.
     void GoAlong()
     {
         for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
@@ -229,7 +229,7 @@ private:
         }
     }
 
-    /// After a checkpoint he may stand there. No way of the navigation leads down.
+    /// After a checkpoint he may stand on a bed, from which no navigation path leads down.
     bool IsOnBed(const Vehicle &lorry) const
     {
         constexpr f32 kLength = 3.2f, kLeastHeight = 0.8f; // metres
@@ -237,7 +237,7 @@ private:
         return std::hypot(way.x, way.z) < kLength && -way.y > kLeastHeight;
     }
 
-    /// The first that is left.
+    /// Returns the first lorry left.
     static u32 FindLorry()
     {
         u32 lorry = 0;
@@ -257,7 +257,7 @@ private:
 
     static bool HasTankStopped(const Vector3 &tank) { return tank.z < kStand + 2; }
 
-    /// The nearest that the tank doesn't guard. To those behind it he has to go round.
+    /// Returns the nearest satchel that the tank doesn't guard. He has to go round the tank to reach those behind it.
     Vector3 FindSatchelToTake(const Vector3 &tank) const
     {
         constexpr f32 kRound = 60; // metres
@@ -283,7 +283,7 @@ private:
         return best;
     }
 
-    /// To what lies on its other side he runs through the woods, so that it doesn't have him in its sights for long.
+    /// Runs through the woods to a goal on the tank's other side, to stay out of its sights.
     bool GoRoundTank(const Vector3 &tank, const Vector3 &goal)
     {
         constexpr f32 kPast = 12, kAside = 16; // metres
@@ -297,8 +297,8 @@ private:
         return true;
     }
 
-    /// He lays a satchel in its way, goes back to where the tank doesn't see him, and shoots it when the tank is there.
-    /// When it has come too near he runs. Once it stands and shoots at the lorries he comes from behind.
+    /// Lays a satchel in the tank's path, retreats out of its sight, and shoots the satchel when the tank reaches it.
+    /// Runs if the tank comes too near. Once it stands and shoots at the lorries, he attacks from behind.
     void StopTank()
     {
         constexpr f32 kPass = 1100, kAhead = 48, kBehind = 4.5f; // metres

@@ -1,7 +1,7 @@
 #pragma once
 
-// Somebody who has never driven through the valley. The texts tell him to get on, what to fetch, and how a tank is
-// stopped; where, he goes by the signs.
+// A first-time player of the valley's mission. The texts tell him to get on, what to fetch, and how to stop a tank. He
+// finds the places by the signs.
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
@@ -64,7 +64,7 @@ protected:
     }
 
 private:
-    /// On which he stands. Null: on the ground.
+    /// Returns the vehicle that he stands on, or null.
     const Vehicle *FindRide() const
     {
         RayQuery query = {.mStart = GetPlace() + kWorldUp * 0.5f, .mDirection = kWorldDown, .mLength = 1};
@@ -74,7 +74,7 @@ private:
         return FindVehicle(ground.mEntity);
     }
 
-    /// The nearest. He walks against its boards until the picture says how he gets up.
+    /// Gets on the nearest lorry: walks against its boards until the screen shows how to climb up.
     void GetOn()
     {
         Vector3 bed;
@@ -94,7 +94,7 @@ private:
         mWalksOn = least < 6;
     }
 
-    /// On the side of what he wants.
+    /// Gets off on the side where his goal is.
     void GetOff(const Vehicle &ride)
     {
         const Vector3 right = ride.GetOrientation().GetRight();
@@ -104,7 +104,7 @@ private:
         Jump(PromptId::Vault);
     }
 
-    /// Also when he doesn't stand quite there.
+    /// Also tests places slightly beside him.
     static bool CanShootAt(const Vector3 &mark, const Vector3 &from)
     {
         for (const f32 aside : {-0.9f, 0.0f, 0.9f})
@@ -121,7 +121,7 @@ private:
         return true;
     }
 
-    /// In the woods, where the tank doesn't see him.
+    /// Returns a place in the woods that the tank can't see.
     static Vector3 FindHidingPlace(const Vector3 &mark)
     {
         for (const f32 back : {22.0f, 25.0f, 28.0f, 31.0f})
@@ -138,7 +138,7 @@ private:
         return FindPlaceByRoad(mark.z - 25);
     }
 
-    /// False: he follows the sign, to a satchel or to where one is to be laid.
+    /// Returns false if he follows the sign, to a satchel or to where he should lay one.
     bool StopTank()
     {
         const Vector3 tank = FindVehicle(kOldTankId)->GetPosition();

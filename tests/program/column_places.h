@@ -1,6 +1,6 @@
 #pragma once
 
-// Where players stand to do what the valley's mission asks of them, and a short cut there.
+// Where players stand for the tasks of the valley's mission, and a way to skip a part of the drive.
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// On the hall's floor, in reach of it.
+/// Returns a place on the hall's floor within reach of the can.
 inline Vector3 BesideCan(u32 can)
 {
     constexpr Vector3 kPlaces[kFuelCans] = {At(-40.3f, 644, 5.7f), At(-36.2f, 649, 5.7f), At(-41.6f, 636.8f, 5.7f)};
@@ -22,7 +22,7 @@ inline Vector3 OnBed(const Vehicle &lorry)
     return lorry.GetPosition() - lorry.GetOrientation().GetForward() * 1.4f + kWorldUp * 1.3f;
 }
 
-/// They drive there from so many metres before.
+/// Moves the lorries to a place `before` metres short of the bay, from where they drive there.
 inline void BringLorries(ConvoyBay bay, f32 before)
 {
     for (u32 number = 0; number < kConvoyLorries; ++number)

@@ -1,13 +1,12 @@
 #pragma once
 
-// Plays the fort's mission roughly as a person does: he sees what is before his eyes, needs a moment to notice it,
-// turns at a human speed, misses by a human error, hides when he is hurt, loads when nobody is there, and picks up
-// rounds.
+// Plays the fort's mission roughly like a human: he only sees what is in view, needs time to react, turns at a human
+// speed, misses like a human, hides when he is hurt, reloads when nobody is near, and picks up ammunition.
 //
 //     Fighter fighter(game, {.mSeed = 3});
 //     while (fighter.Step()) ...
 //
-// What has happened to him stands in its log.
+// His log records what has happened to him.
 
 #include "core/maths/random.h"
 #include "core/maths/vector.h"
@@ -31,19 +30,19 @@ struct DamageRecord;
 struct FighterSkill
 {
     u32 mSeed = 1;
-    f32 mReaction = 0.35f;     // until he has noticed somebody near by
+    f32 mReaction = 0.35f;     // to notice somebody nearby
     f32 mTurnRate = 5;         // of his view
-    f32 mError = 0.011f;       // of his aim, when he has had time for it
-    f32 mScopedError = 0.003f; // the same through a scope
-    bool mShutsWays = true;    // he leaves his post to let the gate down and to bury the tunnel
+    f32 mError = 0.011f;       // of his aim, after he has had time for it
+    f32 mScopedError = 0.003f; // like mError, through a scope
+    bool mShutsWays = true;    // leaves his post to lower the gate and to bury the tunnel
 };
 
-/// Where he makes his stand, and where he looks from there.
+/// Where he makes his stand, and his direction of view.
 struct FighterPost
 {
     Vector3 mPlace;
     std::vector<Vector3> mWatched;
-    bool mHasCover = true; // behind which he ducks
+    bool mHasCover = true; // he ducks behind it
 };
 
 class Fighter
@@ -54,9 +53,9 @@ public:
     Fighter(GameDriver &game, const FighterSkill &skill, std::vector<FighterPost> posts);
     virtual ~Fighter();
 
-    /// A frame. False when he is dead, or when the level is over.
+    /// Plays one frame. Returns false when he is dead or the level is over.
     virtual bool Step();
-    /// After he has come back from a checkpoint.
+    /// Call it after he has respawned at a checkpoint.
     void BeginAgain();
 
     std::string mLog;
@@ -83,12 +82,12 @@ protected:
     bool ShutWays();
     void BuryTunnel();
     bool HasSatchel() const;
-    /// One that he has.
+    /// Lays a satchel that he carries.
     void LaySatchel(const Vector3 &place, f32 radius);
     void HuntSleepers();
-    /// A friend who lies there, when nobody is near. False: there is none.
+    /// Helps up a downed friend if nobody is near. Returns false if there is none.
     bool HelpFriend();
-    bool FetchRounds(f32 farthest = 25); // metres that he would go
+    bool FetchRounds(f32 farthest = 25); // the longest way that he would go, in metres
     bool HasRifleRounds() const;
     void Hide();
     void Heal();
@@ -100,7 +99,7 @@ protected:
     void ShootAtMark();
     bool UseScope(f32 distance);
     void TurnTo(const Vector3 &direction, f32 rate);
-    /// To the right and down, in this frame.
+    /// Turns to the right and down in this frame.
     virtual void Turn(f32 yaw, f32 pitch);
     void Fire(Actor &target, f32 aside);
     void ChooseWeapon(f32 distance);
@@ -125,15 +124,15 @@ protected:
     const std::vector<FighterPost> mPosts;
     RandomState mRandom;
 
-    // Whom he knows.
+    // Characters that he knows.
     std::map<EntityId, Seen> mSeen;
     EntityId mTarget = kNoEntity;
     f32 mTargetTime = 0;
-    f32 mLastSeenTime = 0; // when somebody was in sight
-    f32 mNearTime = 0;     // when somebody was close
+    f32 mLastSeenTime = 0; // when he last saw an enemy
+    f32 mNearTime = 0;     // when an enemy was last close
     f32 mLookTime = 0;
 
-    // Where he goes.
+    // His goal.
     Vector3 mGoal;
     bool mHasGoal = false, mIsGoalUsed = false;
     f32 mGoalRadius = 1;
@@ -144,12 +143,12 @@ protected:
     bool mSidestepsRight = false;
     u32 mStuckCount = 0;
 
-    // What he picks up.
+    // Things that he picks up.
     EntityId mFetched = kNoEntity;
     f32 mFetchTime = 0;
     std::set<EntityId> mOutOfReach;
 
-    // What he does.
+    // His current actions.
     bool mIsHiding = false;
     f32 mHideTime = 0;
     Vector3 mHidingPlace;
@@ -160,18 +159,18 @@ protected:
     f32 mTriggerTime = 0, mSwitchTime = 0, mReloadTime = 0, mPressTime = 0, mHealTime = 0, mCrouchTime = 0,
         mReportTime = 0;
     u32 mRounds = 0;
-    Vector3 mMark; // a thing that he shoots at while he has no target
+    Vector3 mMark; // an object that he shoots at while he has no target
     bool mHasMark = false;
     bool mWaitsForMark = false; // he only aims at it
     std::map<u32, bool> mKeys, mButtons;
 };
 
-/// The kind of somebody who isn't a player: "Drudge".
+/// Returns the kind of a non-player character, such as "Drudge".
 std::string GetEnemyName(const Actor &actor);
-/// The last one that has been laid south of there, in metres north. Null: there is none.
+/// Returns the last satchel laid south of `north` (metres), or null.
 const Trap *FindSatchel(f32 north = 1e9f);
-/// On the player's side.
+/// Returns true for characters on the player's side.
 bool IsFriend(const Actor &actor);
-/// Nothing of the level stands between them.
+/// Returns true if nothing of the level is between them.
 bool IsClear(const Vector3 &from, const Vector3 &to);
 }

@@ -18,7 +18,7 @@
 
 namespace Kovra
 {
-/// For tests in which nobody else may shoot, strike or make sounds.
+/// Removes everyone else, for tests in which nobody else may shoot, strike or make sounds.
 inline void EmptyTheFort(GameDriver &game)
 {
     game.Wait(0.1f);
@@ -31,7 +31,7 @@ inline void EmptyTheFort(GameDriver &game)
     }
 }
 
-/// Null for nobody.
+/// Returns the first character for whom isMeant returns true, or null.
 template <class Question>
 const Actor *FindWhoever(Question isMeant)
 {
@@ -49,7 +49,7 @@ inline bool HasAnybodyComeFrom(EntityId spawner)
     return FindWhoever([spawner](const Actor &actor) { return actor.mSpawner == spawner; });
 }
 
-/// As if so many seconds had passed since anybody saw or heard of somebody else.
+/// Ages all memories of seeing or hearing others by this time.
 inline void AgeMemories(f32 seconds)
 {
     for (const Actor *actor : GetActors())
@@ -76,7 +76,7 @@ inline void AgeMemories(f32 seconds)
     }
 }
 
-/// Of the gate's lower edge above the ground, in metres.
+/// Returns the height of the gate's lower edge above the ground, in metres.
 inline f32 GetGateHeight()
 {
     for (const PhysicalObject *object : GetPhysicalObjects())
@@ -90,7 +90,7 @@ inline f32 GetGateHeight()
     return 0;
 }
 
-/// The lamp burns, and so many seconds have passed since.
+/// Lights the lamp, and skips this many seconds of the siege.
 inline void GoIntoSiege(GameDriver &game, f32 time)
 {
     constexpr f32 kLength = 360;
@@ -109,7 +109,7 @@ inline void GoIntoSiege(GameDriver &game, f32 time)
     setRate(1);
 }
 
-/// Somebody new, by his blueprint. He looks at the player.
+/// Adds a character by his blueprint. He faces the player.
 inline Actor &AddEnemy(const char *blueprint, const Vector3 &place)
 {
     auto *enemy = new Actor(kNoEntity);

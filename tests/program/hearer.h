@@ -11,7 +11,7 @@ namespace Kovra
 {
 inline constexpr f32 kSilence = -100; // decibels
 
-/// Sound is mixed only while he listens.
+/// Plays the game with sound, which is only mixed while he listens.
 class Hearer : public Player
 {
 public:
@@ -19,7 +19,7 @@ public:
 
     Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mIsHeard = true}) { SeedRandom(1); }
 
-    /// Left and right by turns.
+    /// Returns interleaved stereo samples.
     Samples Hear(f32 seconds)
     {
         constexpr u32 kPasses = 10;
@@ -34,7 +34,7 @@ public:
         return sound;
     }
 
-    /// For whoever draws the frames himself: what sounds in so many seconds.
+    /// Records sound while the caller runs the frames.
     void Record(f32 seconds, Samples &sound)
     {
         mUnheard += seconds * kAudioRate / kAudioPassFrames;
@@ -46,7 +46,7 @@ public:
         RenderAudio(passes, sound.data() + first);
     }
 
-    /// Goes there, and waits until all has changed over.
+    /// Moves there, and waits until the sound has adapted.
     void Stand(const Vector3 &eye, Heading heading = Heading::North, f32 seconds = 4)
     {
         ApplyCamera({eye, MatrixFromDirection(GetDirection(heading))});
@@ -54,16 +54,16 @@ public:
     }
 
 private:
-    f32 mUnheard = 0; // passes
+    f32 mUnheard = 0; // passes of the mixer
 };
 
-/// In decibels of full scale.
+/// Returns the level in decibels of full scale.
 inline f64 GetLevel(const Samples &sound)
 {
     return std::max<f64>(EnergyToDecibels(MeasureEnergy(sound) / f64(sound.size())), kSilence);
 }
 
-/// Loudness as people hear it, in LU below full scale: low tones count less.
+/// Returns the perceived loudness in LU below full scale: low frequencies count less.
 inline f64 MeasureLoudness(const Samples &sound)
 {
     f64 energy = 0;

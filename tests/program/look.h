@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Puts the fly camera there, which must be on.
+/// Places the fly camera, which must be on.
 inline void LookAt(const Vector3 &eye, const Vector3 &target)
 {
     ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
@@ -17,7 +17,7 @@ inline void LookAlong(const FortView &view)
     ApplyCamera({view.mEye, view.GetOrientation()});
 }
 
-/// Takes a picture with the world, in a game that doesn't draw it otherwise. Two frames pass.
+/// Takes a picture including the world, in a game that otherwise doesn't draw it. Takes two frames.
 inline Picture Look(GameDriver &game, const std::string &name)
 {
     ShowWorldPasses(true);
@@ -27,7 +27,7 @@ inline Picture Look(GameDriver &game, const std::string &name)
     return picture;
 }
 
-/// The same from elsewhere.
+/// Takes a picture from another place.
 inline void LookFrom(GameDriver &game, const Vector3 &eye, const Vector3 &target, const std::string &name)
 {
     ASSERT_TRUE(game.Run("Player.FlyCam 1"));

@@ -1,8 +1,8 @@
 #pragma once
 
-// Plays the fort as somebody does who has never been there: with the keys and the mouse, or with a pad, and by what the
-// picture shows him. He follows the signs of the objectives over ground that he has seen, and asks for a sign that he
-// has lost. What he thinks of in a fight is the fighter's.
+// Plays the fort like a first-time player: with keyboard and mouse or a gamepad, and only by what the screen shows. He
+// follows the objectives' signs over ground that he has seen, and asks for a sign that he has lost. In fights he
+// behaves like the fighter.
 //
 //     Newcomer newcomer(game, {.mSeed = 3}, Device::Pad, posts);
 //     while (newcomer.Step()) ...
@@ -21,26 +21,26 @@ public:
     Newcomer(GameDriver &game, const FighterSkill &skill, Device device, std::vector<FighterPost> posts);
 
     bool Step() override;
-    /// What he would complain of.
+    /// Returns what he would complain about.
     std::string Describe() const;
 
     bool mTakesRounds = true;
 
 protected:
-    /// What the texts of objectives say beyond their signs. False: nothing.
+    /// Does what the objectives' texts ask beyond following their signs. Returns false if there is nothing.
     virtual bool DoAsTold();
     virtual bool IsToldToHunt() const;
-    /// Else he knows that there is nothing for him to do.
+    /// Returns false if he knows that he has nothing to do there.
     virtual bool MakesSense(EntityId) const { return true; }
     void Walk(const Vector3 &way, bool isSprinting) override;
-    /// Of the sign that he follows.
+    /// Returns the objective of the sign that he follows.
     EntityId GetTask() const;
-    /// When the picture says that he can.
+    /// Jumps when the screen shows that he can.
     void Jump(PromptId offer);
     bool TakeRounds(f32 farthest = 25);
 
     Vector3 mSignPlace;
-    bool mWalksOn = false; // against what stands there, to climb on it
+    bool mWalksOn = false; // against an obstacle, to climb it
 
 private:
     void Plan() override;
@@ -63,7 +63,7 @@ private:
     void Judge();
 
     const Device mDevice;
-    std::vector<f32> mSeenTimes; // of the nodes of the navigation graph; below 0: never
+    std::vector<f32> mSeenTimes; // when he saw each node of the navigation graph; below 0: never
     f32 mGroundTime = -1;
 
     struct Sign
@@ -71,19 +71,19 @@ private:
         EntityId mObjective = kNoEntity;
         f32 mSince = 0;
     };
-    std::map<EntityId, Sign> mSigns; // those that there are, by marker
-    EntityId mSign = kNoEntity;      // that he follows
+    std::map<EntityId, Sign> mSigns; // all existing signs, by marker
+    EntityId mSign = kNoEntity;      // the one that he follows
     f32 mAskTime = -10, mClimbTime = -10;
     Vector3 mSearched;
     bool mHasReachedSign = false, mIsSearching = false;
 
-    // What his hand has learned: radians for a pixel, or a second at full deflection.
+    // Learned about the controls: radians per pixel, or per second at full deflection.
     std::map<i32, f32> mPaces; // by view mode
     Vector3 mLookBefore;
     Vector2 mSent, mRest;
     Vector2 mWanted, mLeftStick, mRightStick;
 
-    // What he would complain of.
+    // Reasons to complain.
     Vector3 mPlaceBefore;
     f32 mWalked = 0, mQuietTime = 0, mLongestQuiet = 0, mCameraTime = 0, mBlindTime = 0, mBulletCamTime = 0;
     u32 mAsked = 0;

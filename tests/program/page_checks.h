@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether the texts of a page can be read: for tests of pages in all languages and on all screens.
+// Checks that the texts of a page are readable, in all languages and on all screens.
 
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/button_glyphs.h"
@@ -39,7 +39,7 @@ inline bool DoOverlap(const Rect &a, const Rect &b)
     return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
 }
 
-/// What a custom element draws with it, stands elsewhere.
+/// Templates that a custom element uses for drawing appear elsewhere.
 inline bool IsStamp(const GUIObject &object)
 {
     return object.GetParent() && object.GetParent()->GetGUIObjectType() == GUIType::Custom;
@@ -65,15 +65,15 @@ inline void CheckLetters(const char16_t *text)
     }
 }
 
-/// Bars, arrows and the like. What is larger lies behind the texts.
+/// Returns true for bars, arrows and the like. Larger pictures are backgrounds.
 inline bool IsSmallSign(GUIObject &object)
 {
     const Vector2 size = GetRectSize(object.GetRect());
     return AsImage(&object) && size.x < GetScreenSize().x / 5 && size.y < GetScreenSize().y / 12;
 }
 
-/// Each text of the page has all its letters, stays in its place and on the screen, and keeps clear of the others.
-/// coversSigns: it may lie on small pictures.
+/// Checks that each text of the page has all its letters, stays within its place and the screen, and doesn't overlap
+/// others. coversSigns: texts may cover small pictures.
 inline void CheckTexts(MenuPage &page, bool coversSigns = true)
 {
     page.ReapplyVisibility();

@@ -13,7 +13,7 @@ namespace Kovra
 {
 /// For tests that don't look at the level.
 inline const GameOptions kQuick = {.mWidth = 320, .mHeight = 240, .mDrawsWorld = false};
-/// Also to be looked at, now and then.
+/// Like kQuick with larger pictures, for tests that sometimes save some.
 inline const GameOptions kWithPictures = {.mWidth = 960, .mHeight = 540, .mDrawsWorld = false};
 
 enum class Device
@@ -23,7 +23,7 @@ enum class Device
     Pad,
 };
 
-/// Finds his way through the menus with one device. Widgets go by their names, "Pause.Resume".
+/// Navigates the menus with one device. Widgets are given by name, such as "Pause.Resume".
 class Player : public GameDriver
 {
 public:
@@ -32,10 +32,10 @@ public:
     {
     }
 
-    /// Takes another device from now on.
+    /// Switches to another device.
     void Take(Device device) { mDevice = device; }
 
-    /// The page has the focus and has faded in.
+    /// Waits until the page has the focus and has faded in.
     [[nodiscard]] bool See(const char *page)
     {
         return WaitUntil(
@@ -61,7 +61,7 @@ public:
         return true;
     }
 
-    /// From the main menu into the first mission.
+    /// Starts the first mission from the main menu.
     [[nodiscard]] bool BeginCampaign(const std::string &difficulty = "medium")
     {
         if (!Choose("MainMenuPage.Play") || !Choose("Campaign.New") || !Choose("StartDifficulty." + difficulty))
@@ -73,7 +73,7 @@ public:
         return !isAsked() || Choose("MessageBox.Yes");
     }
 
-    /// Whoever has come from the menus reads the briefing first.
+    /// Reads the briefing first, which players see when they come from the menus.
     [[nodiscard]] bool ReachPlay()
     {
         const auto isReady = [] { return IsWaitingForPlayer() || GetLevelState() == LevelState::Play; };

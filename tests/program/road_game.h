@@ -1,6 +1,6 @@
 #pragma once
 
-// For plays on the test road.
+// For tests on the test road.
 
 #include "game/objects/vehicles/vehicle_client.h"
 #include "tests/program/look.h"
@@ -28,13 +28,13 @@ protected:
     {
         SendEntityMessage(*FindVehicle(vehicle), CreateEntityMessage(id));
     }
-    /// Metres along the road.
+    /// Returns how far along the road a vehicle is, in metres.
     static f32 GetWay(EntityId vehicle)
     {
         f32 aside = 0;
         return TestRoad::FindAlong(FindVehicle(vehicle)->GetPosition(), aside);
     }
-    /// From there, in the vehicle's own space, towards its middle.
+    /// Takes a picture. from, at: in the vehicle's own space.
     void Look(const char *name, EntityId vehicle, const Vector3 &from, const Vector3 &at = {0, -1.1f, 0})
     {
         const PlacedClientObject *object = FindPlacedObject(vehicle);

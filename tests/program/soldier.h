@@ -22,10 +22,10 @@
 
 namespace Kovra
 {
-inline constexpr f32 kStep = 1.0f / 6; // seconds between two changes of what is pressed
+inline constexpr f32 kStep = 1.0f / 6; // seconds between two changes of the input
 
-/// Plays the fort's soldier by keys and mouse, and looks after every frame whether he and the camera are where they can
-/// be.
+/// Controls the fort's soldier with keyboard and mouse, and checks after every frame that he and the camera are in
+/// valid places.
 class Soldier
 {
 public:
@@ -37,12 +37,12 @@ public:
         EXPECT_TRUE(mGame.StartLevel(Names::kFortLevel));
         gControlOptions.mAcceleratesMouse = false; // he turns within one frame, which is faster in a shorter one
         BindPlayerControls();
-        mGame.Wait(1.5f); // he doesn't listen at first
+        mGame.Wait(1.5f); // he ignores input at first
         SendOthersAway();
         Put({0, 0, -9}, {0, 0, 1});
     }
 
-    /// In the world; he looks that way.
+    /// Places him in the world and turns him in the direction.
     void Put(const Vector3 &place, const Vector3 &direction)
     {
         gLogicHooks.mPlaceObject(Get().GetId(), place, MatrixFromDirection(direction));
@@ -72,7 +72,7 @@ public:
         }
     }
 
-    /// For a number of steps, with these keys held.
+    /// Holds these keys for a number of steps.
     void Hold(std::initializer_list<u32> keys, i32 steps)
     {
         for (const u32 key : keys)
@@ -94,7 +94,7 @@ public:
         Frames(mFramesAStep - 1);
     }
 
-    /// In pixels, within a step.
+    /// Turns him within one step. In pixels.
     void Turn(i32 x, i32 y)
     {
         FeedMouseMotion(x, y);
@@ -105,7 +105,7 @@ public:
     GameDriver mGame;
 
 private:
-    /// Who strikes him or stands in his way.
+    /// Removes everyone who could hit him or stand in his way.
     void SendOthersAway()
     {
         std::vector<EntityId> others;
@@ -144,7 +144,7 @@ private:
         const ClearanceFilter world = {.mBodies = 0};
         const Bounds lens = {{-kCamera, kCamera}, {-kCamera, kCamera}, {-kCamera, kCamera}};
         EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
-        // Over a wall his place goes through it, and his clip takes him over.
+        // When he vaults a wall, his position passes through it while the clip carries him over.
         const i32 move = Get().GetCurrentMoveKind();
         const bool isVaulting =
             move == i32(MoveKind::Vault) || move == i32(MoveKind::Mantle) || move == i32(MoveKind::ClimbUp);
@@ -152,7 +152,7 @@ private:
         EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
     }
 
-    /// Head, feet, middle and both sides.
+    /// Tests his head, feet, middle and both sides.
     bool IsHidden(const Vector3 &camera) const
     {
         const Bounds body = Get().GetPhysicsComponent()->GetPhysicsBodyBounds();

@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-/// Follows the feet of somebody over the ground, frame by frame.
+/// Measures how far a character's feet slide on the ground, frame by frame.
 class StepMeter
 {
 public:
@@ -59,9 +59,9 @@ public:
         std::printf("\n");
     }
 
-    std::vector<f32> mSlides; // metres, for each time that a foot came down
-    u32 mStood = 0;           // frames, of both feet
-    u32 mLow = 0;             // frames in which they were near the ground
+    std::vector<f32> mSlides; // metres, for each step
+    u32 mStood = 0;           // frames in which a foot stood, for both feet
+    u32 mLow = 0;             // frames in which a foot was near the ground
 
 private:
     static constexpr i32 kFeet[2] = {17, 20};

@@ -1,7 +1,7 @@
 #pragma once
 
-// A level for whatever drives: 330 metres of dirt road between low hills, with bends of 90 metres radius, two hills of
-// 3 metres, bumps, deep ruts and a ford. Made by the test that uses it.
+// A test level for vehicles: 330 metres of dirt road between low hills, with bends of 90 metres radius, two hills of 3
+// metres, bumps, deep ruts and a ford. The test that uses it writes it.
 //
 //     const TestFolder folder;
 //     GameDriver::LinkDataWithoutLevels();
@@ -22,23 +22,23 @@ class PhysicalObject;
 namespace TestRoad
 {
 inline constexpr f32 kLength = 330; // metres
-inline constexpr f32 kBank = -9;    // on its left one is about as high as a lorry's bed, for 18 metres
-inline constexpr f32 kBumps = 62, kRuts = 100, kHill = 150, kBend = 190, kFord = 262; // where they are, along it
-inline constexpr EntityId kFirstNode = 2400, kFirstWay = 2420;                        // one after the other
+inline constexpr f32 kBank = -9;    // the bank on its left is about as high as a lorry's bed for 18 metres
+inline constexpr f32 kBumps = 62, kRuts = 100, kHill = 150, kBend = 190, kFord = 262; // their distance along the road
+inline constexpr EntityId kFirstNode = 2400, kFirstWay = 2420;                        // numbered consecutively
 
-/// On the ground: so far along the middle of the road, and to its right.
+/// Returns a place on the ground, by its distance along the road and to the right of its middle.
 Vector3 GetPlace(f32 along, f32 aside = 0);
-/// Level.
+/// Returns the road's horizontal direction.
 Vector3 GetHeading(f32 along);
-/// How far along the middle of the road a place lies, and to its right.
+/// Returns a place's distance along the road. outAside: its distance to the right of the middle.
 f32 FindAlong(const Vector3 &place, f32 &outAside);
 }
 
 /// write: adds entities.
 void WriteTestRoad(const char *path, const std::function<void(Stream &file)> &write);
-/// From node to node, each at a place along the road and to its right: the nodes are numbered from firstNode on, the
-/// ways between them from firstWay on. A bay is a node beside the road.
+/// Writes a path from node to node, each given by its distance along the road and to its right. Nodes are numbered from
+/// firstNode, the paths between them from firstWay. A bay is a node beside the road.
 void WriteWayWithBays(Stream &file, EntityId firstNode, EntityId firstWay, const std::vector<Vector2> &nodes);
-/// An object that stands on it and looks along it.
+/// Writes an object that stands on the road and faces along it.
 void WriteOnRoad(Stream &file, PhysicalObject &object, f32 along, f32 aside = 0);
 }

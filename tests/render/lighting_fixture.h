@@ -20,7 +20,7 @@ struct NamedView
     Vector3 mTarget;
 };
 
-/// A yard, and lights that are kept as the light entity keeps them.
+/// A yard, with lights stored like those of light entities.
 class Lighting : public WorldTest
 {
 protected:
@@ -50,7 +50,7 @@ protected:
         return mesh;
     }
 
-    /// White and without light of its own, so that G-buffer 0 holds just what the lamps add.
+    /// White and unlit, so that G-buffer 0 only contains the light of the lamps.
     static void LoadDarkYard()
     {
         const MaterialRecord materials[] = {MakeMaterial("default")};
@@ -102,7 +102,7 @@ protected:
         return pixels;
     }
 
-    /// What a white surface shows there.
+    /// Returns the colour of a white surface at this place.
     static Vector3 GetExpectedLight(RenderLight light, const Vector3 &place, const Vector3 &normal)
     {
         Vector3 colour = light.mColour;
@@ -127,7 +127,7 @@ protected:
         u32 mWrong = 0;
     };
 
-    /// Compares every other pixel of every other row with what `expect` gives for the place that its ray hits.
+    /// Compares every other pixel of every other row with the result of `expect` for the place that the pixel shows.
     static PixelCounts ComparePixels(const std::function<Vector3(const Vector3 &place, const Vector3 &normal)> &expect)
     {
         const std::vector<Vector3> pixels = ReadLight();

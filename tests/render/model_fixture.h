@@ -25,7 +25,7 @@ public:
     std::vector<ModelBone> mBones;
     std::vector<ModelLocatorDesc> mLocators;
 
-    /// In the model's space. A new material begins a new group.
+    /// In model space. A new material starts a new group.
     void AddBox(const Vector3 &min, const Vector3 &max, NameHash material, u8 bone, i32 slot = 0)
     {
         const Vector3 size = max - min;
@@ -70,7 +70,7 @@ private:
     }
 };
 
-/// A pole of three parts, each a metre long, that stands on the ground. The middle part is thinner.
+/// A pole of three parts, each one metre long, standing on the ground. The middle part is thinner.
 inline BoxModel MakePole(NameHash material = 0)
 {
     BoxModel pole;
@@ -86,7 +86,7 @@ inline BoxModel MakePole(NameHash material = 0)
     return pole;
 }
 
-/// Turns a bone by an angle about an axis, on top of what the clips say.
+/// Rotates a bone about an axis, in addition to the clips.
 class BendBone : public BoneModifier
 {
 public:

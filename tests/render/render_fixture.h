@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-/// What the player sees.
+/// Captures the final picture.
 inline Picture CaptureScreen()
 {
     const RenderLockScope lock;
@@ -24,8 +24,8 @@ inline Picture CaptureScreen()
     return picture;
 }
 
-/// The whole renderer without a window, with a small picture. Whatever the validation layer says, or is left at the
-/// end, fails the test.
+/// The whole renderer without a window, with a small picture. Messages of the validation layer and leaked objects fail
+/// the test.
 class RenderTest : public testing::Test
 {
 protected:

@@ -23,7 +23,7 @@ struct TestScene
 
 inline TestScene sScene;
 
-/// A lit yard with pillars under a sky, with water in front, drawn by the frame's own passes.
+/// A lit yard with pillars under a sky and water in front, drawn by the frame's regular passes.
 class SceneTest : public RenderTest
 {
 protected:

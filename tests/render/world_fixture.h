@@ -26,7 +26,7 @@
 
 namespace Kovra
 {
-/// Levels that are written and read as the program does it, under a sky and without lamps.
+/// Levels written and read like the game's own, under a sky and without lamps.
 class WorldTest : public SceneTest
 {
 protected:
@@ -67,7 +67,7 @@ protected:
         RenderTest::TearDown();
     }
 
-    /// A picture of 64 x 64 texels: colour(x, y) gives red, green, blue, alpha from 0 to 1.
+    /// Writes a texture of 64 x 64 texels. colour(x, y) returns red, green, blue and alpha from 0 to 1.
     static void WriteTexture(Stream &file, const char *name, bool isSrgb,
                              const std::function<Vector4(f32 x, f32 y)> &colour)
     {

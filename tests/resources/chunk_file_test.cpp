@@ -154,7 +154,7 @@ TEST_F(ChunkFiles, LongerHeadersComeFromTheTable)
                        sLog += std::to_string(header.mMore[0]) + " " + std::to_string(ReadStreamU32(stream));
                        return true;
                    });
-    EXPECT_DEBUG_DEATH(SetChunkReader(ChunkCode("HTXT"), ReadWords), "one reader");
+    EXPECT_DEBUG_DEATH(SetChunkReader(ChunkCode("HTXT"), ReadWords), "one owner");
     EXPECT_DEBUG_DEATH(SetChunkReader(ChunkCode("XXXX"), ReadWords), "needs a row");
     ChunkFileWriter file;
     AddWords(file, "HTXT", 0, 0, 2);

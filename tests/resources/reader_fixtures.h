@@ -1,11 +1,11 @@
 #pragma once
 
 // Every reader of chunks has one line in reader_fixtures.inc. damaged_files_test.cpp loads its file whole, cut short
-// and with wrong bytes, and fails when the program has a reader whose chunk stands in none of the files. The trials of
+// and with wrong bytes, and fails if the program has a reader without a chunk in any of the files. The fuzz tests in
 // tests/hostile/ damage the same files.
 //
 // A line X(Blueprints) needs a function `ReaderFixture Fixture_Blueprints()` in a file of this folder whose name ends
-// on _fixture.cpp: both programs are built with those.
+// with _fixture.cpp. These files are built into both programs.
 
 namespace Kovra
 {
@@ -13,9 +13,9 @@ class ChunkFileWriter;
 
 struct ReaderFixture
 {
-    void (*mStart)();                      // enters the readers, as the program's start-up does
+    void (*mStart)();                      // registers the readers like the program's start-up does
     void (*mWrite)(ChunkFileWriter &file); // writes valid chunks with the program's own writers; small is best
-    void (*mClear)() = nullptr;            // drops what a load has left, else the next one might refuse everything
+    void (*mClear)() = nullptr;            // removes what a load has left, because the next one might refuse it
     bool mIsSavedState = false;            // the chunks are those of checkpoints
 };
 

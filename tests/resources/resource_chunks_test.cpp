@@ -78,7 +78,7 @@ TEST_F(ResourceChunks, GoToTheReaderOfTheirKind)
     Read(unknown);
     EXPECT_EQ(sFaults, 1u);
     EXPECT_DEBUG_DEATH(SetResourceReader(ResourceKind::Sound, 7, [](const Resource &, Stream &) { return true; }),
-                       "one reader")
+                       "one owner")
         << "it has another";
     EXPECT_DEBUG_DEATH(SetResourceReader(ResourceKind::World, 4, ReadNote), "needs a row") << "there is no such type";
 }

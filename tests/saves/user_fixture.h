@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// A player with a folder of his own.
+/// A player with his own folder.
 struct UserTest : testing::Test
 {
     UserTest()

@@ -1,13 +1,13 @@
 #pragma once
 
-// Counts what the program's own code takes from the heap, to find allocations in steady frames. For one file of a test
-// program.
+// Counts heap allocations by the program's own code, to find those in steady frames. Include it in only one file of a
+// test program.
 //
 //     const AllocationCounter counter;
 //     ... a frame
 //     EXPECT_EQ(counter.GetCount(), 0u);
 
-// The sanitizers have a heap of their own.
+// The sanitizers replace the heap.
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define CAN_COUNT_ALLOCATIONS
 
@@ -15,13 +15,13 @@
 #include <cstdlib>
 #include <new>
 
-// Calls from libraries don't count: the graphics driver takes memory for each command.
+// Calls from libraries don't count: the graphics driver allocates memory for each command.
 extern "C" void *__libc_malloc(size_t size);
 extern "C" void *__libc_realloc(void *block, size_t size);
 extern "C" char __executable_start;
 extern "C" char etext;
 
-/// On the thread that made it. One at a time.
+/// Counts on the thread that created it. Only one may exist at a time.
 class AllocationCounter
 {
 public:

@@ -13,11 +13,11 @@ inline i64 CountThreads()
     return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
 }
 
-/// True when only the main thread is left. One that has said goodbye may take a moment to go.
+/// Returns true when only the main thread is left. Threads that have ended may take a moment to vanish.
 inline bool WaitForThreadsToEnd()
 {
 #ifdef __SANITIZE_THREAD__
-    constexpr i64 kStaying = 2; // it has one of its own
+    constexpr i64 kStaying = 2; // the sanitizer has its own
 #else
     constexpr i64 kStaying = 1;
 #endif

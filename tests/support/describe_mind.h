@@ -1,6 +1,6 @@
 #pragma once
 
-// What goes on in the mind of an enemy or a comrade, and why he doesn't see somebody:
+// Describes what an enemy's or comrade's AI is doing, and why it doesn't see somebody:
 //
 //     std::cout << DescribeMind(enemy, player);
 //
@@ -11,8 +11,8 @@
 //     10000000 is 14.2 m away, 35 degrees to his right, 2 degrees up. That scores 7 of 10. Something stands between
 //     them
 //
-// What makes up the score stands in ai/perception/target_memory.h; the numbers come from kMinds in
-// data/trees/add_trees.cpp. The names are those of ai/behaviour/node_types.inc.
+// ai/perception/target_memory.h explains the score; the numbers come from kMinds in data/trees/add_trees.cpp. The names
+// are those of ai/behaviour/node_types.inc.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -61,7 +61,7 @@ inline std::string GetName(const BehaviourTask &task)
     return std::to_string(task.mType);
 }
 
-/// The task, and those below it that run.
+/// Describes a task and its running subtasks.
 inline std::string DescribeTask(const BehaviourTask &task)
 {
     std::string children;
@@ -90,7 +90,7 @@ inline std::string DescribeRecords(const char *verb, const PerceptionComponent &
     return text;
 }
 
-/// In degrees, away from the middle of his view.
+/// Returns the angle from the middle of his view, in degrees.
 inline std::string DescribeAngle(f32 aside, f32 ahead, const char *left, const char *right)
 {
     const f32 angle = std::atan2(aside, ahead) * 180 / kPi;
@@ -112,7 +112,7 @@ inline std::string DescribeSight(CharacterPerceptionBrain &brain, const Actor &o
 }
 }
 
-/// other: whom he should see, or null.
+/// other: the character that he should see, or null.
 inline std::string DescribeMind(const Actor &actor, const Actor *other = nullptr)
 {
     using namespace MindText;

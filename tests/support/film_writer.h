@@ -1,6 +1,6 @@
 #pragma once
 
-// Writes films: Ogg with Theora and Vorbis.
+// Writes video files: Ogg with Theora and Vorbis.
 //
 //     FilmWriter film({.mWidth = 320, .mHeight = 180, .mFrameRate = 25, .mChannels = 2});
 //     film.AddPicture(picture);  // RGBA, in turn with
@@ -61,7 +61,7 @@ public:
     FilmWriter(const FilmWriter &) = delete;
     FilmWriter &operator=(const FilmWriter &) = delete;
 
-    /// Its rows follow each other.
+    /// The picture's rows must be contiguous.
     void AddPicture(const u8 *pixels, bool isLast = false)
     {
         FillPlanes(pixels);
@@ -96,7 +96,7 @@ public:
         EncodeSound(sound, frames);
     }
 
-    /// The whole file. The last picture has been marked as such.
+    /// Returns the whole file. The last picture must have been added with isLast.
     std::string Finish()
     {
         for (Sound &sound : mSounds)
@@ -179,7 +179,7 @@ private:
         vorbis_comment_clear(&comment);
     }
 
-    /// frames: 0 at the end.
+    /// frames: 0 ends the stream.
     void EncodeSound(Sound &sound, u32 frames)
     {
         vorbis_analysis_wrote(&sound.mEncoder, static_cast<int>(frames));

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// As somebody walks. Empty: there is none.
+/// Returns a walkable path, or an empty one if there is none.
 inline std::vector<Vector3> FindWay(const Vector3 &from, const Vector3 &to, const NavQueryFilter &walks)
 {
     NavPath path;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Plays the real program without a display, on the data that the target game_data has built.
+// Plays the real program without a display, with the data built by the target game_data.
 //
 //     GameDriver game;
 //     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
@@ -9,8 +9,9 @@
 //     game.TakePicture("courtyard"); // build/pictures/courtyard.png
 //     EXPECT_EQ(game.TakeOutput(), "");
 //
-// Time is the driver's: it only passes in frames, however long the machine takes for them. Input goes the same way as a
-// player's. Settings and saves lie in a folder that goes with the driver. One driver at a time.
+// The driver controls the time: it only passes in frames, however long the machine needs for them. Input takes the same
+// path as a player's. Settings and saves are in a folder that is deleted with the driver. Only one driver may exist at
+// a time.
 
 #include "audio/audio.h"
 #include "audio/engine/voice_stream.h"
@@ -53,21 +54,21 @@ namespace Kovra
 {
 struct GameOptions
 {
-    i32 mWidth = 640; // the processor draws: large pictures make slow frames
+    i32 mWidth = 640; // drawn by the processor: large pictures make slow frames
     i32 mHeight = 360;
     std::string mArguments;   // further options of the command line
     std::string mDataFolder;  // empty: the built data
     bool mValidate = false;   // the graphics driver checks all calls
     u32 mShadowDetail = 0;    // 0 to 5: the processor draws shadows too
-    bool mHasEffects = false; // anti-aliasing, ambient occlusion, bloom and effect layers: the same
-    bool mDrawsWorld = true;  // without it only menus and console are seen, and frames are quick
-    u32 mSeed = 1;            // of chance: with the same one a play goes the same way each time
-    bool mHasScenes = false;  // else levels begin without their cutscenes
-    bool mIsHeard = false;    // the test mixes the sound; else it passes with the driver's time
-    bool mHasLoader = false;  // its thread reads the files, which takes another number of frames each time
+    bool mHasEffects = false; // anti-aliasing, ambient occlusion, bloom and effect layers, also drawn by the processor
+    bool mDrawsWorld = true;  // if false, only menus and console are visible, and frames are fast
+    u32 mSeed = 1;            // of the random numbers: the same seed gives the same course each time
+    bool mHasScenes = false;  // if false, levels start without their cutscenes
+    bool mIsHeard = false;    // the test mixes the sound; otherwise it advances with the driver's time
+    bool mHasLoader = false;  // a separate thread reads the files, which takes a varying number of frames
 };
 
-/// As a player types it.
+/// The console command to start the fort.
 inline const std::string kStartFort = std::string("Core.StartGame ").append(Names::kFortLevel);
 
 class GameDriver
@@ -76,11 +77,11 @@ public:
     static constexpr f32 kFrameTime = 1.0f / 60;
     static constexpr f32 kLongFrameTime = 0.1f; // for waiting
 
-    /// Starts the program. It stands before its first frame.
+    /// Starts the program, but runs no frame yet.
     explicit GameDriver(const GameOptions &options = {}) : mMixesSound(!options.mIsHeard)
     {
-        setenv("LP_NUM_THREADS", "2", 0);      // of the software driver
-        setenv("SDL_AUDIODRIVER", "dummy", 0); // nobody wants to hear a test
+        setenv("LP_NUM_THREADS", "2", 0);      // for the software driver
+        setenv("SDL_AUDIODRIVER", "dummy", 0); // tests are silent
         SimulateWindow(true);
         ValidateRenderer(options.mValidate);
         SetUserFolder(UserFolder::Data, mUserFolder.GetPath().c_str());
@@ -97,23 +98,23 @@ public:
             InitAsyncLoader(true);
         }
         gAreCutscenesSkipped = !options.mHasScenes;
-        const char *seed = std::getenv("SEED"); // by hand, to see another course
+        const char *seed = std::getenv("SEED"); // set by hand for another course
         SeedRandom(seed ? static_cast<u32>(std::atoi(seed)) : options.mSeed);
-        // As on a machine with a graphics card, but for what takes the processor long.
+        // Same settings as on a machine with a graphics card, except for those that are slow on the processor.
         gGraphicsOptions = {};
         SetTextureDetail(2);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
         gGraphicsOptions.mAntiAliasing = options.mHasEffects ? 3 : 0;
         gGraphicsOptions.mUseSSAO = gGraphicsOptions.mUseMotionBlur = options.mHasEffects;
         Run(options.mHasEffects ? "Render.Enable.HDRbloom 1" : "Render.Enable.HDRbloom 0");
-        // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
+        // The program treats these as a request to quit, so a timeout would look like a failure of the running test.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);
         ShowWorldPasses(options.mDrawsWorld);
         DropVersionLine();
     }
 
-    /// Shuts the program down. What the graphics driver has complained of, or still holds, fails the test.
+    /// Shuts the program down. Complaints of the graphics driver and leaked objects fail the test.
     ~GameDriver()
     {
         Stop();
@@ -129,7 +130,7 @@ public:
         SetUserFolder(UserFolder::Documents, nullptr);
     }
 
-    /// Shuts the program down now, for a test of what it prints then.
+    /// Shuts the program down early, for tests of its last output.
     void Stop()
     {
         if (mPad >= 0)
@@ -145,7 +146,7 @@ public:
 
     static std::string GetBuiltDataFolder() { return GetBuildFolder() / "game"; }
 
-    /// Makes the working folder a data folder for levels of a test's own: the built data, with an empty "Envs".
+    /// Makes the working folder a data folder for a test's own levels: the built data with an empty "Envs".
     static void LinkDataWithoutLevels()
     {
         for (const std::filesystem::directory_entry &entry : std::filesystem::directory_iterator(GetBuiltDataFolder()))
@@ -160,7 +161,7 @@ public:
 
     // Time
 
-    /// False: the program has ended.
+    /// Runs a frame. Returns false if the program has ended.
     bool Frame(f32 seconds = kFrameTime)
     {
         if (mIsRunning && IsLoading())
@@ -184,7 +185,7 @@ public:
         }
     }
 
-    /// False when the program ends first, or after a minute of its time. Loading takes as long as it takes.
+    /// Returns false if the program ends first, or after a minute of its time. Loading isn't limited.
     template <class Condition>
     [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = kLongFrameTime)
     {
@@ -197,13 +198,13 @@ public:
 
     bool IsRunning() const { return mIsRunning; }
 
-    /// The title the first time, later the main menu.
+    /// Waits for the title screen the first time, and for the main menu later.
     [[nodiscard]] bool ReachFrontEnd()
     {
         return WaitUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; }, 0.2f);
     }
 
-    /// The level is played, has faded in, and the player can move.
+    /// Waits until the level runs, has faded in, and the player can move.
     [[nodiscard]] bool ReachPlay()
     {
         const auto isReady = []
@@ -215,14 +216,14 @@ public:
         return WaitUntil(isReady, 0.2f);
     }
 
-    /// The short way from the start or from the menus: "Folder/Level".
+    /// Starts "Folder/Level" directly, from program start or from the menus.
     [[nodiscard]] bool StartLevel(const std::string &level)
     {
         return ReachFrontEnd() && Run("Core.StartGame " + level) && ReachPlay();
     }
 
-    /// Asks for a new one, as levels do. The game waits until the player isn't busy, and what is about to go off has.
-    /// SaveCheckpoint() of flow/checkpoint.h saves one at once.
+    /// Requests a new checkpoint, as levels do. The game waits until the player isn't busy and nothing is about to
+    /// explode. SaveCheckpoint() of flow/checkpoint.h saves one immediately.
     [[nodiscard]] bool ReachCheckpoint(f32 frameTime = kFrameTime)
     {
         const FixedBufferStream *before = &GetCheckpointBuffer(); // the next one is written beside it
@@ -230,10 +231,10 @@ public:
                WaitUntil([before] { return &GetCheckpointBuffer() != before; }, frameTime);
     }
 
-    /// The same, but the fly camera is on: the view stays wherever a test puts it.
+    /// Starts a level with the fly camera on: the view stays wherever a test puts it.
     [[nodiscard]] bool StartFlight(const std::string &level) { return StartLevel(level) && Run("Player.FlyCam 1"); }
 
-    // Input. Each takes a few frames; scripted_input.h has the single events.
+    // Input. Each call takes a few frames; scripted_input.h has the single events.
 
     void HoldKey(u32 key, f32 seconds)
     {
@@ -251,15 +252,15 @@ public:
         Frame();
     }
 
-    /// In pixels: what turns the camera.
+    /// Moves the mouse by this many pixels, which turns the camera.
     void MoveMouse(i32 x, i32 y)
     {
         FeedMouseMotion(x, y);
         Frame();
     }
 
-    /// Moves the mouse until the pointer of the menus stands there, in pixels of the picture. The desktop's cursor,
-    /// which it follows, may have been outside of the window.
+    /// Moves the mouse until the menus' pointer is at this pixel of the picture. The pointer follows the desktop's
+    /// cursor, which may have been outside the window.
     void PointAt(f32 x, f32 y)
     {
         const auto left = [&]
@@ -285,14 +286,14 @@ public:
         }
     }
 
-    /// By PadCode, from 0 to 1. The pad is plugged in when it is first used.
+    /// code: PadCode. value: 0 to 1. The gamepad is connected at its first use.
     void SetPad(u32 code, f32 value)
     {
         FeedPad(code, value);
         Frame();
     }
 
-    /// The next frame sees it.
+    /// Takes effect in the next frame.
     void FeedPad(u32 code, f32 value)
     {
         if (mPad < 0)
@@ -311,15 +312,15 @@ public:
 
     // The console
 
-    /// False when the name is unknown or its command fails.
+    /// Returns false if the name is unknown or its command fails.
     bool Run(const std::string &line)
     {
         bool result = true;
         return RunConsoleLine(std::u16string(line.begin(), line.end()).c_str(), &result) && result;
     }
 
-    /// All that was printed since the last call, each line with its end. Beyond ASCII a "?". The complaints of strict
-    /// reading are among it, and a program that is well prints nothing unasked.
+    /// Returns everything printed since the last call, with line ends. Characters beyond ASCII become "?". Includes the
+    /// complaints of strict reading. A healthy program prints nothing by itself.
     std::string TakeOutput()
     {
         const std::lock_guard lock(sOutputLock);
@@ -328,7 +329,7 @@ public:
 
     // Pictures
 
-    /// The last frame, which is also written to build/pictures/NAME.png.
+    /// Returns the last frame, and writes it to build/pictures/NAME.png.
     Picture TakePicture(const std::string &name)
     {
         const std::filesystem::path folder = GetPictureFolder();
@@ -341,7 +342,7 @@ public:
         return picture;
     }
 
-    /// build/pictures, which is there then.
+    /// Returns build/pictures, and creates it if necessary.
     static std::filesystem::path GetPictureFolder()
     {
         const std::filesystem::path folder = GetBuildFolder().parent_path() / "pictures";
@@ -350,7 +351,7 @@ public:
     }
 
 private:
-    /// Who speaks goes on when his words have ended, so they must take as long each time.
+    /// Advances the sound by the same time in every run, because speakers continue when their lines have ended.
     void PassSound(f32 seconds)
     {
         WaitForVoiceStreams();
@@ -360,13 +361,13 @@ private:
         RenderAudio(passes, nullptr);
     }
 
-    /// Test programs lie in a folder of it.
+    /// Test programs are in a subfolder of it.
     static std::filesystem::path GetBuildFolder()
     {
         return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     }
 
-    /// All that a good start prints.
+    /// Drops the only line that a successful start prints.
     static void DropVersionLine()
     {
         const std::lock_guard lock(sOutputLock);

@@ -1,7 +1,7 @@
 #pragma once
 
-// GoogleTest without its matchers and death tests, which hardly anybody needs: each file of tests would work out their
-// templates again, a sixth of the time that it takes to compile. Who needs them includes <gtest/gtest-death-test.h>.
+// GoogleTest without its matchers and death tests, which hardly any test needs: compiling their templates takes a sixth
+// of the time for each file. Include <gtest/gtest-death-test.h> for death tests.
 
 #define GOOGLETEST_INCLUDE_GTEST_GTEST_DEATH_TEST_H_
 #define GOOGLETEST_INCLUDE_GTEST_GTEST_MATCHERS_H_

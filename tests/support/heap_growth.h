@@ -9,12 +9,12 @@
 
 namespace Kovra
 {
-/// Finds work that keeps memory: then the heap grows each time the work is done. Libraries and the graphics driver make
-/// things once, at a time of their own, so one round proves nothing. A sanitizer has a heap of its own: always 0 there.
+/// Finds memory leaks: the heap then grows in every round of the work. Libraries and the graphics driver also allocate
+/// some things once, so a single round proves nothing. Always 0 under the sanitizers, which replace the heap.
 class HeapGrowth
 {
 public:
-    /// After each round of the work.
+    /// Call it after each round of the work.
     void EndRound()
     {
         const struct mallinfo2 heap = mallinfo2();
@@ -23,7 +23,7 @@ public:
         mKilobytes = kilobytes;
     }
 
-    /// Kilobytes that each round adds at least.
+    /// Returns the smallest growth of a round, in kilobytes.
     i64 GetLeast() const { return mLeast; }
 
 private:

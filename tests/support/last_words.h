@@ -1,6 +1,6 @@
 #pragma once
 
-// What a crash, or work that never ends, prints before it ends the program: which case it was.
+// Prints which case was running when a test crashes or hangs, before the program ends.
 //
 //     const LastWords lastWords;
 //     lastWords.Set("seed 7");
@@ -46,7 +46,8 @@ public:
     LastWords(const LastWords &) = delete;
     LastWords &operator=(const LastWords &) = delete;
 
-    /// From now on. It may take so many seconds, of the processor's time while others keep that busy.
+    /// Sets the text from now on. Ends the program if the work takes longer than `seconds`: of processor time, if the
+    /// machine is busy.
     void Set(const std::string &text, u32 seconds = 20) const
     {
         std::snprintf(sText, sizeof(sText), "\n%s\n", text.c_str());
@@ -77,7 +78,7 @@ private:
 
     static void EndWhatHangs(int signal)
     {
-        constexpr u32 kMostWaits = 10; // what waits for itself takes no time of the processor
+        constexpr u32 kMostWaits = 10; // deadlocks use no processor time
         if (GetProcessorTime() < sEnd && ++sWaits < kMostWaits)
         {
             alarm(sSeconds);

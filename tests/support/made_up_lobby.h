@@ -1,6 +1,6 @@
 #pragma once
 
-// A lobby with people who don't exist, and games that nobody hosts, for tests of what shows them.
+// A lobby with fake members, and fake games, for tests of the pages that show them.
 //
 //     MadeUpLobby lobby({.mMode = GameMode::TeamDeathmatch, .mMembers = 5});
 //     lobby[1].mIsReady = true;
@@ -22,14 +22,14 @@ struct MadeUpLobbyOptions
     GameMode mMode = GameMode::CoopCampaign;
     u32 mMembers = 4;
     u32 mCapacity = 12;
-    u32 mLocal = 0; // which one is this machine's player
+    u32 mLocal = 0; // index of this machine's player
     bool mIsHosting = true;
 };
 
 inline constexpr const char *kMadeUpNames[] = {
     "Anna", "Ben", "Chiara", "Dimitri", "\xC9mile", "Frida", "Gaspard", "Hannelore", "Ivo", "Jekaterina", "Kurt", "L"};
 
-/// The program's lobby is like that as long as this lives.
+/// Replaces the program's lobby for its lifetime.
 class MadeUpLobby
 {
 public:
@@ -60,7 +60,7 @@ public:
     MadeUpLobby(const MadeUpLobby &) = delete;
     MadeUpLobby &operator=(const MadeUpLobby &) = delete;
 
-    /// The lobby has just ended by that.
+    /// Ends the lobby for this reason.
     static void Lose(DisconnectReason reason)
     {
         GetLobby().ShutdownLobby();
@@ -70,7 +70,7 @@ public:
     LobbyMember &operator[](u32 index) { return *GetLobby().GetMembers()->GetLobbyMember(index); }
 };
 
-/// As long as players can write them, and shorter ones. They stand where the player reads chat.
+/// Adds chat messages: some of the maximum length, and shorter ones.
 inline void HearMadeUpTexts()
 {
     const std::u16string wide(127, u'W');
@@ -93,7 +93,7 @@ inline void HearMadeUpTexts()
     }
 }
 
-/// All different, with and without password, in all modes.
+/// Adds different games, with and without passwords, in all modes.
 inline void FindMadeUpGames(u32 count)
 {
     SearchResults &results = GetLobby().GetSearchResults();

@@ -6,11 +6,11 @@
 
 namespace Kovra
 {
-/// Somebody before a microphone that isn't there.
+/// A fake speaker at a fake microphone.
 class MadeUpVoice
 {
 public:
-    /// So many times 10 ms: a voice of that pitch, or for 0 the room.
+    /// Speaks for `times` x 10 ms at this pitch. pitch 0: only background noise.
     void Speak(VoiceChat &chat, f32 pitch, u32 times = 1)
     {
         for (; times > 0; --times)

@@ -1,6 +1,6 @@
 #pragma once
 
-// Many small pictures in one, to be looked at and stored together.
+// Combines many small pictures into one, to be viewed and stored together.
 //
 //     PictureSheet sheet(3); // columns
 //     sheet.Add(Capture());
@@ -15,7 +15,7 @@ class PictureSheet
 public:
     explicit PictureSheet(u32 columns) : mColumns(columns) {}
 
-    /// Half as large. All have one size.
+    /// Adds a picture at half size. All must have the same size.
     void Add(const Picture &picture)
     {
         const auto mean = [&](u32 x, u32 y, u32 channel)
@@ -27,7 +27,7 @@ public:
         AddCell(picture.mWidth / 2, picture.mHeight / 2, mean);
     }
 
-    /// A quarter of its width and height, each pixel twice as large: what edges look like.
+    /// Adds a quarter of the picture's width and height at double size, to show edges.
     void AddDetail(const Picture &picture, u32 left, u32 top)
     {
         const auto read = [&](u32 x, u32 y, u32 channel)

@@ -47,7 +47,7 @@ inline Samples PickChannel(const Samples &samples, u32 channel, u32 channels)
     return picked;
 }
 
-/// The sum of the squares.
+/// Returns the sum of the squares.
 inline f64 MeasureEnergy(const Samples &samples, size_t first = 0, size_t end = ~size_t(0))
 {
     f64 energy = 0;
@@ -63,7 +63,7 @@ inline f64 EnergyToDecibels(f64 ratio)
     return 10 * std::log10(ratio);
 }
 
-/// A click shows as a large step from one sample to the next.
+/// Returns the largest step between two samples, which reveals clicks.
 inline f32 MeasureLargestStep(const Samples &samples)
 {
     f32 largest = 0;
@@ -94,7 +94,7 @@ inline testing::AssertionResult SamplesStayAt(const Samples &samples, f64 value,
         samples, [=](u32) { return value; }, tolerance);
 }
 
-/// The output is open, of the kind Memory, as long as this lives.
+/// Opens a sound output of the kind Memory for its lifetime.
 class MemorySoundOutput
 {
 public:
@@ -111,7 +111,7 @@ public:
         return SubmitAudioBuffer(source, {kept.data(), u32(kept.size() * sizeof(i16)), loops, context});
     }
 
-    /// A started source that loops.
+    /// Returns a started source that loops.
     AudioVoice *Loop(const PcmSamples &samples, const AudioFormat &format = {}, bool hasFilter = false)
     {
         AudioVoice *source = CreateAudioSource(format, nullptr, hasFilter);
@@ -122,7 +122,7 @@ public:
 
     AudioVoice *LoopConstant(f32 value) { return Loop(ToPcmSamples({value})); }
 
-    /// Interleaved.
+    /// Returns interleaved samples.
     Samples Render(u32 passes = 1)
     {
         Samples samples(passes * kAudioPassFrames * mInfo.mChannels, NAN);

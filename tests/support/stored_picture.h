@@ -1,7 +1,7 @@
 #pragma once
 
-// Compares a picture with one in tests/pictures. After a change that is meant to show, run the test with
-// PICTURES=folder, look at the picture there and copy it over the stored one.
+// Compares a picture with one in tests/pictures. After an intended visible change, run the test with PICTURES=folder,
+// look at the picture there and copy it over the stored one.
 
 #include "tests/platform/picture.h"
 
@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-/// Only what WritePicture has written, of the given size. Without bytes when it is something else.
+/// Reads only files written by WritePicture, of the given size. Returns an empty picture for others.
 inline Picture ReadPictureFile(const std::filesystem::path &path, u32 width, u32 height)
 {
     constexpr size_t kPixelsStart = 41; // after the signature, the header chunk, and the head of the next
@@ -36,7 +36,7 @@ inline Picture ReadPictureFile(const std::filesystem::path &path, u32 width, u32
     return picture;
 }
 
-/// Drivers round, filter and fill edges a little differently: small differences are fine, and large ones in a few
+/// Drivers round, filter and fill edges slightly differently: small differences are accepted, and large ones in a few
 /// pixels.
 inline void ExpectStoredPicture(const Picture &picture, const std::string &name)
 {

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Time stands still while this lives, except for what the test adds. Who sleeps doesn't wait but adds his time too.
+/// Stops time for its lifetime, except for what the test adds. Sleeping adds its time, too, instead of waiting.
 class TestClock
 {
 public:

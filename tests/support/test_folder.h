@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// An empty folder of its own that is the working folder as long as this lives.
+/// Creates an empty folder and makes it the working folder for its lifetime.
 class TestFolder
 {
 public:

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Milliseconds for which this thread has worked: others may keep the machine busy.
+/// Returns this thread's processor time in milliseconds, which doesn't depend on other processes.
 inline f64 GetThreadTime()
 {
     timespec time;

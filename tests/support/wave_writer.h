@@ -11,8 +11,8 @@
 
 namespace Kovra
 {
-/// Writes interleaved samples in -1 to 1 as a 16-bit WAV file into the folder that SOUNDS names, to be listened to.
-/// Without it: nothing.
+/// Writes interleaved samples from -1 to 1 as a 16-bit WAV file into the folder named by SOUNDS, for people to listen
+/// to. Does nothing if that isn't set.
 inline void KeepSound(const std::vector<f32> &samples, u32 channels, u32 rate, const char *name)
 {
     const char *folder = std::getenv("SOUNDS");

@@ -1,7 +1,7 @@
 #pragma once
 
-// The game's connections over a network that isn't there. Net is the test's: it has Send(sender, receiver, datagram),
-// and TakeArrived(port), which gives what has come for that port, each with mSender and mData.
+// The game's connections over a simulated network. The test provides Net, with Send(sender, receiver, datagram), and
+// TakeArrived(port), which returns the datagrams for that port, each with mSender and mData.
 
 #include "net/packets/transport.h"
 

@@ -7,14 +7,14 @@
 
 namespace Kovra
 {
-/// In place of the world, under menus and console.
+/// Drawn instead of the world, under menus and console.
 inline void DrawBlack()
 {
     gContext->ClearTarget(GetOutputTarget(), {0, 0, 0, 1});
     EndHdrScenePass();
 }
 
-/// Without the world only menus and console are drawn, and frames are quick.
+/// If false, only menus and console are drawn, and frames are fast.
 inline void ShowWorldPasses(bool isShown)
 {
     RunConsoleLine(isShown ? u"Render.Enable.Objects 1" : u"Render.Enable.Objects 0");

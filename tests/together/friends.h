@@ -1,6 +1,6 @@
 #pragma once
 
-// Friends in the fort, for plays that show what they do together and what each of them sees of it.
+// Friends in the fort, for tests of what they do together and what each of them sees.
 //
 //     TEST_F(Together, GuestsShootTheDead)
 //     {
@@ -22,7 +22,7 @@ namespace Kovra
 inline constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1}, kEast = {1, 0, 0};
 inline constexpr Vector3 kYard = {0, 0, -9};
 
-/// What one machine knows of a character.
+/// A character's state as one machine knows it.
 struct Sight
 {
     bool mIsThere = false;
@@ -33,13 +33,13 @@ struct Sight
     EntityId mTurret = kNoEntity;
 };
 
-/// As far away as friends in the same country, over a radio network.
+/// The delay and loss between friends in the same country, over Wi-Fi.
 inline constexpr WireOptions kUsualLine = {.mDelay = 0.05f, .mLoss = 0.02f};
 
-/// Nothing gets through for so long.
+/// Blocks all traffic for this time.
 void CutLine(Party &party, f32 seconds);
 
-/// The fort without its dead, and friends who play there.
+/// The fort without its undead, played by friends.
 class Together : public testing::Test
 {
 protected:
@@ -50,29 +50,29 @@ protected:
     Program &Guest() { return Get(1); }
 
     Sight See(u32 viewer, u32 whom);
-    /// Everybody has him where his own machine has him.
+    /// Checks that all machines see him where his own machine has him.
     void ExpectSameSight(u32 whom, const char *when, f32 tolerance = 0.1f);
-    /// The living and the dead, things, doors, pickups, objectives and the clock are the same on all machines.
+    /// Checks that characters, objects, doors, pickups, objectives and the clock are the same on all machines.
     void ExpectSameWorld(const char *when);
-    /// The same for each guest, a line for each thing.
+    /// Returns the differences for each guest, one line for each thing.
     std::vector<std::string> FindDifferences(bool isFight);
-    /// Once a frame of a fight, in which guests are a moment behind: what still differs two seconds later is a fault.
-    /// Pieces that have just come to rest are told of once a second.
+    /// Call it once a frame in a fight, when guests are a moment behind: differences that last two seconds are faults.
+    /// Pieces that have just come to rest are sent once a second.
     void WatchDifferences(f32 time);
-    /// What those have read who aren't in the level any more. Empty: all are there.
+    /// Returns the output of each program that is no longer in the level, or an empty string if all are.
     std::string FindWhoIsGone();
-    /// Nobody was refused anything, and nothing else is wrong.
+    /// Checks that nobody was refused anything, and that no other errors were printed.
     void ExpectSilence();
 
-    /// The host puts him there, and he turns that way.
+    /// The host places him, and he turns in the direction.
     void Put(u32 whom, const Vector3 &place, const Vector3 &direction);
-    /// When he looks that way. His feet would slide else.
+    /// Turns a player in the direction. Returns true if the viewer sees him take steps: his feet would slide otherwise.
     bool IsSeenToStep(u32 viewer, u32 whom, const Vector3 &direction);
     void Hold(u32 who, u32 key, f32 seconds);
-    /// With the mouse; 0: he shoots.
+    /// Clicks the mouse. 0: shoots.
     void Click(u32 who, u32 button = 0, f32 seconds = 0.05f);
-    /// What everybody sees now: build/pictures/together_NAME_0.png for the host, 1 for the first guest. Only when
-    /// PICTURES is set: they take long.
+    /// Takes a picture of each player's screen: build/pictures/together_NAME_0.png for the host, 1 for the first guest.
+    /// Only if PICTURES is set, because it is slow.
     void TakePictures(const char *name);
 
     std::unique_ptr<Party> mParty;

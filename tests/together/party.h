@@ -1,7 +1,7 @@
 #pragma once
 
-// Several programs play one game: the first one hosts it, the others join. Each runs in a process of its own. The test
-// says what each player does, and steps them all frame by frame, so that a play goes the same way each time.
+// Several programs play one game: the first one hosts it, the others join. Each runs in its own process. The test
+// controls each player and steps all programs frame by frame, so that every run takes the same course.
 //
 //     Party party(2);
 //     ASSERT_TRUE(party.Begin(Names::kFortLevel));
@@ -9,8 +9,8 @@
 //     party.Wait(2);
 //     EXPECT_GT(party[1].Ask([](GameDriver &) { return FindLocalPlayerActor()->GetPosition().z; }), 3);
 //
-// What a program is asked runs over there, in a copy of the test's code. It may hold numbers of the test, but neither
-// references nor pointers, and the same goes for what it answers. What fails over there fails the test.
+// Functions passed to Do and Ask run in the other program, in a copy of the test's code. They may capture numbers, but
+// neither references nor pointers, and the same goes for their results. Failures over there fail the test.
 
 #include "tests/support/game_driver.h"
 #include "tests/together/wire.h"
@@ -55,19 +55,19 @@ public:
             });
     }
 
-    /// What it has printed since the last call.
+    /// Returns its output since the last call.
     std::string TakeOutput();
-    /// Ends it without a word to anybody, as a crash would.
+    /// Ends it without notice, like a crash.
     void Kill();
     bool IsRunning() const { return mProcess != 0; }
 
 private:
     using Run = void (*)(GameDriver &game, const u8 *question, u8 *outAnswer);
 
-    /// The other process has the same code at the same place.
+    /// The other process has the same code at the same address.
     struct Order
     {
-        Run mRun = nullptr; // null: that was all
+        Run mRun = nullptr; // null: the end
         u32 mQuestionSize = 0;
         u32 mAnswerSize = 0;
     };
@@ -89,18 +89,18 @@ public:
     Program &operator[](u32 index) { return *mPrograms[index]; }
     u32 GetCount() const { return static_cast<u32>(mPrograms.size()); }
 
-    /// What is played; else they are friends. Runs in each program before it enters a level.
+    /// chooseRules: runs in each program before it enters a level. Default: a game of friends.
     void SetRules(void (*chooseRules)()) { mChooseRules = chooseRules; }
-    /// All load the level and play it. The others may come later.
+    /// Lets the first `count` players load and play the level. The others may join later.
     [[nodiscard]] bool Begin(const char *level, u32 count = ~0u);
     [[nodiscard]] bool Join(u32 guest, const char *level);
-    /// Seconds from when the last who came had loaded the level until he was in the game.
+    /// Returns the seconds that the last joining player needed, from having loaded the level to being in the game.
     f32 GetJoiningTime() const { return mJoiningTime; }
 
-    /// One after the other, so that each message is there in the receiver's next frame.
+    /// Steps the programs one after the other, so that each message arrives by the receiver's next frame.
     void Frame(f32 seconds = kFrameTime);
     void Wait(f32 seconds);
-    /// False after a minute of the game's time.
+    /// Returns false after a minute of game time.
     template <class Condition>
     [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = kFrameTime)
     {
@@ -111,14 +111,14 @@ public:
         return condition();
     }
 
-    /// He is on his way into the game; the next frames take him there.
+    /// Starts entering the game, which takes the next few frames.
     void EnterLevel(u32 index, const char *level);
 
 private:
     bool ReachPlay(u32 first, u32 end);
 
     std::vector<std::unique_ptr<Program>> mPrograms;
-    std::vector<bool> mIsIn; // the game
+    std::vector<bool> mIsIn; // whether each one is in the game
     void (*mChooseRules)() = [] {};
     f32 mJoiningTime = 0;
 };

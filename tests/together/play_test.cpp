@@ -718,6 +718,7 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
         << "he fights no sooner than he is out of the earth";
     ExpectSilence();
 }
+
 /// He has wanted to go on once, when somebody paused who isn't there any more.
 TEST_F(Together, WhoWantedToEndOnePauseIsAskedAboutTheNext)
 {

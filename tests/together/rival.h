@@ -1,13 +1,12 @@
 #pragma once
 
-// Plays a match as a person does who isn't very good at it: he looks for the others, turns to whom he sees, needs a
-// moment, misses now and then, loads, and comes back when he has fallen. Where something is to be carried he goes for
-// it.
+// Plays a match like an average human: he looks for the others, turns to those he sees, needs time to react, misses now
+// and then, reloads, and respawns after his death. If the mode has something to carry, he fetches it.
 //
 //     party[i].Do([](GameDriver &) { GetRival().Step(); });
 //
-// He knows no more than his own machine does, so that he may be anybody's guest. In a game of friends he stays with one
-// of them, and helps up who has fallen.
+// He only knows what his own machine knows, so he can play as any guest. In a game of friends he stays with one of
+// them, and helps up downed players.
 
 #include "core/maths/random.h"
 #include "core/maths/vector.h"
@@ -22,13 +21,13 @@ class ActorClient;
 class Rival
 {
 public:
-    /// Once before each frame of the program that he plays in.
+    /// Call it once before each frame of his program.
     void Step(f32 seconds);
 
     u32 mSeed = 1;
     f32 mError = 0.012f; // radians
     u32 mDeaths = 0;
-    bool mStays = false; // where he is, whoever goes: he rides on something
+    bool mStays = false; // doesn't follow others, because he is riding on something
 
 private:
     const ActorClient *ChooseTarget() const;
@@ -45,15 +44,15 @@ private:
     RandomState mRandom;
     f32 mTime = 0, mSeconds = 0;
     EntityId mTarget = kNoEntity;
-    f32 mSeenTime = 0; // since when
+    f32 mSeenTime = 0; // since when he has seen his target
     f32 mTriggerTime = 0, mReloadTime = 0, mPlanTime = -10, mStuckTime = 0, mAsideTime = 0;
-    f32 mAside = -1; // 1: to his right, where something is in his way
+    f32 mAside = -1; // how he sidesteps obstacles; 1: to his right
     Vector3 mStuckPlace, mAim;
     std::vector<Vector3> mWay;
     std::map<u32, bool> mKeys, mButtons;
     bool mWasAlive = false;
 };
 
-/// Of this program.
+/// Returns the rival of this program.
 Rival &GetRival();
 }

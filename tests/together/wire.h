@@ -1,7 +1,7 @@
 #pragma once
 
-// The line between the programs of a play: that of the game, over sockets of this machine, and as bad as the play wants
-// it to be.
+// The connection between the programs of a test: the game's own, over sockets of this machine, with the delay and loss
+// that the test asks for.
 
 #include "core/types.h"
 
@@ -10,16 +10,16 @@ namespace Kovra
 struct WireOptions
 {
     f32 mDelay = 0; // seconds of game time from one machine to another
-    f32 mLoss = 0;  // of all packets, 0 to 1
+    f32 mLoss = 0;  // fraction of all packets, 0 to 1
 };
 
-/// Once the program runs, before its game begins. Returns the port on which this machine listens.
+/// Call it once the program runs, before its game starts. Returns the port on which this machine listens.
 [[nodiscard]] u16 OpenWire(const WireOptions &options, u32 seed);
-/// From now on; what is under way is lost.
+/// Changes the options. Packets on their way are lost.
 void SetWire(const WireOptions &options, u32 seed);
-/// A guest: where his host is.
+/// For guests: sets the host's port.
 void SetWireHost(u16 port);
 
-/// Bytes that this machine has sent to those who play, without the heads of packets.
+/// Returns the number of bytes sent to the other players, without packet headers.
 u64 GetSentBytes();
 }

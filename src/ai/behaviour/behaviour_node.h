@@ -19,7 +19,7 @@ namespace Kovra
 class NodeFields;
 struct EntityMessage;
 
-/// What a class of nodes and a task may be asked to be. Any other number is a certain node.
+/// Kinds that a class of nodes or a task can be asked for. Any other number is the id of one class.
 enum NodeKind : u32
 {
     kAnyNode = 1,
@@ -41,20 +41,20 @@ public:
     BehaviourNode(const BehaviourNode &) = delete;
     BehaviourNode &operator=(const BehaviourNode &) = delete;
 
-    /// Its class, or one that it derives from.
+    /// Returns true for its own class and for those that it derives from.
     virtual bool IsKindOf(u32 kind) const { return kind == kAnyNode || kind == mClassId; }
-    /// True: it has no task, its first child stands in its place.
+    /// Returns true if the node gets no task and its first child stands in its place.
     virtual bool SkipAtBuild() const { return false; }
-    /// A class calls that of its base behind its own version. A version that nobody knows fails the stream.
+    /// Overrides read their own version, then call the base. An unknown version fails the stream.
     virtual void Load(Stream &stream);
     virtual void Save(Stream &stream) const;
-    /// Its own fields, in the order of the newest body. The version is that of the body that is read.
+    /// Transfers the node's own fields, in the order of the newest body. The version is that of the body being read.
     virtual void TransferFields(NodeFields &, u32 /*version*/) {}
     virtual u32 GetBodyVersion() const { return 0; }
-    /// True: it was for this node.
+    /// Returns true if the message was for this node.
     virtual bool HandleMessage(const EntityMessage &) { return false; }
 
-    /// Takes it over, as the last child.
+    /// Takes ownership and appends it as the last child.
     void AppendChild(BehaviourNode *child);
 
     u32 mNodeId = 0; // within its tree
@@ -64,13 +64,13 @@ public:
     BehaviourNode *mFirstChild = nullptr; // owned
     BehaviourNode *mNextSibling = nullptr;
     bool mIsEnabled = true;
-    bool mNotifies = false; // its end is noticed at once
+    bool mNotifies = false; // its controller ticks soon after its task ends
 
 protected:
     BehaviourNode(u32 classId, u32 taskType) : mClassId(classId), mTaskType(taskType) {}
 };
 
-/// For tasks whose node can't be found: without fields, id 0.
+/// Returns a node without fields and with id 0, for tasks whose own node can't be found.
 BehaviourNode &GetEmptyNode();
 
 class TaskNode : public BehaviourNode
@@ -100,7 +100,7 @@ public:
     void Save(Stream &stream) const override;
 };
 
-/// When a composite ends, by how its children do. Stored numbers; any other is FirstEnd.
+/// Which results of its children end a composite. Stored numbers; any other counts as FirstEnd.
 enum class CompositeMode : u32
 {
     FirstEnd = 0,
@@ -129,11 +129,11 @@ public:
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
 
-    bool mIsMonitor = false;                     // as a task it goes on asking, and ends when the answer is no
+    bool mIsMonitor = false;                     // its task keeps asking, and ends when the answer is no
     NodeParameter mInterval{MakeFloatValue(-1)}; // seconds for which an answer holds
 };
 
-/// The tasks that lead an agent, which the three nodes below describe (ai/guidance/guidance_steps.cpp). Stored numbers.
+/// Tasks that lead an agent, described by the three nodes below (ai/guidance/guidance_steps.cpp). Stored numbers.
 enum class GuidanceStepType : u32
 {
     ActAtNode = 7,
@@ -141,22 +141,22 @@ enum class GuidanceStepType : u32
     WalkToAttractor = 9,
 };
 
-/// How long somebody stays at a guidance node. Stored numbers.
+/// How long an agent stays at a guidance node. Stored numbers.
 enum class NodeWait : u32
 {
     ForOrder = 0,
     ForTime = 1,
     ForAnimation = 2,
-    ForWay = 3, // until one can go on
+    ForWay = 3, // until there is a way on
 };
 
-/// How somebody moves along a guidance spline. Stored numbers.
+/// How an agent moves along a guidance spline. Stored numbers.
 enum class SplineTravel : u32
 {
     WithAnimation = 0, // for as long as the animation takes
     AtOwnSpeed = 1,
     BySpline = 2, // at the speed that the spline sets
-    OnFoot = 3,   // by a path of its own
+    OnFoot = 3,   // by finding his own path
 };
 
 /// Acts and waits at a guidance node.
@@ -166,7 +166,7 @@ public:
     explicit StateMachineNodeA(u32 taskType = u32(GuidanceStepType::ActAtNode));
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
-    /// MessageId::SetStateMachineNode changes it for everybody.
+    /// MessageId::SetStateMachineNode changes the node for all agents.
     bool HandleMessage(const EntityMessage &message) override;
 
     bool mActs = false;   // false: goes on at once
@@ -208,6 +208,6 @@ public:
     u32 mAttempts = 1; // to find a path
 };
 
-/// Reads the version that a body begins with. False, and the stream has failed, for one above `newest`.
+/// Reads the version that a body begins with. Fails the stream and returns false if it is above `newest`.
 bool ReadNodeVersion(Stream &stream, u32 newest, u32 &outVersion);
 }

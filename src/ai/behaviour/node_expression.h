@@ -1,6 +1,6 @@
 #pragma once
 
-// Expressions of flow graphs in nodes: they know the variables that the task, those above it and its controller have.
+// Flow graph expressions in nodes. They can read the variables of the task, of those above it and of its controller.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/control/ai_controller.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// A node's own fields, said once for both directions:
+// A node's own fields, listed once for reading and writing:
 //
 //     struct TimeLimitDecorator final : NodeWithFields<DecoratorNode, 801, 2>
 //     {
@@ -17,7 +17,7 @@
 
 namespace Kovra
 {
-/// Gives fields their values in their order, from elsewhere than a stream.
+/// Sets fields, in their order, from something other than a stream.
 class FieldSource
 {
 public:
@@ -35,7 +35,7 @@ class NodeFields
 {
 public:
     NodeFields(Stream &stream, bool isReading) : mStream(stream), mIsReading(isReading) {}
-    /// The stream is an empty one, for nodes that read from it themselves.
+    /// Pass an empty stream, for nodes that read from it themselves.
     NodeFields(Stream &stream, FieldSource &source) : mStream(stream), mIsReading(true), mSource(&source) {}
 
     template <class... Fields>
@@ -43,7 +43,7 @@ public:
     {
         (Transfer(fields), ...);
     }
-    /// Those that only some versions have.
+    /// Transfers fields that only some versions have.
     template <class... Fields>
     void If(bool isThere, Fields &...fields)
     {
@@ -52,10 +52,10 @@ public:
             (Transfer(fields), ...);
         }
     }
-    // Of older forms.
-    /// When there is nothing to read it into.
+    // For older versions.
+    /// Skips bytes that have no field.
     void Skip(u32 size) { SkipStreamBytes(mStream, size); }
-    /// It could only be a variable.
+    /// Reads a field that could only be a variable.
     void ReadVariable(NodeParameter &field)
     {
         VariableRefValue variable;
@@ -63,9 +63,9 @@ public:
         field = NodeParameter();
         field.mValue.AssignVariableRefValue(variable);
     }
-    /// It could only be a number.
+    /// Reads a field that could only be a number.
     void ReadNumber(NodeParameter &field) { field = NodeParameter(MakeFloatValue(ReadStreamF32(mStream))); }
-    /// It could only be an entity of this class.
+    /// Reads a field that could only be an entity of this class.
     void ReadEntity(NodeParameter &field, u32 classId)
     {
         field = NodeParameter(MakeEntityRefValue(ReadStreamU32(mStream), classId));
@@ -81,7 +81,7 @@ private:
         : mIsReading ? LoadNodeParameter(mStream, field)
                      : SaveNodeParameter(mStream, field);
     }
-    /// As a source has it for a constant.
+    /// Sources set it like a constant parameter.
     void Transfer(TypedValue &field)
     {
         if (mSource)

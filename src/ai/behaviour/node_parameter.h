@@ -1,7 +1,7 @@
 #pragma once
 
-// An input of a node in a behaviour tree: a number, a place, somebody. It says where the value comes from, and a task
-// asks for it when it needs it:
+// An input of a behaviour tree's node: a number, a position, an entity. It stores where the value comes from, and tasks
+// evaluate it when they need it:
 //
 //     f32 range;
 //     if (EvaluateFloat(node.mRange, *this, range)) ...
@@ -14,46 +14,46 @@ namespace Kovra
 {
 class BehaviourTask;
 
-/// Stored numbers. Any other is a constant.
+/// The source of a value. Stored numbers; any other counts as Constant.
 enum class ParameterMode : u32
 {
-    Variable = 0,  // of a set of variables, or one that a task or the controller answers
-    Attribute = 1, // of a blueprint; that of the acting entity comes first
+    Variable = 0,  // of a variable set, a task or the controller
+    Attribute = 1, // of a blueprint, first of the acting entity's own
     Self = 2,      // the acting entity
     Constant = 3,
 };
 
 struct NodeParameter
 {
-    /// A variable without a name: no value.
+    /// A nameless variable: it has no value.
     NodeParameter() : NodeParameter(ParameterMode::Variable) {}
-    /// The value only counts for a constant.
+    /// value: only for constants.
     explicit NodeParameter(ParameterMode mode, const TypedValue &value = {});
     /// A constant.
     explicit NodeParameter(const TypedValue &value) : NodeParameter(ParameterMode::Constant, value) {}
 
-    /// From an entity on to one of its properties. The steps behind it go.
+    /// Sets a step of the path from an entity to one of its properties, and clears the steps after it.
     void SetParameterPathStep(u32 index, NameHash name);
 
     static constexpr u32 kPathLength = 3;
 
     ParameterMode mMode;
     TypedValue mValue;
-    NameHash mPath[kPathLength] = {};       // properties of entities, or attributes of blueprints; 0: its end
+    NameHash mPath[kPathLength] = {};       // entity properties or blueprint attributes; 0 ends the path
     NameHash mCategories[kPathLength] = {}; // of the blueprints that a path leads to
 };
 
 void LoadNodeParameter(Stream &stream, NodeParameter &parameter);
 void SaveNodeParameter(Stream &stream, const NodeParameter &parameter);
 
-/// False when there is no value. What outValue then holds is of no use.
+/// Returns false if there is no value; outValue is then meaningless.
 bool EvaluateParameter(const NodeParameter &parameter, BehaviourTask &task, TypedValue &outValue);
 
-/// Writes what the parameter names: a variable, or a property of the entity that it leads to. False when it is neither,
-/// or refuses the value.
+/// Writes the variable or the entity's property that the parameter names. Returns false if it names neither, or if the
+/// value is refused.
 bool AssignParameter(const NodeParameter &parameter, BehaviourTask &task, const TypedValue &value);
 
-// Values of a certain kind. False, and the result stays as it was, for any other.
+// Values of a certain kind. These return false, and leave the result unchanged, if there is none.
 bool EvaluateFloat(const NodeParameter &parameter, BehaviourTask &task, f32 &outValue);
 bool EvaluateInt(const NodeParameter &parameter, BehaviourTask &task, i32 &outValue);
 bool EvaluateBool(const NodeParameter &parameter, BehaviourTask &task, bool &outValue);
@@ -61,6 +61,6 @@ bool EvaluateEnum(const NodeParameter &parameter, BehaviourTask &task, u32 &outV
 bool EvaluateVector(const NodeParameter &parameter, BehaviourTask &task, Vector3 &outValue);
 bool EvaluateEntity(const NodeParameter &parameter, BehaviourTask &task, EntityId &outEntity);
 bool EvaluateAsset(const NodeParameter &parameter, BehaviourTask &task, NameHash &outName);
-/// A place, or an entity that has one.
+/// Accepts a position, or an entity that has one.
 bool EvaluatePosition(const NodeParameter &parameter, BehaviourTask &task, Vector3 &outPosition);
 }

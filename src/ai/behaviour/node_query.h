@@ -1,6 +1,7 @@
 #pragma once
 
-// How a tree looks for an entity nearby: who or what counts, how each is rated, and which of the best is taken.
+// How a behaviour tree searches for an entity nearby: which ones count, how each is scored, and which of the best is
+// taken.
 
 #include "ai/behaviour/node_parameter.h"
 #include "core/containers/dynamic_array.h"
@@ -11,31 +12,31 @@ class BaseEntity;
 class BehaviourTask;
 class NodeFields;
 
-/// Rates what was found between -1 and 1. Below 0 it is out.
+/// Scores a candidate between -1 and 1. Below 0 it is ruled out.
 struct QueryScorer
 {
     enum Kind : u32 // stored
     {
         IsOfClass = 0,    // mWord
         HasBlueprint = 1, // first parameter
-        IsEntity = 2,     // first; or, without mFlag, isn't
-        IsInSight = 3,    // of the first, a place, over the graph of ways; or, without mFlag, isn't
-        Distance = 4,     // between the first and the second, to the third. mWord: its Curve
-        Direction = 5,    // from the first, as from the second to the third; best angle and the widest one, degrees
-        Covers = 6,       // from the first. mFlag: and can lean out to it
-        Chance = 7,       // to be left out: the first
-        IsInSameZone = 9, // as the first
+        IsEntity = 2,     // the first parameter; inverted without mFlag
+        IsInSight = 3,    // from the first parameter, a position, by the navigation graph; inverted without mFlag
+        Distance = 4,     // to the third: between the first and the second, metres. mWord: its Curve
+        Direction = 5,    // from the first, against the line from second to third: best and widest angle, degrees
+        Covers = 6,       // from the first. mFlag: and allows leaning out towards it
+        Chance = 7,       // of being left out: the first, 0 to 1
+        IsInSameZone = 9, // as the first, a position
         SniperPointLoad = 100000,
         SniperPointBalance = 100001,
-        IsLinked = 100002, // with the tactical node that is the first
+        IsLinked = 100002, // to the first, a tactical node
         Faces = 100003,    // the first
         HasRoom = 100004,  // behind the cover
-        IsNoted = 100005,  // by the squad; or, without mFlag, isn't
+        IsNoted = 100005,  // by the squad; inverted without mFlag
         IsNotHeld = 100006,
-        IsDead = 100007, // or, without mFlag, isn't
+        IsDead = 100007, // inverted without mFlag
     };
 
-    /// Of distances. Stored numbers.
+    /// How distances are scored. Stored numbers.
     enum Curve : u32
     {
         AllAreEqual = 0,
@@ -58,9 +59,9 @@ struct NodeQuery
 {
     static constexpr u32 kOtherSide = 1000; // a source: all characters who aren't on the players' side
 
-    /// By the version of the node that it belongs to.
+    /// version: of the node that it belongs to.
     void Transfer(NodeFields &fields, u32 version);
-    /// False: there is none.
+    /// Returns false if nothing was found.
     bool Run(BehaviourTask &task, EntityRefValue &outFound) const;
 
     NodeParameter mRadius{MakeFloatValue(50)}; // metres
@@ -70,7 +71,7 @@ struct NodeQuery
     DynamicArray<QueryScorer> mScorers;
     u32 mSelector = 0;
     NodeParameter mAmount;
-    NodeParameter mResult; // where it is written to
+    NodeParameter mResult; // where the found entity is written
 
 private:
     void TransferSource(NodeFields &fields);

@@ -4,7 +4,7 @@
 //
 //     const NodeType kIdleNodeType{103, MakeNode<IdleAction>, MakeTask<IdleActionTask>()};
 //
-// Without `extern` in front a constant would stay inside its file: include this header there.
+// A constant without `extern` in front would stay inside its file: include this header there.
 
 #include "ai/tasks/behaviour_task.h"
 
@@ -33,11 +33,11 @@ constexpr TaskType MakeTask()
             [](void *memory, AiController &controller) -> BehaviourTask * { return new (memory) Task(controller); }};
 }
 
-/// Null when there is none.
+/// Returns null if there is none.
 const NodeType *FindNodeType(u32 id);
 Span<const NodeType *const> GetNodeTypes();
 
-/// Null for a number that isn't a class of nodes, and without memory. Loader thread.
+/// Returns null if the number isn't a class of nodes, or if out of memory. Loader thread.
 BehaviourNode *CreateBehaviourNode(u32 classId, u32 taskType);
 
 #define X(name) extern const NodeType name;

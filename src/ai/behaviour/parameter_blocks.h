@@ -1,13 +1,13 @@
 #pragma once
 
-// What a tree may say about a move that it wants: a few parameters, which become the move's request when it starts.
+// Parameters that a behaviour tree gives to a move. They become the move's request when it starts.
 
 #include "ai/behaviour/node_fields.h"
 #include "game/moves/framework/move_requests.h"
 
 namespace Kovra
 {
-/// The plain one is empty.
+/// The base class has no parameters.
 class ParameterBlock
 {
 public:
@@ -15,13 +15,14 @@ public:
 
     virtual void Read(Stream &) {}
     virtual void Write(Stream &) const {}
-    /// What people say about it who write a tree.
+    /// Transfers the parameters that authors of trees can set.
     virtual void TransferFields(NodeFields &) {}
-    /// Into the request of its move. False, and nothing may be asked for, when a value is missing or of another kind.
+    /// Fills in the request of the move. Returns false if a value is missing or of another kind; don't request the move
+    /// then.
     virtual bool Evaluate(BehaviourTask &, MoveRequestPayload &) const { return true; }
 };
 
-/// Where: of a JumpMoveRequest.
+/// The position for a JumpMoveRequest.
 class PositionParameterBlock final : public ParameterBlock
 {
 public:
@@ -32,7 +33,7 @@ public:
     NodeParameter mPosition;
 };
 
-/// Whom: of a MeleeMoveRequest.
+/// The target of a MeleeMoveRequest.
 class EntityParameterBlock final : public ParameterBlock
 {
 public:
@@ -43,7 +44,7 @@ public:
     NodeParameter mEntity;
 };
 
-/// Whom and how: of a SuicideMoveRequest.
+/// The target and the animation for a SuicideMoveRequest.
 class EntityAnimationParameterBlock final : public ParameterBlock
 {
 public:
@@ -56,7 +57,7 @@ public:
     NodeParameter mAnimation{ParameterMode::Attribute};
 };
 
-/// Where and how, in all detail: of a PositionedMoveRequest.
+/// Position, animation and all details for a PositionedMoveRequest.
 class AnimationParameterBlock final : public ParameterBlock
 {
 public:
@@ -70,14 +71,14 @@ public:
     NodeParameter mParameters[kCount];
 };
 
-/// A move that trees may ask for.
+/// A move that behaviour trees can request.
 struct AiMoveType
 {
     const char *mMove;
-    const char *mName; // for people
+    const char *mName; // human-readable
     u32 mRequestSize;
-    ParameterBlock *(*mCreateBlock)(); // null: the move wants to know nothing
+    ParameterBlock *(*mCreateBlock)(); // null if the move takes no parameters
 };
-/// Null when there is none.
+/// Returns null if there is none.
 const AiMoveType *FindAiMoveType(NameHash move);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// All behaviour trees that level data has brought, by their ids. Agents may follow a tree whose owner goes: its nodes
-// stay until all have let go of them (FreeRemovedTrees).
+// All behaviour trees loaded with level data, by their ids. Agents may still follow a tree that has been removed: its
+// nodes stay until no task uses them any more (FreeRemovedTrees).
 //
 // Trees are read on the loader thread, under a lock. Main thread for the rest.
 
@@ -23,33 +23,33 @@ struct BehaviourTree
     BehaviourNode *mRoot = nullptr; // owned; null for a tree without nodes
 };
 
-/// Start-up: files may bring trees.
+/// Registers the reader of trees in data files. Start-up.
 void InitBehaviourTrees();
 
-/// Null when there is none.
+/// Returns null if there is none.
 const BehaviourTree *FindBehaviourTree(u32 treeId);
-/// Takes it over. False, and it stays the caller's, when there is one with its id already, or no memory.
+/// Takes ownership. Returns false, without taking it, if its id is in use or if out of memory.
 bool RegisterBehaviourTree(BehaviourTree *tree);
 void UnregisterBehaviourTree(u32 treeId);
 void ClearBehaviourTrees();
-/// There are some whose nodes tasks may still hold.
+/// Returns true if there are removed trees whose nodes tasks may still use.
 bool HasRemovedTrees();
-/// When no task holds a node any more.
+/// Frees removed trees. Call it only when no task uses their nodes any more.
 void FreeRemovedTrees();
-/// An id that is free, from a name.
+/// Returns a free id, derived from the name.
 u32 ChooseTreeId(const char *name);
 
-/// The first node with this id, a parent before its children. Null when there is none.
+/// Returns the first node with this id, parents before children, or null.
 const BehaviourNode *FindTreeNode(const BehaviourTree &tree, u32 nodeId);
 
-/// The caller's. Null for no tree. What was damaged fails the stream, and is null too.
+/// The caller owns the result. Returns null if there is no tree; damaged data also fails the stream.
 BehaviourNode *ReadEmbeddedBehaviourTree(Stream &stream);
 void WriteEmbeddedBehaviourTree(Stream &stream, const BehaviourNode *root);
-/// False when the data is damaged; the tree is then empty.
+/// Returns false if the data is damaged; the tree is then empty.
 bool LoadBehaviourTree(BehaviourTree &tree, Stream &stream);
 void SaveBehaviourTree(const BehaviourTree &tree, Stream &stream);
 
-/// "AXBT". Trees before a damaged one stay.
+/// "AXBT". Keeps the trees before a damaged one.
 bool ReadBehaviourTreesChunk(const ChunkHeader &header, Stream &stream);
 void WriteBehaviourTreesChunk(Stream &stream, Span<const BehaviourTree *const> trees);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The mind of a character: its brain knows, its task trees decide, and this turns what they ask for into where the
-// character looks, turns and walks. What trees, messages and others read and write by name is in
+// The AI of a character. Its brain perceives, its task trees decide, and the controller turns their requests into where
+// the character looks, turns and walks. Properties that trees, messages and others access by name are in
 // character_properties.cpp.
 
 #include "ai/characters/character_host.h"
@@ -18,25 +18,25 @@ class CharacterPerceptionBrain;
 struct PerceptionRecord;
 struct TargetFilterPayload;
 
-/// What a character can't cross: links for others, those for which it must be in a certain state, and whatever lies
-/// outside of the place to which it is tied.
+/// Refuses what a character can't cross: links for other kinds of characters, links that he has failed to cross, and
+/// everything outside the area to which he is tied.
 struct CharacterNavQueryFilter : NavQueryFilter
 {
     bool AcceptNode(const NavNode &node) const override;
     bool AcceptLink(const NavLink &link) const override;
     NavQueryFilter *Clone() const override;
 
-    /// As he is now. It is asked thousands of times for one way, so it keeps what it needs.
+    /// Stores what the filter needs of the actor's present state, as one search asks it thousands of times.
     void Refresh(const Actor &actor);
-    /// He goes round links of these types for a while.
+    /// Makes him avoid links of these types for a while.
     void AvoidLinks(u32 types);
 
 private:
     bool IsInReach(const NavNode &node) const;
 
     EntityId mAnchor = kNoEntity; // where he has to stay
-    u32 mForbiddenTypes = 0;      // links that he can't take in his state
-    u32 mAvoidedTypes = 0;        // those that he failed to cross
+    u32 mForbiddenTypes = 0;      // links that he can't take
+    u32 mAvoidedTypes = 0;        // links that he failed to cross
     f32 mAvoidsUntil = 0;         // game time
 };
 
@@ -73,7 +73,7 @@ public:
     EntityId GetCurrentTargetId() const override;
     Vector2 GetBurstPause(EntityId target) const override;
 
-    /// Where he looks by now, not where he is to.
+    /// Returns where he looks now, not where he is turning to.
     Vector3 GetHostAimDirection() override { return mCharacterHost.GetAimDirection(); }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
     void RequestAimAt(const Vector3 &point, HostRequest request) override;
@@ -85,20 +85,20 @@ public:
     CharacterNavQueryFilter &GetHostRecord() override;
     Span<const NearbyBody> GetNearbyBodies() const override { return mNearby.GetBodies(); }
 
-    /// How fast it goes where RequestVelocity says, until somebody says otherwise.
+    /// Sets the speed for RequestVelocity's direction, until the next call.
     void RequestGait(SpeedClass speedClass) override;
 
     Actor &GetActor() const { return mCharacterHost.GetActor(); }
     CharacterPerceptionBrain *GetBrain() const { return mBrain; }
-    /// Whom it deals with. Null for nobody.
+    /// Returns whom he deals with, or null.
     const PerceptionRecord *GetFocus() const;
     Awareness GetAwareness() const { return mAwareness; }
     void SetAwareness(Awareness awareness);
 
-    /// What the blackboard keeps for trees, squads and level logic.
+    /// The blackboard for trees, squads and level logic.
     struct Memory
     {
-        bool mIsEngaged = false; // fights, whatever its awareness says
+        bool mIsEngaged = false; // fights, whatever his awareness
         EntityRefValue mScriptedTarget;
         EnumValue mMode{3, PropertyType::kSquadRole};
         EnumValue mDefaultMode{3, PropertyType::kSquadRole};
@@ -110,8 +110,8 @@ public:
         EntityRefValue mSniperPoints[2] = {{kNoEntity, 0x8009}, {kNoEntity, 0x8009}};
         EntityId mPendingSniperPoint = kNoEntity;
         EntityId mTurret = kNoEntity;
-        EntityId mSideOf = kNoEntity; // the partner for whom the next one was chosen
-        f32 mPartnerSide = 0;         // -1 or 1: where there is room beside him
+        EntityId mSideOf = kNoEntity; // the partner for whom mPartnerSide was chosen
+        f32 mPartnerSide = 0;         // -1 or 1: the side on which there is room beside him
         AssetRefValue mAsset;
         i32 mSavedWord = -1;
     };
@@ -128,7 +128,7 @@ private:
     bool StepAside();
     void UpdateGun();
 
-    // First, as the base gets it.
+    // Comes first: the base class refers to it.
     CharacterAiHost mCharacterHost;
     CharacterPerceptionBrain *mBrain = nullptr; // owned
     VariableSet *mVariables = nullptr;          // owned; null without data
@@ -139,14 +139,14 @@ private:
     Awareness mAwareness = Awareness::Calm;
     Vector3 mAimDirection{0, 0, 1};
     Vector3 mHeading{0, 0, 1};
-    Vector3 mLookDirection{0, 0, 1}; // on its way to where it aims
+    Vector3 mLookDirection{0, 0, 1}; // turns gradually to where he aims
     bool mIsAimWanted = false;       // in this frame
 };
 
-// Null when a character has none.
+// These return null if a character has none.
 CharacterAiController *GetCharacterMind(const Actor &actor);
 CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor);
 
-/// A step of start-up: characters get minds.
+/// Gives characters their AI from now on. A step of start-up.
 void StartCharacterMinds();
 }

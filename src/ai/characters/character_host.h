@@ -1,6 +1,6 @@
 #pragma once
 
-// The bodies that minds drive.
+// The bodies that AI controllers drive.
 
 #include "ai/control/ai_host.h"
 #include "game/characters/character_types.h"
@@ -17,7 +17,7 @@ class PhysicalObject;
 class ObjectAiHost : public AiHost
 {
 public:
-    /// The object outlives it.
+    /// The object must outlive the host.
     explicit ObjectAiHost(PhysicalObject &entity) : mEntity(entity) {}
 
     EntityId GetEntityId() const override;
@@ -59,23 +59,23 @@ public:
     explicit CharacterAiHost(Actor &actor);
 
     Vector3 GetAimDirection() override;
-    // A move may hold the body too. That is its own affair: it doesn't count here, and it isn't let go.
+    // A move may hold the body too. That isn't reported here, and SetState doesn't release it.
     HostState GetState() const override;
     void SetState(HostState state) override;
-    /// Each frame: a move that has ended lets the body go, whoever held it before.
+    /// Call each frame: holds the body again if a move that has ended released it.
     void KeepHold();
     void SetLookDirection(const Vector3 &direction) override;
     void LookAt(const Vector3 &point) override;
 
-    /// Where it walks, of length 1, and how fast. Idle: it stands.
+    /// Sets the walking direction, a unit vector, and the speed. SpeedClass::Idle: it stands.
     void SetHeading(const Vector3 &direction, SpeedClass speedClass);
 
     Actor &GetActor() const { return mActor; }
-    /// Null when it has none on this machine.
+    /// Returns null if it has none on this machine.
     ActorClient *FindClient() const;
 
 private:
     Actor &mActor;
-    bool mIsHolding = false; // its body, for the mind
+    bool mIsHolding = false; // the body, for the AI
 };
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// How well a character shoots. It always aims at somebody; whether the shot may hit is drawn anew for each.
+// How well a character shoots. It always aims at somebody; chance decides for each shot whether it may hit.
 
 #include "ai/characters/near_misses.h"
 
@@ -9,53 +9,53 @@ namespace Kovra
 class CharacterAiController;
 struct Blueprint;
 
-/// Of the blueprint that a character names with ActorAttribute::kAiWeaponBlueprint.
+/// Attributes of the blueprint that a character names with ActorAttribute::kAiWeaponBlueprint.
 namespace AimAttribute
 {
 inline constexpr NameHash kHitChance = 0xE1C21328;                       // per cent
-inline constexpr NameHash kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7; // factor of it, and metres where that ends
+inline constexpr NameHash kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7; // its factor, and metres where that ends
 inline constexpr NameHash kWarning = 0x1C4938AB;                         // seconds
-inline constexpr NameHash kFirstRange = 0xBAF73013; // metres: nobody hits who is farther away until he has shot nearer
+inline constexpr NameHash kFirstRange = 0xBAF73013; // metres: nobody farther is hit before his first nearer shot
 }
 
 struct Marksmanship
 {
     void Read(const Blueprint &character);
-    /// The difficulty has changed. What he has got used to stays.
+    /// Applies a changed difficulty. Keeps what mFirstShots has counted down.
     void FollowRules(const Blueprint &character);
-    /// Seconds between two bursts, from and to.
+    /// Returns the shortest and the longest pause between two bursts, in seconds.
     Vector2 GetBurstPause(bool isMountedGun, f32 distance) const;
-    /// Draws. The first shots at whom is far away miss.
+    /// Decides by chance whether a shot may hit. The first shots at a distant target always miss.
     bool MayHit(f32 distance);
 
-    i32 mFirstShots = 3;   // 0: the first near shot has been made
+    i32 mFirstShots = 3;   // that miss at long distance; 0 after the first near shot
     f32 mFirstRange = 30;  // metres
     f32 mHitChance = 50;   // per cent, before the distance counts
-    NameHash mCurve = 0;   // factor of it; 0: none
+    NameHash mCurve = 0;   // its factor over the distance; 0: none
     f32 mCurveRange = 250; // metres, where it ends
-    f32 mWarning = 0;      // seconds from the flash of his telescopic sight to the shot
+    f32 mWarning = 0;      // seconds from the glint of his scope to the shot
     bool mAlwaysMisses = false;
-    EntityId mMark = kNoEntity; // a thing that he shoots at, whoever he deals with
+    EntityId mMark = kNoEntity; // something to shoot at in place of his target
     NearMisses mNearMisses;
-    Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand
+    Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, within which no friend may stand
     struct Pause
     {
         Vector2 mUsual{1, 2}; // seconds
-        NameHash mCurve = 0;  // of pairs over the distance, instead of them; 0: none
+        NameHash mCurve = 0;  // replaces mUsual by pairs over the distance; 0: none
         f32 mRange = 100;     // metres, where it ends
     };
     Pause mPause, mMountedPause;
 
-    // From a sniper point.
+    // At a sniper point.
     void DrawShotsBeforeMove();
-    bool mTakesItsTime = false; // he is there
+    bool mTakesItsTime = false; // he is at one
     f32 mRecovery = 4;          // seconds after each shot
-    f32 mHoldTime = 6;          // seconds for which he shoots at who has gone out of sight
-    f32 mSteepCosine = 0.94f;   // from there on he doesn't lie to shoot
-    i32 mShotsBeforeMove = 4;   // until he changes his place
+    f32 mHoldTime = 6;          // seconds for which he shoots at a target that has gone out of sight
+    f32 mSteepCosine = 0.94f;   // of the steepest angle at which he lies down to shoot
+    i32 mShotsBeforeMove = 4;   // left until he changes position
     i32 mFewestShots = 3, mMostShots = 5;
 };
 
-/// Where a shot from there goes: at whom it deals with, or beside him.
+/// Returns the direction of a shot from `origin`: at his target, or just past it.
 Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &origin);
 }

@@ -6,8 +6,8 @@ namespace Kovra
 {
 class Actor;
 
-/// Whoever sees a vehicle come at him gets out of its way, whatever he was about to do; who only hears it, at the last
-/// moment. False: none comes, or there is no room.
-/// heading: where he is going. outWay: level; zero: he waits until it has passed.
+/// Finds where a character steps out of the way of a vehicle, whatever he was doing: early if he sees it, at the last
+/// moment if he only hears it. Returns false if none comes or if there is no room.
+/// heading: where he is going. outWay: level; zero if he has to wait until it has passed.
 bool FindWayAside(const Actor &actor, const Vector3 &look, const Vector3 &heading, Vector3 &outWay);
 }

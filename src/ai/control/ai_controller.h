@@ -1,6 +1,7 @@
 #pragma once
 
-// The mind of an agent: a stack of task trees, of which the one on top runs, and what they may ask of the body.
+// The AI of an agent: a stack of task trees, of which the top one runs, and the requests that they may make to the
+// body.
 //
 //     AiController -> CharacterAiController
 //                     VehicleAiController
@@ -23,7 +24,7 @@ struct NavQueryFilter;
 struct NearbyBody;
 struct NavRoutePolicy;
 
-/// Who asks for a movement, and whether he insists. The rules for who goes first are CanChangeMode's.
+/// The source of a request for movement, and whether it is forced. CanChangeMode decides which source has priority.
 struct HostRequest
 {
     bool mIsForced = false;
@@ -44,16 +45,16 @@ public:
         SavesStack = 0x40,
     };
 
-    /// The host outlives it.
+    /// The host must outlive the controller.
     explicit AiController(AiHost &host);
-    /// After Shutdown.
+    /// Call Shutdown first.
     ~AiController() override;
     AiController(const AiController &) = delete;
     AiController &operator=(const AiController &) = delete;
 
-    /// Before its first message.
+    /// Called before its first message.
     virtual void Initialise() {}
-    /// Before the first thought after a spawn or a load, when everybody else is there too.
+    /// Called before the first Think after a spawn or a load, when all other entities exist.
     virtual void OnFrame();
     virtual void Shutdown();
     virtual void Think(f32 step);
@@ -70,14 +71,14 @@ public:
     virtual bool GetVariable(const VariableRefValue &, TypedValue &) { return false; }
     virtual bool SetVariable(const VariableRefValue &, const TypedValue &) { return false; }
 
-    /// Seen now, or in the last seconds.
+    /// Returns true if it sees the entity, or has seen it within these seconds.
     virtual bool IsTargetKnown(EntityId /*entity*/, f32 /*seconds*/) { return false; }
-    /// Whom it deals with, or kNoEntity.
+    /// Returns whom it deals with, or kNoEntity.
     virtual EntityId GetCurrentTargetId() const { return kNoEntity; }
 
-    /// Somebody that it should deal with.
+    /// Returns true if there is somebody that it should deal with.
     virtual bool HasThreat() { return false; }
-    /// Seconds between two bursts, from and to.
+    /// Returns the shortest and the longest pause between two bursts, in seconds.
     virtual Vector2 GetBurstPause(EntityId /*target*/) const { return {1, 2}; }
 
     // The body. Requests of one frame compete: see CanChangeMode.
@@ -87,9 +88,9 @@ public:
     virtual void RequestAimDirection(const Vector3 & /*direction*/, HostRequest) {}
     virtual void RequestAimAt(const Vector3 & /*point*/, HostRequest) {}
     virtual Vector3 GetHostVelocity() { return mHost.GetVelocity(); }
-    /// For a character: where it walks to.
+    /// Characters take only the direction.
     virtual void RequestVelocity(const Vector3 &velocity, HostRequest request);
-    /// How fast a character goes there: a SpeedClass. It begins to walk, and stands when it wants no velocity.
+    /// Sets how fast a character walks. Without it he starts slowly; a velocity of 0 stops him.
     virtual void RequestGait(SpeedClass) {}
     virtual Matrix3 GetHostOrientation() { return mHost.GetOrientation(); }
     virtual void RequestFacing(const Vector3 &direction, HostRequest request);
@@ -98,17 +99,17 @@ public:
     virtual void PushHostState(HostState state);
     virtual void PopHostState();
     virtual void OnHostStateChanged(HostState state) { mHost.SetState(state); }
-    /// How far ahead it looks while it walks, in metres.
+    /// Returns how far ahead it looks while it walks, in metres.
     virtual f32 GetLocomotionScale();
     virtual bool CanChangeMode(i32 current, i32 requested) const;
 
-    // Ways through the level.
-    /// Those that it may have to get round. Nobody for a controller that doesn't look.
+    // Navigation.
+    /// Returns the bodies that it may have to avoid. Empty for controllers that don't look for them.
     virtual Span<const NearbyBody> GetNearbyBodies() const { return {}; }
     virtual const NavRoutePolicy &GetSquadRecord();
     virtual NavQueryFilter &GetHostRecord();
 
-    /// 0: none.
+    /// Returns 0 if it has none.
     virtual u32 GetTreeId() const;
     virtual void StartTree() { StartBehaviourTree(); }
     virtual void OnActivate();
@@ -117,20 +118,20 @@ public:
     virtual void OnUnpause();
     virtual void ScheduleTick();
     virtual void UnscheduleTick();
-    /// False: nobody wanted it.
+    /// Returns false if the message was not handled.
     virtual bool HandleMessage(const EntityMessage &message);
 
-    /// The task with this number for this kind of agent; without size when there is none.
+    /// Returns the task with this number for this kind of agent; its size is 0 if there is none.
     virtual TaskType GetTaskType(u32 type) const;
 
-    /// Follows guidance: most orders then go to the tasks.
+    /// Returns true while it follows guidance. Most orders then go to the tasks.
     bool IsBusy() const { return mCommandTaskCount != 0; }
 
-    // Tasks. A null result: no such task or tree, no memory, or it refused to start.
+    // Tasks. These return null if there is no such task or tree, if out of memory, or if it refused to start.
     BehaviourTask *CreateTask(u32 type);
-    /// With all below it. Null is fine.
+    /// Frees the task and all below it. Accepts null.
     void FreeTask(BehaviourTask *task);
-    /// A false `ok` comes with a part of the tree, which the caller frees.
+    /// If `ok` becomes false, the result is only a part of the tree, which the caller must free.
     BehaviourTask *BuildTaskTree(const BehaviourNode *node, u32 treeId, bool &ok);
     BehaviourTask *PushTask(u32 type, bool start);
     BehaviourTask *PushTreeById(u32 treeId, bool start);
@@ -138,14 +139,14 @@ public:
     void ClearTaskStack();
     void ReplaceTaskStackWithTree(u32 treeId);
     BehaviourTask *GetTaskStackTop() const { return mTaskStackTop; }
-    /// Its tasks tick soon.
+    /// Makes its tasks tick soon.
     void RequestEarlyTick();
 
-    /// template -1: none any more. A point whose x is 1e30 stands for where the animation will lead it.
+    /// animTemplate: -1 ends the animation. A point whose x is 1e30 stands for where the animation will lead the agent.
     void RequestAiAnimation(i32 animTemplate, bool flag, const Vector3 &point, const Quaternion &orientation);
     const AiAnimation &GetAnimation() const { return mAnimation; }
 
-    // As its object sees it.
+    // The interface for its object.
     void Start() final { Initialise(); }
     void Stop() final { Shutdown(); }
     bool IsRunning() const final { return (mFlags & Active) != 0; }
@@ -169,7 +170,7 @@ protected:
         Orientation,
         Count,
     };
-    /// True: it is the channel's request from now on.
+    /// Returns true if the request now holds the channel.
     bool AcceptRequest(Channel channel, HostRequest request);
     void SetChannel(Channel channel, i32 kind) { mRequests[u32(channel)] = kind; }
 
@@ -214,17 +215,17 @@ private:
     bool mIsFresh = true; // spawned or loaded: OnFrame is still to come
 };
 
-/// All there are, in order of creation. Whoever calls into them holds an index, not a pointer: they come and go.
+/// Returns all controllers, in order of creation. Iterate by index: calls may create or delete controllers.
 const DynamicArray<AiController *> &GetAiControllers();
-/// Null when there is none.
+/// Returns null if there is none.
 AiController *FindAiControllerById(EntityId entity);
-/// Between two thoughts: whoever follows a tree that was removed does without it from now on.
+/// Detaches all tasks from removed trees and frees these. Call it between two Thinks.
 void ForgetRemovedTrees();
 
-/// The nearest one above it. Null when there is none.
+/// Returns the nearest task of this type above it, or null.
 BehaviourTask *FindParentTaskOfType(BehaviourTask &task, u32 type);
-/// The decorator that chooses the kinds of routes for walks below it. Null without one.
+/// Returns the decorator that chooses the routes for the walks below it, or null.
 const BehaviourNode *GetTaskValue811(BehaviourTask &task);
-/// How urgent a walk is: 0 without a decorator that says so, else 0 to 1.
+/// Returns how urgent a walk is, 0 to 1. 0 if no decorator sets it.
 f32 GetTaskValue812(BehaviourTask &task);
 }

@@ -1,18 +1,18 @@
 #pragma once
 
-// A body as the AI sees it: where it is, where it looks, what may be asked of it. Each kind of entity with a mind has
-// one (CharacterAiHost, ObjectAiHost); tests have one that only notes what it was asked.
+// A body as the AI sees it: its position, where it looks, and what can be requested of it. Each kind of entity with an
+// AI has one (CharacterAiHost, ObjectAiHost); that of the tests only records requests.
 //
-// Places and directions are the world's, per second. Main thread.
+// Positions and directions are in world space, velocities in metres a second. Main thread.
 
 #include "core/maths/quaternion.h"
 #include "core/types.h"
 
 namespace Kovra
 {
-/// How it is moved: a BodyKind, by its number.
+/// How the body is moved: the number of a BodyKind.
 using HostState = u32;
-inline constexpr HostState kNoHostBody = 4; // there is none
+inline constexpr HostState kNoHostBody = 4; // no body
 inline constexpr HostState kHeldHost = 3;   // by the AI itself, or by an action that it plays
 
 struct BlueprintRef
@@ -37,15 +37,15 @@ class AiHost
 public:
     virtual ~AiHost() = default;
 
-    /// kNoEntity when it has none.
+    /// Returns kNoEntity if it has none.
     virtual EntityId GetEntityId() const = 0;
-    /// False when it is about to go, or isn't shown yet.
+    /// Returns false if it is about to be removed, or isn't shown yet.
     virtual bool IsEntityValid() = 0;
     virtual BlueprintRef GetBlueprintRef() const = 0;
 
-    /// bone: of its model; 0 for its own place.
+    /// bone: of its model; 0 for the entity's own position.
     virtual Vector3 GetPosition(NameHash bone = 0) = 0;
-    /// False, and it stays, when something stands in the way. isForced: nothing does.
+    /// Returns false, without moving it, if something is in the way. isForced: moves it in any case.
     virtual bool MoveTo(const Vector3 &target, bool isForced) = 0;
     virtual Vector3 GetAimDirection() = 0;
     virtual void SetLookDirection(const Vector3 &direction) = 0;
@@ -54,10 +54,10 @@ public:
     virtual void SetVelocity(const Vector3 &velocity) = 0;
     virtual Matrix3 GetOrientation() = 0;
     virtual void SetOrientation(const Matrix3 &orientation) = 0;
-    /// notify: its client halves too, at once.
+    /// notify: also moves its client objects at once.
     virtual void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify) = 0;
 
-    // How its animation moves it, in the model's own space. False when it doesn't.
+    // How its animation moves it, in model space. These return false if it doesn't.
     virtual bool GetAnimDisplacement(Vector3 &outVelocity) = 0;
     virtual bool GetAnimTurn(Vector3 &outAxis, f32 &outAngle) = 0;
 
@@ -65,17 +65,17 @@ public:
     virtual HostState GetState() const = 0;
     virtual void SetState(HostState state) = 0;
     virtual void SetBodyEnabled(bool isEnabled) = 0;
-    /// False when it has no shape.
+    /// Returns false if it has no shape.
     virtual bool GetBounds(HostBounds &outBounds) const = 0;
     virtual HostBodyIds GetBodyIds() const = 0;
 
-    // What it says. 0: whatever it is.
+    // Speech and sounds. Event 0 asks IsDialoguePlaying and IsSoundPlaying about any.
     virtual void PlayDialogue(NameHash event) = 0;
     virtual bool IsDialoguePlaying(NameHash event) = 0;
     virtual void PlaySound(NameHash event) = 0;
     virtual bool IsSoundPlaying(NameHash event) = 0;
 
-    /// Looks for its client half anew. False when it has none on this machine.
+    /// Looks up its client object again. Returns false if it has none on this machine.
     virtual bool ResolveClient() = 0;
 };
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-// All minds of a level, and the order in which they work.
+// Runs the AI of all agents of a level, in a fixed order.
 //
 //     StartAi();                // start-up
 //     UpdateAiSystem();         // each frame of a level, after the moves and before physics
 //     ResetAiForLevel();        // before a level is read
 //     ShutdownAi();
 //
-// What a mind asks of its body in this frame, the moves do in the next one. Main thread.
+// Requests to a body take effect in the next frame, when its moves are updated. Main thread.
 
 #include "core/types.h"
 
@@ -18,10 +18,10 @@ void UpdateAiSystem();
 void ResetAiForLevel();
 void ShutdownAi();
 
-/// A console name, for agents without senses.
+/// Registers the console switch for whether agents without senses feel threatened.
 void RegisterThreatSwitch();
 
-/// Orders how enemies hear weapons: while it stays below the threshold of the data, they don't.
+/// Enemies only hear weapons while mTime is above the threshold, which comes from the data.
 struct AlertTimer
 {
     f32 mTime = 60;        // seconds, at most 60
@@ -29,10 +29,10 @@ struct AlertTimer
 };
 extern AlertTimer gAlertTimer;
 
-/// What other parts of the AI do in a frame. Each owner enters its functions at start-up; null: not there.
+/// Functions of other parts of the AI that run each frame. Their owners set them at start-up; null: none.
 struct AiHooks
 {
-    void (*mUpdateStimuli)(); // when all have thought
+    void (*mUpdateStimuli)(); // after all have thought
 };
 extern AiHooks gAiHooks;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The bodies near an agent: whom and what it has to get round. Its owner updates it from time to time.
+// The bodies near an agent, which it has to avoid. Its owner updates the list from time to time.
 
 #include "core/maths/bounds.h"
 #include "physics/nearby_bodies.h"
@@ -18,7 +18,7 @@ public:
     Span<const NearbyBody> GetBodies() const { return mBodies; }
 
 protected:
-    /// Where it looks.
+    /// Returns the box in which it looks for bodies.
     virtual Bounds ComputeBox() const = 0;
     virtual u32 GetGroupMask() const { return ~0u; }
     virtual bool IsExcluded(BodyId body) const = 0;
@@ -27,7 +27,7 @@ private:
     DynamicArray<NearbyBody> mBodies;
 };
 
-/// All around whoever a controller drives, but not himself.
+/// Collects all bodies near a controller's own, except that one.
 class CharacterBodyCollector final : public BodyCollector
 {
 public:

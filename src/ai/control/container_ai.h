@@ -11,7 +11,7 @@ class ContainerEntity;
 class ContainerAiBody final : public AiHost
 {
 public:
-    /// The container outlives it.
+    /// The container must outlive the host.
     explicit ContainerAiBody(ContainerEntity &container) : mContainer(container) {}
 
     EntityId GetEntityId() const override;
@@ -22,7 +22,7 @@ public:
     Vector3 GetAimDirection() override { return {}; }
     void SetLookDirection(const Vector3 &) override {}
     void LookAt(const Vector3 &) override {}
-    /// What its bodies begin with: afterwards they move by themselves.
+    /// The velocity with which its bodies start; afterwards they move by themselves.
     Vector3 GetVelocity() override;
     void SetVelocity(const Vector3 &velocity) override;
     Matrix3 GetOrientation() override;
@@ -30,7 +30,7 @@ public:
     void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify) override;
     bool GetAnimDisplacement(Vector3 &) override { return false; }
     bool GetAnimTurn(Vector3 &, f32 &) override { return false; }
-    /// Held while it is switched on, else without a body.
+    /// Returns kHeldHost while the container is switched on, else kNoHostBody.
     HostState GetState() const override;
     void SetState(HostState state) override;
     void SetBodyEnabled(bool) override {}
@@ -46,6 +46,6 @@ private:
     ContainerEntity &mContainer;
 };
 
-/// Start-up.
+/// Gives containers their AI from now on. Start-up.
 void StartContainerMinds();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Periodic work within a budget of real time for each frame. Who is due first is served first; whoever no longer fits
-// waits for the next frame. Main thread.
+// Periodic work within a budget of real time for each frame. The callback that is due first runs first; those that no
+// longer fit wait for the next frame. Main thread.
 
 #include "core/containers/dynamic_array.h"
 
@@ -13,30 +13,31 @@ struct TickCallback
     void *mObject = nullptr;
 };
 
-/// What an update goes by.
+/// The times that an update uses.
 struct TickClock
 {
     f32 mFrameTime = 0;             // seconds of the game, at the frame's start
     f32 mScale = 1;                 // 0 while the game is paused
-    f32 (*mGetElapsed)() = nullptr; // seconds of real time since then
+    f32 (*mGetElapsed)() = nullptr; // seconds of real time since the frame's start
 };
-/// That of the frame timer.
+/// Returns the frame timer's clock.
 TickClock GetTickClock();
 
 class TickScheduler
 {
 public:
-    /// seconds a frame
+    /// budget: seconds for each frame.
     explicit TickScheduler(f32 budget = 0.002f) : mBudget(budget) {}
 
-    /// A handle; -1 for a negative period and without memory. The first call comes at any time within one period.
+    /// Returns a handle, or -1 if the period is negative or if out of memory. The first call comes at a random time
+    /// within one period.
     i32 RegisterTick(f32 period, TickCallback callback);
-    /// A callback may do so for itself and others: none of them is called again.
+    /// Callbacks may unregister themselves and others; these aren't called again.
     void UnregisterTick(i32 handle);
-    /// At the next update, whenever it would be due. -1 asks nothing.
+    /// Runs it in the next update, even if it isn't due yet. Ignores -1.
     void RequestTickSoon(i32 handle);
     void UpdateTickScheduler(const TickClock &clock = GetTickClock());
-    /// For a new level. What is registered stays.
+    /// Restarts the timing for a new level. Callbacks stay registered.
     void ResetTickScheduler();
 
     u32 GetCount() const { return mEntries.GetCount(); }
@@ -54,7 +55,7 @@ private:
         f32 mAverageCost; // seconds
         u32 mRunCount;
         bool mHasRun;    // in this update
-        bool mIsRemoved; // goes at its end
+        bool mIsRemoved; // removed at the end of this update
     };
 
     void Insert(const Entry &entry);
@@ -65,7 +66,7 @@ private:
     void RunDueEntries(const TickClock &clock, f32 start, bool isFirstFree);
     void RunEarlyEntries(const TickClock &clock, f32 start, f32 now);
 
-    DynamicArray<Entry> mEntries; // by when they are due
+    DynamicArray<Entry> mEntries; // sorted by when they are due
     DynamicArray<i32> mRunSoon;
     i32 mNextHandle = 0;
     f32 mLastNow = 0;
@@ -74,7 +75,7 @@ private:
     bool mIsUpdating = false;
 };
 
-extern TickScheduler gControllerScheduler; // the tasks of controllers
-extern TickScheduler gBrainScheduler;      // what they know
-extern TickScheduler gNearbyScheduler;     // who is near them
+extern TickScheduler gControllerScheduler; // the controllers' tasks
+extern TickScheduler gBrainScheduler;      // perception
+extern TickScheduler gNearbyScheduler;     // the bodies near agents
 }

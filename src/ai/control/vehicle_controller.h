@@ -1,10 +1,10 @@
 #pragma once
 
-// The mind of a vehicle: what it sees (perception/vehicle_sight.h), and a tree that its blueprint names. The tree
-// drives (tasks/vehicle_drive.h) and, for what has guns, aims them.
+// The AI of a vehicle: what it sees (perception/vehicle_sight.h), and the behaviour tree that its blueprint names. The
+// tree drives (tasks/vehicle_drive.h) and aims the guns, if there are any.
 //
-// A new kind of vehicle takes it as it is. What it drives otherwise, such as a tank that turns on the spot, is a task
-// of its own for kDriveTask: VehicleAiController::GetTaskType chooses by the class of the vehicle.
+// New kinds of vehicles use it as it is. If they drive differently, like a tank that turns on the spot, they need a
+// task of their own for kDriveTask: VehicleAiController::GetTaskType chooses it by the vehicle's class.
 
 #include "ai/characters/character_host.h"
 #include "ai/control/ai_controller.h"
@@ -14,13 +14,13 @@ namespace Kovra
 {
 class Vehicle;
 
-/// Of its blueprint: seconds between two bursts of its guns.
+/// Attributes of its blueprint: seconds between two bursts of its guns.
 namespace VehicleMindAttribute
 {
 inline constexpr NameHash kShortestPause = 0x34FDAA02, kLongestPause = 0x9EDC4630;
 }
 
-/// Made before the controller, which refers to it.
+/// A base class, so that the body exists before the controller, which refers to it.
 struct VehicleBodyHolder
 {
     explicit VehicleBodyHolder(Vehicle &vehicle);
@@ -31,7 +31,7 @@ struct VehicleBodyHolder
 class VehicleAiController final : private VehicleBodyHolder, public AiController
 {
 public:
-    /// Characters have another task with this number.
+    /// For characters this number is another task.
     static constexpr u32 kDriveTask = 5;
 
     explicit VehicleAiController(Vehicle &vehicle);
@@ -49,13 +49,13 @@ public:
     Vehicle &GetVehicle() const { return mVehicle; }
     VehiclePerceptionBrain &GetBrain() { return mBrain; }
     const VehiclePerceptionBrain &GetBrain() const { return mBrain; }
-    // Without entity: nobody. The first gun's, the second gun's, and of what has none.
+    // Targets of the first gun, of the second gun, and of vehicles without guns. mEntity is kNoEntity if there is none.
     const PerceptionRecord &GetPrimaryTargetRecord() const { return mBrain.GetPrimaryRecord(); }
     const PerceptionRecord &GetSecondaryTargetRecord() const { return mBrain.GetSecondaryRecord(); }
     const PerceptionRecord &GetNearestTargetRecord() const { return mBrain.GetNearestRecord(); }
 
-    EntityId mLastNode = kNoEntity; // of its way
-    // Places that it was told to shoot at, with the first gun and the second.
+    EntityId mLastNode = kNoEntity; // of its route
+    // Entities that it was ordered to shoot at, with the first gun and with the second.
     EntityId mTargets[2] = {kNoEntity, kNoEntity};
 
 private:
@@ -65,6 +65,6 @@ private:
     Vector2 mBurstPause{1, 2};
 };
 
-/// Start-up.
+/// Gives vehicles their AI from now on. Start-up.
 void StartVehicleMinds();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Where a level leads its characters: nodes at which they do something, splines along which they go from one node to
-// another, and attractors, nodes that call somebody who is near. What is done at each stands in a behaviour tree of its
-// own. Whoever is led runs a task that goes through them (guidance_task.h); orders to an entity reach all who use it.
+// Guidance for a level's characters: nodes at which they do something, splines along which they go from node to node,
+// and attractors, nodes that call a character who is near. Each has a behaviour tree of its own for what happens there.
+// A task leads characters through them (guidance_task.h); orders to a guidance entity reach all who use it.
 
 #include "core/maths/curve.h"
 #include "entity/classes/nodes/spline_entity.h"
@@ -12,10 +12,10 @@ namespace Kovra
 {
 class BehaviourNode;
 
-/// Event of a node or spline: a vehicle or a character has come to it.
+/// Event of a node or spline: a vehicle or a character has reached it.
 inline constexpr u16 kReachedEvent = 11;
 
-/// The tree of a guidance entity: one that came with it, or one of the level's by its id.
+/// The behaviour tree of a guidance entity: its own, or one of the level's by its id.
 class GuideTree
 {
 public:
@@ -25,17 +25,17 @@ public:
     GuideTree &operator=(const GuideTree &) = delete;
 
     u32 GetId() const { return mId; }
-    /// Null when it has none.
+    /// Returns null if it has none.
     const BehaviourNode *FindRoot() const;
     bool IsOwn() const { return mIsOwn; }
-    /// One of the level's.
+    /// Uses one of the level's trees.
     void Refer(u32 treeId);
-    /// Takes the nodes over. What it is called decides its id. False, and there is none, without memory.
+    /// Takes ownership of the nodes. The name determines the tree's id. Returns false, with no tree, if out of memory.
     bool Own(BehaviourNode *root, const char *name);
-    /// For all of its nodes.
+    /// Passes the message to all of its nodes.
     bool HandleMessage(const EntityMessage &message) const;
 
-    /// Null for the name: the tree keeps the id that it was stored with.
+    /// name: null keeps the id with which the tree was stored.
     void Read(Stream &stream, bool isOwn, const char *name);
     void Write(Stream &stream) const;
 
@@ -56,21 +56,21 @@ public:
     GuidanceNode(u16 classId, EntityId id);
     ~GuidanceNode() override;
 
-    // Who is led there, and how many are on their way. Level logic hears of each who comes.
+    // Characters who are led there, and how many are on their way. AddUser fires kReachedEvent for level logic.
     void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     void AddComing(i32 count);
     u32 GetComing() const { return mComing; }
     bool IsAwaited() const { return mComing != 0; }
     Span<const EntityId> GetUsers() const { return mUsers; }
-    /// How likely each way on is. Empty: all alike.
+    /// Returns how likely each way on is. Empty: all are equally likely.
     Span<const f32> GetLinkWeights() const;
 
-    /// Nobody walks through who stands there.
+    /// Returns true if nobody can walk through a character who stands there.
     bool KeepsOthersApart() const { return (mOtherFlags & 0x1) != 0; }
-    /// It may hang above the ground on which one stands.
+    /// Returns true if the node may hang above the ground on which characters stand.
     bool IsAboveGround() const { return (mOtherFlags & 0x2) != 0; }
-    /// Metres from which one counts as there. 0: as for any walk.
+    /// Returns the distance in metres at which a character has arrived. 0: as for any walk.
     f32 GetArrivalRadius() const { return mOtherFlags & 0x4000 ? mFloat : 0; }
 
     bool IsUsable() const override { return mComing == 0 && OrientedNode::IsUsable(); }
@@ -112,7 +112,7 @@ public:
 
     void AddUser(EntityId user);
     void RemoveUser(EntityId user);
-    /// In a straight line for two points. False without memory.
+    /// Joins two nodes; two points make a straight line. Returns false if out of memory.
     bool Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points);
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || SplineEntity::IsKindOf(classId); }
@@ -123,14 +123,14 @@ public:
 
     GuideTree mTree;
     u32 mGuideFlags = KeepsOthersApart;
-    FloatCurve mSpeed; // metres a second over the way from 0 to 1
+    FloatCurve mSpeed; // metres a second, over the spline from 0 to 1
     f32 mValues[2] = {};
 
 private:
     DynamicArray<EntityId> mUsers;
 };
 
-/// Calls somebody to itself.
+/// Calls a character to itself.
 class GuidanceAttractor final : public GuidanceNode
 {
 public:
@@ -162,7 +162,7 @@ public:
     EntityId mTarget = kNoEntity;
     f32 mRadius = 0;    // metres; 0: anywhere
     u32 mOrder = 0;     // 0: none, 1: the nearest first, else the farthest
-    GuideTree mWayTree; // of whoever is on his way; without one nobody moves
+    GuideTree mWayTree; // for the character on his way there; without one nobody moves
     NameHash mCategory = 0, mName = 0;
 
 private:
@@ -172,7 +172,7 @@ private:
     bool IsCandidate(const class PhysicalObject &object) const;
 
     EntityId mOccupant = kNoEntity;
-    u32 mGroup = 0;      // a quarter of all is asked at a time
+    u32 mGroup = 0;      // a quarter of all objects is checked at a time
     f32 mTimeToNext = 0; // seconds
 };
 

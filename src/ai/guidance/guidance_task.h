@@ -1,8 +1,8 @@
 #pragma once
 
-// Leads an agent through the guidance entities of a level. One after another it runs the trees of the attractor that he
-// goes to, of the node at which he is and of the spline along which he goes on, and chooses between them. Orders come
-// as messages. It stands in no tree: a controller pushes it, or a task has it below itself.
+// Leads an agent through the guidance entities of a level. One after another it runs the trees of the attractor he goes
+// to, of the node he is at and of the spline he follows, and chooses where to go next. Orders come as messages. It
+// belongs to no behaviour tree: a controller pushes it, or another task has it as a child.
 
 #include "ai/guidance/guidance_entities.h"
 #include "ai/tasks/task_families.h"
@@ -20,10 +20,10 @@ public:
     ~GuidanceTask() override;
 
     EntityId GetCurrentEntity() const { return mCurrent; }
-    /// The splines that it was told to take, the next one first.
+    /// Returns the splines that it was ordered to take, the next one first.
     DynamicArray<EntityId> &GetPlannedRoute() { return mRoute; }
     const DynamicArray<EntityId> &GetPreferredSplines() const { return mPreferred; }
-    /// To begin at when it starts.
+    /// Sets the node to begin at. isPutThere: the agent is moved there at once.
     void SetFirstNode(EntityId node, bool isPutThere);
 
     bool IsKindOf(u32 kind) const override { return kind == kType; }
@@ -80,7 +80,7 @@ private:
     bool mSkipsNext = false, mSkipsAll = false;
 };
 
-/// It is led, and is at this entity or on its way along it.
+/// Returns true if guidance has led the agent to this entity, or leads him along it.
 bool IsLedTo(const AiController &agent, EntityId entity);
 
 /// A step of guidance: what an agent does at one entity.
@@ -91,16 +91,16 @@ public:
 
     StateMachineTask(u32 type, AiController &controller) : BehaviourTask(type, controller) {}
 
-    /// It has chosen how to go on: GetNextSpline, where kNoEntity means to wait.
+    /// Returns true if it has chosen how to go on: by GetNextSpline, where kNoEntity means to wait.
     virtual bool HasNextSpline() const { return false; }
     virtual EntityId GetNextSpline() const { return kNoEntity; }
-    /// Seconds of the last step that it didn't use.
+    /// Returns the seconds of the last step that it didn't use.
     virtual f32 GetCarriedTime() const { return 0; }
 
     bool IsKindOf(u32 kind) const override { return kind == kFamily || kind == mType; }
 
 protected:
-    /// Null when nobody leads.
+    /// Returns null if no guidance is above it.
     GuidanceTask *FindGuidance();
 };
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Finds where people can hide from shots, and from where, by a level's collision, where its data is made. The static
-// world must be loaded.
+// Finds cover from shots in a level's collision, and the directions from which it protects. Used for building a level's
+// data; the static world must be loaded.
 
 #include "ai/navigation/nav_store.h"
 
@@ -9,16 +9,16 @@ namespace Kovra
 {
 class CoverpointNode;
 
-/// In front of a wall that hides who sits there, and that he sees over when he stands.
+/// A spot in front of a wall that hides a character who sits there, and that he can see over when he stands.
 struct CoverSpot
 {
     Vector3 mPlace;
-    Vector3 mToWall; // level, of length 1
+    Vector3 mToWall; // level unit vector
 };
 
-/// Near the nodes of a graph, at least so many metres from each other.
+/// Finds spots near the nodes of a graph. spacing: least distance between two of them, metres.
 DynamicArray<CoverSpot> FindCoverSpots(const NavGraph &graph, f32 spacing);
 
-/// Puts the point there, and looks around from it. False without memory.
+/// Places the point on the spot and measures its view from there. Returns false if out of memory.
 [[nodiscard]] bool FitCoverPoint(CoverpointNode &point, const CoverSpot &spot);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The cheapest way through a small network of entities, such as the nodes along which characters are led. The dense
-// graph of the ground has its own search (route_search.h).
+// Finds the cheapest path through a small network of entities, such as the nodes along which characters are led. The
+// dense graph of the ground has its own search (route_search.h).
 //
 //     struct Roads
 //     {
@@ -22,12 +22,12 @@ struct SearchPlace
 {
     EntityId mNode = kNoEntity;
     f32 mCost = 1e30f; // from the start
-    f32 mTotal = 0;    // with what is estimated to be left
-    u32 mTurn = 0;     // when it was last found; 0: it isn't waiting
+    f32 mTotal = 0;    // with the estimate for the rest
+    u32 mTurn = 0;     // order in which it was last found; 0: isn't waiting
     const SearchPlace *mBefore = nullptr;
 };
 
-/// From start to goal, both included. False, and an empty way, when there is none.
+/// Finds the path from start to goal, including both. Returns false, with an empty path, if there is none.
 template <class Graph>
 bool FindGraphPath(const Graph &graph, EntityId start, DynamicArray<EntityId> &outWay)
 {
@@ -50,7 +50,7 @@ bool FindGraphPath(const Graph &graph, EntityId start, DynamicArray<EntityId> &o
         }
         return place;
     };
-    // Of equally good ones the last that was found goes first.
+    // Among equally good ones, the last one found goes first.
     const auto takeBest = [&]
     {
         SearchPlace *best = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Makes the navigation graph of a level from its collision, where the level's data is made. The static world must be
+// Makes the navigation graph of a level from its collision. Used for building a level's data; the static world must be
 // loaded.
 
 #include "ai/navigation/nav_store.h"
@@ -9,18 +9,18 @@ namespace Kovra
 {
 struct NavBuildSettings
 {
-    Vector3 mStart; // somewhere on the ground: what can't be reached from there has no nodes
-    Bounds mArea;   // nothing outside it
-    bool (*mIsWanted)(const Vector3 &place) = nullptr; // none elsewhere. Null: everywhere
-    bool mHasTwinHalves = false; // one half is the other turned around the origin: their ways are alike, too
+    Vector3 mStart; // somewhere on the ground; what can't be reached from there gets no nodes
+    Bounds mArea;   // nodes lie only inside it
+    bool (*mIsWanted)(const Vector3 &place) = nullptr; // false: no nodes there. Null: nodes everywhere
+    bool mHasTwinHalves = false; // one half is the other rotated around the origin: their graphs match, too
 
     f32 mCellSize = 0.75f; // metres
     f32 mBodyRadius = 0.3f;
     f32 mBodyHeight = 1.8f;
-    f32 mStep = 0.32f; // that it takes up or down in one stride
+    f32 mStep = 0.32f; // metres up or down in one stride
 };
 
-/// Null, or why it can't be made, such as more ground than a graph has nodes for. Links lead both ways, but for those
-/// over low walls and down from ledges; nodes that can reach each other have one zone.
+/// Returns null, or the reason why it can't be made, such as more ground than a graph has nodes for. Links lead both
+/// ways, except over low walls and down from ledges. Nodes that can reach each other share a zone.
 [[nodiscard]] const char *BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings);
 }

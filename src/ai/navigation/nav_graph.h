@@ -1,7 +1,7 @@
 #pragma once
 
-// Where agents can stand and go: nodes, which are circles on the ground, and one-way links between them. A level brings
-// one graph, in its "NAV1" chunk. Ways over it are found by the routes of navigation.h.
+// The navigation graph: nodes, which are circles on the ground where agents can stand, and one-way links between them.
+// A level has one graph, in its "NAV1" chunk. The routes of navigation.h find paths over it.
 //
 // Main thread.
 
@@ -15,14 +15,14 @@ struct NavLink
 {
     enum Types : u16
     {
-        Blocked = 0x1, // exactly while somebody blocks it
+        Blocked = 0x1, // set exactly while mBlockCount isn't 0
     };
 
     f32 GetCost() const { return mCost * 0.01f; }
 
     u16 mTarget = 0;
     u16 mTypes = 0;      // a bit each
-    u16 mBlockCount = 0; // who blocks it
+    u16 mBlockCount = 0; // how many block it
     u16 mCost = 0;       // hundredths
 };
 
@@ -30,7 +30,7 @@ struct NavNode
 {
     enum Flags : u16
     {
-        HasChanged = 0x2, // a link of it, since the last UpdateNavigation
+        HasChanged = 0x2, // one of its links has, since the last UpdateNavigation
         IsGuidance = 0x20,
     };
 
@@ -50,7 +50,7 @@ struct NavQueryFilter;
 
 extern Span<const NavNode> gNavNodes; // the level's; nav_store.h has the graph itself
 
-/// Null for an index that is none.
+/// Returns null for an invalid index.
 inline const NavNode *GetNavNode(u32 index)
 {
     return index < gNavNodes.mCount ? &gNavNodes.mData[index] : nullptr;
@@ -61,33 +61,34 @@ inline u32 GetNavNodeCount()
 }
 u16 GetNavNodeIndex(const NavNode &node);
 
-/// kNoNavNode when there is none. Large nodes win over small ones at the same distance.
+/// Returns kNoNavNode if there is none. Large nodes win over small ones at the same distance.
 u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter);
-/// For who keeps his node: looks only at its neighbours, as long as it is any good.
+/// Updates a node that the caller keeps. Looks only at its neighbours while it is still valid.
 void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter);
-/// Moves a place onto the nearest node. False when there is none.
+/// Moves a position onto the nearest node. Returns false if there is none.
 bool ClampToNavNode(Vector3 &position, const NavQueryFilter &filter);
-/// Moves a place that no node reaches to where one can stand beside it: not behind a wall, nor on the floor above.
-/// kNoNavNode, and it stays, when there is nothing near.
+/// Moves a position that no node reaches to the nearest one where somebody can stand: not behind a wall, nor on the
+/// floor above. Returns kNoNavNode, and leaves the position, if there is none nearby.
 u16 StepBesideNavGoal(Vector3 &position, const NavQueryFilter &filter);
 bool IsPositionOnNavGraph(const Vector3 &position, const NavQueryFilter &filter);
-/// Within its circle and not below its ground.
+/// Returns true if the point is within the node's circle and not below its ground.
 bool IsPointOnNavNode(const NavNode &node, const Vector3 &point, f32 *outSquaredDistance = nullptr);
-/// Of somebody who stands there.
+/// Returns the eyes of somebody who stands there.
 Vector3 GetNavNodeEyePoint(const NavNode &node);
 
-/// Each call with `true` needs one with `false`. Routes that pass there begin anew.
+/// Each call with `true` needs one with `false`. Routes that pass there restart.
 void SetNavLinkBlocked(u16 node, u32 link, bool isBlocked);
 
-// How far one sees from a node, and how far one can go, in eight directions: metres, 0 without that table.
+// How far one can see from a node, and how far one can go, in eight directions: metres, 0 if the graph has no such
+// table.
 u32 NavOctantOfDirection(const Vector3 &direction);
 f32 GetNavSightInOctant(u16 node, u32 octant);
 f32 GetNavClearanceInOctant(u16 node, u32 octant);
 bool IsNavSightBlocked(u16 from, u16 to);
 
-/// Of 255 directions. The last one, 255, isn't there and counts as up.
+/// Returns one of 255 unit vectors. Index 255 doesn't exist and counts as up.
 Vector3 GetNavDirection(u8 index);
-/// Up, for who stands there.
+/// Returns the up direction of the ground there.
 inline Vector3 GetNavNodeDirection(const NavNode &node)
 {
     return GetNavDirection(node.mDirection);

@@ -11,14 +11,14 @@ struct PathPoint
 
     Vector3 mPosition;
     u16 mNode = kNoNavNode; // on which it lies
-    u8 mLink = kNoLink;     // of that node, to the next point's
+    u8 mLink = kNoLink;     // index of that node's link to the next point's node
     bool mIsNode = false;   // the middle of a node that a search reached
     bool mIsDetour = false; // beside somebody who stands on the path
 };
 
-/// From the start to the goal.
+/// Points from the start to the goal.
 using NavPath = DynamicArray<PathPoint>;
 
-/// Null for none.
+/// Returns null if the point has none.
 const NavLink *GetPathLink(const PathPoint &point);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What navigation's own files know of the graph, and those that make one. A level's data holds it as it stands here.
+// The graph as it is stored in level data. For navigation's own files and for those that make a graph.
 
 #include "ai/navigation/nav_graph.h"
 #include "core/containers/dynamic_array.h"
@@ -11,7 +11,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// Metres by octant, as in data files.
+/// Metres for each octant, as in data files.
 struct NavNodeSight
 {
     u8 mClearance[8] = {};
@@ -22,30 +22,31 @@ struct NavGraph
 {
     DynamicArray<NavNode> mNodes;
     DynamicArray<NavLink> mLinks;      // by node
-    DynamicArray<NavNodeSight> mSight; // of each node, or none
+    DynamicArray<NavNodeSight> mSight; // one for each node, or empty
     WorldTree mTree;                   // its items are the nodes
 };
 
 inline constexpr u32 kMostNavNodes = 0xfffe;
 
-/// The level's.
+/// Returns the level's graph.
 const NavGraph &GetNavGraph();
 void SetNavGraph(NavGraph &&graph);
 
-/// Rises with each update that finds links blocked or opened.
+/// Returns a number that rises with each update in which links were blocked or opened.
 i32 GetNavRevision();
-/// Nodes whose links changed since the last update. Once for each update, before routes are asked about them.
+/// Returns nodes whose links changed since the last update. Call it once for each update, before asking routes about
+/// them.
 Span<const u16> TakeNavChanges();
 void FinishNavChanges();
 
-/// Brings the nodes into the order of their tree, which it builds. mLinkCount of the nodes, and links by node, must
-/// stand. False without memory.
+/// Builds the tree and sorts the nodes into its order. The nodes' mLinkCount must be set, and the links sorted by node.
+/// Returns false if out of memory.
 [[nodiscard]] bool FinishNavGraph(NavGraph &graph);
 
 bool ReadNavigationGraph(const ChunkHeader &header, Stream &stream);
 void WriteNavigationGraph(Stream &stream, const NavGraph &graph);
 void ResetNavGraph();
 
-/// Bounds of what a node takes up.
+/// Returns the bounds of a node's circle.
 Bounds GetNavNodeBounds(const NavNode &node);
 }

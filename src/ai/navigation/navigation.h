@@ -1,13 +1,13 @@
 #pragma once
 
-// Ways for agents over the level's navigation graph (nav_graph.h).
+// Pathfinding for agents on the level's navigation graph (nav_graph.h).
 //
 //     NavigationRoute *route = CreateRoute(RouteKind::ToNode);
 //     PathRoute &way = ...; set start, goal and path (route_search.h)
 //     if (SubmitRoute(*route) == RouteState::Running) ...  // UpdateNavigation goes on with it, frame by frame
 //     ReleaseRoute(route);
 //
-// StartNavigation enters the reader of the graph. Main thread.
+// StartNavigation registers the reader of the graph. Main thread.
 
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_path.h"
@@ -58,7 +58,7 @@ public:
     NavigationRoute &operator=(const NavigationRoute &) = delete;
 
     virtual bool IsKindOf(u32 kind) const = 0;
-    /// Takes what it understands. Values that the owner can't give leave things as they are.
+    /// Applies the settings that it knows. Parameters without a value leave things as they are.
     virtual void ApplySettings(const RouteSettings &, BehaviourTask &) {}
     virtual bool IsRouteValid() const = 0;
 
@@ -66,15 +66,15 @@ public:
     /// budget: nodes, at least one.
     virtual RouteState StepRoute(u32 budget) = 0;
     virtual void CancelRoute() { mState = RouteState::Done; }
-    /// Whether what it has found so far may be wrong now.
+    /// Returns true if what it has found so far may be wrong now that these nodes have changed.
     virtual bool IsRouteInvalidated(Span<const u16>) const { return false; }
 
-    /// All at once.
+    /// Runs it to its end at once.
     RouteState RunRoute();
     RouteState GetState() const { return mState; }
 
     const NavQueryFilter &GetFilter() const { return *mFilter; }
-    /// Takes a copy.
+    /// Stores a copy.
     void SetFilter(const NavQueryFilter &filter);
 
     NavRoutePolicy mPolicy;
@@ -86,22 +86,22 @@ private:
     NavQueryFilter *mFilter;
 };
 
-/// Null for a kind that doesn't exist, and without memory.
+/// Returns null if the kind doesn't exist, or if out of memory.
 NavigationRoute *CreateRoute(RouteKind kind);
-/// Null is fine. One that still runs is taken out first.
+/// Deletes the route, also while it runs. Accepts null.
 void ReleaseRoute(NavigationRoute *route);
 
-/// Starts it and does a little at once. What then still runs goes on in UpdateNavigation. isTracked: it begins anew
-/// when links that it has seen change. Failed when it is on its way already.
+/// Starts the route and does the first steps at once; UpdateNavigation continues it. isTracked: the route restarts when
+/// links that it has seen change. Fails if it is already running.
 RouteState SubmitRoute(NavigationRoute &route, bool isTracked = true);
 void RemoveRouteJob(NavigationRoute &route);
-/// Of those that still run.
+/// Returns how many routes still run.
 u32 GetWaitingRouteCount();
 
-/// Once a frame, before anybody thinks. It takes less than a millisecond, whatever waits.
+/// Call once a frame, before any AI thinks. Takes less than a millisecond, however many routes wait.
 void UpdateNavigation();
 
-/// What links are for: bits of NavLink::mTypes.
+/// The uses of links: bits of NavLink::mTypes.
 enum NavLinkType : u16
 {
     NavLinkBlocked = 0x1,
@@ -114,19 +114,19 @@ enum NavLinkType : u16
     NavLinkSniperJump = 0x800,
     NavLinkVault = 0x1000,
 
-    NavLinkCrossed = NavLinkLongFall | NavLinkSniperJump | NavLinkVault, // not by walking, from node to node
+    NavLinkCrossed = NavLinkLongFall | NavLinkSniperJump | NavLinkVault, // crossed by a move, not by walking
 };
 
-// Who is about to use a node; others then rather go elsewhere.
+// Agents who are about to use a node; others then prefer to go elsewhere.
 void ClaimNavNode(u16 node, EntityId entity);
 void ReleaseNavNodeClaim(u16 node, EntityId entity);
-/// 0.5 for each other claimant.
+/// Returns 0.5 for each other claimant.
 f32 GetNavNodeClaimCost(u16 node, EntityId asker);
 void ClearNavNodeClaims();
 
 /// Start-up.
 void StartNavigation();
-/// When a level goes, after all that has routes.
+/// Call when a level is removed, after everything that has routes.
 void ResetNavigation();
 /// Shut-down.
 void StopNavigation();

@@ -1,13 +1,13 @@
 #pragma once
 
-// The searches behind all routes: for a way, for all that is near, and for what is near in order of its cost. Each goes
-// on in steps, so that a frame does a part of it.
+// The searches behind all routes: for a path, for everything nearby, and for everything nearby in order of cost. Each
+// runs in steps, spread over several frames.
 
 #include "ai/navigation/navigation.h"
 
 namespace Kovra
 {
-/// What a search knows of each node. Records are kept and used again.
+/// A search's data for each node. Records are reused.
 struct SearchRecord
 {
     static constexpr u32 kNoEntry = ~0u;
@@ -28,15 +28,15 @@ struct SearchRecord
     void MarkVisited(u32 node) { mVisited[node / 64] |= u64{1} << (node % 64); }
 
     void Push(u32 node);
-    /// kNoEntry when the heap is empty.
+    /// Returns kNoEntry if the heap is empty.
     u32 Pop();
-    /// After its cost has fallen.
+    /// Call when its cost has fallen.
     void Reposition(u32 node);
 
-    u64 *mVisited = nullptr; // the others are in the same block
+    u64 *mVisited = nullptr; // start of the block that holds all arrays
     Entry *mEntries = nullptr;
     HeapSlot *mHeap = nullptr;  // the first slot isn't used
-    u16 *mHeapPlaces = nullptr; // of each node that was visited; 0: it isn't there. Apart, as the heap writes them
+    u16 *mHeapPlaces = nullptr; // heap index of each visited node; 0: none. A separate array, as the heap writes to it
     u32 mCapacity = 0;
     u32 mHeapSize = 0;
     bool mIsInUse = false;
@@ -47,17 +47,17 @@ private:
     void Put(u32 place, u32 key, u32 node);
 };
 
-/// Null without memory.
+/// Returns null if out of memory.
 SearchRecord *AcquireSearchRecord(u32 nodeCount);
 void FreeSearchRecords();
-/// For the level's graph: else many who set off at the same moment would have to wait for their memory.
+/// Makes records for the level's graph. Without them, many agents who set off at once would have to wait for memory.
 void PrepareSearchRecords();
 
-/// Where a search stands when it asks a route something.
+/// The place at which a search asks its route something.
 struct ExpansionFrame
 {
     u32 mNode = kNoNavNode;
-    const NavLink *mLink = nullptr; // null: it is about the node itself
+    const NavLink *mLink = nullptr; // null: the question is about the node itself
     u32 mTarget = kNoNavNode;
     f32 mCost = 0; // from the start to mNode
 
@@ -66,7 +66,7 @@ struct ExpansionFrame
     f32 GetLinkCost() const { return mLink->GetCost(); }
 };
 
-/// Any route that works on the graph.
+/// Base of all routes that search the graph.
 class SearchRoute : public NavigationRoute
 {
 public:
@@ -80,9 +80,9 @@ public:
     u32 mStartNode = kNoNavNode;
 
 protected:
-    /// For links: refused by default when the filter refuses them.
+    /// Rejects links that the filter refuses, unless overridden.
     virtual bool RejectLink(const ExpansionFrame &frame) const;
-    /// One node. False: it is over, and mState says how.
+    /// Expands one node. Returns false when the search is over; mState then has the result.
     virtual bool ExpandNext() = 0;
 
     bool BeginSearch();
@@ -93,7 +93,7 @@ protected:
     i32 mRevision = 0;
 };
 
-/// The cheapest way to a goal. The path must be empty when it starts.
+/// Finds the cheapest path to a goal. mPath must be empty when it starts.
 class PathRoute : public SearchRoute
 {
 public:
@@ -106,9 +106,9 @@ public:
     u32 mGoalNode = kNoNavNode;
 
 protected:
-    /// What is left to pay from the node, at least.
+    /// Returns the least cost from the node to the goal.
     virtual f32 Heuristic(u32 node) const = 0;
-    /// Below 0: the link can't be used.
+    /// Returns less than 0 if the link can't be used.
     virtual f32 LinkCost(const ExpansionFrame &frame) const { return frame.GetLinkCost(); }
     virtual bool IsGoal(u32 node) const = 0;
     virtual bool FinishPath();
@@ -119,7 +119,7 @@ protected:
     bool AppendGoalPoint();
 };
 
-/// All that can be reached within a cost, in the order in which it is found.
+/// Visits everything that can be reached within a cost, in the order in which it is found.
 class FloodRoute : public SearchRoute
 {
 public:
@@ -132,7 +132,7 @@ public:
 
 protected:
     bool RejectLink(const ExpansionFrame &) const override { return false; }
-    /// True: found.
+    /// Returns true to end the search there.
     virtual bool VisitNode(const ExpansionFrame &) { return false; }
     bool ExpandNext() override;
 
@@ -140,7 +140,7 @@ private:
     u32 mRead = 0;
 };
 
-/// The same by cost, within a sphere.
+/// Visits the nodes within a sphere in order of their cost.
 class ExpansionRoute : public SearchRoute
 {
 public:
@@ -159,6 +159,6 @@ protected:
     bool ExpandNext() override;
 };
 
-/// How far the way to the target, seen from a place, leaves a direction: 0 to 2.
+/// Returns how far the direction from `from` to the frame's target deviates from `direction`: 0 to 2.
 f32 GetTurnCost(const ExpansionFrame &frame, const Vector3 &from, const Vector3 &direction);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-// What a node of a behaviour tree wants of a way: stored with the node, handed to a route when a task asks for one.
+// How a behaviour tree's node wants routes to be found. Stored with the node, and given to a route when a task requests
+// one.
 
 #include "ai/behaviour/node_parameter.h"
 
@@ -30,7 +31,7 @@ public:
     explicit RouteSettings(RouteSettingsKind kind) : mKind(kind) {}
     virtual ~RouteSettings() = default;
 
-    /// A record of another version leaves the defaults from there on.
+    /// If the record has another version, the rest keeps its defaults.
     virtual void Read(Stream &stream);
     virtual void Write(Stream &stream) const;
     virtual bool IsKindOf(RouteSettingsKind kind) const { return kind == mKind; }
@@ -38,7 +39,7 @@ public:
     const RouteSettingsKind mKind;
 };
 
-/// Additions to the cost of links, each of which may be off.
+/// Extra costs of links, each of which can be off.
 struct TacticalSettings
 {
     void Read(Stream &stream);
@@ -98,7 +99,7 @@ public:
     NodeParameter mAreaCentre{MakeVector3Value({})}; // FleeWithin
 };
 
-/// For searches of all that is near.
+/// For searches of everything nearby.
 class ReachRouteSettings : public RouteSettings
 {
 public:
@@ -121,7 +122,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    NodeParameter mWatched; // whose eyes it avoids
+    NodeParameter mWatched; // avoids being seen from there
 };
 
 class SmoothingRouteSettings : public RouteSettings
@@ -134,6 +135,6 @@ public:
     NodeParameter mJitters;
 };
 
-/// Null for a kind that doesn't exist. The caller deletes it.
+/// Returns null for a kind that doesn't exist. The caller owns the result.
 RouteSettings *CreateRouteSettings(RouteSettingsKind kind);
 }

@@ -8,12 +8,12 @@ namespace Kovra
 {
 struct TacticalSettings;
 
-/// To a node.
+/// Leads to a node.
 class NodeRoute : public PathRoute
 {
 public:
     bool IsKindOf(u32 kind) const override { return kind == 10 || PathRoute::IsKindOf(kind); }
-    /// Where links may lead into other zones it also looks there.
+    /// The goal must be in the start's zone, unless the filter's link mask contains NavLinkJump.
     bool IsRouteValid() const override;
 
 protected:
@@ -21,7 +21,7 @@ protected:
     bool IsGoal(u32 node) const override { return node == mGoalNode; }
 };
 
-/// What makes links dearer besides their length. Each part may be off.
+/// Extra costs of links besides their length. Each part can be off.
 struct TacticalCosts
 {
     void Apply(const TacticalSettings &settings, const NavQueryFilter &filter, BehaviourTask &owner);
@@ -49,7 +49,7 @@ protected:
     f32 LinkCost(const ExpansionFrame &frame) const override { return frame.GetLinkCost() + mTactics.GetCost(frame); }
 };
 
-/// Rather at a certain distance from a place.
+/// Prefers nodes at a certain distance from a position.
 class RingRoute : public NodeRoute
 {
 public:
@@ -65,7 +65,7 @@ protected:
     f32 LinkCost(const ExpansionFrame &frame) const override;
 };
 
-/// Where somebody doesn't see it.
+/// Avoids nodes that can be seen from mWatchedNode.
 class UnseenRoute : public NodeRoute
 {
 public:
@@ -79,7 +79,7 @@ protected:
     f32 LinkCost(const ExpansionFrame &frame) const override;
 };
 
-/// Around the nodes that others are about to use.
+/// Avoids nodes that others are about to use.
 class ClaimRoute : public NodeRoute
 {
 public:
@@ -91,7 +91,7 @@ protected:
     f32 LinkCost(const ExpansionFrame &frame) const override;
 };
 
-/// Out of the reach of a threat.
+/// Leads away from a threat, until it is mDistance away.
 class FleeRoute : public PathRoute
 {
 public:
@@ -151,14 +151,14 @@ protected:
     bool IsGoal(u32 node) const override { return IsInside(node) && FleeRoute::IsGoal(node); }
 };
 
-/// The two nodes that a rule of the owner rates highest.
+/// Finds the two nodes that the owner's rule rates highest.
 class BestSpotsRoute : public FloodRoute
 {
 public:
     explicit BestSpotsRoute(u32 kind) : mKind(kind) {}
     bool IsKindOf(u32 kind) const override { return kind == mKind || FloodRoute::IsKindOf(kind); }
 
-    /// 0: no good.
+    /// Returns 0 for unsuitable nodes.
     u32 (*mRate)(const BestSpotsRoute &route, u32 node) = nullptr;
     EntityId mOwners[2] = {kNoEntity, kNoEntity}; // for the rule
     u32 mReferenceNode = kNoNavNode;
@@ -175,7 +175,7 @@ private:
     u32 mKind;
 };
 
-/// Where one gets, and perhaps the farthest place that is seen, or isn't, from where one stands.
+/// Finds a position within reach. Derived routes look for the farthest one that can, or can't, be seen from the start.
 class SpotRoute : public FloodRoute
 {
 public:
@@ -209,13 +209,13 @@ public:
     void ApplySettings(const RouteSettings &settings, BehaviourTask &owner) override;
 
     Vector3 mDirection;
-    Vector3 mOrigin; // the owner's place
+    Vector3 mOrigin; // the owner's position
 
 protected:
     bool VisitNode(const ExpansionFrame &frame) override;
 };
 
-/// The first node at a distance.
+/// Finds the first node beyond a distance from the centre.
 class DistanceRoute : public ExpansionRoute
 {
 public:
@@ -230,8 +230,8 @@ protected:
     bool VisitNode(const ExpansionFrame &frame) override;
 };
 
-/// Leads a path around the middles of its nodes. With ShortCuts it first leaves out all that a straight walk can do
-/// without.
+/// Smooths a path, so that it needn't pass through the centres of its nodes. With ShortCuts it first removes all points
+/// that walking straight ahead can skip.
 class SmoothingRoute : public NavigationRoute
 {
 public:
@@ -243,7 +243,7 @@ public:
     RouteState StepRoute(u32 budget) override;
 
     NavPath *mPath = nullptr; // the owner's
-    bool mJitters = false;    // so that not all who go there walk in one line
+    bool mJitters = false;    // so that agents with the same goal don't walk in one line
 
 private:
     bool ShortcutPath();

@@ -1,6 +1,6 @@
 #pragma once
 
-// Ways over the tactical nodes of a level, of which there are few: straight to somebody, or round to one side of him.
+// Paths over the tactical nodes of a level, of which there are few: straight to a target, or round to one side of it.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/vector.h"
@@ -9,13 +9,13 @@ namespace Kovra
 {
 struct TacticalPath
 {
-    /// kNoEntity behind its end.
+    /// Returns kNoEntity past the end.
     EntityId GetCurrent() const { return mNext < mNodes.GetCount() ? mNodes[mNext] : kNoEntity; }
 
     DynamicArray<EntityId> mNodes;
     u32 mNext = 0; // where its walker is
 };
 
-/// False when there is no way. Where no node to begin or end at is near, the old route stays.
+/// Returns false if there is no path. If no node is near the start or the target, the old path stays.
 bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &target, bool isFlanking);
 }

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Closes links of the navigation graph while it is active: for a gate, or a bridge that isn't down.
+/// Blocks links of the navigation graph while it is active: for a gate, or a bridge that isn't down.
 class WaypointBlocker : public VolumeBase
 {
 public:
@@ -15,7 +15,7 @@ public:
     struct BlockedLink
     {
         u16 mNode = 0;
-        u16 mLink = 0; // among those of the node
+        u16 mLink = 0; // index among the node's links
     };
 
     explicit WaypointBlocker(EntityId id);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a character knows: whom it has seen (target_memory.h), heard (stimulus_sensor.h) and touched
-// (contact_sensor.h), and whom of them it deals with now, its focus. Its controller owns it.
+// A character's knowledge of others: whom it has seen (target_memory.h), heard (stimulus_sensor.h) and touched
+// (contact_sensor.h), and its focus, the one of them that it deals with now. Its controller owns it.
 
 #include "ai/perception/contact_sensor.h"
 #include "ai/perception/senses_settings.h"
@@ -21,27 +21,27 @@ class CharacterPerceptionBrain
 public:
     explicit CharacterPerceptionBrain(CharacterAiController &controller) : mController(controller) {}
 
-    /// About three times a second. 0: it only chooses anew whom it deals with.
+    /// Called about three times a second. A step of 0 only chooses the focus again.
     void Update(f32 step);
-    /// Each frame.
+    /// Called each frame.
     void Track();
-    /// True: it was for the brain.
+    /// Returns true if the message was for the brain.
     bool HandleMessage(const EntityMessage &message);
     void ForgetAllButFocus();
-    /// It knows of the nearest enemy at once.
+    /// Makes it aware of the nearest enemy at once.
     void AcquireNearestTarget(bool playersOnly);
 
-    // In checkpoints: whom it deals with, and what it is told to look for.
+    // For checkpoints: the focus, and the target filter.
     void Load(Stream &stream);
     void Save(Stream &stream) const;
 
-    /// Whom it deals with. Null for nobody. As every record, valid until its next call.
+    /// Returns the focus, or null. Like every record it is valid until the brain's next call.
     const PerceptionRecord *GetFocusRecord() const;
-    /// The best of those that it has heard. Null for nobody.
+    /// Returns the best of those that it has heard, or null.
     const PerceptionRecord *GetHeardCandidate() const;
-    /// By any way. Null for nothing.
+    /// Returns the best record of an entity, however it was perceived, or null.
     PerceptionRecord *FindPerceptionRecord(EntityId entity);
-    /// The first record about somebody. Null for none.
+    /// Returns the record of an entity that it has seen, else heard, else touched, or null.
     PerceptionRecord *FindAnyRecord(EntityId entity);
 
     CharacterTargetMemory &GetTargetMemory() { return mSeen; }
@@ -57,16 +57,16 @@ public:
     const Matrix3 &GetView() const { return mView; }
     bool SquadForgets() const;
     void ShareWithSquad(const PerceptionRecord &record) const;
-    // What level logic wants it to look for, or to leave alone.
+    // Targets that level logic wants it to look for, or to leave alone.
     bool PrefersEntity(EntityId entity) const;
     bool ExcludesEntity(EntityId entity) const;
-    /// The one that its actor or his player has, as messages name him.
+    /// Returns the character if `entity` is a player, as messages name him; otherwise `entity` itself.
     static EntityId ResolvePlayerSlot(EntityId entity);
-    /// Where an entity is, as seen from here. False when it isn't anywhere.
+    /// Fills in where an entity is, as seen from here. Returns false if it has no position.
     bool LocateEntity(EntityId entity, PerceptionRecord &outRecord) const;
 
 private:
-    /// A record, wherever it is.
+    /// Refers to a record of any component.
     struct RecordRef
     {
         PerceptionOrigin mOrigin = PerceptionOrigin::None;
@@ -91,15 +91,15 @@ private:
     {
         NameHash mOfMinds = 0, mOfWeapons = 0;
         bool operator==(const Difficulty &) const = default;
-    } mDifficulty; // likewise
+    } mDifficulty; // for which mSettings were read
     Vector3 mEye;
-    Vector3 mEyeOffset = kWorldUp * 1.2f; // in the body's space; as here without a model
+    Vector3 mEyeOffset = kWorldUp * 1.2f; // in body space; this one without a model
     Matrix3 mView;
 
     CharacterTargetMemory mSeen{*this};
     StimulusSensor mHeard{*this};
     ContactSensor mTouched{*this};
-    PerceptionRecord mScripted; // without entity: there is none
+    PerceptionRecord mScripted; // kNoEntity: there is none
     TargetFilterPayload mFilter = kNoTargetFilter;
 
     RecordRef mFocus;
@@ -108,6 +108,6 @@ private:
     bool mAnnouncesAgain = false;
 };
 
-/// Of what was seen, heard and touched; null for nothing. What was seen may go stale for it.
+/// Returns the record to deal with, or null; each of the three may be null. May mark `seen` as stale.
 PerceptionRecord *ChooseBestRecord(PerceptionRecord *seen, PerceptionRecord *heard, PerceptionRecord *touched);
 }

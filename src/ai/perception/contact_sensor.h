@@ -1,6 +1,6 @@
 #pragma once
 
-// Who has touched a character, and whom its squad has told it of.
+// Records who has touched a character, and whom its squad has told it of.
 
 #include "ai/perception/perception_component.h"
 
@@ -14,13 +14,13 @@ public:
     explicit ContactSensor(CharacterPerceptionBrain &brain) : PerceptionComponent(brain, PerceptionOrigin::Touched) {}
 
     void Update(f32 step);
-    /// Each frame.
+    /// Called each frame.
     void Track();
 
     PerceptionRecord *FindRecord(EntityId entity);
-    /// Null for nobody.
+    /// Returns null if there is none.
     PerceptionRecord *NearestRecord();
-    /// What it has been told. Who is known already stays as he is. Null without memory.
+    /// Records a reported contact; known ones stay unchanged. Returns null if out of memory.
     PerceptionRecord *RememberEntityAt(EntityId entity, const Vector3 &perceived, const Vector3 &source, u32 kind);
 
 private:

@@ -1,9 +1,9 @@
 #pragma once
 
-// Simpler senses than those of perception_component.h, for minds that need no more: who hears only what is loud enough,
-// who forgets after two seconds, who sees a part of a pyramid. Their owner sets from where they sense.
+// Simpler senses than those of perception_component.h: hearing that needs a certain loudness, reports that are
+// forgotten after two seconds, and sight within a frustum. Their owner sets the position from which they sense.
 //
-// No mind of the game has them yet. Main thread.
+// No AI of the game uses them yet. Main thread.
 
 #include "ai/perception/perception_record.h"
 #include "core/containers/dynamic_array.h"
@@ -15,15 +15,15 @@ struct StimulusRecord;
 
 struct LightPercept
 {
-    u32 mSerial = 0; // unlike that of any other one
+    u32 mSerial = 0; // unique
     EntityId mEntity = kNoEntity;
     u32 mClass = 0;
     PerceptionOrigin mOrigin = PerceptionOrigin::None;
     u32 mKind = 0;  // StimulusKind
     f32 mAge = 0;   // seconds
-    u32 mExtra = 0; // of whoever told of it
+    u32 mExtra = 0; // set by the reporter
     Vector3 mPosition;
-    Vector3 mDirection; // from the eyes, of length 1
+    Vector3 mDirection; // from the eyes, unit vector
     f32 mDistance = 0;
     u32 mStimulusSerial = 0;
 };
@@ -44,14 +44,14 @@ public:
 protected:
     ~LightSense() = default;
 
-    // What all of them store. A newer version isn't read.
+    // State that all of them store. Newer versions aren't read.
     void SavePercepts(Stream &stream) const;
     void LoadPercepts(Stream &stream, bool isOnePerEntity);
 
     DynamicArray<LightPercept> mPercepts;
 };
 
-/// Knows the noises of this moment, the newest first. A stimulus says itself how far it is heard.
+/// Lists the noises of this moment, newest first. Each stimulus determines how far it can be heard.
 class StimulusListener final : public LightSense
 {
 public:
@@ -65,14 +65,14 @@ private:
     bool IsOutOfHearing(const StimulusRecord &stimulus) const;
 };
 
-/// Knows whom it was told of, for two seconds.
+/// Remembers reported entities for two seconds.
 class PerceptTableLite final : public LightSense
 {
 public:
     PerceptTableLite() { mGain = 0; } // until it is turned on
 
     void Update(f32 step);
-    /// Its serial, origin and age are set here.
+    /// Records a report. Sets its serial, origin and age.
     void Consider(const LightPercept &percept);
     void Save(Stream &stream) const;
     void Load(Stream &stream);
@@ -80,7 +80,7 @@ public:
     f32 mGainScale = 1;
 };
 
-/// Tells what is in view. What it knows comes from checkpoints alone.
+/// Tests what is in view. Its percepts come from checkpoints alone.
 class SightFrustum final : public LightSense
 {
 public:
@@ -88,7 +88,7 @@ public:
 
     bool IsOutOfRange(f32 distance) const { return distance > mRange * mGain; }
     bool IsOutsideView(const Vector3 &direction) const;
-    /// In the space of the view.
+    /// direction: in view space.
     bool IsInsideFrustum(const Vector3 &direction) const;
     void Save(Stream &stream) const;
     void Load(Stream &stream);

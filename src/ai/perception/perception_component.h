@@ -1,6 +1,6 @@
 #pragma once
 
-// One way in which a character learns of others, with what it knows by that way. The brain owns three of them.
+// One of a character's senses, with what it has perceived. The brain owns three of them.
 
 #include "ai/perception/perception_record.h"
 #include "core/containers/dynamic_array.h"
@@ -17,15 +17,15 @@ public:
     PerceptionComponent(const PerceptionComponent &) = delete;
     PerceptionComponent &operator=(const PerceptionComponent &) = delete;
 
-    /// The newest last. A record stays at its place until the component's next call.
+    /// Returns all records, newest last. Pointers to them are valid until the component's next call.
     DynamicArray<PerceptionRecord> &GetRecords() { return mRecords; }
     const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
-    /// Null when it has gone.
+    /// Returns null if the record has been removed.
     PerceptionRecord *FindSerial(u32 serial);
 
-    /// With a new serial. Null without memory.
+    /// Adds a record with a new serial. Returns null if out of memory.
     PerceptionRecord *AddRecord(PerceptionRecord record);
-    /// 0: all.
+    /// Removes all other records; serial 0: all of them.
     void ForgetAllBut(u32 serial);
     void ForgetEntity(EntityId entity);
     void RefreshPreferred();

@@ -1,6 +1,6 @@
 #pragma once
 
-// What an agent knows about somebody: who, how it learned of him, where he was, how old that is.
+// An agent's knowledge about somebody: who he is, how it learned of him, where he was, how old that is.
 
 #include "core/maths/vector.h"
 
@@ -26,20 +26,20 @@ enum class PerceptionState : i32
     Stale = 3, // never chosen
 };
 
-/// Of what was seen. Stored numbers.
+/// Kinds of what was seen. Stored numbers.
 namespace SeenKind
 {
 inline constexpr u32 kAlive = 1;
 inline constexpr u32 kDead = 3;
 }
 
-/// Of what was heard or touched. Stored numbers, in sound events too.
+/// Kinds of what was heard or touched. Stored numbers, in sound events too.
 namespace StimulusKind
 {
 inline constexpr u32 kNone = 0;
 inline constexpr u32 kStep = 1;
 inline constexpr u32 kShot = 2;
-inline constexpr u32 kTrace = 3; // of nobody in particular, as the next one
+inline constexpr u32 kTrace = 3; // by nobody in particular, like kCall
 inline constexpr u32 kCall = 4;
 inline constexpr u32 kNoise = 0x10000;
 inline constexpr u32 kVoice = 0x10001;
@@ -66,30 +66,30 @@ struct PerceptionRecord
 {
     static constexpr f32 kNotCounting = 1e30f;
 
-    u32 mSerial = 0; // unlike that of any other record
+    u32 mSerial = 0; // unique
     EntityId mEntity = kNoEntity;
     u32 mClass = 0;
     PerceptionOrigin mOrigin = PerceptionOrigin::None;
     u32 mKind = 0;              // SeenKind or StimulusKind
     f32 mAge = 0;               // seconds since it was last confirmed
-    f32 mAgeB = 0;              // seconds, as its component has them
+    f32 mAgeB = 0;              // seconds; the component decides from when on
     f32 mAgeC = 0;              // seconds
     f32 mScore = 0;             // how well it was seen last
     Vector3 mPerceivedPosition; // a point of the body, or of the stimulus
     Vector3 mSourcePosition;    // where the entity stood
-    Vector3 mDirection;         // from the agent, of length 1
+    Vector3 mDirection;         // from the agent, unit vector
     f32 mDistance = 0;          // metres
     f32 mCountdown = kNotCounting;
     PerceptionState mState = PerceptionState::Noticed;
     bool mIsPreferred = false;
-    EntityId mReporter = kNoEntity; // who told; kNoEntity: it found out itself
+    EntityId mReporter = kNoEntity; // who reported it; kNoEntity: perceived by itself
     u32 mStimulusSerial = 0;
     EntityId mOriginEntity = kNoEntity; // a turret or a grenade, when the record is about who used it
 };
 
 u32 TakePerceptionSerial();
 
-// In checkpoints. Serials that are given out later are above those that were read.
+// For checkpoints. Serials given out later are above those that were read.
 PerceptionRecord ReadPerceptionRecord(Stream &stream);
 void WritePerceptionRecord(const PerceptionRecord &record, Stream &stream);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What characters call out: "I see him", "he's dead". An occasion is a number; the blueprint of somebody's voice names
-// the sound for each, or none.
+// Calls of characters: "I see him", "he's dead". Each occasion has a number; the blueprint of a voice names the sound
+// for each, or none.
 
 #include "core/types.h"
 
@@ -11,7 +11,7 @@ class Actor;
 class CharacterAiController;
 struct PerceptionRecord;
 
-/// Those that have names here. Stored numbers.
+/// Occasions that code refers to. Stored numbers.
 namespace AiSpeech
 {
 inline constexpr u32 kGrenade = 26;
@@ -26,15 +26,15 @@ inline constexpr u32 kCount = 55;
 inline constexpr u32 kNothing = ~0u;
 }
 
-/// Attribute of the voice's blueprint, of category "Dialogue".
+/// Returns the event's attribute in the voice's blueprint, of category "Dialogue".
 NameHash GetSpeechAttribute(u32 event);
 
 void PlayAiSpeech(Actor &character, u32 event);
 
-/// What it says about whom it has seen or heard just now. kNothing: nothing.
+/// Return what it says about somebody that it has just seen or heard, or kNothing.
 u32 ChooseSeenSpeech(const CharacterAiController &controller, const PerceptionRecord &focus);
 u32 ChooseHeardSpeech(const CharacterAiController &controller, const PerceptionRecord &focus);
 
-/// For trees: the type says what it is about, 0 to 28.
+/// Says a line for a behaviour tree. type: its subject, 0 to 28.
 void SaySpeechType(CharacterAiController &controller, u32 type);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What characters tell their squads of, and what those tell them.
+// Reports by characters to their squads, and by squads to their members.
 
 #include "ai/perception/perception_record.h"
 
@@ -8,7 +8,7 @@ namespace Kovra
 {
 class CharacterPerceptionBrain;
 
-/// Where somebody was when a member of a squad last perceived him.
+/// The position of a target when a member of a squad last perceived him.
 struct SquadReport
 {
     EntityId mTarget = kNoEntity;
@@ -16,15 +16,15 @@ struct SquadReport
     Vector3 mPerceivedPosition, mSourcePosition;
     PerceptionOrigin mOrigin = PerceptionOrigin::None;
     EntityId mReporter = kNoEntity;
-    u32 mDetail = 0; // the kind of what was touched, else the number of a shot
+    u32 mDetail = 0; // kind of what was touched, else the number of a shot
 
     f32 GetAge() const;
-    /// Older news change nothing.
+    /// Takes over what the record says, unless that is older.
     void Take(const PerceptionRecord &record, EntityId reporter);
 };
 
-/// Whether a squad wants to know.
+/// Returns true if squads want to know this.
 bool AcceptsSquadReport(const PerceptionRecord &record);
-/// Somebody else's news, unless he knows better himself.
+/// Tells a character of a report by somebody else, unless he knows better himself.
 void HearSquadReport(CharacterPerceptionBrain &brain, const SquadReport &report);
 }

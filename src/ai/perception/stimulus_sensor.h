@@ -1,6 +1,6 @@
 #pragma once
 
-// Whom a character has heard: the sources of the noises around it.
+// Records whom a character has heard: the sources of the noises around it.
 
 #include "ai/perception/perception_component.h"
 
@@ -16,16 +16,16 @@ public:
     void Update(f32 step);
     bool HandleMessage(const EntityMessage &message);
 
-    /// Null for nobody.
+    /// Returns null if there is none.
     PerceptionRecord *BestRecord();
-    /// The youngest trace of nobody in particular.
+    /// Returns the newest trace, or null.
     PerceptionRecord *FindTrace();
-    /// kNoEntity, 0 and 0: any. Without a kind traces don't count.
+    /// kNoEntity, 0 and 0 stand for any. Ignores traces if no kind is given.
     PerceptionRecord *FindRecord(EntityId entity, u32 kind = 0, u32 serial = 0);
-    /// Of other people's shots.
+    /// Counts other people's shots. youngerThan: seconds.
     u32 CountShots(f32 youngerThan) const;
 
-    // In checkpoints.
+    // For checkpoints.
     void Load(Stream &stream);
     void Save(Stream &stream) const;
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// Whom a character has seen. It looks at everybody of another team, and at its own dead. Each look is scored: by the
-// cones that he is in, and by how he holds himself. While the score is above the threshold a countdown falls, and when
-// that has come to its end the character is sure. He is remembered where he was seen last.
+// Remembers whom a character has seen. He looks at everybody of another team, and at his own dead. Each look gets a
+// score, by the vision cones that the target is in and by the target's posture. While the score is above the threshold
+// a countdown runs, and at its end he is sure. Targets are remembered where they were last seen.
 
 #include "ai/perception/perception_component.h"
 
@@ -18,11 +18,11 @@ public:
     }
 
     void Update(f32 step);
-    /// Each frame: whom it sees, it follows with its eyes.
+    /// Called each frame: follows the targets that it sees.
     void Track();
     bool HandleMessage(const EntityMessage &message);
 
-    /// Null for nobody.
+    /// Returns null if there is none.
     PerceptionRecord *BestRecord();
     PerceptionRecord *FindRecord(EntityId entity);
 
@@ -31,12 +31,12 @@ public:
         f32 mScore;         // it notices him from SensesSettings::mThreshold on
         Vector3 mDirection; // in the space of its view
         f32 mDistance;
-        bool mIsBlocked; // by the world or by a thing
+        bool mIsBlocked; // by the world or an object
     };
-    /// How well it would see somebody now. For whoever asks why he isn't noticed.
+    /// Returns how well it would see somebody now: shows why it doesn't notice him.
     Sight Examine(const Actor &other) const;
 
-    /// What another one, or a checkpoint, knows.
+    /// Takes over the record of another character, or of a checkpoint.
     void MergeReportedRecord(const PerceptionRecord &source);
 
 private:
@@ -48,7 +48,7 @@ private:
     bool IsLineOfSightBlocked(const Frame &frame) const;
 
     void Notice(const Frame &frame);
-    // False: the record goes.
+    // These return false if the record has to be removed.
     bool Judge(PerceptionRecord &record, const Frame &frame) const;
     bool JudgeBody(PerceptionRecord &record, const Frame &frame, f32 score) const;
     bool Confirm(PerceptionRecord &record, const Frame &frame, f32 score, bool isSeen) const;

@@ -1,10 +1,11 @@
 #pragma once
 
-// What a vehicle knows of its enemies, and at whom its guns shoot. It looks from up to three places on its model, each
-// with a range and a cone of its own; the third looks behind it, too. Without them it sees nobody. Whom it sees for
-// long enough it is sure of, and forgets when it has lost him for some time. Who shoots at it is known at once.
+// A vehicle's knowledge of its enemies, and the targets of its guns. It looks from up to three points on its model,
+// each with a range and a cone of its own; the third also looks behind it. If it has none of them, it sees nobody. It
+// is sure of an enemy once it has seen him for long enough, and forgets him some time after losing him. It notices
+// attackers at once.
 //
-// Lorries and cars need nobody but the nearest: their riders get off for him, and know where he is.
+// Lorries and cars only need the nearest enemy: their riders get off because of him, and know where he is.
 
 #include "ai/perception/perception_record.h"
 #include "ai/perception/senses_settings.h"
@@ -21,7 +22,7 @@ namespace VehicleSightAttribute
 {
 inline constexpr NameHash kEyes = 0x87FCEFD5;
 
-// Of each place. Angles are in degrees from the middle; the third always sees 89 to each side.
+// Attributes of each point. Angles are in degrees from the centre; the third always sees 89 to each side.
 struct Place
 {
     NameHash mLocator, mRange, mSide, mDown, mUp;
@@ -29,11 +30,11 @@ struct Place
 inline constexpr Place kPlaces[] = {{0x49877048, 0x7D039A7E, 0x1EC87C3E, 0x0AD211C0, 0x3217AB39},
                                     {0xECA47996, 0x2D016670, 0xA2BC250C, 0x6ABB0E32, 0x2C991C2B},
                                     {0xCBC68DCC, 0x6BCF5E7A, 0, 0x50492CBC, 0xDF515535}};
-inline constexpr NameHash kReactionTime = 0x2666301A; // seconds, 2
-inline constexpr NameHash kForgetAge = 0xF0665B39;    // seconds, 10
+inline constexpr NameHash kReactionTime = 0x2666301A; // seconds; default: 2
+inline constexpr NameHash kForgetAge = 0xF0665B39;    // seconds; default: 10
 }
 
-/// Event of a vehicle: it knows of an enemy for the first time. Vehicles with guns send it for people alone.
+/// Event of a vehicle: it has noticed its first enemy. Vehicles with guns only send it for people.
 inline constexpr u16 kVehicleSpotsEnemy = 10005;
 
 class VehicleTargetMemory
@@ -46,11 +47,11 @@ public:
     void MergeAttackerRecord(const GamePhysicalObject &attacker);
 
     const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
-    /// Seconds for which it has to see somebody until it is sure of him.
+    /// Returns the seconds for which it must see somebody before it is sure of him.
     f32 GetReactionTime() const { return mReactionTime; }
     void Save(Stream &stream) const;
     void Load(Stream &stream);
-    /// From where it looks, something stands between.
+    /// Returns true if something blocks its view of the other one.
     bool IsLineBlocked(const GamePhysicalObject &other) const;
 
 private:
@@ -76,16 +77,16 @@ public:
     explicit VehiclePerceptionBrain(Vehicle &vehicle) : mVehicle(vehicle), mSeen(vehicle) {}
 
     void ApplyTuning(const Blueprint &vehicle) { mSeen.ApplyTuning(&vehicle); }
-    /// Twice a second. firstTarget, secondTarget: what level logic has it shoot at, kNoEntity for whom it likes.
+    /// Called twice a second. firstTarget, secondTarget: whom level logic orders it to shoot at; kNoEntity: it chooses.
     void Update(f32 step, EntityId firstTarget, EntityId secondTarget);
     void SetTargetFilter(const TargetFilterPayload &filter) { mFilter = filter; }
-    /// Whom it knows of, and whom it deals with: a fight goes on from a checkpoint.
+    /// Saves whom it knows of and whom it deals with, so that a fight goes on from a checkpoint.
     void Save(Stream &stream) const;
     void Load(Stream &stream);
 
     VehicleTargetMemory &GetTargetMemory() { return mSeen; }
     const VehicleTargetMemory &GetTargetMemory() const { return mSeen; }
-    // Without entity: nobody.
+    // mEntity is kNoEntity if there is none.
     const PerceptionRecord &GetPrimaryRecord() const { return mPrimary; }
     const PerceptionRecord &GetSecondaryRecord() const { return mSecondary; }
     const PerceptionRecord &GetNearestRecord() const { return mNearest; }
@@ -107,6 +108,6 @@ private:
     VehicleTargetMemory mSeen;
     TargetFilterPayload mFilter = kNoTargetFilter;
     PerceptionRecord mPrimary, mSecondary, mNearest;
-    bool mHasSpotted = false; // somebody, once
+    bool mHasSpotted = false; // an enemy, at least once
 };
 }

@@ -6,14 +6,13 @@ namespace Kovra
 {
 class Turret;
 
-/// The squads of levels. They tell level logic how alarmed they are, send somebody to a gun that can reach an enemy,
-/// and somebody else to a member who lies and can get up again, and keep in mind for a while what their members have
-/// noted.
+/// The squads of levels. They tell level logic how alarmed they are, and send one member to a gun that can reach an
+/// enemy and another to a downed member who can get up again. For a while they remember what their members have noted.
 class InfantrySquad final : public Squad
 {
 public:
     static constexpr u16 kClass = 0x8010;
-    /// Each is told once, until all are calm.
+    /// Each is sent once, until all members are calm.
     enum Event : u16
     {
         EventSearches = 10011,
@@ -24,9 +23,9 @@ public:
 
     explicit InfantrySquad(EntityId id) : Squad(kClass, id) {}
 
-    /// Below 0.1 it leaves guns alone that nobody has ordered it to man.
+    /// Below 0.1 it only mans guns that it is ordered to man.
     void SetTurretWeight(f32 weight) { mTurretWeight = weight; }
-    /// Somebody or something that one of them has dealt with. Again: it stays as it is.
+    /// Remembers an entity that a member has dealt with. Does nothing if it is known already.
     void NoteEntity(EntityId entity);
     bool IsInSquadEntityList(EntityId entity) const;
 
@@ -49,7 +48,7 @@ private:
         EntityId mTurret = kNoEntity;
         EntityId mMember = kNoEntity, mPrevious = kNoEntity;
     };
-    /// What it has told of its members' mood. Bytes of the record.
+    /// The mood of its members, as last told to level logic. Stored as bytes.
     struct Told
     {
         bool mAllCalm = true;
@@ -58,14 +57,14 @@ private:
 
     void AssignSquadTargets() override;
     void TellMood();
-    /// The first who lies and waits. Nobody comes for him yet.
+    /// Finds the first downed member who waits for help while nobody comes for him.
     void FindWhoNeedsHelp();
     void SendHelp();
     void UpdateTurrets();
     void UpdateGunners();
     void ChooseTurret();
     void SendToTurret(const Turret &turret);
-    /// Somebody whom the gun can reach, or kNoEntity.
+    /// Returns an enemy whom the gun can reach, or kNoEntity.
     EntityId FindTargetFor(const Turret &turret) const;
     TurretLink *FindSquadTurretLink(EntityId turret);
 
@@ -73,7 +72,7 @@ private:
     DynamicArray<Noted> mNoted; // the oldest first
     f32 mNotedMemory = 20;      // seconds
     EntityId mToHelp = kNoEntity;
-    DynamicArray<EntityId> mGivenUp; // lie too, but nobody could come for them
+    DynamicArray<EntityId> mGivenUp; // downed members whom nobody could reach
     DynamicArray<TurretLink> mTurretLinks;
     EntityId mTurretToMan = kNoEntity, mOrderedTurret = kNoEntity;
     f32 mTurretWeight = 1, mOtherTurretWeight = 1; // below 0.1: guns are left alone

@@ -1,8 +1,9 @@
 #pragma once
 
-// Characters of one team who fight together. What one of them sees the others know after a while, and whom each of them
-// deals with is decided for all at once: that they spread over their targets, and that only a few go ahead while the
-// rest fires. Trees read what a squad wants of somebody on his blackboard: role, target and where that is.
+// Characters of one team who fight together. A sighting by one of them reaches the others after a while. The squad
+// chooses the targets of all members at once, so that they spread over their enemies, and only a few advance while the
+// rest fires. It writes a member's role, target and that target's position to his blackboard, where behaviour trees
+// read them.
 //
 //     Squad -> InfantrySquad    what levels have
 //
@@ -19,34 +20,34 @@ namespace Kovra
 class Actor;
 class CharacterAiController;
 
-/// What somebody does for his squad. Stored numbers, in trees too.
+/// The task of a member in his squad. Stored numbers, in trees too.
 enum class SquadRole : u32
 {
     Front = 0,   // the nearest to the target
     Support = 1, // the rest
     Away = 2,    // helps somebody up, or mans a gun
-    Open = 3,    // to be given
+    Open = 3,    // not assigned yet
     Rear = 4,    // the farthest from the target
 };
 inline constexpr NameHash kSquadRoleType = PropertyType::kSquadRole;
 
-inline constexpr NameHash kDeadTeam = 0xABAAAD87;   // one of the four that have a squad by themselves
+inline constexpr NameHash kDeadTeam = 0xABAAAD87;   // one of the four teams that have a squad by themselves
 inline constexpr NameHash kTakesTurns = 0x7C6D93A9; // of a member's blueprint: the next goes when he is done
 
 struct SquadMember
 {
     EntityId mEntity = kNoEntity;
     EntityId mTarget = kNoEntity;
-    f32 mUsesStoredPlace = 1e30f; // not 0: the place below is where his target is
+    f32 mUsesStoredPlace = 1e30f; // not 0: his target is at mTargetPlace
     f32 mTime = 1e30f;            // for records
     Vector3 mTargetPlace;
     i32 mValue = -1; // for level logic
 
-    // As he is in this frame.
+    // His state in this frame.
     bool mIsThere = false;
     Vector3 mPosition;
     SquadRole mRole = SquadRole::Open;
-    bool mWantsRole = false; // he has come to an end with his one
+    bool mWantsRole = false; // his present one has come to an end
     bool mPrefersTarget = false;
 };
 
@@ -63,7 +64,7 @@ public:
 
     NameHash GetTeam() const { return mTeam; }
     void SetTeam(NameHash team) { mTeam = team; }
-    /// Everybody of the team without a squad is in this one, and it is found by the team. Before ReapplyState.
+    /// Makes it the squad of all team members who have none; FindFactionSquad returns it. Call before ReapplyState.
     void MakeTeamSquad();
     bool IsOfWholeTeam() const { return mIsTeamSquad; }
     bool IsEligibleMember(EntityId character) const;
@@ -71,15 +72,15 @@ public:
     void RemoveMember(EntityId character);
     void ShareSquadSighting(const PerceptionRecord &record, EntityId reporter);
     void ForgetTarget(EntityId target);
-    /// How many go to the front and stay in the rear. ~0: all of them.
+    /// Sets how many members go to the front and how many stay in the rear. ~0: all of them.
     void SetRoleLimits(u32 front, u32 rear);
     // One grenade at a time.
     bool MayThrow() const { return mCountdown <= 0; }
     void RestFromThrowing();
-    /// Whether its members may forget whom they saw.
+    /// Returns true if its members may forget whom they saw.
     bool ForgetsPercepts() const { return !(mUsesAlternative ? mOtherKeepsTargets : mKeepsTargets); }
 
-    // Null when there is none.
+    // Return null if there is none.
     SquadMember *FindSquadMember(EntityId character);
     SquadTarget *FindSquadTarget(EntityId target);
     Span<const SquadMember> GetMembers() const { return mMembers; }
@@ -99,10 +100,10 @@ public:
     void Write(Stream &stream) const override;
 
 protected:
-    /// Who deals with whom, and who goes ahead.
+    /// Decides who deals with whom, and who advances.
     virtual void AssignSquadTargets();
     void RefreshMembers();
-    /// On his blackboard.
+    /// Writes his role and target to his blackboard.
     void TellMember(const SquadMember &member);
 
     DynamicArray<SquadMember> mMembers;
@@ -131,13 +132,13 @@ private:
     bool mIsTeamSquad = false;
     bool mHasHadMembers = false;
     bool mKeepsTargets = false, mOtherKeepsTargets = false;
-    bool mAnswersCompany = true; // whether it says that two are left
+    bool mAnswersCompany = true; // false: it never says that two are left
     bool mHasSharedFirst = false;
 };
 
 const ClassInstanceTable<Squad> &GetSquads();
-/// Of one of the four teams that have squads. Null when it has none.
+/// Returns the squad of one of the four teams that have one by themselves, else null.
 Squad *FindFactionSquad(NameHash team);
-/// That which a character is in, else its team's. Null when there is none.
+/// Returns the character's squad, else his team's, else null.
 Squad *GetActorSquad(const Actor &actor);
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-// What an agent does: a tree of running tasks. Its controller makes one task for each node of a behaviour tree, and
-// some for which there is no node, such as walking a path.
+// The actions of an agent: a tree of running tasks. Its controller makes one task for each node of a behaviour tree,
+// and some for which there is no node, such as walking a path.
 //
 // Each frame every running task of the tree on top thinks (Think), children first; ten times a second it ticks
-// (OnTick). A task that has come to its end says so with SetTaskDone and goes on running until whoever started it stops
-// it.
+// (OnTick). A task that has finished calls SetTaskDone, and goes on running until its starter stops it.
 //
 // A task may be freed within any call that leads to its parent or controller. Main thread.
 
@@ -26,7 +25,7 @@ struct TaskType
     BehaviourTask *(*mConstruct)(void *memory, AiController &controller) = nullptr;
 };
 
-/// What a task expects of itself, before it starts or while it runs.
+/// The outcome that a task expects, before it starts or while it runs.
 enum class TaskStatus : u8
 {
     Fails = 0,
@@ -44,58 +43,58 @@ public:
         Done = 0x04,
         Failed = 0x08,
         NotifyOnDone = 0x10, // the controller ticks soon after its end
-        HasEnded = 0x20,     // once at least, since its composite started
+        HasEnded = 0x20,     // at least once since its composite started
     };
 
     BehaviourTask(u32 type, AiController &controller);
-    /// Stops and frees all below it.
+    /// Stops and frees all tasks below it.
     virtual ~BehaviourTask();
     BehaviourTask(const BehaviourTask &) = delete;
     BehaviourTask &operator=(const BehaviourTask &) = delete;
 
-    /// Of an agent that was saved. A class calls that of its base behind its own version.
+    /// Restores a saved agent's task. Overrides read their own version, then call the base.
     virtual void Load(Stream &stream);
     virtual void Save(Stream &stream) const;
 
     virtual void Suspend();
     virtual void Tick(f32 step);
-    /// Its own number, or a family's (NodeKind).
+    /// kind: a task's number, or that of a family (NodeKind).
     virtual bool IsKindOf(u32) const { return false; }
-    /// After its children were made and bound.
+    /// Called after its children were created and bound.
     virtual void BindDefinition(const BehaviourNode *) {}
     virtual void SetTreeId(u32) {}
     virtual u32 GetTreeId() const { return 0; }
     virtual u32 GetNodeId() const { return 0; }
     virtual const BehaviourNode &GetDefinition() { return GetEmptyNode(); }
-    /// Its tree may have gone: it is looked for anew.
+    /// Its tree may have been removed: the definition is looked up again when it is needed.
     virtual void ForgetDefinition() {}
     virtual TaskStatus GetStatus() { return TaskStatus::Holds; }
-    /// False: it refuses to run. An override calls StartTask first.
+    /// Returns false if it refuses to run. Overrides call StartTask first.
     virtual bool Start();
     virtual void Stop() { mFlags &= ~Running; }
     virtual bool HandleMessage(const EntityMessage &) { return false; }
     virtual void OnSuspend() { mFlags |= Suspended; }
     virtual void OnResume() { mFlags &= ~Suspended; }
-    /// After a load or a spawn, not each frame.
+    /// Called after a load or a spawn, not each frame.
     virtual void OnFrame() {}
-    /// Each frame. The step is 0 while the game is paused.
+    /// Called each frame. The step is 0 while the game is paused.
     virtual void Think(f32 /*step*/) {}
-    /// About ten times a second.
+    /// Called about ten times a second.
     virtual void OnTick(f32 /*step*/) {}
-    /// Null when the task has no variables with this id.
+    /// Returns null if the task has no variables with this id.
     virtual VariableSet *FindScope(NameHash /*id*/) { return nullptr; }
     virtual bool GetVariable(const VariableRefValue &, TypedValue &) { return false; }
     virtual bool SetVariable(const VariableRefValue &, const TypedValue &) { return false; }
-    /// Whether it can be stopped right now.
+    /// Returns true if it can be stopped right now.
     virtual bool CanInterrupt() { return true; }
-    /// It should end soon.
+    /// Asks the task to end soon.
     virtual void Interrupt() {}
 
     bool HasFlag(Flags flag) const { return (mFlags & flag) != 0; }
     void SetFailed(bool hasFailed) { mFlags = hasFailed ? mFlags | Failed : mFlags & ~Failed; }
     AiController &GetController() const { return mController; }
 
-    const u32 mSerial; // unlike that of any other task
+    const u32 mSerial; // unique
     u32 mFlags = 0;
     const u32 mType;
     BehaviourTask *mNextSibling = nullptr;
@@ -120,11 +119,11 @@ public:
     void SetTreeId(u32 tree) override { mTreeId = tree; }
     u32 GetTreeId() const override { return mTreeId; }
     u32 GetNodeId() const override { return mNodeId; }
-    /// The empty node when its tree has gone.
+    /// Returns the empty node if its tree has been removed.
     const BehaviourNode &GetDefinition() override;
     void ForgetDefinition() override { mDefinition = nullptr; }
 
-    /// The definition as its class. Null when it is the empty node or another class.
+    /// Returns the definition as its class, or null if it is the empty node or of another class.
     template <class Node>
     const Node *GetNode()
     {
@@ -135,16 +134,16 @@ public:
 private:
     u32 mNodeId = 0;
     u32 mTreeId = 0;
-    const BehaviourNode *mDefinition = nullptr; // the tree's
+    const BehaviourNode *mDefinition = nullptr; // owned by the tree
 };
 
-// What every Start begins with. Always true.
+// Every Start begins with this. Always returns true.
 bool StartTask(BehaviourTask &task);
 void SetTaskDone(BehaviourTask &task, bool isDone = true);
-/// For leaves: its end and how.
+/// Ends a leaf, with success or failure.
 void EndTask(BehaviourTask &task, bool hasSucceeded);
 
-// Walks over a task and all below it.
+// These apply to a task and all tasks below it.
 bool StartTaskSubtree(BehaviourTask &task);
 void StopTaskSubtree(BehaviourTask &task);
 void ResumeTaskSubtree(BehaviourTask &task);
@@ -152,22 +151,22 @@ void InterruptTaskSubtree(BehaviourTask &task);
 bool CanInterruptSubtree(BehaviourTask &task);
 void ThinkTaskTree(BehaviourTask &task, f32 step);
 void FrameTaskTree(BehaviourTask &task);
-/// True when any of them handled it.
+/// Returns true if any of them handled it.
 bool DeliverTaskMessage(BehaviourTask &task, const EntityMessage &message);
 
-/// A new last child. Null when there is no such task, no memory, or it was to start and refused.
+/// Adds a new last child. Returns null if there is no such task, if out of memory, or if it was to start and refused.
 BehaviourTask *AddChildTask(BehaviourTask &parent, u32 type, const EntityMessage *message, bool start);
 void AppendChildTask(BehaviourTask &parent, BehaviourTask &child);
-/// Takes it out of the tree, wherever it is. False when it isn't there.
+/// Takes the child out of the tree, however deep it is. Returns false if it isn't there.
 bool UnlinkChildTask(BehaviourTask &parent, BehaviourTask &child);
-/// Stops and frees the first child of this type. False when there is none.
+/// Stops and frees the first child of this type. Returns false if there is none.
 bool RemoveChildTaskOfType(BehaviourTask &parent, u32 type);
 /// Stops all children and frees them.
 void FreeChildTasks(BehaviourTask &task);
 
 BehaviourTask *FindChildTaskOfType(BehaviourTask &task, u32 type, bool deep);
 BehaviourTask *FindChildTaskByNodeId(BehaviourTask &task, u32 nodeId);
-/// isDirect: without those further down.
+/// isDirect: without the tasks further down.
 u32 CountChildTasks(const BehaviourTask &task, bool isDirect);
 
 // Variables: the task is asked first, then its parents, then the controller.

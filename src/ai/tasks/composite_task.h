@@ -18,22 +18,22 @@ public:
     void Save(Stream &stream) const override;
 
 protected:
-    /// When FirstFailure and FirstSuccess also end with the last child.
+    /// Returns true if FirstFailure and FirstSuccess also end with the last child.
     virtual bool EndsWithLastChild() const { return true; }
     virtual void EndComposite() { SetTaskDone(*this); }
 
     void ResetOutcome();
-    /// A child has come to its end, or refused to start: it is stopped, and this task may end.
+    /// Stops a child that has ended or refused to start. This task may end with it.
     void FinishChild(BehaviourTask &child);
-    /// Makes it the current one. True: it runs. Otherwise its end has been dealt with.
+    /// Makes it the current child. Returns true if it runs; otherwise its end has been dealt with.
     bool StartChild(BehaviourTask &child);
-    /// False when the current child runs on.
+    /// Returns false while the current child runs on.
     bool TickCurrentChild(f32 step);
     void StopCurrentChild();
 
     u32 mMode = u32(CompositeMode::FirstFailure);
     bool mHasFailure = false, mHasSuccess = false; // of any child
-    BehaviourTask *mCurrent = nullptr;             // of those that run one child at a time
+    BehaviourTask *mCurrent = nullptr;             // in composites that run one child at a time
 
 private:
     bool HaveAllEnded() const;

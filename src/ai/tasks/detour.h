@@ -1,6 +1,6 @@
 #pragma once
 
-// Paths lead through whoever stands on them: here somebody who follows one steps round him.
+// Paths lead through people who stand on them. This leads an agent round them.
 
 #include "ai/navigation/nav_path.h"
 #include "physics/nearby_bodies.h"
@@ -12,9 +12,9 @@ struct NavQueryFilter;
 class PathDetour
 {
 public:
-    /// Looks a few metres ahead, and puts two points beside the first body that is in the way. Those of the last time
-    /// go, and what they had replaced comes back: on stairs it counts. waypoint: the next point of the path, which
-    /// stays the next one.
+    /// Looks a few metres ahead, and puts two points beside the first body in the way. Removes the last detour first
+    /// and restores the points that it had replaced, which matter on stairs. waypoint: the path's next point; stays the
+    /// next one.
     void Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span<const NearbyBody> bodies,
                 NavQueryFilter &filter);
 

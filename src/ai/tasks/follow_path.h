@@ -1,14 +1,14 @@
 #pragma once
 
-// Walks an agent to a place. It stands in no tree: tasks that have to get somewhere add it as a child.
+// Walks an agent to a position. It belongs to no behaviour tree: tasks that have to get somewhere add it as a child.
 //
 //     auto *walk = static_cast<FollowPathTask *>(AddChildTask(*this, FollowPathTask::kType, nullptr, true));
 //     if (walk->RequestPathTo(goal) ...                       // PathStatus::Pending: ask GetPathStatus again later
 //     walk->StartFollowing();                                 // once the path is ready
 //     if (walk->HasFlag(Done)) ... HasFlag(Failed) ...
 //
-// The path is crossed by movers, of which one works at a time: plain walking, links that stand for something else. The
-// first that can do the next stretch takes over.
+// Movers take the agent along the path, one at a time: by walking, or over links that stand for something else. The
+// first one that can handle the next stretch takes over.
 
 #include "ai/navigation/navigation.h"
 #include "ai/tasks/behaviour_task.h"
@@ -21,17 +21,17 @@ namespace Kovra
 {
 class FollowPathTask;
 
-/// A place on a path.
+/// A position on a path.
 struct PathPlace
 {
     Vector3 mPosition;
-    u32 mNext = 0; // the point that it comes to
+    u32 mNext = 0; // index of the next path point
     bool mIsAtEnd = false;
 };
 
-/// The nearest place of the path to a point, from a path point on, and then a way further.
+/// Returns the path's nearest position to `point`, from path point `first` on, and then `walkOn` metres further.
 PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f32 walkOn = 0);
-/// What is left to walk from there.
+/// Returns the metres left to walk from there.
 f32 GetPathLengthFrom(const NavPath &path, const PathPlace &place);
 
 class PathMover
@@ -47,7 +47,7 @@ public:
     explicit PathMover(FollowPathTask &owner) : mOwner(owner) {}
     virtual ~PathMover() = default;
 
-    /// Whether the next stretch is its kind.
+    /// Returns true if it can handle the next stretch.
     virtual bool CanHandle() { return false; }
     virtual bool CanBeLeft() const { return true; }
     virtual void OnEnter() { mStatus = 0; }
@@ -60,7 +60,7 @@ protected:
     FollowPathTask &mOwner;
 };
 
-/// Walks.
+/// Walks along the path.
 class DefaultPathMover : public PathMover
 {
 public:
@@ -73,13 +73,13 @@ public:
 
 protected:
     virtual void CheckProgress(f32 step);
-    /// Towards mDirection.
+    /// Moves the agent towards mDirection.
     virtual void Steer();
 
     f32 GetRemaining() const;
 
     Vector3 mTarget;
-    Vector3 mDirection; // of length 1, or 0
+    Vector3 mDirection; // unit vector, or 0
 
 private:
     bool TurnFirst();
@@ -93,12 +93,12 @@ private:
     f32 mStuckTime = 0, mStandingTime = 0; // seconds without getting nearer: on the move, and altogether
     f32 mOffTime = 0;                      // seconds above or below its path
     f32 mBestRemaining = 1e30f;
-    f32 mSqueezesTo = -1; // metres of his way that are left when he is through; below 0: he passes through nobody
+    f32 mSqueezesTo = -1; // metres of path left when it has passed through somebody; below 0: it passes through nobody
     PathPlace mPlace;     // where it is on the path
     bool mHasTurned = false;
 };
 
-/// What a tree may forbid to the walks below it.
+/// Habits that a behaviour tree can switch off for the walks below it.
 enum class WalkManner : u8
 {
     TurnsFirst,
@@ -131,9 +131,9 @@ public:
     void OnFrame() override;
     bool CanInterrupt() override { return !mMover || mMover->CanBeLeft(); }
 
-    // At once. False: there is no way.
+    // At once. These return false if there is no path.
     bool PlanPathTo(const Vector3 &goal);
-    /// He looks that way when he comes near.
+    /// orientation: how he stands at the goal.
     bool PlanPathToPose(const Vector3 &goal, const Matrix3 &orientation);
 
     // Over several frames.
@@ -141,11 +141,11 @@ public:
     PathStatus RequestPathWithRadius(const Vector3 &threat, f32 distance);
     PathStatus GetPathStatus() const { return mPathStatus; }
 
-    /// False while the path is still looked for.
+    /// Returns false while the path is still being searched for.
     virtual bool StartFollowing();
     virtual void StopFollowing();
     void SetArrivalRadius(f32 radius) { mArrivalRadius = radius; }
-    /// Puts him so many metres ahead on his path, once, if it is that long.
+    /// Moves him `distance` metres ahead on his path, once, if it is that long.
     void RequestWarp(f32 distance) { mWarp = distance; }
     f32 TakeWarp() { return std::exchange(mWarp, 0.0f); }
 
@@ -153,14 +153,14 @@ public:
     u32 GetWaypoint() const { return mWaypoint; }
     void SetWaypoint(u32 waypoint) { mWaypoint = waypoint; }
     Vector3 GetAgentPosition() const;
-    /// Where he looks at the end. 0: along his way.
+    /// Returns where he looks at the end. 0: along his path.
     const Vector3 &GetFinalFacing() const { return mFinalFacing; }
 
 protected:
     virtual bool HasArrived() const;
     DefaultPathMover *mWalker; // owned
-    PathMover *mLinkMover;     // the same
-    PathMover *mLedMover;      // the same
+    PathMover *mLinkMover;     // owned
+    PathMover *mLedMover;      // owned
 
 private:
     enum class Phase : u32 // stored
@@ -187,8 +187,8 @@ private:
 
     Phase mPhase = Phase::Idle;
     PathStatus mPathStatus = PathStatus::Ready;
-    NavPath mFound; // through the middles of nodes
-    NavPath mPath;  // that is walked
+    NavPath mFound; // through the centres of nodes
+    NavPath mPath;  // the one that he walks
     PathDetour mDetour;
     u32 mWaypoint = 0;
     PathMover *mMover = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What several tasks of characters ask of the game.
+// Questions about the game that several tasks of characters ask.
 
 #include "core/maths/vector.h"
 #include "entity/messages/entity_message.h"
@@ -14,31 +14,34 @@ class CharacterAiController;
 class CoverpointNode;
 struct NodeParameter;
 
-/// Null when it has gone, and for a mind that isn't a character's.
+/// Returns null if the actor has been removed, or if the controller isn't a character's.
 Actor *GetControlledActor(const AiController &controller);
-/// The same mind. Null for one that isn't a character's.
+/// Returns the controller as its class, or null if it isn't a character's.
 CharacterAiController *FindCharacterMind(const AiController &controller);
-/// Where somebody aims at it. False when it has gone.
+/// Finds the point at which somebody aims. Returns false if the target has been removed.
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
-/// A place, or an entity: then a point of its model, when it has that. locator 0: none.
+/// Accepts a position or an entity. locator: of the entity's model, used if it has it; 0: none.
 bool EvaluatePoint(const NodeParameter &parameter, NameHash locator, BehaviourTask &task, Vector3 &outPlace);
-/// Its body makes this move. False for who makes none.
+/// Returns true while the character makes this move.
 bool IsInMove(EntityId character, NameHash move);
-/// Somebody of its own team stands between its weapon and the target.
+/// Returns true if somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
-/// Another living character is within so many metres: by default, too near for somebody else to stand there.
+/// Returns true if another living character is this near, in metres; by default, too near for anybody else to stand
+/// there.
 bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 distance = 0.8f);
 bool IsPlayerNear(const Vector3 &place, f32 distance);
-/// A player would notice who vanishes there, or appears. One who bars the way does even behind a corner.
+/// Returns true if a player would notice a character vanish or appear there. Close to a player even behind a corner, as
+/// the character may be in his way.
 bool IsWatched(const Vector3 &place);
 
-/// One that it has heard, and that can hurt it: whatever else its hands do can wait.
+/// Returns true if it has heard a grenade that can hurt it: then its hands can leave everything else for later.
 bool IsGrenadeNear(const AiController &controller);
 
-/// Where somebody stands who leans out of a cover point.
+/// Returns where a character stands who leans out of a cover point. index: of the point's ways to lean out.
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index);
 
-/// To the agent's own entity. Its mind gets it when the tasks have worked. False without a message left.
+/// Posts a message to the agent's own entity. Its AI gets it after the tasks have worked. Returns false if `message` is
+/// null, as when there was none left.
 bool PostToHost(const AiController &controller, EntityMessage *message);
 template <class Payload>
 bool TellHost(const AiController &controller, MessageId id, const Payload &payload)

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Over links that can't be walked: vaults low walls, steps down from ledges, and leaps. Characters only.
+/// Crosses links that can't be walked: vaults low walls, steps down from ledges, and leaps. Characters only.
 class LinkMover final : public PathMover
 {
 public:
@@ -23,14 +23,14 @@ private:
     void Finish();
 
     Vector3 mStart, mEnd;
-    Vector3 mWay;      // level and of length 1
+    Vector3 mWay;      // level unit vector
     u16 mType = 0;     // NavLinkType
     u32 mEndPoint = 0; // of the path
     f32 mTime = 0;     // seconds since it began
     bool mHasBegun = false, mFalls = false;
 };
 
-/// Over links that only a guidance entity knows how to cross: it leads the agent there.
+/// Crosses links for which a guidance entity is needed: that leads the agent over.
 class LedLinkMover final : public PathMover
 {
 public:

@@ -11,7 +11,7 @@ class OneStepTask : public TaskWithState<ActionTask, kType, kVersion>
 public:
     using TaskWithState<ActionTask, kType, kVersion>::TaskWithState;
 
-    /// False: it fails.
+    /// Returns false to fail.
     virtual bool Run() = 0;
 
     bool Start() override

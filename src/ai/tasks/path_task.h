@@ -1,6 +1,6 @@
 #pragma once
 
-// How other tasks have their agent walked: see follow_path.h.
+// How tasks walk their agent: see follow_path.h.
 
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/follow_path.h"
@@ -8,24 +8,24 @@
 
 namespace Kovra
 {
-/// The walk below a task. Null when there is none.
+/// Returns the walk below a task, or null.
 inline FollowPathTask *FindPathTask(BehaviourTask &parent)
 {
     return static_cast<FollowPathTask *>(FindChildTaskOfType(parent, FollowPathTask::kType, false));
 }
-/// Started. Null when the agent can't walk.
+/// Adds a walk and starts it. Returns null if the agent can't walk.
 inline FollowPathTask *AddPathTask(BehaviourTask &parent)
 {
     return static_cast<FollowPathTask *>(AddChildTask(parent, FollowPathTask::kType, nullptr, true));
 }
-/// Metres that are left to walk.
+/// Returns the metres left to walk.
 inline f32 GetPathLengthLeft(const FollowPathTask &walk)
 {
     return GetPathLengthFrom(walk.GetPath(),
                              ProjectOnPath(walk.GetPath(), walk.GetWaypoint(), walk.GetAgentPosition()));
 }
 
-/// A stair, or a slope like one.
+/// Returns true on a stair, or on a slope like one.
 inline bool IsPathSteep(const FollowPathTask &walk)
 {
     constexpr f32 kAhead = 1.5f, kSteep = 0.4f; // metres of way and of height
@@ -34,15 +34,15 @@ inline bool IsPathSteep(const FollowPathTask &walk)
                            ProjectOnPath(walk.GetPath(), walk.GetWaypoint(), here).mPosition.y) > kSteep;
 }
 
-/// Each frame of a walk: how fast it is, by its urgency (GetTaskValue812). Nobody runs into his goal, or up a stair,
-/// from which he would fall. Over a ledge or a wall he goes as that wants it.
+/// Sets the speed of a walk by its urgency (GetTaskValue812). Call each frame. Agents don't sprint to the very end, nor
+/// up a stair, from which they would fall. Links over ledges and walls set their own speed.
 inline void UpdateGait(FollowPathTask &walk)
 {
     if (!walk.CanInterrupt())
     {
         return;
     }
-    constexpr f32 kRunsUpTo = 5, kHurriesUpTo = 2.5f; // metres before it
+    constexpr f32 kRunsUpTo = 5, kHurriesUpTo = 2.5f; // metres before the goal
     const f32 urgency = GetTaskValue812(walk);
     const f32 left = GetWalkManner(walk, WalkManner::SlowsDown) ? GetPathLengthLeft(walk) : 1e30f;
     const SpeedClass gait = urgency < 0.05f || left < kHurriesUpTo                       ? SpeedClass::Slow

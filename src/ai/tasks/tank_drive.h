@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// A tank goes the same ways as all others, on tracks: where two of them meet at an angle it stops and turns on the
-/// spot. It stands still to shoot, and turns its front to other vehicles.
+/// Drives a tank, on the same splines as other vehicles. Where two of them meet at an angle it stops and turns on the
+/// spot. It stands still to shoot, and turns its front to enemy vehicles.
 class TankDriveTask final : public VehicleDriveTask
 {
 public:

@@ -25,7 +25,7 @@ public:
     TaskStatus GetStatus() override { return TaskStatus::MustRun; }
 };
 
-/// Changes how its first child runs, or what is made of its end. Others have none.
+/// Changes how its first child runs, or what becomes of its result. Doesn't use other children.
 class DecoratorTask : public NodeTask
 {
 public:
@@ -37,9 +37,9 @@ public:
     void OnTick(f32 step) override;
 
 protected:
-    /// Its end and how.
+    /// Takes over the child's end, and whether it has failed.
     void CopyOutcome(const BehaviourTask &child);
-    /// With the child it can be stopped, or is asked once to end. True: stopped, and this task is done.
+    /// Ends this task if the child can be stopped, and returns true; otherwise asks the child, once, to end soon.
     bool EndChildSoon(bool &wasAsked);
 };
 
@@ -57,9 +57,9 @@ public:
 
     ConditionTask(u32 type, AiController &controller) : NodeTask(type, controller) {}
 
-    /// The question itself.
+    /// Answers the question.
     virtual bool Test(Occasion occasion) = 0;
-    /// The last answer, for as long as its node says that it holds.
+    /// Returns the last answer for as long as its node says, and then asks again.
     virtual bool Evaluate(Occasion occasion);
 
     bool IsKindOf(u32 kind) const override { return kind == kConditionNode || NodeTask::IsKindOf(kind); }
@@ -72,7 +72,7 @@ public:
     void Save(Stream &stream) const override;
 
 private:
-    /// Its parent asks it, and it neither asks nor ends by itself.
+    /// Returns true if its parent asks it. It then neither asks nor ends by itself.
     bool IsPartOfCondition() const { return mParent && mParent->IsKindOf(kConditionNode); }
 
     f32 mLastEvaluation = -1e30f; // seconds of game time

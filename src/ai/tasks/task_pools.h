@@ -1,6 +1,6 @@
 #pragma once
 
-// Memory of tasks: they come and go many times a second. Main thread.
+// Pools for the memory of tasks, which are created and freed many times a second. Main thread.
 
 #include "core/types.h"
 
@@ -8,9 +8,9 @@ namespace Kovra
 {
 inline constexpr u32 kLargestTask = 2048; // bytes
 
-/// Null when the size is 0 or above kLargestTask, and without memory.
+/// Returns null if the size is 0 or above kLargestTask, or if out of memory.
 void *TakeTaskMemory(u32 size);
 void GiveBackTaskMemory(void *memory, u32 size);
-/// Tasks there are, for all controllers.
+/// Returns how many tasks all controllers have.
 u32 GetTaskCount();
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Drives whatever has wheels along the level's guidance splines, from node to node, for as long as one leads on. It
-// slows down for bends, for the end of its way and for what stands on it. Its speed is level: the rest is the body's.
+// Drives wheeled vehicles along the level's guidance splines, from node to node, until none leads on. It slows down for
+// bends, for the end of its route and for obstacles. It only sets the horizontal speed: the body does the rest.
 //
-// Orders: StartDriving, BrakeVehicle, DriveToNode, SetVehicleSpeed, ForceNextSpline. Without a node to start at it
-// waits for the first, and takes the way on which it stands. Level logic hears of its way by the events of nodes and
-// splines.
+// Orders: StartDriving, BrakeVehicle, DriveToNode, SetVehicleSpeed, ForceNextSpline. If it has no node to start at, it
+// waits for the first order, and takes the spline on which it stands. Level logic learns where it is by the events of
+// nodes and splines.
 
 #include "ai/tasks/task_families.h"
 
@@ -27,16 +27,16 @@ public:
     void OnTick(f32 step) override;
 
 protected:
-    // What a kind does in its own way.
+    // For kinds that drive differently.
 
-    /// Level, towards a place, with mSpeed.
+    /// Moves horizontally towards a position, with mSpeed.
     virtual void Move(const Vector3 &target, f32 step);
-    /// It comes to a stand there, and goes on from there if there is a way on.
+    /// Returns true if it stops at the spline's end, even if it then goes on.
     virtual bool EndsThere(const GuidanceSpline &way) const;
-    /// Something else than driving takes its time.
+    /// Returns true while something other than driving takes its time.
     virtual bool IsHeldUp() const { return false; }
 
-    /// Turns its front there. Level, of length 1.
+    /// Turns its front to `heading`, a level unit vector.
     void Face(const Vector3 &heading);
     void StandStill();
     const GuidanceSpline *FindWay() const;
@@ -71,11 +71,11 @@ private:
 
     State mState = State::Waits;
     EntityId mGoal = kNoEntity;      // node
-    EntityId mForcedWay = kNoEntity; // that it takes as soon as it comes to where it begins
-    f32 mDistance = 0;               // metres along its way
+    EntityId mForcedWay = kNoEntity; // taken as soon as it gets to where it begins
+    f32 mDistance = 0;               // metres along mWay
     f32 mTopSpeed = 15;              // metres a second
-    f32 mClearSpeed = 1e30f;         // that what stands before it allows
-    f32 mStandingTime = 0;           // seconds for which it has got hardly anywhere
+    f32 mClearSpeed = 1e30f;         // that obstacles ahead of it allow
+    f32 mStandingTime = 0;           // seconds for which it has hardly moved
     EntityId mHeldBy = kNoEntity;    // a player's character
     f32 mHeldTime = 0;               // seconds
     f32 mTimeToHorn = 0;             // seconds

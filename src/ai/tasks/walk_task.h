@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// An action that sends its agent somewhere, again and again or once.
+/// An action that walks its agent somewhere, once or again and again.
 class WalkTask : public ActionTask
 {
 public:
@@ -27,19 +27,19 @@ protected:
         Failed,
     };
 
-    /// There is no way when it is Walk::Failed at once.
+    /// Returns Walk::Failed at once if there is no path.
     Walk WalkTo(const Vector3 &place)
     {
         FollowPathTask *path = GetPath();
         return Follow(path, path ? path->RequestPathTo(place) : PathStatus::Failed);
     }
-    /// Until it is so far from a place, metres.
+    /// Walks until the agent is `radius` metres away from a position.
     Walk WalkAwayFrom(const Vector3 &place, f32 radius)
     {
         FollowPathTask *path = GetPath();
         return Follow(path, path ? path->RequestPathWithRadius(place, radius) : PathStatus::Failed);
     }
-    /// Each frame. Arrived and Failed are told until the next walk.
+    /// Call each frame. Returns Arrived or Failed until the next walk.
     Walk UpdateWalk()
     {
         FollowPathTask *path = FindPathTask(*this);
@@ -80,6 +80,6 @@ private:
         return mWalk;
     }
 
-    Walk mWalk = Walk::Idle; // a loaded task walks anew
+    Walk mWalk = Walk::Idle; // a loaded task restarts its walk
 };
 }

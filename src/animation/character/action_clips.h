@@ -1,6 +1,6 @@
 #pragma once
 
-// What a character's hands do with its weapon. The weapon keeps the state and asks for the action.
+// Animates a character's hands handling its weapon. The weapon keeps the state and requests the actions.
 
 #include "core/types.h"
 
@@ -8,7 +8,7 @@ namespace Kovra
 {
 class CharacterAnimationController;
 
-/// Stored numbers.
+/// Values are stored.
 enum class WeaponAction : u32
 {
     ReloadStart = 3,
@@ -34,16 +34,16 @@ struct WeaponActionClip
     NameHash mClip = 0; // 0: none
     NameHash mDelta = 0;
     f32 mFadeIn = 0.2f, mFadeOut = 0.2f; // seconds
-    bool mHasOwnFades = false;           // it plays from the first frame, and its fade ends with it
+    bool mHasOwnFades = false;           // plays during the fade-in, and its fade-out ends with the clip
 };
 WeaponActionClip GetWeaponActionClip(const CharacterAnimationController &controller, WeaponAction action);
 
-/// position: 0 to 1. Returns the clip's node, 0 without a clip.
+/// position: 0 to 1. Returns the id of the clip's node; 0 without a clip.
 u32 PlayWeaponAction(CharacterAnimationController &controller, WeaponAnimationState &state, WeaponAction action,
                      f32 position = 0);
-/// WeaponAction::None: any.
+/// WeaponAction::None stands for any action.
 bool IsWeaponActionPlaying(const CharacterAnimationController &controller, const WeaponAnimationState &state,
                            WeaponAction action = WeaponAction::None);
-/// Seconds that it takes with the clip that the character has. 0 without one.
+/// Returns the duration of the character's clip in seconds; 0 without one.
 f32 GetWeaponActionLength(const CharacterAnimationController &controller, WeaponAction action);
 }

@@ -7,16 +7,16 @@ namespace Kovra
 class CharacterAnimationController;
 struct PoseClips;
 
-/// Turns the upper body to where the character aims: clips that are held at the place of the right angle.
+/// Turns the upper body towards the character's aim, with clips held at the position of the right angle.
 class AimRig
 {
 public:
     explicit AimRig(CharacterAnimationController &controller) : mController(controller) {}
 
-    /// The layers, under the tree's root.
+    /// Adds the layers under the tree's root.
     void Init();
     void Shutdown();
-    /// Each frame, after the clips of standing and going were chosen. clips: null, and it looks ahead.
+    /// Once a frame, after the locomotion clips have been chosen. Without clips the character looks ahead.
     void UpdateAimRig(const PoseClips *clips, f32 dt);
 
 private:

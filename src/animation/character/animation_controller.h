@@ -1,7 +1,7 @@
 #pragma once
 
-// Turns what a character does into clips: how it stands and goes, what its hands do, where it aims, how it takes a hit
-// and dies. One for each character, made and driven by its client half:
+// Chooses the clips for what a character does: stance and locomotion, hand actions, aim, hit reactions and death. Each
+// character's client half owns and updates one:
 //
 //     CharacterAnimationController controller(model);
 //     controller.mState.mPoseTable = ...;
@@ -9,8 +9,8 @@
 //     ... each frame:
 //     controller.mState.mSpeed = ...;
 //     controller.Tick(gFrameTimer.mScaledFrameTime);
-//     if (controller.TakeTransition(transition)) ... // a move that leads over
-//     if (controller.HasDied()) ...                  // from here on he falls by himself: the ragdoll's turn
+//     if (controller.TakeTransition(transition)) ... // start a transition move
+//     if (controller.HasDied()) ...                  // switch to the ragdoll
 //     model.GetModelPose();
 //
 // A CharacterRig beside it keeps the feet on the ground.
@@ -19,7 +19,7 @@
 //
 //     locomotion          stance layers, each with a set of clips for two speeds and two directions (stance_sets.h)
 //     override            shots
-//     action              reloading, throwing: upper bodies, straight into the root's pose
+//     action              reloading, throwing: upper body, written directly into the root's pose
 //     idle variations, aim, flinches
 //
 // Main thread.
@@ -39,7 +39,7 @@ namespace Kovra
 class ModelInstance;
 struct Blueprint;
 
-/// A move that leads from one speed to another, with a clip of its own.
+/// A move with its own clip that leads from one speed to another.
 struct MovementTransition
 {
     NameHash mClip = 0;
@@ -47,19 +47,19 @@ struct MovementTransition
     PoseSpeed mSpeed = PoseSpeed::Idle;
     PoseAim mAim = PoseAim::Ready;
     PoseStance mStance = PoseStance::Stand;
-    i32 mGroup = -1, mItem = -1; // of the directions; -1: none
+    i32 mGroup = -1, mItem = -1; // of the direction; -1: none
 };
 
 struct ActionClip
 {
     NameHash mClip = 0;
-    NameHash mDelta = 0;                 // a change that plays with it
+    NameHash mDelta = 0;                 // additive clip that plays with it
     f32 mFadeIn = 0.1f, mFadeOut = 0.1f; // seconds
-    bool mIsOverride = false;            // on the layer of shots
-    bool mRestart = false;               // not in the group of the last action
-    bool mPlaysAtOnce = false;           // else when it has faded in
-    bool mFadesAtEnd = false;            // so that the fade is over with the clip
-    bool mKeepsPose = false;             // at its end, until the next one covers it
+    bool mIsOverride = false;            // plays on the layer of shots
+    bool mRestart = false;               // starts a new group instead of joining the last action's
+    bool mPlaysAtOnce = false;           // else after the fade-in
+    bool mFadesAtEnd = false;            // the fade-out ends with the clip
+    bool mKeepsPose = false;             // holds the last pose until the next clip covers it
     u32 mFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand;
     f32 mPosition = 0;
 };
@@ -67,80 +67,81 @@ struct ActionClip
 class CharacterAnimationController
 {
 public:
-    /// Of a person in the world. The model must live as long.
+    /// For a person in the world. The model must outlive the controller.
     explicit CharacterAnimationController(ModelInstance &model);
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
     CharacterAnimationController &operator=(const CharacterAnimationController &) = delete;
 
-    /// The layers. The tree must have its skeleton. Fill mState first.
+    /// Adds the layers. Set the tree's skeleton and fill mState first.
     void Init();
-    /// Takes everything out of the tree again.
+    /// Removes all its nodes from the tree.
     void Shutdown();
     /// dt: game time, 0 while paused.
     void Tick(f32 dt);
 
     CharacterAnimationState mState;
 
-    // ---- What comes out
+    // ---- Results
 
-    /// True once for each: the character is to start the move.
+    /// Returns true once for each move that the character must start.
     bool TakeTransition(MovementTransition &outTransition);
-    /// The death clip has come to where he falls by himself, or is gone.
+    /// Returns true once the death clip has reached the point where the ragdoll takes over, or has been removed.
     bool HasDied() const;
     bool IsShowingIdleVariation() const { return mIdleVariations.IsShowingIdleVariation(); }
-    /// Takes a hit.
+    /// True while a hit reaction plays.
     bool IsFlinching() const;
-    /// How it holds its weapon.
+    /// Returns how the character holds its weapon.
     PoseAim GetAimState() const;
-    /// Null without a pose table.
+    /// Returns null without a pose table.
     const PoseClips *GetCurrentAnimationEntry() const { return mSets.GetCurrentClips(); }
     AnimationTree &GetTree() const { return mTree; }
-    /// Speech and moods of its face. Null without a rig for it.
+    /// Animates speech and moods of the face. Null without a facial rig.
     FacialAnimation *GetFace() const { return mFace; }
     EntityId GetOwner() const { return mOwner; }
-    /// Where the movements of its mood lie. Null before Init.
+    /// The layer of the mood's small movements. Null before Init.
     AnimationBlendNode *GetMoodLayer() const { return mMoodLayer ? FindBlendNode(mTree, mMoodLayer) : nullptr; }
 
     // ---- Actions
 
-    /// Adds a clip and plays it. Takes the link over. Returns the node's id, 0 without such a clip.
+    /// Adds a clip and plays it. Takes ownership of the link. Returns the node's id, or 0 if there is no such clip.
     u32 PlayClip(u32 flags, u32 priority, NameHash clip, AnimationWeightModifier *link, AnimationBlendNode *parent,
                  f32 position = 0);
-    /// On the action layer. Returns the clip's node, 0 without one.
+    /// Plays a clip on the action layer. Returns the node's id, or 0 if there is no such clip.
     u32 PlayAction(const ActionClip &action, u32 *outDeltaNode = nullptr);
     /// Fades the running action out within a tenth of a second.
     void StopActionGroup();
-    /// position: 0 to 1. False: it can't act.
+    /// position: 0 to 1. Returns false if the character can't act.
     bool PlayActionA(NameHash clip, NameHash delta, f32 position);
-    /// resume: as a loaded game finds it, near its end. False without such a clip.
+    /// resume: starts at the point where the ragdoll takes over, for loaded games. Returns false if there is no such
+    /// clip.
     bool PlayDeathClip(NameHash clip, bool resume);
-    /// The blueprint of its actions or of its deaths, by the weapon in its hands. 0: none.
+    /// Returns the blueprint of action or death clips for the weapon in the character's hands; 0 if there is none.
     NameHash GetClipSet(bool ofDeaths) const;
-    /// A clip by its key, or that with the stance behind it. 0: none.
+    /// Looks a clip up by its key with the stance appended, then by the key alone. Returns 0 if there is none.
     NameHash FindStanceClip(const Blueprint *blueprint, NameHash key) const;
 
-    /// What its mind wants it to play; kNoTemplate: no more. elapsed: seconds since it began.
+    /// Plays the template that the AI asks for; kNoTemplate ends it. elapsed: seconds since it began.
     void PlayTemplate(u32 animTemplate, f32 elapsed);
     bool IsPlayingTemplate() const { return mTemplates.IsPlaying(); }
     const TemplateLayerPlayer &GetTemplatePlayer() const { return mTemplates; }
 
     // ---- Hits
 
-    /// forced: the character dies of it, but has no clip for that.
+    /// forced: for a killing hit without a death clip.
     HitOutcome ReactToHit(const CharacterHit &hit, bool forced = false);
     HitOutcome ReactToKillingHit(const CharacterHit &hit);
 
-    // ---- Standing and going
+    // ---- Locomotion
 
-    /// Faces where the body does, from standing.
+    /// Resets the heading to the body's direction, at a standstill.
     void ResetHeading();
-    /// What plays from now on lies over what stands there. Returns the new layer's id, 0 when there is none.
+    /// Adds a layer above the existing locomotion clips for all later ones. Returns its id, or 0 on failure.
     u32 AddControllerLayer(f32 fadeIn, bool sync, bool crossFade, bool overlay);
-    /// Idle clips of the entry, under a node.
+    /// Plays the entry's idle clips under a node.
     void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition);
-    /// Another place in its idle clips.
+    /// Picks another random position in the idle clips.
     void RerollAnimationVariation();
     f32 GetVariationPlace() const { return mRandomPhase; }
 
@@ -184,40 +185,40 @@ private:
     TemplateLayerPlayer mTemplates;
     f32 mTemplateClock = 0; // seconds
     FacialAnimation *mFace = nullptr;
-    bool mMovesMouth = false; // for what it calls out
+    bool mMovesMouth = false; // playing kSpeechFaceClip
     Blink mBlink;
 
-    // Nodes by id, since they come and go by themselves. 0: none.
+    // Nodes by id, since the tree may remove them at any time. 0: none.
     u32 mLocomotionRoot = 0;
     u32 mOverrideLayer = 0;
     u32 mActionLayer = 0;
     u32 mMoodLayer = 0;
     u32 mActionGroup = 0;
-    NameHash mActionGroupTable = 0; // that counted when the group was made
+    NameHash mActionGroupTable = 0; // table in use when the group was created
     u32 mActionClipA = 0, mActionClipB = 0;
     u32 mDeathClip = 0;
     f32 mDeathEventTime = 1;
     u32 mIdlePoseClip = 0;
     f32 mIdlePoseTimer = 999;
 
-    // What the clips show now.
+    // The state that the clips currently show.
     PoseStance mStance = PoseStance::Stand;
     PoseAim mAim = PoseAim::Ready;
     NameHash mPoseTable = 0;
     u32 mSpeedLow = 0;   // the slower one of two neighbouring speeds
     f32 mSpeedBlend = 0; // 0 to 1, from the slower to the faster
-    f32 mMoveAngle = 0;  // where it goes against where it faces, radians
+    f32 mMoveAngle = 0;  // direction of movement relative to the heading, radians
     f32 mHeading = 0;
     DirectionSmoother mDirection;
     f32 mRandomPhase;
 
-    // After a hit an AI goes more slowly for a while.
-    u32 mSlowDownCount = 0; // speeds
+    // AI characters move more slowly for a while after a hit.
+    u32 mSlowDownCount = 0; // speed levels lost
     f32 mSlowDownTime = 0;
     u32 mLegsFlinch = 0, mArmsFlinch = 0, mTorsoFlinch = 0;
     u32 mBodyHitClip = 0;
     u32 mHandPoses[2] = {}; // left, right
 
-    MovementTransition mTransition; // without a clip: none
+    MovementTransition mTransition; // none if it has no clip
 };
 }

@@ -7,17 +7,18 @@ namespace Kovra
 {
 class CharacterAnimationController;
 
-/// Puts a character's feet on the ground and his left hand at his weapon, after all clips of its model.
+/// Puts a character's feet on the ground and its left hand on its weapon, after all clips of its model.
 class CharacterRig final : public PoseRig
 {
 public:
     CharacterRig(CharacterAnimationController &controller, ModelInstance &model);
     ~CharacterRig();
 
-    /// Where the right hand has what is mounted there, as it would hang on the hand: in the world. Null: the clips lead
-    /// his hands.
+    /// Makes the right hand hold a mounted weapon. place: the weapon's transform in the world, as if attached to the
+    /// hand. Null: the clips move the hands.
     void HoldMounted(const BoneTransform *place);
-    /// Each frame, with the character's state: who hangs on something or falls has free feet.
+    /// Once a frame: frees the feet from the ground where the character's state or clips require it, and fades the rig
+    /// out for the dead and for ragdolls.
     void UpdateIkChainSwitches();
 
     void ApplyToPose(ModelInstance &instance) override;
@@ -31,9 +32,9 @@ private:
     ModelInstance &mModel;
     IkRig mRig;
     LocatorChain *mLeftArm = nullptr, *mRightArm = nullptr;
-    BoneTransform mMounted, mInHand; // in the world, and against the bone of the hand
+    BoneTransform mMounted, mInHand; // in the world, and relative to the hand's bone
     i32 mHandBone = kNoBone;
     bool mIsMountedHeld = false;
-    i32 mGripBone = kNoBone; // where the clips have the right hand, seen from the left one
+    i32 mGripBone = kNoBone; // its transform is the right hand's, relative to the left one
 };
 }

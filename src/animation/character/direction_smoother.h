@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Turns a level direction towards another one at a limited speed.
+/// Turns a horizontal direction towards another one at a limited speed.
 class DirectionSmoother
 {
 public:
@@ -13,7 +13,7 @@ public:
     void TurnTowards(const Vector3 &target, f32 speed);
     void Advance(f32 time);
 
-    /// Of length 1.
+    /// Returns a unit vector.
     Vector3 GetDirection() const;
     /// 0 ahead, more to the right; -pi to pi.
     f32 GetAngle() const { return mAngle; }
@@ -22,6 +22,6 @@ private:
     f32 mAngle = 0, mTarget = 0, mSpeed = 0;
 };
 
-/// The same angle between -pi and pi.
+/// Wraps an angle to -pi to pi.
 f32 WrapAngle(f32 angle);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Of the body, as the keys of clips name them.
+/// Regions of the body, as in the keys of clips.
 enum class BodyRegion
 {
     None,
@@ -13,37 +13,37 @@ enum class BodyRegion
     Legs,
     Arms,
 };
-/// zone: the bone that was hit.
+/// zone: index of the bone that was hit.
 BodyRegion GetHitRegion(u32 zone);
-/// "" for none.
+/// Returns "" for None.
 const char *GetHitRegionName(BodyRegion region);
 
-/// A hit, as far as it is seen.
+/// The properties of a hit that its animation depends on.
 struct CharacterHit
 {
-    u32 mZone = 4;      // the bone; the chest
-    Vector3 mDirection; // in which it went, in the world
-    f32 mWeight = 1;    // of the weapon that it came from
+    u32 mZone = 4;      // index of the bone; default: the chest
+    Vector3 mDirection; // direction of travel, in the world
+    f32 mWeight = 1;    // of the weapon
     f32 mHealthBefore = 0;
     bool mIsExplosive = false;
-    bool mIsCharge = false;      // of shot, from near: it takes him off his feet
-    bool mIsStrong = false;      // the whole upper body takes it
-    bool mIsLow = false;         // at the hips: the trunk bends against it
-    bool mShowsReaction = false; // also on those who react only now and then
-    bool mThrowsOver = false;    // the damage wants a ragdoll
+    bool mIsCharge = false;      // buckshot at close range: knocks the character off its feet
+    bool mIsStrong = false;      // moves the whole upper body
+    bool mIsLow = false;         // at the hips: the trunk bends the other way
+    bool mShowsReaction = false; // even for characters that react only now and then
+    bool mThrowsOver = false;    // the damage type asks for a ragdoll
     bool mIsOwnFault = false;    // a fall
 };
 
-/// Between levels: those who die next may do so as the last ones did.
+/// Forgets the latest death clips, which aren't repeated in a row. Call it between levels.
 void ForgetLastDeaths();
 
-/// What the character is to do about it.
+/// How the character must react.
 enum class HitOutcome
 {
     Nothing,
     Flinches,  // a clip plays
-    Dies,      // a clip plays, and HasDied tells when it is over
+    Dies,      // a clip plays; HasDied tells when it is over
     Collapses, // ragdoll
-    IsThrown,  // ragdoll, pushed by the hit
+    IsThrown,  // ragdoll, thrown by the hit
 };
 }

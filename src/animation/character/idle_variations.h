@@ -6,8 +6,8 @@ namespace Kovra
 {
 class CharacterAnimationController;
 
-/// What somebody does who has nothing to do. After a while of standing about, his idle template; and all the time the
-/// small movements of his mood.
+/// Animates characters that have nothing to do. Plays their idle template after they have stood still for a while, and
+/// the small movements of their mood all the time.
 class IdleVariationPlayer
 {
 public:
@@ -15,7 +15,7 @@ public:
 
     void Update(f32 dt);
     void Stop();
-    /// The template plays.
+    /// True while the idle template plays.
     bool IsShowingIdleVariation() const { return mPlayer.IsPlaying(); }
 
 private:
@@ -25,12 +25,12 @@ private:
     CharacterAnimationController &mController;
     TemplateLayerPlayer mPlayer;
     TagList mTags;
-    f32 mClock = 0;    // seconds, of its own
-    f32 mIdleTime = 0; // for which it has stood about
+    f32 mClock = 0;    // seconds
+    f32 mIdleTime = 0; // seconds spent standing still
     u32 mTemplate = kNoTemplate;
 
     u32 mMood = ~0u;
-    f32 mMoodTime = 0; // until the next movement
+    f32 mMoodTime = 0; // seconds until the next movement
     u32 mMoodClip = 0;
 };
 }

@@ -7,8 +7,8 @@ namespace Kovra
 {
 class CharacterAnimationController;
 
-/// The clips with which a character stands and goes: those of two neighbouring speeds, for each of them those of two
-/// neighbouring directions. All run in one cycle, so that their feet come down together.
+/// Plays a character's locomotion clips: those of two neighbouring speeds, and for each speed those of two neighbouring
+/// directions. All share one cycle, so that their feet touch down together.
 class StanceSets
 {
 public:
@@ -17,38 +17,38 @@ public:
     struct Request
     {
         const PoseTableEntry *mLow = nullptr, *mHigh = nullptr; // the slower and the faster speed
-        f32 mBlend = 0;                                         // 0 to 1, from one to the other
-        f32 mAngle = 0;                                         // where it goes, radians
-        f32 mFade = 0;                                          // seconds, when the entries are others than before
-        bool mSync = true;                                      // new clips begin where the old ones are
-        bool mHoldsPose = false;                                // they stay at their beginning
+        f32 mBlend = 0;                                         // 0 slower to 1 faster
+        f32 mAngle = 0;                                         // direction of movement, radians
+        f32 mFade = 0;                                          // seconds, if the entries have changed
+        bool mSync = true;                                      // new clips start at the position of the old ones
+        bool mHoldsPose = false;                                // the clips stay at their start
     };
     void PlayStanceSets(Request request);
 
-    /// New sets are built under this node from now on; what stands remains to whoever covers it.
+    /// Makes this node the parent of new sets. Existing ones stay until other clips cover them.
     void SetParent(u32 node);
     u32 GetParent() const { return mParent; }
     void ForgetSets();
     void Reset();
 
-    /// Of the direction and speed that count most. Null without any.
+    /// Returns the clips of the dominant direction and speed; null if there are none.
     const PoseClips *GetCurrentClips() const;
     AnimationClipPlayer *GetCurrentPlayer() const;
 
-    /// Of the speed that counts most: where a transition can lead.
+    /// A position among the directions of an entry.
     struct Place
     {
         i32 mGroup = -1, mItem = -1;
-        f32 mFraction = 0;      // from this item to the next
-        bool mIsInside = false; // the group's own arc
+        f32 mFraction = 0;      // between this item and the next
+        bool mIsInside = false; // inside the group's preferred arc
     };
-    /// At most two: what is drawn with the last clips reaches a little further than what begins anew. Returns how many.
+    /// Finds the groups, at most two, that cover an angle. Returns how many.
     static u32 FindPlaces(const PoseTableEntry &entry, f32 angle, Place (&outPlaces)[2]);
     i32 GetCurrentGroup(u32 slot) const { return mSlots[slot].mGroup; }
-    /// The next time directions are chosen, this group is preferred.
+    /// Prefers this group when directions are chosen next.
     void PreferGroup(i32 group) { mPreferredGroup = group; }
 
-    /// Calls visit(player) for each clip of standing and going.
+    /// Calls visit(player) for each locomotion clip.
     template <class Visit>
     void VisitPlayers(Visit &&visit) const
     {
@@ -64,16 +64,16 @@ public:
         }
     }
 
-    /// 0 to 1: how much the body turns to each side as it goes.
+    /// How much the body turns to each side while moving, 0 to 1.
     f32 mTurnLeft = 0, mTurnRight = 0;
 
 private:
     struct Slot
     {
         u32 mNode = 0;
-        u32 mItemNode = 0;        // holds both clips, over those of earlier directions
+        u32 mItemNode = 0;        // parent of both clips, above those of earlier directions
         u32 mClips[2] = {};       // of two neighbouring directions
-        f32 mFactors[2] = {1, 1}; // on their lengths
+        f32 mFactors[2] = {1, 1}; // factors of their durations
         u32 mLeans[2] = {};
         f32 mFraction = 0;
         i32 mGroup = -1, mItem = -1, mPreviousGroup = -1;
@@ -99,7 +99,7 @@ private:
 
     CharacterAnimationController &mController;
     u32 mParent = 0;
-    u32 mSetNode = 0; // holds both slots
+    u32 mSetNode = 0; // parent of both slots
     const PoseTableEntry *mEntries[2] = {};
     Slot mSlots[2]; // of the slower and the faster speed
     f32 mBlend = 0;

@@ -1,10 +1,10 @@
 #pragma once
 
-// Which clips a kind of character stands and goes with: a table of entries by how it aims, its stance and its speed.
-// An entry has a clip, or groups of them for all directions in which one can go.
+// The locomotion clips of a kind of character: a table of entries by aim, stance and speed. An entry has a single clip,
+// or groups of clips for all directions of movement.
 //
-// To make one, fill the cells and write it. Of a group's items only the clip, its factor and the aim ranges are their
-// own; the rest stands in mShared for all of them.
+// To make one, fill the cells and write it. A group's items have their own clip, rate factor and aim ranges; the rest
+// is in mShared for all of them.
 
 #include "animation/skeleton.h"
 
@@ -12,13 +12,13 @@ namespace Kovra
 {
 class Stream;
 
-/// Stored numbers, as the three below.
+/// Values are stored, as are those of the next three.
 enum class PoseAim : u32
 {
     Aim,
-    Cook, // a grenade; nothing asks for it
+    Cook, // a grenade; unused
     Ready,
-    Neutral, // the weapon hangs
+    Neutral, // weapon lowered
 };
 inline constexpr u32 kPoseAims = 4;
 
@@ -64,30 +64,30 @@ enum class TurnClip : u32
 };
 inline constexpr u32 kTurnClips = 6;
 
-/// Of a clip that isn't there: 0.
+/// Missing clips are 0.
 struct PoseClips
 {
     NameHash mClip = 0;
-    f32 mRateFactor = 1; // on the clip's length, when several share one cycle
+    f32 mRateFactor = 1; // factor of the clip's duration, if several share one cycle
 
     NameHash mIdleClip = 0;     // played once at the start
-    NameHash mIdlePoseClip = 0; // held at a place of its own for each character
+    NameHash mIdlePoseClip = 0; // held at a random position for each character
 
-    // A change for each direction in which one can aim, held at the right place of the clip: 0 is far right or down.
+    // Additive clips for aiming, held at the position of the aim's angle: 0 is far right or down.
     NameHash mAimYawClip = 0;
     NameHash mAimPitchClip = 0;
     NameHash mAimSecondPitchClip = 0;
-    f32 mPitchRange = kPi / 2; // from the middle to an end of the clip, radians
+    f32 mPitchRange = kPi / 2; // radians from the middle of the clip to either end
     f32 mYawRange = kPi / 2;
 
-    // Held at the strength of the turn, while the body turns as it goes.
+    // Held at the position of the turn's strength, while the body turns as it moves.
     NameHash mLeanLeftClip = 0;
     NameHash mLeanRightClip = 0;
 
     NameHash mTurnClips[kTurnClips] = {}; // by TurnClip
     NameHash mHitReaction = 0;            // blueprint
     u32 mIdleTemplate = ~0u;              // variations after a while; ~0: none
-    u32 mKept[2] = {};                    // words of data tools
+    u32 mKept[2] = {};                    // used by data tools
 };
 
 struct PoseEntryGroup
@@ -101,7 +101,7 @@ struct PoseEntryGroup
         PoseClips mClips;
     };
 
-    // Within this arc the group is preferred to others that reach here too.
+    // Within this arc the group is preferred to others that overlap it.
     f32 mStart = 0, mEnd = 0;
     PoseClips mShared;
     u32 mItemCount = 0;
@@ -117,10 +117,10 @@ struct PoseTableEntry
     PoseTableEntry(const PoseTableEntry &) = delete;
     PoseTableEntry &operator=(const PoseTableEntry &) = delete;
 
-    /// An empty group, with room for it. Null when there are four.
+    /// Adds an empty group. Returns null if there are already four.
     PoseEntryGroup *AddGroup();
 
-    PoseClips mClips; // without a clip when there are groups
+    PoseClips mClips; // has no clip if there are groups
     u32 mKept = 0;
     u32 mGroupCount = 0;
     PoseEntryGroup *mGroups[kMostGroups] = {};
@@ -141,21 +141,22 @@ struct PoseTable
     PoseTableEntry *mEntries[kPoseAims][kPoseStances][kPoseSpeeds] = {}; // owned; null: none
 };
 
-/// The "pasd" chunk.
+/// Writes the "pasd" chunk.
 void WritePoseTable(Stream &stream, NameHash key, const PoseTable &table);
 
-/// A start-up step.
+/// A step of start-up.
 void RegisterPoseTables();
 /// A step of shut-down.
 void ClearPoseTables();
 
-/// Any thread. Takes the table over; the first one of a key stays. Null when there is no memory.
+/// Takes ownership of the table; the first one of a key stays. Returns null if out of memory. Thread-safe.
 const PoseTable *StorePoseTable(NameHash key, PoseTable *table);
 
-/// Indices beyond the table count as its last. Null when there is no such table or entry.
+/// Clamps indices to the table. Returns null if there is no such table or entry.
 const PoseTableEntry *LookupPoseEntry(NameHash key, u32 aim, u32 stance, u32 speed);
 
-/// Of the item, if the entry has that. key: speed, aim, stance, group, item. Null when there is no such entry.
+/// Returns the clips of the item, or of the entry if it has no such item. key: speed, aim, stance, group, item. Returns
+/// null if there is no such entry.
 const PoseClips *FindPoseClips(NameHash table, const u32 (&key)[5]);
 
 const char *GetStanceName(u32 stance, bool coverAsPlain);

@@ -1,15 +1,15 @@
 #pragma once
 
-// Who says what. Game code, levels and animations ask for an event of dialogue (dialogue_data.h); it chooses a line, or
-// goes through a whole talk.
+// Plays dialogue. Game code, levels and animations start a dialogue event (dialogue_data.h), which chooses a line or
+// plays a whole conversation.
 //
 //     StartDialogueEvent({.mEvent = FindDialogueEvent(HashName("Guard.Alarm")), .mSpeaker = GetId()}); // and forget it
 //
 //     StartDialogueEvent({.mEvent = event, .mSpeaker = GetId()}, &mDialogue);
-//     StopDialogue(&mDialogue); // or ReleaseDialogueHandle: a kept handle holds its place, also after the end
+//     StopDialogue(&mDialogue); // or ReleaseDialogueHandle: a kept handle occupies its slot even after the end
 //
-// Nobody says two things at once: what is at least as important breaks off what he says, all else is refused. Up to
-// four events and six single lines are spoken at a time.
+// A speaker says one thing at a time: a request of at least the same priority interrupts it, others are refused. Up to
+// four events and six single lines play at a time.
 //
 // Main thread.
 
@@ -27,12 +27,12 @@ inline constexpr DialogueHandle kNoDialogue = -1;
 struct DialogueRequest
 {
     DialogueEvent *mEvent = nullptr; // null: refused
-    EntityId mSpeaker = kNoEntity;   // of lines whose speaker isn't among the next
+    EntityId mSpeaker = kNoEntity;   // says lines whose speaker isn't in mSpeakers
     Span<const DialogueSettings::Speaker> mSpeakers = {};
-    const Vector3 *mPosition = nullptr; // in place of the speaker's
-    EntityId mReportTo = kNoEntity;     // hears of a refusal by MessageId::DialogueResult
+    const Vector3 *mPosition = nullptr; // overrides the speaker's
+    EntityId mReportTo = kNoEntity;     // gets MessageId::DialogueResult after a refusal
 };
-/// `outHandle`: gets kNoDialogue for a refusal. Null: it frees itself.
+/// `outHandle` gets kNoDialogue if the request is refused. If it is null, the player frees itself at the end.
 void StartDialogueEvent(const DialogueRequest &request, DialogueHandle *outHandle = nullptr);
 
 struct DialogueLineRequest
@@ -41,33 +41,33 @@ struct DialogueLineRequest
     EntityId mSpeaker = kNoEntity;
     u8 mPriority = 100;
     NameHash mType = 0;          // 0: the default one
-    EntityId mOwner = kNoEntity; // hears how it ended
+    EntityId mOwner = kNoEntity; // is told how it ended
     u32 mToken = 0;
 };
-/// One line, without an event.
+/// Plays a single line, without an event.
 void PlayDialogueLine(const DialogueLineRequest &request, DialogueHandle *outHandle = nullptr);
 
 bool IsDialoguePlaying(DialogueHandle handle);
-/// Gives the handle up.
+/// Stops the dialogue and releases the handle.
 void StopDialogue(DialogueHandle *handle);
-/// Gives the handle up. It is spoken to its end.
+/// Releases the handle; the dialogue plays to its end.
 void ReleaseDialogueHandle(DialogueHandle *handle);
 void SetDialoguePosition(DialogueHandle handle, const Vector3 &position);
 
 bool IsSpeakerTalking(EntityId speaker);
 void StopSpeakerDialogue(EntityId speaker);
-/// Of single lines.
+/// Stops a line that plays without an event.
 void StopDialogueLine(NameHash line);
-/// `discardQueued`: nobody hears any more how his lines ended.
+/// `discardQueued`: also drops the result messages that wait to be sent.
 void StopAllDialogue(bool discardQueued);
 
-/// Part of the audio's start-up, and of its readers.
+/// Called by the start-up of audio and by RegisterAudioReaders.
 void StartDialogue();
 void RegisterDialogueStates();
 /// Once a frame.
 void UpdateDialogue();
 
-// In saved states ("DLIG"), without those whose handle is held. Lines begin anew.
+// Saved states ("DLIG") hold the players whose handle nobody keeps. Their lines restart.
 void SaveDialoguePlayers(Stream &stream);
 bool RestoreDialoguePlayers(const ChunkHeader &header, Stream &stream);
 }

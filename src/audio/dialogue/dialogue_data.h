@@ -1,7 +1,8 @@
 #pragma once
 
-// What can be said. A line has a wave, a text and somebody who says it. An event is a choice of lines, or a talk of
-// several. A type says how lines sound: from where, how loud, and with which sounds before, at and after the voice.
+// The data of dialogue. A line has a wave, a text and a speaker. An event offers a choice of lines, or is a
+// conversation of several. A type says how lines sound: from where, how loud, and with which sounds before, at and
+// after the voice.
 //
 // Lines hold their text, so each language has lines of its own.
 
@@ -18,17 +19,17 @@ inline constexpr NameHash kDefaultDialogueType = HashName("default");
 
 struct DialogueLine
 {
-    /// Null without one.
+    /// Returns null if the line has no text.
     const char16_t *GetText() const { return mText.IsEmpty() ? nullptr : mText.GetData(); }
 
     NameHash mName = 0;
-    u32 mSpeakerKey = 0; // who of those that talk says it
+    u32 mSpeakerKey = 0; // identifies its speaker among those of the request
     NameHash mWave = 0;
-    NameHash mType = kDefaultDialogueType; // of whether its wave is streamed
-    u32 mAnimation = 0;                    // of the speaker's face
+    NameHash mType = kDefaultDialogueType; // selects the DialogueTypeFlags
+    u32 mAnimation = 0;                    // facial animation of the speaker
     f32 mSubtitleSeconds = 0;
-    bool mForcesSubtitle = false; // whatever its type says
-    DynamicArray<char16_t> mText; // up to its 0
+    bool mForcesSubtitle = false; // overrides HasNoSubtitles of its type
+    DynamicArray<char16_t> mText; // zero-terminated
 };
 
 struct DialogueEvent
@@ -65,9 +66,9 @@ struct DialogueEvent
     f32 mLeastInterval = 0; // between two starts
     f32 mLeastDelay = 0, mMostDelay = 0;
 
-    // Since it was loaded.
+    // State since it was loaded.
     f32 mLastStart = -1e9f; // game time
-    i32 mPrepared = -1;     // comes next, and its wave is being loaded
+    i32 mPrepared = -1;     // index of the next line, whose wave is being loaded
     ShuffledIndexSequence mShuffle;
 };
 
@@ -75,7 +76,7 @@ struct DialogueTypeSettings
 {
     enum Flags : u32
     {
-        HeardEverywhere = 0x01, // else from where the speaker is
+        HeardEverywhere = 0x01, // else from the speaker's position
         HasNoSubtitles = 0x04,
         IsOccluded = 0x08,
         HasDistanceFilter = 0x10,
@@ -88,7 +89,7 @@ struct DialogueTypeSettings
     f32 mVolume = 1;
     f32 mLeastDistance = 5, mMostDistance = 30; // metres
     u32 mFlags = IsOccluded | HasDistanceFilter | HasReverb;
-    NameHash mMixerState = 0; // while somebody speaks
+    NameHash mMixerState = 0; // active while a line plays
     NameHash mEffectChain = 0;
     NameHash mIntroSound = 0, mStartSound = 0, mOutroSound = 0; // before the voice, with it and after it
     CategoryRef mCategory;
@@ -98,19 +99,19 @@ struct DialogueTypeFlags
 {
     NameHash mName = 0;
     bool mIsStreamed = false;
-    bool mIsPrepared = false; // the wave is loaded in advance, and goes when it has been heard
+    bool mIsPrepared = false; // the wave is loaded in advance and freed after playing
 };
 
-// Null when there is none.
+// Both return null if there is none.
 DialogueEvent *FindDialogueEvent(NameHash name);
 const DialogueLine *FindDialogueLine(NameHash name);
-/// Else the default one.
+/// Returns the default type if there is none of that name.
 DialogueTypeSettings *FindDialogueTypeSettings(NameHash name);
 const DialogueTypeFlags *FindDialogueTypeFlags(NameHash name);
 
-/// Which of its lines is said now; -1: none. Others are prepared.
+/// Returns the index of the line to say now, or -1 for none, and starts loading the wave of the next one.
 i32 ChooseEventLine(DialogueEvent &event);
-/// That line has been said.
+/// Releases the wave of a line that has been said.
 void ReleaseEventLineWave(const DialogueEvent &event, i32 index);
 
 void ClearDialogueStores();

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Goes through an event: the line that was chosen, or all of them with their pauses.
+/// Plays an event: the chosen line, or all lines with their pauses.
 class DialogueEventPlayer
 {
 public:
@@ -15,17 +15,17 @@ public:
     DialogueEventPlayer(const DialogueEventPlayer &) = delete;
     DialogueEventPlayer &operator=(const DialogueEventPlayer &) = delete;
 
-    /// False: it says nothing.
+    /// Returns false if there is nothing to say.
     bool StartEventPlayer(const DialogueRequest &request);
     void UpdateEventPlayer();
     bool IsFinished() const { return mState == State::Finished; }
     void SetEventPlayerPosition(const Vector3 &position);
 
-    /// Null when it was unloaded.
+    /// Returns null if the event has been unloaded.
     DialogueEvent *GetEvent() const;
-    /// Whether one of those who speak it is among the others.
+    /// Returns true if any of its speakers is also one of the given ones. `speaker` counts if `speakers` is empty.
     bool SharesSpeakers(EntityId speaker, Span<const DialogueSettings::Speaker> speakers) const;
-    /// At this moment.
+    /// Returns true if `speaker` is saying a line of the event right now.
     bool IsSaidBy(EntityId speaker) const;
 
     void Save(Stream &stream) const;
@@ -47,7 +47,7 @@ private:
     EntityId FindSpeakerOf(NameHash line) const;
 
     NameHash mEvent = 0;
-    i32 mLine = -1; // its place in the event
+    i32 mLine = -1; // index in the event
     std::unique_ptr<DialogueLinePlayer> mLinePlayer;
     f32 mDelayLeft = 0; // real seconds
     EntityId mSpeaker = kNoEntity;

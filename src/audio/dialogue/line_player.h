@@ -10,18 +10,18 @@ namespace Kovra
 struct DialogueLine;
 struct DialogueTypeSettings;
 
-/// Says one line for one speaker: the sound that its type has before it, the voice, and the sound after it. The text is
-/// shown when the voice begins.
+/// Plays one line for one speaker: the intro sound of its type, the voice, and the outro sound. The subtitle appears
+/// when the voice begins.
 class DialogueLinePlayer
 {
 public:
-    /// What becomes of it, for whoever asked for the line. Stored and sent.
+    /// How the line ended, as reported to its owner. Values are stored and sent.
     enum class Result : u32
     {
         Finished,    // also when it was stopped
-        Interrupted, // by something else that its speaker says
-        Refused,     // he says something more important
-        Impossible,  // there is no such line, or too many speak
+        Interrupted, // by another line of the same speaker
+        Refused,     // the speaker is saying something more important
+        Impossible,  // there is no such line, or too many are playing
     };
 
     DialogueLinePlayer() = default;
@@ -32,9 +32,9 @@ public:
     void StartLinePlayer(NameHash line, EntityId speaker, NameHash type);
     /// Once a frame.
     void UpdateLinePlayer();
-    /// Silence at once, and its text goes too.
+    /// Stops at once and removes the subtitle.
     void BreakOff();
-    /// Holds the voice where it is.
+    /// Pauses the voice.
     void SuspendLinePlayer();
     void SetLinePlayerPosition(const Vector3 &position);
 
@@ -42,12 +42,12 @@ public:
     NameHash GetLine() const { return mLine; }
     EntityId GetSpeaker() const { return mSpeaker; }
 
-    // In saved states. It begins anew.
+    // For saved states. A restored line restarts.
     void Save(Stream &stream) const;
     bool Restore(Stream &stream);
 
     // Kept for the owner.
-    EntityId mOwner = kNoEntity; // who is told how it ended
+    EntityId mOwner = kNoEntity; // gets the result
     u32 mToken = 0;
     u8 mPriority = 0;
     i32 mHandle = 0;
@@ -82,8 +82,8 @@ private:
     bool mIsVoiceNew = false;
     bool mHasPosition = false;
     bool mIsSuspended = false;
-    NameHash mPushedState = 0; // of the mixer
-    u32 mFaceClip = 0;         // that moves the speaker's face; 0: none
+    NameHash mPushedState = 0; // mixer state to pop at the end
+    u32 mFaceClip = 0;         // facial animation that is playing; 0: none
     Vector3 mPosition;
 };
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the mission says to its player. All of it comes from the same voice, so the lines wait for each other: the most
-// important one is next. Levels ask for a line with MessageId::PlayLine.
+// The mission's messages to its player. One voice speaks them all, so they are queued by priority. Levels ask for a
+// line with MessageId::PlayLine.
 //
 // Main thread.
 
@@ -9,14 +9,14 @@
 
 namespace Kovra
 {
-/// `line`: an event of dialogue (dialogue_data.h). Nothing is said when there is none.
+/// Queues a dialogue event (dialogue_data.h). Does nothing if there is none of that name, or the queue is full.
 void SpeakLine(NameHash line);
-/// It is too late for the line, unless it has begun.
+/// Removes the line from the queue. One that has begun plays on.
 void ForgetLine(NameHash line);
 
 void StartSpokenLines();
-/// Once a frame, after UpdateDialogue. A pause of the game holds them up, and so does a scene.
+/// Once a frame, after UpdateDialogue. Lines wait while the game is paused and during cutscenes.
 void UpdateSpokenLines();
-/// When the level ends or begins anew: nobody says anything any more.
+/// Stops all dialogue and empties the queue. For the end or restart of a level.
 void ResetSpokenLines();
 }

@@ -6,12 +6,12 @@ namespace Kovra
 {
 struct DialogueLine;
 
-/// One text at a time: the latest. Parts of it that '|' divides are shown one after the other. `staysForItsTime`: it
-/// goes by itself; else when its voice has ended, but never before it could be read.
+/// Shows a line's text in place of the current one. Parts separated by '|' appear one after the other. With
+/// `staysForItsTime` it disappears after `seconds`, else when the voice has ended, but never before it could be read.
 void ShowSubtitle(const DialogueLine &line, EntityId speaker, f32 seconds, bool staysForItsTime);
-/// The voice has ended.
+/// Tells the subtitle that the line's voice has ended.
 void EndSubtitle(NameHash line);
-/// It was broken off. Nothing when another line is shown.
+/// Removes the text of an interrupted line. Does nothing if another line is shown.
 void ClearSubtitle(NameHash line);
 void ResetSubtitle();
 /// Once a frame, after the players.

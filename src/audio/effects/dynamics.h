@@ -24,7 +24,7 @@ struct KeyCaptureParameters
     KeyCaptureMode mMode = KeyCaptureMode::Copy;
 };
 
-/// Notes down what passes through, as the key of a DuckingCompressor on a later bus.
+/// Records the samples that pass through, as the key of a DuckingCompressor on a later bus.
 class KeyCapture final : public AudioEffect<KeyCaptureParameters>
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-// Named lists of effects. A sound names one for its voice, a mixer state one for the environment. Any thread.
+// Named lists of effects. A sound names one for its voice, a mixer state one for the environment. Thread-safe.
 
 #include "audio/effects/effect_parameters.h"
 #include "core/containers/dynamic_array.h"
@@ -18,23 +18,23 @@ struct EffectChain
     DynamicArray<EffectParameters> mBlocks;
 };
 
-/// Enters the reader of "ADSP" chunks.
+/// Registers the reader of "ADSP" chunks.
 void StartEffectChains();
 
-/// When audio shuts down. Voices keep the effects that they have.
+/// Call it when audio shuts down. Voices keep the effects that they have.
 void ClearEffectChains();
 
-/// Stores a copy, of the first kMostAudioEffects blocks: the console is told of more. A name that is taken keeps its
-/// chain. False when there is no memory.
+/// Stores a copy of the first kMostAudioEffects blocks and warns on the console if there are more. The first chain of a
+/// name stays. Returns false if out of memory.
 bool StoreEffectChain(NameHash name, const EffectChain &chain);
 
-/// Null for none. A chain stays as and where it is until ClearEffectChains.
+/// Returns null if there is none. The pointer stays valid, and the chain unchanged, until ClearEffectChains.
 const EffectChain *FindEffectChain(NameHash name);
 
-/// For SetAudioEffects. Null for a type that doesn't exist.
+/// Creates an effect for SetAudioEffects. Returns null for an unknown type.
 [[nodiscard]] MixerEffect *CreateAudioEffect(EffectType type);
 
-/// Gives a source or bus new effects, one for each block. The name 0 takes its effects away. An unknown name changes
+/// Gives a source or bus new effects, one for each block. The name 0 removes all effects. An unknown name changes
 /// nothing.
 void ApplyEffectChain(NameHash name, AudioVoice *voice);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the effects are set up with, and how that is stored. Gains are factors. Any thread.
+// The parameters of effects, and how they are stored. Gains are factors. Thread-safe.
 
 #include "core/types.h"
 
@@ -102,7 +102,7 @@ struct ParametricEqParameters
     {
         f32 mFrequency = 1000; // Hz
         f32 mQ = 1;
-        f32 mGain = 0; // no factor: the middle of the band is raised by 40 dB times this
+        f32 mGain = 0; // not a factor: the middle of the band is raised by 40 dB times this
     };
     Band mBands[kMostBands];
     u32 mBandCount = 1;
@@ -135,7 +135,7 @@ public:
     const void *Data() const { return mData; }
     u32 DataSize() const { return mSize; }
 
-    /// The defaults when the block is of another type.
+    /// Returns the defaults if the block is of another type.
     template <class Parameters>
     Parameters Get() const
     {
@@ -150,7 +150,7 @@ public:
     /// A version and the values, without the type.
     void Write(Stream &stream) const;
 
-    /// Values that the stored version lacks stay as they are. Of a version from the future only that word is read.
+    /// Values that the stored version lacks stay as they are. Of a newer version, only the version itself is read.
     void Read(Stream &stream);
 
 private:
@@ -159,6 +159,6 @@ private:
     alignas(8) u8 mData[sizeof(ParametricEqParameters)] = {};
 };
 
-/// The defaults of a type. False for a type that doesn't exist.
+/// Fills in the defaults of a type. Returns false for an unknown type.
 [[nodiscard]] bool CreateEffectParameters(EffectType type, EffectParameters &outParameters);
 }

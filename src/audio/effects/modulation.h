@@ -17,7 +17,7 @@ public:
     struct Settings
     {
         f32 mBase;    // frames of delay at the bottom of the sweep
-        f32 mSpan;    // and what its top adds
+        f32 mSpan;    // added to it at the top
         u32 mLongest; // frames; the delay stays below
         f32 mSweepSeconds;
         f32 mMix;
@@ -34,7 +34,7 @@ private:
     void StepSweep(f32 step);
 
     f32 mHistory[kHistoryFrames * kMostAudioChannels] = {}; // a ring
-    u32 mFrame = 0;                                         // counts on for ever
+    u32 mFrame = 0;                                         // never reset
     f32 mSweep = 0;                                         // 0 to 1
     bool mIsFalling = false;
 };
@@ -75,7 +75,7 @@ private:
     f32 mCombs[kCombCount][kCombFrames] = {};
     f32 mDiffuserInputs[kDiffuserFrames] = {};
     f32 mDiffuserOutputs[kDiffuserFrames] = {};
-    u32 mFrame = 0; // counts on for ever
+    u32 mFrame = 0; // never reset
 };
 
 /// Lowers each sample by a random amount.

@@ -9,7 +9,7 @@
 //     voice that ducks the others --> key (8), and both reverbs
 //     key, ducked --> master effects (10) --> output (11) --> device
 //
-// The key bus notes how loud it is, and the compressor of the ducked bus lowers all other sound by that in the same
+// The key bus records its loudness, and the compressor of the ducked bus lowers all other sound by that in the same
 // pass. The master effects are the limiter. One environment bus fades in while the other fades out.
 
 #include "platform/audio/audio_output.h"
@@ -20,7 +20,7 @@ struct LimiterParameters;
 
 inline constexpr u32 kMostBusChannels = 6;
 
-/// What voices send to.
+/// The buses that voices send to.
 struct AudioEngine
 {
     AudioVoice *mKeyBus = nullptr;
@@ -30,35 +30,35 @@ struct AudioEngine
     u32 mChannelCount = 0;          // of all other buses: 2 or 6. Channel n is speaker slot n.
 };
 
-/// False, and there is no engine, when the output can't be opened. `channels`: of an output without a card.
+/// Returns false, without an engine, if the output can't be opened. `channels`: of an output without a sound card.
 bool InitAudioEngine(AudioOutputKind output, u32 channels);
 
 /// Destroys all voices and buses, and closes the output.
 void ReleaseAudioEngine();
 
-/// Null while there is none.
+/// Returns null while there is no engine.
 const AudioEngine *GetAudioEngine();
 
-/// Serves the streams and hands the values of voices and buses to the mixer. `isNewFrame`: time has passed since the
+/// Refills the streams and passes the values of voices and buses to the mixer. `isNewFrame`: time has passed since the
 /// last call.
 void UpdateAudioEngine(bool isNewFrame);
 
 /// Cross-fades the environment to the effect chain of that name; 0 is none. Real time.
 void SwitchEnvironmentEffects(NameHash chainKey, f32 fadeSeconds);
 
-/// As before any mixer data: it lets twice the full level pass.
+/// Restores the settings that apply without mixer data: a threshold of twice the full level.
 void ResetLimiterSettings();
 /// Once a frame.
 void AdvanceLimiterFade(f32 gameSeconds);
-/// The limiter goes over to these settings, in game time. Also without an engine.
+/// Fades the limiter to these settings over so many seconds of game time. Works without an engine too.
 void SetLimiterSettings(const LimiterParameters &settings, f32 seconds);
-/// As they are at this moment of the change.
+/// Gets the current settings, also in the middle of a fade.
 void GetLimiterSettings(LimiterParameters &outSettings);
 
-/// What both reverbs play from now on. They are silent until it is called.
+/// Sets both reverbs. They are silent until the first call.
 void SetEngineReverb(const ReverbSettings &settings, f32 volume);
 
-/// A bus that voices can send to, and that can send to all of the above. Null without an engine. The caller destroys
-/// it.
+/// Creates a bus that voices can send to, and that can send to all of the above. The caller destroys it. Returns null
+/// without an engine.
 [[nodiscard]] AudioVoice *CreateMonoSubmixVoice(bool useFilter);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// A voice plays one wave. It keeps volume, pitch, place and send levels, and hands them to the mixer in each frame.
+// A voice plays one wave. It keeps volume, pitch, position and send levels, and passes them to the mixer in each frame.
 //
 //     const VoiceHandle handle = CreateBufferedVoice(HashName("door"), true, false, 0);
 //     if (SoundVoice *voice = GetSoundVoice(handle))
@@ -12,9 +12,9 @@
 //         voice->Play();
 //     }
 //     ...
-//     ReleaseVoice(handle); // also when it has ended
+//     ReleaseVoice(handle); // even if it has ended
 //
-// Keep the handle, not the pointer: the end of a level takes all voices along.
+// Keep the handle, not the pointer: the end of a level destroys all voices.
 
 #include "audio/space/voice_gains.h"
 #include "core/containers/dynamic_array.h"
@@ -28,14 +28,14 @@ struct WaveFormat;
 struct WaveSample;
 struct StreamLoop;
 
-/// One that was released names no voice, not even a later one.
+/// A released handle is never used again.
 using VoiceHandle = i32;
 inline constexpr VoiceHandle kNoVoice = -1;
 
 class SoundVoice final : public VoiceSpace, private AudioSourceEvents
 {
 public:
-    /// On the sound thread, or on the one that destroys the voice. Must not wait, nor call a voice.
+    /// Called on the sound thread, or on the one that destroys the voice. Must neither block nor call a voice.
     using BufferEndHook = void (*)(void *context);
 
     SoundVoice() = default;
@@ -45,20 +45,21 @@ public:
 
     /// A stream that is still being opened starts as soon as it can, and counts as playing until then.
     void Play();
-    /// It keeps its place.
+    /// Keeps its position in the wave.
     void Stop();
-    /// Also while paused or suspended.
+    /// Stays true while paused or suspended.
     bool IsPlaying() const;
-    /// A stream that is still being opened.
+    /// Returns true while its stream is being opened.
     bool IsNotLive() const { return mIsOpening; }
-    /// Of a stream: the place in its wave that is being mixed. 0 for other voices, and until it is live.
+    /// For streams: the position in the wave that is being mixed. 0 for other voices, and while the stream is being
+    /// opened.
     f32 GetPositionSeconds() const;
 
-    /// Holds it where it is, until Resume.
+    /// Halts playback until Resume.
     void Suspend();
     void Resume();
     bool IsSuspended() const { return mIsSuspended; }
-    /// Its time stands still.
+    /// True while its pitch or time scale is near 0.
     bool IsPaused() const { return mIsPaused; }
     bool IsHeld() const { return mIsPaused || mIsSuspended; }
 
@@ -69,40 +70,40 @@ public:
     void SetVoicePitch(f32 pitch) { mPitch = pitch; }
     f32 GetPitch() const { return mPitch; }
     void SetFollowsTimeScale(bool follows) { mFollowsTimeScale = follows; }
-    /// 0 to 1: how much of it goes through the environment's effects.
+    /// How much of the voice goes through the environment's effects, 0 to 1.
     void SetEnvironmentSend(f32 level) { mEnvironmentSend = level; }
     void SetReverbSend(f32 level) { mReverbSend = level; }
 
-    // These do nothing while it plays.
+    // These do nothing while the voice plays.
     void SetDistanceFilterEnabled(bool enabled);
     void SetDopplerEnabled(bool enabled);
     void SetOcclusionEnabled(bool enabled);
     void SetRearLevel(bool onRearSpeakers);
 
-    /// It ducks all other sound. Before Play.
+    /// The voice ducks all other sound. Set it before Play.
     bool mKeyRouted = false;
 
-    /// Music only. The first pass with it begins a short fade-in, and ReleaseVoice fades out. To have only the latter,
-    /// enable and release under one AudioHold.
+    /// Music only. The first pass with it begins a short fade-in, and ReleaseVoice fades out. To only fade out, enable
+    /// and release under one AudioHold.
     void EnableFadeEffect() { SetFadeEnabled(true); }
 
-    /// It is heard through these voices of CreateSubmixVoiceRecord alone, and its own place and sends don't count.
-    /// False, and nothing changes, when one of them is something else.
+    /// Routes the voice only to these voices, made by CreateSubmixVoiceRecord; its own position and sends are ignored.
+    /// Returns false and changes nothing if any of them is another kind of voice.
     bool SetOutputVoices(Span<const VoiceHandle> outputs);
     void ClearOutputVoices();
 
     /// Queues another wave of the same format behind what a buffered voice plays.
     bool SubmitSampleBuffer(NameHash sample);
 
-    /// For voices of CreateFormatVoice. The samples stay the caller's until the hook gets their context.
+    /// For voices of CreateFormatVoice. The caller keeps the samples valid until the hook gets their context.
     bool SubmitBuffer(const void *data, u32 bytes, void *context);
-    /// Before the first buffer.
+    /// Set it before the first buffer.
     void SetBufferEndHook(BufferEndHook hook) { mBufferEndHook = hook; }
 
 private:
     friend class VoicePool;
 
-    /// What the mixer has been told. A voice at rest sends nothing.
+    /// The values last sent to the mixer. Only changes are sent.
     struct SentValues
     {
         struct Sends
@@ -165,28 +166,28 @@ private:
     bool mIsRunning = false;
 
     bool mIsFadeEnabled = false;
-    bool mIsFadingOut = false; // it has no owner any more
+    bool mIsFadingOut = false; // already released by its owner
     Flag mFadeOutDone;         // set by the sound thread
 };
 
-// All give kNoVoice when they fail. `useFilter`: distance, walls and being behind may dull it. `music`: it can fade in
-// and out, and has no other effects. `chainKey`: the name of its effect chain, or 0.
+// All return kNoVoice if they fail. `useFilter`: distance, walls and a position behind the listener may muffle it.
+// `music`: it can fade in and out, and has no other effects. `chainKey`: the name of its effect chain, or 0.
 
-/// Of a wave in memory.
+/// Plays a wave in memory.
 [[nodiscard]] VoiceHandle CreateBufferedVoice(NameHash sample, bool useFilter, bool music, NameHash chainKey);
 
-/// Of a streamed source, which is opened meanwhile. One that can't be opened ends at once then. Fails while 16
-/// others are being opened.
+/// Plays a streamed source, which is opened in the background. If that fails, the voice ends. Fails while 16 others are
+/// being opened.
 [[nodiscard]] VoiceHandle CreateStreamedVoice(NameHash source, bool useFilter, bool music, f32 startSeconds,
                                               NameHash chainKey);
 
-/// A layer of music, which loops from frame to frame without a seam.
+/// Plays a layer of music, which loops seamlessly.
 [[nodiscard]] VoiceHandle CreateMusicVoice(NameHash source, f32 startSeconds, const StreamLoop &loop);
 
 /// Plays what the caller submits, in 16-bit PCM.
 [[nodiscard]] VoiceHandle CreateFormatVoice(const WaveFormat &format, bool useFilter, bool music, NameHash chainKey);
 
-/// Plays what other voices send to it, in mono and from its own place. It needs no Play.
+/// Plays what other voices send to it, in mono and from its own position. It needs no Play.
 [[nodiscard]] VoiceHandle CreateSubmixVoiceRecord(bool useFilter, NameHash chainKey);
 
 /// A loudspeaker in the world, through which a film is heard.
@@ -197,24 +198,24 @@ struct WorldSpeaker
     f32 mMaxDistance = 0;
 };
 
-/// Makes a voice for each speaker and sends `voice` to them. The caller releases those, also after a failure.
+/// Creates a voice for each speaker and sends `voice` to them. The caller releases these voices, also after a failure.
 bool FanOutToSpeakers(VoiceHandle voice, Span<const WorldSpeaker> speakers, DynamicArray<VoiceHandle> &outSpeakers);
 
-/// Null for a handle that names none.
+/// Returns null for an invalid handle.
 SoundVoice *GetSoundVoice(VoiceHandle handle);
 
-/// The owner is done with it. Music with its fade enabled fades out first. kNoVoice is fine.
+/// Destroys the voice. Music with its fade enabled fades out first. kNoVoice is fine.
 void ReleaseVoice(VoiceHandle handle);
 
-/// They glide to silence within the next two passes of the mixer, so that they can be destroyed without a click.
+/// Fades all voices to silence within the next two passes of the mixer, so that they can be destroyed without a click.
 void HushAllVoices();
 
-/// Destroys them all, and waits for what reads their streams.
+/// Destroys all voices, and waits for the threads that read their streams.
 void ReleaseAllVoices();
 
-/// With those that fade out.
+/// Includes released voices that are still fading out.
 u32 GetVoiceCount();
 
-/// For the engine's update.
+/// Called by UpdateAudioEngine.
 void UpdateVoices(bool isNewFrame);
 }

@@ -17,13 +17,13 @@ struct StreamedSource
     bool mLoops = false;
 };
 
-/// False when there is none. Any thread.
+/// Returns false if there is none. Thread-safe.
 bool FindStreamedSource(NameHash name, StreamedSource &outSource);
 
-/// A later source of the same name replaces the earlier one. Any thread.
+/// Replaces a source of the same name. Thread-safe.
 bool AddStreamedSource(const char *name, const StreamedSource &source);
 
-/// Says on the console why it can't be played, the first time only. Any thread.
+/// Logs on the console why a source can't be played, once for each source. Thread-safe.
 void ReportStreamedSource(NameHash name, const char *reason);
 
 void ClearStreamedSources();
@@ -39,6 +39,6 @@ struct StreamedWave
     bool mLoops = false;
 };
 
-/// The list, and the waves behind it in the same chunk. The stream's positions must be those of the file.
+/// Writes the list, followed by the waves in the same chunk. The stream's positions must be those of the file.
 void WriteStreamedSourcesChunk(Stream &stream, Span<const StreamedWave> waves);
 }

@@ -1,14 +1,14 @@
 #pragma once
 
-// Feeds a source of the mixer from a file, through two blocks that take turns. No thread that is heard or seen ever
-// waits for the disk:
+// Feeds a source of the mixer from a file, through two blocks that take turns. Neither the sound thread nor the main
+// thread ever waits for the disk:
 //
 //     main thread           OpenVoiceStream
 //     "Audio Open" thread   opens the file and fills both blocks
-//     main thread           sees that in its update, makes the source, and attaches it
-//     sound thread          has played a block, and wakes
-//     "Audio Stream"        which fills and submits it again. Streams go on while the main thread is busy.
-//     main thread           ReleaseVoiceStream, at any of these moments. It is freed once no worker has it.
+//     main thread           notices it in its update, creates the source, and attaches it
+//     sound thread          has played a block, and wakes "Audio Stream"
+//     "Audio Stream" thread fills and submits it again. Streams continue while the main thread is busy.
+//     main thread           ReleaseVoiceStream, at any time. The stream is freed once no worker uses it.
 
 #include "audio/engine/wave_reader.h"
 #include "platform/audio/audio_output.h"
@@ -29,13 +29,13 @@ public:
 
     State GetState() const { return mState; }
 
-    // Once it is open.
+    // Valid once the stream is open.
     const WaveFormat &GetFormat() const { return mReader.GetFormat(); }
-    /// The source must have been made with this as its events.
+    /// The source must have been created with this object as its events.
     void Attach(AudioVoice *source);
-    /// All of it has been played, or as much as could be read.
+    /// True when everything that could be read has been played.
     bool HasEnded() const { return mEndOfData && mQueuedBlocks == 0; }
-    /// After the source has played so many frames.
+    /// The position in the wave after the source has played so many frames.
     f32 GetPositionSeconds(u64 playedFrames) const;
 
 private:
@@ -63,7 +63,7 @@ private:
     f32 mStartSeconds = 0;
     StreamLoop mLoop;
 
-    // Of the thread that opens it, then of the one that reads.
+    // Owned by the thread that opens the stream, then by the one that reads it.
     WaveReader mReader;
     u64 mStartFrame = 0;
     u32 mNextBlock = 0;
@@ -78,23 +78,23 @@ private:
     bool mIsReleased = false;
 };
 
-/// With the engine. False when a thread can't be started.
+/// Starts the threads, together with the engine. Returns false if one can't be started.
 bool StartVoiceStreams();
-/// All streams have been released.
+/// Stops the threads. All streams must have been released.
 void StopVoiceStreams();
 
-/// Null when there is no such source, or too many are being opened.
+/// Returns null if there is no such source, or too many are being opened.
 [[nodiscard]] VoiceStream *OpenVoiceStream(NameHash source, f32 startSeconds, const StreamLoop &loop = {});
 
-/// Nothing is submitted from now on. Destroy its source before the next FreeReleasedStreams. Null is fine.
+/// Stops submitting blocks. Destroy the stream's source before the next FreeReleasedStreams. Null is fine.
 void ReleaseVoiceStream(VoiceStream *stream);
 
-/// Closes those that no worker has in its hands.
+/// Frees the released streams that no worker is using.
 void FreeReleasedStreams();
 
-/// Returns when all streams are open and have their blocks. Not under an AudioHold.
+/// Blocks until all streams are open and have their blocks filled. Don't call it under an AudioHold.
 void WaitForVoiceStreams();
 
-/// With those that are released but not yet freed.
+/// Includes streams that are released but not yet freed.
 u32 GetVoiceStreamCount();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// RIFF wave files: what they may hold, and how it becomes the 16-bit samples that the mixer plays. Any thread.
+// Reads and writes RIFF wave files, and decodes them to the 16-bit samples that the mixer plays. Thread-safe.
 
 #include "core/types.h"
 
@@ -35,31 +35,32 @@ static_assert(sizeof(WaveFormat) == 52);
 
 WaveFormat MakePcmFormat(u32 channels, u32 sampleRate);
 
-/// A quarter of the size. One or two channels.
+/// A quarter of the size of PCM. For one or two channels.
 WaveFormat MakeAdpcmFormat(u32 channels, u32 sampleRate, u32 blockAlign = 512);
 
 struct RiffWave
 {
     WaveFormat mFormat;
-    u32 mDataSize = 0; // bytes; they are all there
+    u32 mDataSize = 0; // bytes, all present in the file
 };
 
-/// Walks the file at the stream's position. False when it is no wave file, is damaged, or has a format that we don't
-/// know. Without `outData` the stream then stands at the first sample. With it they are read into a heap block, which
-/// is the caller's, whatever the result; it must be null before.
+/// Parses the file at the stream's position. Returns false if it is no wave file, is damaged, or has an unknown format.
+/// Without `outData`, leaves the stream at the first sample. With it, reads the samples into a heap block, which the
+/// caller frees whatever the result; `*outData` must be null before.
 [[nodiscard]] bool ReadRiffWave(Stream &stream, RiffWave &outWave, void **outData);
 
-/// `samples`: frame after frame. They are encoded as the format says, PCM or ADPCM.
+/// Encodes interleaved samples as the format says, PCM or ADPCM.
 void WriteRiffWave(Stream &stream, const WaveFormat &format, Span<const i16> samples);
 
-/// Null when DecodeWave can do it, else the reason in words. XMA2 and xWMA files are read but not played.
+/// Returns null if DecodeWave supports the format, else the reason in words. XMA2 and xWMA files are read but not
+/// played.
 const char *FindWhyUnplayable(const WaveFormat &format);
 
-// Of playable formats. A block is what can be decoded by itself: for PCM one frame.
+// For playable formats. A block is the smallest part that can be decoded by itself: for PCM one frame.
 u32 GetWaveBlockBytes(const WaveFormat &format);
 u32 GetWaveBlockFrames(const WaveFormat &format);
 
-/// In so many bytes from the start of a block.
+/// The number of frames in so many bytes from the start of a block.
 u32 CountWaveFrames(const WaveFormat &format, u32 bytes);
 
 /// Writes CountWaveFrames frames.

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// The part of a wave that is played again and again, in seconds. Nothing loops without an end.
+/// The part of a wave that loops, in seconds. If it is empty, the source says whether the whole wave loops.
 struct StreamLoop
 {
     f32 mStart = 0;
@@ -21,24 +21,25 @@ public:
     WaveReader(const WaveReader &) = delete;
     WaveReader &operator=(const WaveReader &) = delete;
 
-    /// Once. Null when it is open, else the reason in words.
+    /// Returns null on success, else the reason in words. Call it only once.
     [[nodiscard]] const char *OpenStreamedSound(const StreamedSource &source);
 
-    /// In place of the whole wave, if that loops at all. Before anything is read. Ignored when there is nothing in it.
+    /// Loops this part, even if the source itself doesn't loop. Call it before anything is read. An empty part is
+    /// ignored.
     void SetLoop(const StreamLoop &loop);
 
-    /// To that very frame, also inside a block of ADPCM. Beyond the end a wave that loops has begun again.
+    /// Seeks to the exact frame, also inside a block of ADPCM. Positions beyond the end of a looping wave wrap around.
     void SeekStreamedSound(u64 frame);
 
-    /// A wave that loops goes on from where its loop starts. Fewer than asked for: it has ended, or its file has
-    /// failed.
+    /// Returns the number of frames read: fewer than asked for if the wave has ended or its file has failed. A looping
+    /// wave continues at the start of its loop.
     u32 ReadFrames(i16 *outSamples, u32 frames);
 
     bool HasFailed() const { return mHasFailed; }
 
-    // These don't change once it is open.
+    // These don't change once the source is open.
     const WaveFormat &GetFormat() const { return mWave.mFormat; }
-    /// Where in the wave playback stands after so many frames from its start.
+    /// The position in the wave after playing so many frames from its start.
     u32 WrapFrame(u64 frame) const;
 
 private:
@@ -55,9 +56,9 @@ private:
     u32 mLoopStart = 0;
     u32 mLoopEnd = 0; // 0: it doesn't loop
     bool mHasFailed = false;
-    u32 mFrame = 0; // the next to be read
+    u32 mFrame = 0; // next frame to read
 
-    // One block of ADPCM: its samples, and behind them its bytes.
+    // One block of ADPCM: its samples, followed by its bytes.
     i16 *mBlock = nullptr;
     u32 mBlockIndex = kNoBlock;
 };

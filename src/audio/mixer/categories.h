@@ -7,13 +7,13 @@
 //     const SoundCategory *category = FindCategory(DefaultMusicCategory()); // null is fine for every query
 //     SetVoiceVolume(voice, GetCategoryVolume(category));
 //
-// Main thread. Categories stay where they are until ReleaseMixer.
+// Main thread. Pointers to categories stay valid until ReleaseMixer.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Mixer states leave categories alone whose names begin like this.
+/// Mixer states don't change categories whose names begin with this.
 inline constexpr char kCodeOnlyPrefix[] = "code_";
 
 /// The player's volume options.
@@ -26,23 +26,23 @@ enum VolumeOption : u32
     kVolumeOptionCount
 };
 
-/// The categories that they set. No state may undo the player's choice, so what states change hangs below these.
+/// The categories that the options set. No state may undo the player's choice, so what states change hangs below these.
 inline constexpr const char *kOptionCategoryNames[kVolumeOptionCount] = {
     "code_Music", "code_Effects", "code_Speech", "code_Voice"};
 
-// For when the data names no others.
+// Used if the data names no others.
 inline constexpr char kCutsceneCategoryName[] = "Cutscene";
 inline constexpr char kMusicCategoryName[] = "Music";
 inline constexpr char kAmbientCategoryName[] = "Ambient";
 inline constexpr char kMovieCategoryName[] = "fmv";
 
-/// What data and mixer states set in a category.
+/// The settings of a category that data and mixer states can change.
 struct CategorySettings
 {
     f32 mVolume = 1;
     f32 mEnvironmentSend = 1;
     f32 mReverbSend = 1;
-    bool mMute = false; // with all below it
+    bool mMute = false; // with its children
     bool mSolo = false;
     bool mIgnoresTimeScale = false;
     bool mDistanceFilterAllowed = true;
@@ -62,9 +62,9 @@ struct SoundCategory
     bool mCodeOnly = false;
     f32 mEffectiveVolume = 1;
 
-    CategorySettings mSettings; // as they are heard now
+    CategorySettings mSettings; // current values
 
-    // A fade takes volume and sends from mStart to mTarget. Mute and solo go on from wherever they stand.
+    // A fade moves volume and sends from mStart to mTarget. Mute and solo continue from their current values.
     CategorySettings mStart, mTarget;
     f32 mFadeTime = 0; // real seconds; 0: none runs
     f32 mBlend = 1;    // 1: at the target
@@ -74,29 +74,30 @@ struct SoundCategory
     f32 mTreeVolume = 1; // without the master volume and the global mute: what its children build on
 };
 
-/// For records that name a category which may not be loaded yet when they are read.
+/// For records that may be read before the category they name.
 struct CategoryRef
 {
     SoundCategory *mCategory = nullptr;
     NameHash mNameHash = 0;
 };
 
-/// Null when there is none.
+/// Returns null if there is none.
 SoundCategory *FindCategory(NameHash name);
 /// Looks the name up once; a miss is remembered too.
 SoundCategory *ResolveCategory(CategoryRef &ref);
 
-/// Without a category the master volume. 0 while all is muted.
+/// Returns the master volume if there is no category, and 0 while all sound is muted.
 f32 GetCategoryVolume(const SoundCategory *category);
 
 // Products from the root down. 0 without a category.
 f32 GetCategoryEnvironmentSend(const SoundCategory *category);
 f32 GetCategoryReverbSend(const SoundCategory *category);
 
-/// Whether it or any above it does: its sounds go on while the game's time stands still. False without a category.
+/// Returns true if the category or any parent ignores the time scale: its sounds continue while game time stands still.
+/// Returns false without a category.
 bool CategoryIgnoresTimeScale(const SoundCategory *category);
 
-// Whether it and all above it do. True without a category.
+// True if the category and all its parents allow it, or if there is no category.
 bool CategoryAllowsDistanceFilter(const SoundCategory *category);
 bool CategoryAllowsDoppler(const SoundCategory *category);
 bool CategoryAllowsOcclusion(const SoundCategory *category);
@@ -106,19 +107,20 @@ NameHash DefaultMusicCategory();
 NameHash DefaultAmbientCategory();
 NameHash DefaultMovieCategory();
 
-/// 0 to 1 each, at once. Options whose category isn't loaded are skipped.
+/// Sets the volumes, 0 to 1 each, without a fade. Skips options whose category isn't loaded.
 void ApplyVolumeOptions(const f32 (&volumes)[kVolumeOptionCount]);
-/// For the page of sound options, whose samples must be heard while the game is paused.
+/// For the menu page of sound options, whose samples must be audible while the game is paused.
 void SetOptionCategoriesIgnoreTimeScale(bool ignore);
 
-/// After a change to a category: the next update computes the effective volumes again.
+/// Makes the next update recompute the effective volumes. Call it after changing a category.
 void MarkMixerDirty();
-/// Whether the last update did. Whoever has set a voice's volume from a category sets it again then.
+/// Returns true if the last update recomputed the effective volumes. Voices whose volume depends on a category must
+/// then be set again.
 bool MixerUpdatedThisFrame();
 
 bool IsSoundMuted();
 /// The console's "Mute". Changes of the window's focus don't undo it.
 bool MuteCommand(bool showHelp);
-/// The window has lost or won the focus.
+/// Call it when the window has lost or gained the focus.
 void MuteInBackground(bool inBackground);
 }

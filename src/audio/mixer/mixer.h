@@ -14,7 +14,7 @@ struct MixerState : MixerStateSettings
     DynamicArray<CategoryChange> mChanges;
 };
 
-/// Nothing is ducked.
+/// Settings that duck nothing.
 inline constexpr CompressorParameters kNeutralCompressor = {
     .mThreshold = 1, .mRatioAmount = 0, .mAttackMs = 1, .mReleaseMs = 500, .mKeyGain = 1};
 
@@ -27,14 +27,14 @@ struct Mixer
     CompressorParameters mDucking = kNeutralCompressor;
     DefaultCategories mDefaults;
 
-    bool mDirty = true;    // the effective volumes must be computed again
+    bool mDirty = true;    // the effective volumes must be recomputed
     bool mUpdated = false; // the last update has done that
 };
 
-/// Null before InitMixerAndMute and after ReleaseMixer.
+/// Is null before InitMixerAndMute and after ReleaseMixer.
 extern Mixer *gMixer;
 
-/// The switches at once; volume, sends, mute and solo over so many real seconds.
+/// Sets the switches at once, and fades volume, sends, mute and solo over so many real seconds.
 void ApplyCategorySettings(SoundCategory &category, const CategorySettings &settings, f32 fadeSeconds);
 
 /// Fades the categories by so many seconds and computes their effective volumes, if anything has changed.

@@ -1,6 +1,6 @@
 #pragma once
 
-// The categories and mixer states in a file ("SDMX"). There is one for the whole game: a second is refused.
+// The categories and mixer states in a file ("SDMX"). The whole game has one chunk; a second one is refused.
 
 #include "audio/effects/effect_parameters.h"
 #include "audio/mixer/categories.h"
@@ -11,11 +11,11 @@ namespace Kovra
 struct CategoryData
 {
     const char *mName = "";
-    const char *mParent = ""; // stands before it; "" for a root
+    const char *mParent = ""; // must come earlier in the list; "" for a root
     CategorySettings mSettings;
 };
 
-/// What a state makes of one category.
+/// The settings that a state gives to one category.
 struct CategoryChange
 {
     NameHash mCategory = 0;
@@ -24,10 +24,10 @@ struct CategoryChange
 
 struct MixerStateSettings
 {
-    u8 mPriority = 1; // it stays above states of lower ones
+    u8 mPriority = 1; // states of higher priority stay on top
     f32 mFadeIn = 1;  // real seconds
     f32 mFadeOut = 1;
-    f32 mDuration = 0;              // game seconds that it stays after its fade-in; 0: until it is popped
+    f32 mDuration = 0;              // game seconds until it pops itself, after its fade-in; 0: never
     NameHash mEnvironmentChain = 0; // 0: no effects
     bool mUseDataDucking = true;    // else nothing is ducked
 };
@@ -39,7 +39,7 @@ struct MixerStateData
     MixerStateSettings mSettings;
 };
 
-/// 0: see kCutsceneCategoryName and those beside it.
+/// 0 selects kCutsceneCategoryName and the names below it.
 struct DefaultCategories
 {
     NameHash mCutscene = 0;
@@ -54,13 +54,13 @@ struct MixerData
     LimiterParameters mLimiter;
     CompressorParameters mDucking;
     Span<const CategoryData> mCategories;
-    /// A pop brings back only what the remaining states set. So the one named "default" lists every category that any
-    /// other changes. Without it nothing ducks.
+    /// Popping a state restores only settings that the remaining states contain. So the state "default" must list every
+    /// category that any other one changes. Without it nothing ducks.
     Span<const MixerStateData> mStates;
     DefaultCategories mDefaults;
 };
 
-/// Enters the reader of "SDMX", the saved stack, and the entity messages that push and pop.
+/// Registers the readers of "SDMX" and of the saved stack, and the entity messages that push and pop.
 void RegisterMixerReaders();
 
 /// Main thread, after InitMixerAndMute.

@@ -1,6 +1,6 @@
 #pragma once
 
-// A gain over time or over distance, straight between its points. Any thread.
+// A gain over time or distance, interpolated linearly between points. Thread-safe.
 
 #include "core/containers/dynamic_array.h"
 
@@ -17,16 +17,16 @@ struct FadeCurve
     DynamicArray<Point> mPoints; // by ascending x
 };
 
-/// In its place. Ignored when the curve has 16.
+/// Inserts a point, sorted by x. Ignored if the curve already has 16.
 void AddCurvePoint(FadeCurve &curve, f32 x, f32 y);
 
-/// Flat before the first point and behind the last. 0 without points.
+/// The curve is flat before the first point and after the last. Returns 0 without points.
 f32 EvaluateFadeCurve(const FadeCurve &curve, f32 x);
 
-/// From where on it stays flat.
+/// Returns the x from which the curve stays flat.
 f32 CurveEndTime(const FadeCurve &curve);
 
-/// In place of its points: all that are stored, in their order.
+/// Replaces the points by the stored ones, in their stored order.
 void ReadFadeCurve(FadeCurve &curve, Stream &stream);
 void WriteFadeCurve(const FadeCurve &curve, Stream &stream);
 }

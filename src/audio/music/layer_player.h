@@ -5,8 +5,8 @@
 
 namespace Kovra
 {
-/// Plays one track. Its layers are streams that begin in the same pass of the mixer, and each goes round its loop by
-/// itself. What lies behind the loop, the outro, is opened in time and takes over when a cue asks for it.
+/// Plays one track. Its layers are streams that start in the same pass of the mixer and loop independently. The outro,
+/// which lies behind the loop, is opened in advance and takes over when a cue asks for it.
 class LayerPlayer
 {
 public:
@@ -19,29 +19,30 @@ public:
     void StartLayerPlayer();
     /// Once a frame.
     void UpdateLayerPlayer();
-    /// As if new. Its owner calls this in the end: it doesn't go by itself. `fadesOut`: what is heard does, in a
-    /// moment.
+    /// Releases the voices and resets the player. The owner must call it: the destructor doesn't. `fadesOut`: with a
+    /// short fade.
     void ReleasePlayer(bool fadesOut = false);
     void SetPaused(bool isPaused);
-    /// Until the next update.
+    /// Mutes the music until the next update.
     void Hush();
 
-    /// Opens the same layers at another place.
+    /// Opens the same layers at another position.
     void PrepareNext(f32 startSeconds);
     bool HasPrepared() const { return mHasPrepared; }
     bool IsPrepared() const { return mHasPrepared && !IsOpening(mPrepared); }
-    /// They take over. Only once they are open.
+    /// Switches to the prepared streams. Only if IsPrepared.
     void SwapToPrepared();
 
     const MusicTrack *GetTrack() const { return mTrack; }
-    /// Some of its streams aren't open yet.
+    /// True while any of its streams is being opened.
     bool IsOpening() const { return IsOpening(mVoices); }
     bool IsStarted() const { return mIsStarted; }
     bool HasEnded() const { return mHasEnded; }
     bool Loops() const { return mLoops; }
-    /// In this update. A little early, so that what is turned up then is there on the beat.
+    /// True if the last update passed a bar. Reports it slightly early, so that layers turned up then are audible on
+    /// the beat.
     bool HasPassedBar() const { return mHasPassedBar; }
-    /// Seconds in the track.
+    /// Position in the track, in seconds.
     f32 MusicPosition() const;
     f32 GetPreparedStart() const { return mPreparedStart; }
 

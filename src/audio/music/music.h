@@ -2,10 +2,10 @@
 
 // The music follows the game by cues. Levels send them (MessageId::QueueMusicCue), and so do pages of the menus.
 //
-//     QueueMusicCue(id); // waits for its turn, and for a bar if the cue says so
+//     QueueMusicCue(id); // plays in turn, and on a bar if the cue asks for that
 //
-// One track plays; a second one comes in while they cross-fade. music_data.h says what tracks and cues are,
-// music_sequences.h what queues cues by itself.
+// One track plays at a time, two during a cross-fade. music_data.h describes tracks and cues, music_sequences.h the
+// graphs that queue cues by themselves.
 //
 // Main thread.
 
@@ -19,29 +19,29 @@ struct ChunkHeader;
 
 /// A step of audio's start-up.
 void InitMusicLayers();
-/// Once a frame. While the game stands still, so does the music.
+/// Once a frame. The music pauses with the game.
 void UpdateMusic();
-/// At once, but for a tenth of a second in which it fades, and with all cues that wait.
+/// Stops the music with a fade of a tenth of a second, and drops all queued cues.
 void StopMusic();
-/// With all tracks and cues.
+/// Stops the music and frees all tracks and cues.
 void ReleaseMusic();
 
-/// False when there is no such cue, or ten wait already.
+/// Returns false if there is no such cue, or ten are already queued.
 bool QueueMusicCue(u32 id);
-/// Also while it waits for its turn.
+/// Returns true if the cue is running or queued.
 bool IsMusicCueActive(u32 id);
-/// A cue that chooses the track: it matters to nobody which ones came before.
+/// Returns true if the cue starts or stops a track, which makes earlier cues irrelevant.
 bool IsMusicCueForTrack(u32 id);
 
 bool IsMusicPlaying();
-/// The one that is heard, or fades out. Null: there is none.
+/// Returns the player that is audible, or fading out; null if there is none.
 const LayerPlayer *GetCurrentMusic();
 
-// Counted.
+// Calls are counted: resume as often as you pause.
 void PauseMusic();
 void ResumeMusic();
 
-// In saved states ("DYMG"). It goes on once all its streams are open again.
+// For saved states ("DYMG"). Restored music continues once all its streams are open.
 void SaveMusicState(Stream &stream);
 bool RestoreMusicState(const ChunkHeader &header, Stream &stream);
 

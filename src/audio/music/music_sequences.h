@@ -1,7 +1,6 @@
 #pragma once
 
-// A sequence of music is a flow graph whose nodes queue cues. One of them runs at a time, and begins anew when it is
-// over.
+// A sequence of music is a flow graph whose nodes queue cues. One sequence runs at a time, and restarts when it ends.
 //
 // Main thread.
 
@@ -11,13 +10,13 @@ namespace Kovra
 {
 class Stream;
 
-/// 0, or a key that no sequence has: none.
+/// 0 or an unknown key selects none.
 void SelectMusicSequence(u32 key);
 void StopMusicSequence();
 /// Once a frame, by UpdateMusic.
 void UpdateMusicSequence();
 
-/// In place of all that there are.
+/// Replaces all sequences.
 bool ReadMusicSequences(Stream &stream);
 void ReleaseMusicSequences();
 

@@ -2,6 +2,7 @@
 
 namespace Kovra
 {
-/// Lets the GUI play sound events, without a position. Stays so: after ShutdownSounds its calls do nothing.
+/// Lets the GUI play sound events, without a position. The connection is permanent: after ShutdownSounds the GUI's
+/// calls do nothing.
 void ConnectGUISounds();
 }

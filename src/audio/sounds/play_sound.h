@@ -1,14 +1,14 @@
 #pragma once
 
-// What game code calls to be heard. Each play that is accepted takes one of 300 instances.
+// Plays sound events for game code. Each accepted play takes one of 300 instances.
 //
 //     PlaySound({.mEvent = FindSoundEvent(HashName("Door")), .mPosition = &position}); // and forget it
 //
 //     PlaySound({.mEvent = engine, .mOutHandle = &mSound, .mPosition = &position, .mOwner = GetId()});
 //     SetSoundPosition(mSound, position); // in each frame
-//     StopSound(&mSound);                 // or ReleaseSound: a kept handle holds its instance, also after the end
+//     StopSound(&mSound);                 // or ReleaseSound: a kept handle occupies its instance even after the end
 //
-// Main thread. Every function takes kNoSound, and handles that StopAllSounds has taken away.
+// Main thread. Every function accepts kNoSound, and handles that StopAllSounds has invalidated.
 
 #include "audio/mixer/mixer_states.h"
 #include "core/maths/quaternion.h"
@@ -19,60 +19,61 @@ class EntityObject;
 class VolumeShapeSet;
 struct SoundEvent;
 
-/// One that was given up names no sound, not even a later one.
+/// A released handle is never used again.
 using SoundHandle = i32;
 inline constexpr SoundHandle kNoSound = -1;
 
 struct PlaySoundRequest
 {
     SoundEvent *mEvent = nullptr;       // null plays nothing
-    SoundHandle *mOutHandle = nullptr;  // gets kNoSound when the play is refused; looping events need it
-    const Vector3 *mPosition = nullptr; // null: it has none
+    SoundHandle *mOutHandle = nullptr;  // gets kNoSound if the play is refused; required for looping events
+    const Vector3 *mPosition = nullptr; // null: no position
     f32 mVolume = 1;
-    EntityId mOwner = kNoEntity; // whom the AI hears
+    EntityId mOwner = kNoEntity; // the AI hears the sound as made by this entity
     f32 mPitch = 1;
 };
 
-/// Unless the event's chance, audible distance, repeat interval or limit refuses it. A looping sound with a position
-/// comes and goes with the listeners in its range, and counts as playing all the while.
+/// The event's chance, audible distance, repeat interval or limit may refuse the play. A looping sound with a position
+/// is audible only while a listener is in range, but always counts as playing.
 void PlaySound(const PlaySoundRequest &request);
 
-/// In the entity's name and, without a position, where it is. False when there is no such event; true also for a play
-/// that was refused.
+/// Plays an event with the entity as its owner, at the entity's position unless one is given. Returns false if there is
+/// no such event, but true if the play was refused.
 bool PlaySoundAtEntity(const EntityObject &entity, NameHash event, f32 volume = 1, SoundHandle *outHandle = nullptr,
                        const Vector3 *position = nullptr);
 
-/// Gives the handle up. The fade takes real seconds; with 0 it ends at once, and has no outro.
+/// Stops the sound and releases the handle. The fade takes real seconds; with 0 the sound ends at once, without an
+/// outro.
 void StopSound(SoundHandle *handle, f32 fadeSeconds = kOwnFadeTime, bool playOutro = true);
-/// Gives the handle up. It plays on to its end; a looping one ends at once.
+/// Releases the handle. The sound plays to its end; a looping one ends at once.
 void ReleaseSound(SoundHandle *handle);
 
 bool IsSoundPlaying(SoundHandle handle);
 bool IsSoundLooping(SoundHandle handle);
 
-/// The AI hears a moving sound anew every two seconds.
+/// Moving sounds alert the AI again every two seconds.
 void SetSoundPosition(SoundHandle handle, const Vector3 &position);
 void SetSoundVolume(SoundHandle handle, f32 volume);
-/// A factor.
+/// `pitch`: a factor.
 void SetSoundPitch(SoundHandle handle, f32 pitch);
 
-/// At once. All handles are void afterwards.
+/// Stops all sounds immediately and invalidates all handles.
 void StopAllSounds();
-/// All but the looping ones fade out, also where somebody holds them: what they tell of never happened.
+/// Fades out all sounds but looping ones, even if their handles are held. For the restart of a level.
 void StopPassingSounds();
 
-/// How many sound under this SoundEvent::GetLimitKey.
+/// Returns how many sounds with this SoundEvent::GetLimitKey are playing.
 u32 GetPlayingCount(u32 limitKey);
-/// For events without a limit of their own; 0 is none. Any thread.
+/// The instance limit of events that have none of their own; 0 is unlimited. Thread-safe.
 u32 GetDefaultSoundLimit();
 void SetDefaultSoundLimit(u32 limit);
 
 /// Tells the AI that the owner has made a sound. The position may be null.
 using SoundHearingHook = void (*)(EntityId owner, const Vector3 *position, u32 stimulusKind, f32 radius);
-/// `hearsRejected`: also of plays that no player gets to hear. Null: nobody listens.
+/// `hearsRejected`: the hook also gets plays that are refused. A null hook removes it.
 void SetSoundHearingHook(SoundHearingHook hook, bool hearsRejected);
 
-/// Where a placed emitter is heard, in place of its event's distances.
+/// The region in which a placed emitter is audible; replaces the distances of its event.
 struct SoundRegion
 {
     bool mIsBox = false;
@@ -82,13 +83,13 @@ struct SoundRegion
     Vector3 mOuterHalfExtents;
     Quaternion mRotation;
 
-    /// Null for none. They must outlive the sound, with its fade-out.
+    /// May be null. The shapes must outlive the sound, including its fade-out.
     const VolumeShapeSet *mZoneShapes = nullptr;
     bool mZoneInverted = false;
     f32 mZoneFadeDistance = 0;
 };
 
-/// What a sound needs of the phonon that plays it.
+/// The data of a phonon that its sound needs.
 struct PhononSound
 {
     EntityId mId = kNoEntity;
@@ -97,17 +98,19 @@ struct PhononSound
     SoundRegion mRegion;
 };
 
-/// An instance that doesn't play yet. kNoSound without an event, and when all are taken.
+/// Creates an instance that doesn't play yet. Returns kNoSound without an event, or if all instances are taken.
 [[nodiscard]] SoundHandle CreatePhononInstance(const PhononSound &phonon);
-/// Starts it, or starts it anew, whether listeners are near or not. At its limit it steals nothing, and stays as it is.
+/// Starts or restarts it, even if no listener is near. At the event's limit it never steals an instance: nothing
+/// changes.
 void PlayPhononInstance(SoundHandle handle, const PhononSound &phonon);
-/// Before the shapes go: ends at once all sounds whose region has them, also those that are fading out.
+/// Ends at once all sounds whose region uses the shapes, including those that are fading out. Call it before the shapes
+/// are freed.
 void StopSoundsOfZone(const VolumeShapeSet &shapes);
 
-/// After InitMixerAndMute. Until then nothing plays.
+/// Call it after InitMixerAndMute. Nothing plays before.
 void InitSounds();
 /// Once a frame, after UpdateMixerStates.
 void UpdateSounds();
-/// Stops all, and empties the stores of events and samples. Before ReleaseMixer.
+/// Stops all sounds and frees all events and samples. Call it before ReleaseMixer.
 void ShutdownSounds();
 }

@@ -1,15 +1,15 @@
 #pragma once
 
 // Samples, events, aliases and the default limit in files. An event finds only children that were read before it, so
-// the order is: waves, samples, inner events, outer events. The first definition of a name stays, and the chunk of a
-// later one is refused.
+// the order is: waves, samples, inner events, outer events. Only the first definition of a name counts; later chunks
+// are refused.
 //
 //     WriteWaveResource(file, "door.wav", format, samples, false);
 //     WriteSoundSampleChunk(file, "door1", {.mWave = HashName("door.wav")});
 //     const SoundChild children[] = {{HashName("door1")}};
 //     WriteSoundEventChunk(file, {.mName = "Door", .mCategory = "Effects", .mChildren = children});
 //
-// The readers run on any thread.
+// The readers are thread-safe.
 
 #include "audio/sounds/sound_events.h"
 
@@ -26,13 +26,13 @@ struct SoundChild
 struct SoundEventData
 {
     const char *mName = "";
-    const char *mCategory = "master"; // which is none
+    const char *mCategory = "master"; // means none
     Span<const SoundChild> mChildren;
     SoundEventSettings mSettings;
     const FadeCurve *mDistanceTable = nullptr;
 };
 
-/// Enters the four readers.
+/// Registers the four readers.
 void RegisterSoundReaders();
 
 bool ReadSoundSampleChunk(const ChunkHeader &header, Stream &stream);
@@ -47,6 +47,7 @@ void WriteSoundEventAliasChunk(Stream &stream, const char *alias, NameHash targe
 bool ReadDefaultSoundLimitChunk(const ChunkHeader &header, Stream &stream);
 void WriteDefaultSoundLimitChunk(Stream &stream, u32 limit);
 
-/// A block that events, phonons and ambient zones may have for the sound designers' tools. A word of 0 is none.
+/// Skips the optional block for the sound designers' tools in events, phonons and ambient zones. It is a single 0 if
+/// there is none.
 void SkipSoundToolData(Stream &stream);
 }

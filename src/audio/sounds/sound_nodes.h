@@ -5,8 +5,8 @@
 //
 //     Delay --> FadeIn --> Play --> FadeOut --> Done --> the next child of a sequence, or a new choice
 //
-// and skips what its event doesn't ask for. Nodes come from a pool of 128; when that is empty, a sound plays with fewer
-// children. For play_sound.cpp. Main thread.
+// and skips the states that its event doesn't use. Nodes come from a pool of 128; when it is empty, a sound plays with
+// fewer children. For play_sound.cpp. Main thread.
 
 #include "audio/sounds/play_sound.h"
 
@@ -27,22 +27,22 @@ struct SoundBranches
     SoundNode *const *end() const { return mNodes + mCount; }
 };
 
-/// The root, with what holds for all of its voices. Stays where it is while it has nodes.
+/// The root, with the settings that all its voices share. It must not move in memory while it has nodes.
 struct SoundTree
 {
-    SoundEvent *mEvent = nullptr; // the owner of the tree is a user of it, which keeps all below it alive
-    EntityId mOwner = kNoEntity;  // who makes the sound
+    SoundEvent *mEvent = nullptr; // kept alive, with all its children, by the tree's owner
+    EntityId mOwner = kNoEntity;  // the entity that makes the sound
     bool mPositioned = false;
     Vector3 mPosition;
     SoundRegion mRegion;
-    bool mHasRegion = false; // else each voice takes the distances of its event
+    bool mHasRegion = false; // else each voice uses the distances of its event
     f32 mVolume = 1;
     f32 mPitch = 1;
     f32 mFadeLevel = 1;
     SoundBranches mTop;
 };
 
-/// One update.
+/// The time that an update covers.
 struct SoundStep
 {
     f32 mRealSeconds = 0;
@@ -50,20 +50,20 @@ struct SoundStep
     bool mMixerChanged = false;
 };
 
-/// Of a tree that has none.
+/// Creates the nodes of a tree that has none.
 void BeginSoundNodes(SoundTree &tree);
 
-/// Whether any is still playing.
+/// Returns true while any node is playing.
 bool UpdateSoundNodes(SoundTree &tree, const SoundStep &step);
 
-/// At once, with their voices.
+/// Frees the nodes and their voices at once.
 void ReleaseSoundNodes(SoundTree &tree);
 
-// After a change to the tree: hand it on to the voices.
+// Pass a change to the tree on to its voices.
 void ApplySoundVolume(const SoundTree &tree);
 void ApplySoundPitch(const SoundTree &tree);
 void ApplySoundPosition(const SoundTree &tree);
 
-/// How many are taken from the pool.
+/// The number of nodes in use.
 u32 GetSoundNodeCount();
 }

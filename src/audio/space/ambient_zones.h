@@ -1,8 +1,8 @@
 #pragma once
 
 // The background of a level: wind, rain, the hum of a room. Each zone names a streamed sound, which is fully heard in
-// the zone's inner region and fades out towards the border of its outer one. The default ambience fills what they
-// leave. This is the data; ambience.h plays it.
+// the zone's inner region and fades out towards the border of its outer one. The default ambience fills the rest. This
+// is the data; ambience.h plays it.
 
 #include "audio/space/zone_shape.h"
 #include "audio/space/zone_tree.h"
@@ -12,7 +12,7 @@ namespace Kovra
 class VolumeShapeSet;
 struct ChunkHeader;
 
-/// As in data files. Any other value is a box.
+/// Values are stored in data files. Any other value is a box.
 enum class AmbientShape : u32
 {
     Box,
@@ -20,11 +20,11 @@ enum class AmbientShape : u32
     Cylinder, // upright, unless it is turned
 };
 
-/// As in data files.
+/// Values are stored in data files.
 enum AmbientZoneFlags : u32
 {
     kAmbientZoneEnabled = 0x1,
-    kAmbientZoneHasShapes = 0x4, // the listener must be inside of these too
+    kAmbientZoneHasShapes = 0x4, // the listener must also be inside its shapes
     kAmbientZoneShapesInverted = 0x8,
 };
 
@@ -33,7 +33,7 @@ struct AmbientZone
     u32 mId = 0;            // for MessageId::SetSoundZone, which changes the flags
     NameHash mSample = 0;   // a streamed source; 0: silence
     NameHash mCategory = 0; // 0: DefaultAmbientCategory
-    i32 mPriority = 0;      // a lower one is heard only as far as this leaves room
+    i32 mPriority = 0;      // zones of lower priority get only the weight that this one leaves
     u32 mFlags = kAmbientZoneEnabled;
     AmbientShape mShape = AmbientShape::Box;
 
@@ -53,37 +53,37 @@ struct DefaultAmbience
     NameHash mSample = 0;
     f32 mVolume = 1;
     NameHash mCategory = 0;
-    bool mYieldsToMusic = false; // while music plays, neither it nor any zone is heard
+    bool mYieldsToMusic = false; // all ambience is silent while music plays
 };
 
-/// What the level has brought.
+/// The ambience of the current level.
 struct AmbientZoneSet
 {
     DefaultAmbience mDefault;
-    DynamicArray<AmbientZone> mZones; // it owns their shapes
+    DynamicArray<AmbientZone> mZones; // the set owns their shapes
     ZoneTree mTree;
 };
 const AmbientZoneSet &GetAmbientZones();
 
-/// Null when there is none.
+/// Returns null if there is none.
 AmbientZone *FindAmbientZone(u32 id);
 
-/// In its outer region and its shapes, whether it is enabled or not.
+/// Returns true if the point is in the zone's outer region and its shapes. Ignores whether the zone is enabled.
 bool SoundZoneContainsPoint(const AmbientZone &zone, const Vector3 &point);
-/// 1 in the inner region, 0 beyond the outer one.
+/// Returns 1 in the inner region, falling to 0 at the border of the outer one.
 f32 GetAmbientZoneWeight(const AmbientZone &zone, const Vector3 &point);
 
-/// Also ends what they play, at once.
+/// Removes all zones and stops their sounds at once.
 void ClearAmbientZones();
 
-/// Enters the reader of "SBSN", the flags in saved states ("SBIG"), and the message that changes them.
+/// Registers the readers of "SBSN" and of the flags in saved states ("SBIG"), and the message that changes the flags.
 void RegisterAmbientZoneReaders();
 
-/// Main thread. A level has one: with zones loaded, another is refused.
+/// Main thread. A level has one chunk: refuses another while zones are loaded.
 bool ReadAmbientZoneChunk(const ChunkHeader &header, Stream &stream);
 void WriteAmbientZoneChunk(Stream &stream, const DefaultAmbience &fallback, Span<const AmbientZone> zones);
 
-/// Refused for another number of zones.
+/// Refuses a state with a different number of zones.
 bool ReadAmbientZoneState(const ChunkHeader &header, Stream &stream);
 void WriteAmbientZoneState(Stream &stream);
 }

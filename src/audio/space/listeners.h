@@ -1,7 +1,6 @@
 #pragma once
 
-// Who hears the positioned sounds. A listener stands where a view does, or where it is put. It follows the current
-// view until somebody says otherwise.
+// The listeners of positioned sounds. A listener follows the current view until SetListenerTransform places it.
 
 #include "core/maths/bounds.h"
 #include "core/maths/quaternion.h"
@@ -11,38 +10,39 @@ namespace Kovra
 inline constexpr u32 kListenerCount = 1;
 inline constexpr u32 kNoListener = 0xFFFF;
 
-/// Of a listener or a voice, in one frame. A longer one is a jump and shifts no pitch.
+/// The longest move of a listener or voice in one frame, in world units, that causes doppler. A longer one is a
+/// teleport.
 inline constexpr f32 kLongestHeardMove = 10;
 
-/// All follow the current view and have no entity.
+/// Makes all listeners follow the current view, without an entity.
 void ResetListeners();
 
-/// False for an index beyond the count, and while its view is switched off.
+/// Returns false for an invalid index, and while the listener's view is switched off.
 bool IsListenerActive(u32 index);
 
-/// Either result may be null. Writes nothing for an index beyond the count.
+/// Either result may be null. Writes nothing for an invalid index.
 void GetListenerTransform(Vector3 *outPosition, Matrix3 *outOrientation, u32 index);
 
-/// It stays there, whatever the views do.
+/// Places the listener; it no longer follows a view.
 void SetListenerTransform(const Vector3 &position, const Matrix3 &orientation, u32 index);
 void FollowCurrentView(u32 index);
 
-/// Whose body doesn't stand between the listener and a sound. kNoEntity for none.
+/// Sets the entity whose body never muffles what this listener hears; kNoEntity for none.
 void SetListenerEntity(EntityId entity, u32 index);
 EntityId GetListenerEntity(u32 index);
 
-// Whether any active listener is.
+// These return true if any active listener is inside.
 bool IsWithinListenerRange(const Vector3 &position, f32 radius);
-/// `rotation`: of the box, null for none. Its surface counts as inside.
+/// `rotation`: of the box; null for none. The surface counts as inside.
 bool IsListenerInBox(const Quaternion *rotation, const Vector3 &centre, const Vector3 &halfExtents);
 bool IsListenerInAabb(const Bounds &box);
 
-/// kNoListener when none is active.
+/// Returns kNoListener if none is active.
 u32 FindNearestListener(const Vector3 &position);
 
-/// At the start of a frame's audio: notes how far the first listener has moved.
+/// Records how far the first listener has moved. Call it at the start of each frame's audio.
 void TrackListenerForDoppler();
 
-/// Between the last two frames; zero after a jump.
+/// The first listener's move between the last two frames; zero after a teleport.
 const Vector3 &GetListenerMove();
 }

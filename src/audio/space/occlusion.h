@@ -1,6 +1,6 @@
 #pragma once
 
-// What stands between a listener and a sound dulls it. Rays cost time, so the voices take turns: each is tested once in
+// Obstacles between a listener and a sound muffle it. Rays cost time, so the voices take turns: each is tested once in
 // a cycle, and a cycle takes as many frames as the budget needs. A new voice is tested at once.
 
 #include "core/maths/vector.h"
@@ -19,13 +19,13 @@ inline constexpr NameHash kFleshSurface = HashName("Body");        // of people,
 
 struct OcclusionRules
 {
-    /// How much of a sound a surface keeps back, 0 to 1. Without it nothing does.
+    /// How much of a sound the surface blocks, 0 to 1. If null, nothing blocks sound.
     f32 (*mOfSurface)(const RayHit &hit) = nullptr;
 
-    /// Their bodies have no materials.
+    /// Characters need this test because their bodies have no materials.
     bool (*mIsPerson)(EntityId entity) = nullptr;
 
-    /// Sound finds its way around what stands inside one room.
+    /// Obstacles inside a single room muffle sound less than walls do.
     bool (*mAreInSameRoom)(const Vector3 &a, const Vector3 &b) = nullptr;
 
     f32 mBudget = 0.001f; // seconds a frame
@@ -33,16 +33,16 @@ struct OcclusionRules
 
 extern OcclusionRules gOcclusionRules;
 
-/// A step of the game's start: surfaces keep back what the blueprint of their material says.
+/// A step of start-up: makes surfaces block as much as the blueprint of their material says.
 void StartGameOcclusion();
 
-/// Around the voices' update. Without `allowsRays` they stay as they are.
+/// Enclose the voices' update. Without `allowsRays`, voices keep their last result.
 void BeginOcclusionFrame(bool allowsRays);
 void EndOcclusionFrame();
 
 /// Casts the voice's rays, if it is its turn.
 void TestVoiceOcclusion(VoiceSpace &voice);
 
-/// Once a frame: what is heard follows the last test, within a second at most.
+/// Once a frame: moves the audible occlusion towards the last result, within a second at most.
 void BlendVoiceOcclusion(VoiceSpace &voice);
 }

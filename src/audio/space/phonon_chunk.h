@@ -10,7 +10,7 @@ struct ChunkHeader;
 
 struct PhononData
 {
-    u32 mGuid = kNoEntity; // which takes a fresh one
+    u32 mGuid = kNoEntity; // kNoEntity: gets a new one
     NameHash mEvent = 0;
     PhononSettings mSettings;
     const VolumeShapeSet *mShapes = nullptr;

@@ -1,21 +1,21 @@
 #pragma once
 
-// A phonon is a sound that a level has placed: a fire, a brook, a bell. A looping one plays while a listener is in its
-// range. Any other plays when it is asked to, and with kPhononRetriggers whenever a listener comes back.
+// A phonon is a sound placed in a level: a fire, a brook, a bell. A looping one plays while a listener is in range.
+// Others play on request, and with kPhononRetriggers whenever a listener returns.
 //
 //     if (Phonon *phonon = FindPhonon(guid))
 //     {
 //         PlayPhononOnce(*phonon);
 //     }
 //
-// Keep the GUID, not the pointer: the end of a level takes all phonons along.
+// Keep the GUID, not the pointer: the end of a level removes all phonons.
 
 #include "audio/sounds/play_sound.h"
 #include "physics/collision/volume_shapes.h"
 
 namespace Kovra
 {
-/// As in data files.
+/// Values are stored in data files.
 enum PhononFlags : u32
 {
     kPhononIsBox = 0x001, // else its range is a sphere
@@ -24,31 +24,31 @@ enum PhononFlags : u32
     kPhononZoneInverted = 0x008,
     kPhononIsTurned = 0x010, // the box
     kPhononRetriggers = 0x020,
-    kPhononWaitsForListener = 0x040, // a start is put off until one is in range
+    kPhononWaitsForListener = 0x040, // starts only once a listener is in range
     kPhononHasOuterRadius = 0x080,
 
-    // What a listener must leave and enter to retrigger it. Without either: its range.
+    // The region that a listener must leave and re-enter to retrigger it. Without either flag: its range.
     kPhononTriggeredByRadius = 0x100,
     kPhononTriggeredByBox = 0x200,
 };
 
-/// What a level says of a phonon.
+/// The settings of a phonon in a level's data.
 struct PhononSettings
 {
     u32 mFlags = 0;
     Vector3 mPosition;
 
-    // At full gain up to the first, silent beyond the second.
+    // Full gain up to mMinDistance, silent beyond mRadius.
     f32 mMinDistance = 0;
     f32 mRadius = 0;
-    // The same of a box.
+    // For a box: full gain in the inner one, silent outside the outer one.
     Vector3 mInnerHalfExtents;
     Vector3 mHalfExtents;
     Quaternion mOrientation;
 
-    f32 mOuterRadius = 0;       // within it, a sound that has begun goes on
+    f32 mOuterRadius = 0;       // within it, a sound that has started keeps playing
     f32 mZoneFadeDistance = 0;  // how deep inside the shapes it is fully heard
-    f32 mRetriggerInterval = 0; // real seconds from one start to the next, at least
+    f32 mRetriggerInterval = 0; // minimum real seconds between starts
     f32 mTriggerRadius = 0;
     Bounds mTriggerBox;
 };
@@ -57,38 +57,38 @@ struct Phonon : PhononSettings
 {
     ~Phonon();
 
-    u32 mGuid = kNoEntity;             // also whom the AI hears
-    SoundEvent *mSoundEvent = nullptr; // it is a user. Without one it is silent.
+    u32 mGuid = kNoEntity;             // the AI hears its sounds as made by this entity
+    SoundEvent *mSoundEvent = nullptr; // the phonon is a user. Null: silent.
     VolumeShapeSet mShapes;
 
-    SoundHandle mSound = kNoSound; // only while that plays
+    SoundHandle mSound = kNoSound; // valid only while it plays
     f32 mLastStart = -1e30f;       // real time
     bool mIsActive = false;
     bool mIsPlayRequested = true;
     bool mIsArmed = false; // the listeners have left since the last start
 };
 
-/// Null when there is none.
+/// Returns null if there is none.
 Phonon *FindPhonon(u32 guid);
-/// An inactive one. kNoEntity takes a fresh GUID. Null when the GUID is taken.
+/// Creates an inactive phonon. kNoEntity assigns a new GUID. Returns null if the GUID is taken.
 Phonon *CreatePhonon(u32 guid);
-/// Destroys it; its sound ends at once. Nothing happens when there is none.
+/// Destroys the phonon and stops its sound at once. Does nothing if there is none.
 void RemovePhononNode(u32 guid);
 
-// All take effect with the next update.
+// These take effect with the next update.
 void SetPhononActive(Phonon &phonon);
-/// It fades out, with its outro.
+/// Fades the sound out, with its outro.
 void SetPhononInactive(Phonon &phonon);
-/// Makes it active, and asks for a start unless the last one was too recent.
+/// Activates the phonon and requests a start, unless the last one was too recent.
 void PlayPhononOnce(Phonon &phonon);
 
 void SetPhononPosition(Phonon &phonon, const Vector3 &position);
 
-/// Once a frame: starts and stops their sounds. A machine without players of its own plays none.
+/// Once a frame: starts and stops their sounds. Plays nothing on machines without local players.
 void UpdatePhonons();
 /// As of the last update.
 u32 GetPlayingPhononCount();
 
-/// Destroys them all. After StopAllSounds: sounds that fade out still look at their phonon's shapes.
+/// Destroys all phonons. Call it after StopAllSounds: sounds that fade out still use their phonon's shapes.
 void ResetPhononRegistry();
 }

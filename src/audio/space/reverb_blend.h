@@ -1,6 +1,6 @@
 #pragma once
 
-// All sound has one reverb, named by a preset. It goes over to another one in two seconds of real time.
+// All sound shares one reverb, chosen by preset. A change cross-fades over two seconds of real time.
 
 #include "platform/audio/audio_output.h"
 
@@ -11,22 +11,22 @@ struct ChunkHeader;
 
 using ReverbPreset = ReverbSettings;
 
-/// An unknown preset, or 0, is no reverb. May be called in every frame.
+/// An unknown preset, or 0, means no reverb. May be called in every frame.
 void SetReverb(NameHash preset, f32 volume);
 
-/// As it is heard at this moment of the change.
+/// Gets the current values, also in the middle of a cross-fade.
 void GetCurrentReverb(ReverbPreset &outPreset, f32 &outVolume);
 
 /// Once a frame, before the engine's update.
 void AdvanceReverbBlend();
 
-/// At once. The next level doesn't begin with the sound of the last one.
+/// Ends the reverb at once, so that the next level doesn't begin with the old one.
 void EndReverb();
 
-/// Forgets all presets, and what is heard. A step of shut-down.
+/// Frees all presets and ends the reverb. A step of shut-down.
 void ReleaseReverb();
 
-/// Between two levels in millibels, evenly on a logarithmic scale of their size.
+/// Interpolates between two levels in millibels, on a logarithmic scale of their magnitude.
 i32 BlendLevels(i32 from, i32 to, f32 t);
 ReverbPreset BlendReverbPresets(const ReverbPreset &from, const ReverbPreset &to, f32 t);
 
@@ -36,7 +36,7 @@ struct NamedReverbPreset
     ReverbPreset mPreset; // its mReverbDelay isn't stored
 };
 
-/// Any thread. Presets belong to the current load set; the first of a name stays.
+/// Thread-safe. Presets belong to the current load set; the first of a name stays.
 bool ReadReverbPresetChunk(const ChunkHeader &header, Stream &stream);
 void WriteReverbPresetChunk(Stream &stream, Span<const NamedReverbPreset> presets);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The rooms of a level. The one in which the first listener stands chooses the reverb (reverb_blend.h), and what stands
-// between two places of one room dulls a sound less than a wall does.
+// The rooms of a level. The room of the first listener chooses the reverb (reverb_blend.h), and obstacles inside a
+// single room muffle a sound less than a wall does.
 
 #include "audio/space/zone_shape.h"
 
@@ -15,16 +15,16 @@ struct ReverbZone
     u32 mId = 0;
     NameHash mPreset = 0;
     f32 mVolume = 1;
-    bool mIsDefault = false; // only of the first zone: it is everywhere where no other is
+    bool mIsDefault = false; // only for the first zone: applies wherever no other does
 };
 
-/// Of the zones that hold the point, the one that does so with the smallest box. Null for none. Good until the zones
-/// are cleared.
+/// Returns the zone that contains the point, preferring the smallest box; null if there is none. The pointer stays
+/// valid until the zones are cleared.
 const ReverbZone *ReverbZoneAt(const Vector3 &point);
 
-/// A step of start-up: occlusion asks the zones from now on.
+/// A step of start-up: connects occlusion to the zones.
 void StartReverbZones();
-/// Once a frame. Outside of all zones the reverb stays as it is.
+/// Once a frame. Outside all zones the reverb stays unchanged.
 void UpdateReverbZones();
 void ClearReverbZones();
 
@@ -34,7 +34,7 @@ struct ReverbZoneData
     Span<const ZoneShape> mShapes;
 };
 
-/// In place of the zones that are there.
+/// Replaces all zones.
 bool ReadReverbZoneChunk(const ChunkHeader &header, Stream &stream);
 void WriteReverbZoneChunk(Stream &stream, Span<const ReverbZoneData> zones);
 }

@@ -5,30 +5,30 @@
 
 namespace Kovra
 {
-/// A box that is turned about its own centre.
+/// A box rotated about its own centre.
 struct ZoneShape
 {
     Bounds mBox;
     Quaternion mRotation;
 
-    /// Along the world's axes.
+    /// The axis-aligned bounds.
     Bounds GetBounds() const;
 };
 
-/// Its surface counts as inside.
+/// The surface counts as inside.
 bool ShapeContainsPoint(const ZoneShape &shape, const Vector3 &point);
 
-/// The point as something sees it that is turned about `centre`.
+/// Transforms the point into the space of an object that is rotated about `centre`.
 Vector3 UndoZoneRotation(const Vector3 &point, const Vector3 &centre, const Quaternion &rotation);
 
-/// Around a place that isn't known beforehand: a box with a square floor, cut off by the sphere of its longer half.
+/// A region around any centre: a box with a square base, clipped by a sphere whose radius is its longer half size.
 struct ZoneRegion
 {
     bool mSphereOnly = false;
     f32 mHalfWidth = 0;
     f32 mHalfHeight = 0;
     bool mOriented = false;
-    Vector3 mAxis; // then its height runs along this
+    Vector3 mAxis; // direction of its height, if oriented
 };
 
 bool PointInRegion(const Vector3 &point, const Vector3 &centre, const ZoneRegion &region);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Finds the ambient and reverb zones near a point. It is stored with them, and never changes.
+// Finds the ambient and reverb zones near a point. The tree is stored with them and never changes.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/bounds.h"
@@ -11,19 +11,20 @@ class Stream;
 
 struct ZoneTree
 {
-    /// As in data files. Each of the six sides of a node's box is the side of one child, and moves inwards for the
-    /// other one.
+    /// Stored in data files. Each of the six sides of a node's box is also a side of one child, and moves inwards for
+    /// the other child.
     struct Node
     {
-        u8 mSteps[6];     // how far, in 128ths of the box: the minima of x, y and z, then the maxima
+        u8 mSteps[6];     // distance in 128ths of the box: minima of x, y and z, then maxima
         u16 mChildren[2]; // left and right
-        u8 mFlags;        // bits 0 to 5: that side moves for the left child. 6 and 7: left and right are leaves.
+        u8 mFlags;        // bits 0 to 5: the side moves for the left child. 6 and 7: left and right are leaves.
 
         bool IsLeaf(u32 child) const { return mFlags & 0x40 << child; }
         Bounds GetChildBounds(const Bounds &bounds, u32 child) const;
     };
 
-    /// It ends its chunk. Nodes that form no tree over so many leaves fail the stream, and leave it empty.
+    /// Reads the rest of the chunk. Nodes that don't form a tree over so many leaves fail the stream and leave the tree
+    /// empty.
     void Read(Stream &stream, u32 leafCount);
 
     u32 mLeafCount = 0;
@@ -31,7 +32,7 @@ struct ZoneTree
     DynamicArray<Node> mNodes; // one less than there are leaves; the first is the root
 };
 
-/// Builds the tree whose leaf n stands for box n. At most 65,536.
+/// Builds the tree whose leaf n stands for box n. At most 65,536 boxes.
 void WriteZoneTree(Stream &stream, Span<const Bounds> boxes);
 
 template <class Visit>
@@ -50,7 +51,7 @@ bool QueryZoneTreeNode(const ZoneTree &tree, u32 index, const Bounds &bounds, co
     return true;
 }
 
-/// Calls visit(leaf) for the leaves whose boxes may meet the given one, until it gives false.
+/// Calls visit(leaf) for the leaves whose boxes may overlap the given one, until it returns false.
 template <class Visit>
 void QueryZoneTree(const ZoneTree &tree, const Bounds &box, Visit &&visit)
 {

@@ -1,12 +1,12 @@
 #pragma once
 
-// The cipher of content lists, saved games and lobby passwords. It keeps honest players honest; it is no protection
+// The cipher of content lists, saved games and lobby passwords. It keeps honest players honest, but doesn't protect
 // against anybody else.
 //
-// Blocks of 8 bytes are enciphered in place, each for itself. A length that is no multiple of 8 leaves the data as it
-// is: stored records rely on that.
+// Blocks of 8 bytes are encrypted in place, each independently. Data whose length is no multiple of 8 stays unchanged:
+// stored records rely on that.
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/types.h"
 
@@ -17,10 +17,10 @@ struct CipherKey
     u32 mWords[4];
 };
 
-/// A key of 16 bytes. Any other length changes nothing and gives false.
+/// Sets a key of 16 bytes. Returns false and changes nothing for any other length.
 bool SetCipherKey(CipherKey &key, const void *bytes, u32 length);
 
-/// bigEndianWords: the data's words have their highest byte first.
+/// bigEndianWords: the data consists of big-endian words.
 void EncipherBlocks(void *data, u32 length, const CipherKey &key, bool bigEndianWords = false);
 
 /// Undoes EncipherBlocks without bigEndianWords.

@@ -4,9 +4,10 @@
 
 namespace Kovra
 {
-/// A hash over bytes, which count as 0 to 255. Never 0 for no data.
+/// Returns a hash of the bytes, taken as 0 to 255. The hash of no data isn't 0.
 u32 HashBytes31(const void *data, u32 length);
 
-/// What guards a packet or a saved record. More than 2048 bytes count as damaged and give 0, unless allowLong is set.
+/// Returns the checksum of a packet or a saved record. Data of more than 2048 bytes gives 0, which counts as damaged,
+/// unless allowLong is set.
 u16 PacketChecksum16(const void *data, u32 length, bool allowLong);
 }

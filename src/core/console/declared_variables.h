@@ -1,7 +1,7 @@
 #pragma once
 
 // Console variables that level data declares. Several records may declare one name: one of them holds the value, and
-// when it goes, another takes the variable over. A name that the program registers wins over a declared one.
+// when it is removed, another takes over. Names that the program registers win over declared ones.
 //
 // Main thread.
 
@@ -39,15 +39,15 @@ struct DeclaredConsoleVariable
 /// Reads an entity's record, skipping what all entities store with the given function, and declares the variable.
 void ReadConsoleVarRecord(DeclaredConsoleVariable &record, Stream &stream, void (*skipCommonBlock)(Stream &));
 
-/// The short form that other machines send.
+/// Reads the short form that other machines send.
 void ReadConsoleVarRecordPlain(DeclaredConsoleVariable &record, Stream &stream);
 
-/// Takes the type of the variable with the record's name, or registers one. Nothing without a name or a type.
+/// Uses the type of the variable with the record's name, or registers one. Does nothing without a name or a type.
 void DeclareConsoleVariable(DeclaredConsoleVariable &record);
 
-/// The record has no name and no type afterwards.
+/// Clears the record's name and type.
 void ReleaseDeclaredVariable(DeclaredConsoleVariable &record);
 
-/// For RegisterConsoleVariable: frees a name that a declaration holds. False when the program itself holds it.
+/// For RegisterConsoleVariable: frees a name that a declaration holds. Returns false if none does.
 bool TakeOverDeclaredVariable(const char16_t *name);
 }

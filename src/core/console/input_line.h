@@ -20,14 +20,14 @@ const ConsoleInputLine &GetConsoleInputLine();
 /// Once a frame while the console is open: takes what was typed.
 void EditConsoleInputLine();
 
-/// One key, as core/input/text_entry.h describes them.
+/// Handles one key, as described in core/input/text_entry.h.
 void FeedConsoleKey(char16_t key);
 
 void ClearConsoleInputLine();
 
-/// Remembers the line.
+/// Adds the line to the history.
 void AddConsoleHistoryEntry();
 
-/// The next look at the remembered lines begins with the newest.
+/// Leaves the history: the next look at it begins with the newest line.
 void LeaveConsoleHistory();
 }

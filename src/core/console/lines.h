@@ -1,6 +1,6 @@
 #pragma once
 
-// The console's last 128 lines and which of them are in view. Any thread.
+// The console's last 128 lines and the part of them that is in view. Thread-safe.
 
 #include "core/types.h"
 
@@ -13,28 +13,29 @@ struct ConsoleLine
     char16_t mText[kConsoleLineSize];
 };
 
-/// Puts a text behind the newest line, in several lines where the panel breaks it, and scrolls towards it.
+/// Adds a text below the newest line, wrapped to the panel's width, and scrolls towards it.
 bool StoreConsoleLine(const char16_t *text);
 
-/// How many texts were ever stored.
+/// How many texts were stored since the program started.
 u32 GetConsoleTextCount();
 
-/// Hears every text that is stored, whole, on the thread that prints it. Set while no other thread runs. Null: none.
+/// The listener gets every stored text, unwrapped, on the thread that prints it. Set it while no other thread runs;
+/// null removes it.
 void SetConsoleListener(void (*listener)(const char16_t *text));
 
 void ClearConsoleLines();
 u32 GetConsoleLineCount();
 
-/// 0 is the oldest. False when there is none.
+/// Index 0 is the oldest line. Returns false if there is no such line.
 bool GetConsoleLine(u32 index, ConsoleLine &outLine);
 
-/// Moves the view by up to ten lines and returns by how many.
+/// Scrolls by up to ten lines and returns the number of lines scrolled.
 u32 ScrollConsoleView(bool towardsNewest);
 
-/// For drawing from the bottom up: copies the last line in view and those before it. Returns how many.
+/// Copies the last line in view and those before it, for drawing from the bottom up. Returns the number of lines.
 u32 GetConsoleLinesInView(ConsoleLine *outLines, u32 maximum);
 
-/// The panel tells how many characters of a text fit on one line of it. Only asked on the main thread.
+/// Returns how many characters of a text fit on one line of the panel. Called only on the main thread.
 using ConsoleLineMeasure = u32 (*)(const char16_t *text);
 void SetConsoleLineMeasure(ConsoleLineMeasure measure);
 }

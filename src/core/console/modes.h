@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// For commands that lead through modes: "+" to the next one, "-" back. asks: prints the name of the present one.
+/// For commands that step through modes: "+" selects the next one, "-" the previous. asks: prints the current mode's
+/// name.
 template <class Mode, u32 kCount>
 bool StepConsoleMode(Mode &mode, const char *const (&names)[kCount], bool forward, bool asks)
 {

@@ -1,10 +1,10 @@
 #pragma once
 
-// Output for the player and the developer: the console's lines. A line holds 127 characters, longer ones are cut.
+// Output to the console, for players and developers. A line holds 127 characters; longer ones are cut.
 //
 //     ConsolePrint(u"%s: %d entities", fileName, count);
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/text/format.h"
 
@@ -12,18 +12,18 @@ namespace Kovra
 {
 using ConsoleSink = bool (*)(const char16_t *line);
 
-/// While set, the calling thread's lines go to the sink instead of the console, up to 1023 characters long. What the
-/// sink itself prints reaches the console. Returns the sink before it.
+/// While a sink is set, the calling thread's lines go to it instead of the console, up to 1023 characters long. Lines
+/// that the sink itself prints reach the console. Returns the previous sink.
 ConsoleSink SetConsoleRedirect(ConsoleSink sink);
 ConsoleSink GetConsoleRedirect();
 
-/// Prints what the console keeps to standard output as well, with date and time in front.
+/// Also prints all console lines to standard output, with date and time in front.
 void SetConsoleStandardOutput(bool on);
 
-/// A ready line as it stands. A long one goes on in the next.
+/// Prints a line without formatting it. Long lines are wrapped.
 bool ConsolePrintLine(const char16_t *line);
 
-/// White space at the end is dropped.
+/// Removes white space at the end.
 bool ConsolePrintV(const char16_t *format, const FormatArgument *arguments, u32 count);
 
 template <typename... Arguments>

@@ -1,14 +1,13 @@
 #pragma once
 
-// Every command and variable of the program has a dotted name here: "Core.StartGame", "Render.Enable.SSAO". Names are
-// registered by their subsystem's start-up step, after InitConsole; letter case doesn't count, and a name is taken
-// once.
+// Every command and variable of the program has a dotted name here: "Core.StartGame", "Render.Enable.SSAO". Each
+// subsystem registers its names at start-up, after InitConsole. Names are unique and ignore letter case.
 //
 //     static bool sShowPaths = false;
 //     RegisterBoolVariable(u"AI.ShowPaths", &sShowPaths);
 //     RegisterIntCommand(u"AI.Spawn", [](i32 count, bool noArgument, bool showHelp) { ... });
 //
-// The loader thread may look names up and register them. Commands run and names go on the main thread only.
+// The loader thread may look up and register names. Commands run and names are removed on the main thread only.
 
 #include "core/types.h"
 
@@ -16,7 +15,7 @@ namespace Kovra
 {
 class ReentrantLock;
 
-/// Who may use a name from a typed line. Program code and the GUI reach every name.
+/// Kinds of typed lines that may use a name. Program code and the GUI can use every name.
 enum ConsolePermission : i32
 {
     kConsoleInputLine = 1, // also listed and completed
@@ -25,7 +24,7 @@ enum ConsolePermission : i32
     kConsoleEveryone = -1,
 };
 
-/// Names that its thread registers while it lives get this permission. Scopes nest.
+/// Sets the permission of all names that the calling thread registers during the scope. Scopes nest.
 class ConsolePermissionScope
 {
 public:
@@ -38,7 +37,8 @@ private:
     i32 mBefore;
 };
 
-/// What a command calls. noArgument: the line had none, the value is then 0 or "". showHelp: only print how to use it.
+/// A command's function. noArgument: the line had no argument, and the value is 0 or "". showHelp: only print the
+/// usage.
 union ConsoleFunction
 {
     bool (*mPlain)(bool showHelp);
@@ -63,20 +63,20 @@ public:
         RawText,
     };
 
-    /// Reads the argument as this kind wants it and calls the function. Says on the console what is wrong with it.
+    /// Parses the argument by this command's kind and calls the function. Reports an invalid argument on the console.
     bool Execute(const char16_t *argument, bool showHelp) const;
     bool ExecuteNarrow(const char *argument, bool showHelp) const;
 
     bool IsEnabled() const { return mFunction.mPlain != nullptr; }
 
     Kind mKind = Kind::Plain;
-    bool mSecret = false; // as for variables, what follows the name
+    bool mSecret = false; // the text after the name is secret, as for variables
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;
 };
 
-/// A value that belongs to whoever registered it.
+/// A variable. Its storage belongs to the code that registered it.
 struct Var
 {
     enum class Type : i32
@@ -104,7 +104,7 @@ struct Var
     };
 
     bool *mChanged = nullptr; // set to true when a text changes the value
-    bool mReadOnly = false;   // for typed lines; the program may write it
+    bool mReadOnly = false;   // for typed lines; the program can still change it
     bool mSecret = false;     // the console neither shows nor remembers the value
     const char *mHelp = nullptr;
     i32 mPermission = 0;
@@ -115,7 +115,7 @@ struct Var
     char16_t *mName = nullptr;
 };
 
-// Never null: a refused registration gives a command or variable without a name, which nobody finds.
+// Never return null: a refused registration gives a command or variable without a name, which can't be found.
 ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool showHelp));
 ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool noArgument, bool showHelp));
 ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool noArgument, bool showHelp));
@@ -129,17 +129,18 @@ Var *RegisterIntVariable(const char16_t *name, i32 *storage, i32 minimum, i32 ma
 Var *RegisterFloatVariable(const char16_t *name, f32 *storage, f32 minimum, f32 maximum);
 Var *RegisterStringVariable(const char16_t *name, char16_t *buffer, u32 size);
 
-/// What the functions above come down to. They take a name over that level data declared first; refuseExisting doesn't.
+/// Called by the functions above. They take over a name that level data declared first; with refuseExisting it is
+/// refused.
 Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage storage, Var::Limit minimum,
                              Var::Limit maximum, bool refuseExisting);
 
-/// Keeps a copy, unless the variable has a help text already. Returns the variable.
+/// Copies the text, unless the variable already has a help text. Returns the variable.
 Var *SetConsoleVariableHelp(Var *variable, const char *help);
 
-/// The key of a name is the hash of its narrow form.
+/// Returns the hash of the name's narrow form, by which names are looked up.
 NameHash GetConsoleNameKey(const char16_t *name);
 
-/// Null when there is none.
+/// Return null if there is none.
 ConsoleCommand *FindConsoleCommand(const char16_t *name);
 ConsoleCommand *FindConsoleCommandByHash(NameHash nameKey);
 Var *FindConsoleVariable(const char16_t *name);
@@ -157,19 +158,19 @@ inline bool ConsoleVariableExists(const char16_t *name)
 bool UnregisterConsoleCommand(const char16_t *name);
 bool UnregisterConsoleVariable(const char16_t *name);
 
-/// Changes whenever a Var may have gone: look a kept pointer up again.
+/// Changes whenever a Var may have been removed: look up stored pointers again.
 u32 GetConsoleRegistryGeneration();
 
-/// In the order of their names. Hold the lock as long as the result is used.
+/// Sorted by name. Hold the lock while using the result.
 Span<ConsoleCommand *const> GetConsoleCommands();
 Span<Var *const> GetConsoleVariables();
 ReentrantLock &GetConsoleRegistryLock();
 
-/// As it is, with its quotes. False: there was no room for all of it.
+/// Stores the text unchanged, with its quotes. Returns false if it was cut.
 bool StoreConsoleString(const Var &variable, const char16_t *text, u32 length);
 
-/// Drops quotes around a text. False when there is no such variable or it is read-only. outOk: the text was valid, in
-/// range and not cut.
+/// Removes quotes around a text. Returns false if there is no such variable or it is read-only. outOk: the text was
+/// valid, in range and not cut.
 bool SetConsoleVariableFromText(const char16_t *name, const char16_t *text, bool *outOk = nullptr);
 
 bool PrintConsoleVariable(const Var *variable);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the remote console waits for. A player's machine has the command whose challenge it asked the host for, and the
-// host the challenges that it has handed out.
+// Pending requests of the remote console. A player's machine keeps the command for which it has asked the host for a
+// challenge, the host keeps the challenges that it has handed out.
 //
 // Main thread.
 
@@ -13,7 +13,7 @@ struct RemoteConsoleRequest
 {
     u32 mChallenge = 0;
     u32 mRequester = 0; // link to the machine that asked
-    f32 mTime = 0;      // seconds, when it was handed out
+    f32 mTime = 0;      // seconds, when the challenge was handed out
 
     bool operator==(const RemoteConsoleRequest &) const = default;
 };
@@ -28,6 +28,6 @@ struct RemoteConsole
 
 RemoteConsole &GetRemoteConsole();
 
-/// Between levels, and when the program ends.
+/// Call between levels and when the program ends.
 void ClearRemoteConsoleRequests();
 }

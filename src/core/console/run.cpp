@@ -2,12 +2,13 @@
 
 #include "core/console/argument.h"
 #include "core/console/input_line.h"
-#include "core/console/lines.h"
 #include "core/console/registry.h"
 #include "core/console/remote_requests.h"
 #include "core/console/startup.h"
 #include "core/text/wide_text.h"
 #include "core/threads/main_thread.h"
+
+#include <iterator>
 
 namespace Kovra
 {
@@ -118,12 +119,13 @@ const char16_t *FindSecret(const char16_t *line)
     return nullptr;
 }
 
-void HideSecret(char16_t *line, u32 size)
+ShownLine::ShownLine(const char16_t *line)
 {
-    if (const char16_t *secret = FindSecret(line))
+    CopyWideStringBounded(mText, line, kConsoleLineSize);
+    if (const char16_t *secret = FindSecret(mText))
     {
-        const u32 begin = static_cast<u32>(secret - line);
-        CopyWideStringBounded(line + begin, u"***", size - begin);
+        const u32 begin = static_cast<u32>(secret - mText);
+        CopyWideStringBounded(mText + begin, u"***", u32(std::size(mText)) - begin);
     }
 }
 
@@ -148,10 +150,7 @@ bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *ou
     const bool isTyped = source == ConsoleLineSource::InputLine;
     if (isTyped)
     {
-        char16_t shown[kConsoleLineSize + 3];
-        CopyWideStringBounded(shown, line, kConsoleLineSize);
-        HideSecret(shown, kConsoleLineSize + 3);
-        ConsolePrint(u"> %s", shown);
+        ConsolePrint(u"> %s", ShownLine(line).mText);
     }
     if (!split.mName[0])
     {

@@ -1,14 +1,15 @@
 #pragma once
 
-// The console: names for everything that can be run or set while the program runs, and a place for its messages.
+// The console: names for everything that can be run or set while the program runs, and its messages.
 //
 //     InitConsole();       // start-up, before any name is registered (registry.h)
 //     ConsoleInputStep();  // each frame with a console: the player's key, typing and the panel (panel.h)
 //     ResetConsole();      // between levels
 //     ShutdownConsole();
 //
-// Output is in print.h, its lines in lines.h. Here lines and commands are run. Main thread.
+// For output see print.h, for its lines lines.h. This header runs lines and commands. Main thread.
 
+#include "core/console/lines.h"
 #include "core/console/print.h"
 #include "core/containers/dynamic_string.h"
 
@@ -16,7 +17,7 @@ namespace Kovra
 {
 class ConsoleCommand;
 
-/// Where a line comes from decides which names it may use.
+/// The source of a line decides which names it may use.
 enum class ConsoleLineSource
 {
     Program,
@@ -24,26 +25,32 @@ enum class ConsoleLineSource
     Restricted,
 };
 
-/// Runs "Name argument": a command, or a variable to set or print. False when there is no such name, when the line is
-/// empty, longer than 127 characters or begins with two backslashes. Its output goes to the redirect, if there is one;
-/// then nothing is said about an unknown name.
+/// Runs "Name argument": a command, or a variable to set or print. Returns false if there is no such name or if the
+/// line is empty, longer than 127 characters or begins with two backslashes. Output goes to the redirect, if there is
+/// one; then unknown names aren't reported.
 bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult = nullptr,
                         ConsoleSink redirect = nullptr);
 
-/// Returns where a password or the like begins that may not be shown, printed or remembered; null if there is none. The
-/// name before it may itself follow others, as in "Rcon Lobby.Password lamp".
+/// Returns the start of a password or the like, which must not be shown, printed or remembered, or null if there is
+/// none. The name before it may follow others, as in "Rcon Lobby.Password lamp".
 const char16_t *FindSecret(const char16_t *line);
-/// "Lobby.Password ***". size: of the buffer, in characters.
-void HideSecret(char16_t *line, u32 size);
 
-/// A line of the program's own.
+/// A line with its secrets hidden: "Lobby.Password ***".
+struct ShownLine
+{
+    explicit ShownLine(const char16_t *line);
+
+    char16_t mText[kConsoleLineSize + 3];
+};
+
+/// Runs a line of the program itself.
 bool RunConsoleLine(const char16_t *line, bool *outResult = nullptr, ConsoleSink redirect = nullptr);
 
-/// Runs a command without a line. False when it is null.
+/// Runs a command directly. Returns false if it is null.
 bool RunConsoleCommandObject(const ConsoleCommand *command, const char *argument, bool *outResult = nullptr,
                              ConsoleSink redirect = nullptr);
 
-/// A command that GUI data names.
+/// A command named in GUI data.
 struct GUICommandBinding
 {
     DynamicString mName;
@@ -51,7 +58,7 @@ struct GUICommandBinding
     DynamicString mDefaultArgument;
 };
 
-/// The command's result; false when there is no such command. A null argument takes the default one.
+/// Returns the command's result, or false if there is no such command. A null argument stands for the default one.
 bool RunGUICommand(const GUICommandBinding &binding, const char *argument, ConsoleSink redirect = nullptr);
 
 void InitConsole();

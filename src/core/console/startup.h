@@ -1,10 +1,10 @@
 #pragma once
 
-// The steps of InitConsole and ShutdownConsole. Nobody else calls them.
+// The steps of InitConsole and ShutdownConsole. Not to be called by other code.
 
 namespace Kovra
 {
-/// Registrations are refused until the registry is open and after it is closed. Closing it removes all names.
+/// Names can only be registered while the registry is open. Closing it removes all names.
 void OpenConsoleRegistry();
 void CloseConsoleRegistry();
 

@@ -6,8 +6,8 @@
 
 namespace Kovra
 {
-/// A map for registries: code that runs for an entry during a walk may remove any entry. The walk passes over it from
-/// then on, but it stays in the map until the last walk has ended. Until then nothing can be inserted either.
+/// A map for registries: code that runs for an entry during a walk may remove any entry. The walk then skips it, but it
+/// stays in the map until the last walk has ended. Until then nothing can be inserted.
 ///
 ///     for (auto &entry : mMoves)
 ///     {
@@ -22,7 +22,7 @@ public:
     {
     };
 
-    /// A walk in ascending order of keys. The map keeps its entries while it lives.
+    /// A walk in ascending order of keys. Entries aren't freed while it exists.
     class Snapshot
     {
     public:
@@ -60,36 +60,37 @@ public:
 
     constexpr DeferredTreeMap() = default;
 
-    /// The stored value. Null, and nothing changes, when the key is there already, during a walk, or without memory.
+    /// Returns the stored value. Returns null and changes nothing if the key exists, during a walk, or if out of
+    /// memory.
     V *InsertDeferredTreeEntry(u32 key, V value)
     {
         return mOpenWalks ? nullptr : mEntries.InsertTreeMapEntry(key, std::move(value));
     }
 
-    /// False when there is none.
+    /// Returns false if there is no such entry.
     bool RemoveDeferredTreeEntry(u32 key);
 
-    /// Deletes the object that the value points to and removes the entry. False when there is none.
+    /// Deletes the object that the value points to and removes the entry. Returns false if there is none.
     bool DestroyTreeMapEntry(u32 key);
 
-    /// Removes all entries. What their values point to stays: see DestroyObjectVisitor.
+    /// Removes all entries. Doesn't delete the objects that they point to: see DestroyObjectVisitor.
     void ClearDeferredTreeMap();
 
-    /// Null when there is none, here or, with searchParents, in the maps above.
+    /// Returns null if neither this map nor, with searchParents, those above have the key.
     V *FindKeyInTreeChain(u32 key, bool searchParents = false) const;
 
-    /// Calls function(key, value) for every entry, after those below it in the tree. A function that returns a bool
-    /// ends the visit with its first false, which is then the result.
+    /// Calls function(key, value) for every entry, children before their parent in the tree. A function that returns a
+    /// bool ends the visit with its first false, which is then the result.
     template <class Function>
     bool VisitDeferredTreeMap(Function &&function);
 
-    /// Where chained lookups go on. It outlives this map.
+    /// Sets the map in which chained lookups continue. It must outlive this map.
     void SetParentMap(const DeferredTreeMap *parent) { mParent = parent; }
 
     u32 GetCount() const { return mEntries.GetCount(); }
     bool IsEmpty() const { return mEntries.IsEmpty(); }
 
-    // Also for constant maps: a walk changes nothing that it wasn't asked to.
+    // Constant maps can be walked, too: a walk changes nothing by itself.
     Snapshot begin() const { return Snapshot(const_cast<DeferredTreeMap &>(*this)); }
     End end() const { return {}; }
 
@@ -102,10 +103,10 @@ private:
     TreeMap<V> mEntries;
     const DeferredTreeMap *mParent = nullptr;
     u32 mOpenWalks = 0;
-    bool mHasRemovals = false; // to be carried out after the last walk
+    bool mHasRemovals = false; // to be removed after the last walk
 };
 
-/// For maps that own what their values point to:
+/// Deletes the objects of a map that owns them:
 ///
 ///     map.VisitDeferredTreeMap(DestroyObjectVisitor<Move>);
 ///     map.ClearDeferredTreeMap();
@@ -115,7 +116,7 @@ void DestroyObjectVisitor(u32, T *&value)
     delete std::exchange(value, nullptr);
 }
 
-/// Whether one of the objects is busy. Those after it aren't asked:
+/// Finds out whether any of the objects is active. Stops at the first one:
 ///
 ///     AnyObjectActiveVisitor<Move> visitor;
 ///     map.VisitDeferredTreeMap(visitor);
@@ -156,7 +157,7 @@ bool DeferredTreeMap<V>::DestroyTreeMapEntry(u32 key)
     {
         return false;
     }
-    // The object's destructor may look for itself here, or remove itself.
+    // The object's destructor may look itself up here, or remove itself.
     delete std::exchange(*value, nullptr);
     RemoveDeferredTreeEntry(key);
     return true;

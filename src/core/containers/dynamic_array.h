@@ -7,8 +7,7 @@
 
 namespace Kovra
 {
-/// Elements side by side, in the order of their indices. An array grows only when asked to: AppendToArray and
-/// InsertArrayElement are refused by a full one.
+/// A contiguous array. It grows only on request: AppendToArray and InsertArrayElement fail if it is full.
 template <class T>
 class DynamicArray
 {
@@ -31,7 +30,7 @@ public:
         return *this;
     }
 
-    /// Room for `capacity` elements in all. Never shrinks. False when there is no memory; the array is then as it was.
+    /// Makes room for `capacity` elements in total. Never shrinks. Returns false and changes nothing if out of memory.
     [[nodiscard]] bool ReserveArray(u32 capacity)
     {
         if (capacity <= mCapacity)
@@ -48,14 +47,14 @@ public:
         return true;
     }
 
-    /// Room for one more element at least: a full array gets twice its size, an empty one room for 5.
+    /// Makes room for at least one more element: doubles a full array; an empty one gets room for 5.
     [[nodiscard]] bool GrowArray()
     {
         const u32 larger = mCount ? mCount * 2 : 5;
         return mCount < mCapacity || (larger > mCount && ReserveArray(larger));
     }
 
-    /// False when the array is full.
+    /// Returns false if the array is full.
     bool AppendToArray(T value)
     {
         if (mCount == mCapacity)
@@ -66,7 +65,7 @@ public:
         return true;
     }
 
-    /// Grows a full array first. False when there is no memory.
+    /// Grows a full array first. Returns false if out of memory.
     bool GrowAndAppend(T value)
     {
         if (mCount == mCapacity) [[unlikely]]
@@ -80,20 +79,20 @@ public:
         return true;
     }
 
-    /// Moves the elements from `index` on up by one. Null when the array is full or shorter than `index`.
+    /// Moves the elements from `index` on up by one. Returns null if the array is full or shorter than `index`.
     T *InsertArrayElement(u32 index, T value);
 
-    /// Moves the later elements down. False when the array doesn't reach so far.
+    /// Moves the later elements down. Returns false if the range exceeds the array.
     bool RemoveArrayElements(u32 index, u32 count = 1);
 
     /// Removes the elements from `count` on and keeps the memory.
     void TruncateArray(u32 count);
 
-    /// Removes all elements and gives the memory back.
+    /// Removes all elements and frees the memory.
     void ClearBuffer();
 
-    /// Replaces the contents with copies and takes over the room for more. False when there is no memory; the array is
-    /// then as it was.
+    /// Replaces the contents with copies and reserves the source's capacity. Returns false and changes nothing if out
+    /// of memory.
     [[nodiscard]] bool CopyArray(const DynamicArray &source);
 
     u32 GetCount() const { return mCount; }
@@ -114,11 +113,11 @@ public:
     const T *end() const { return mData + mCount; }
 
 private:
-    // Null, and nothing changes, when there is no memory. It knows only the elements: so the compiler can keep the
-    // array's own members in registers while a loop fills it.
+    // Returns null and changes nothing if out of memory. Static, so that the compiler can keep the array's members in
+    // registers while a loop fills it.
     static T *MoveToNewBlock(ContainerAllocator *allocator, T *data, u32 count, u32 capacity);
 
-    // Leaves unused memory behind at `source`. The two may overlap when the elements move down.
+    // Leaves uninitialised memory at `source`. The ranges may overlap if the elements move down.
     static void MoveElements(T *destination, T *source, u32 count);
 
     ContainerAllocator *mAllocator;

@@ -4,37 +4,37 @@
 
 namespace Kovra
 {
-/// Narrow text on the heap. A string without text differs from an empty one: its text is null.
+/// A narrow string on the heap. Its text is null if none was set, which differs from an empty text.
 class DynamicString
 {
 public:
     constexpr DynamicString() = default;
 
-    /// Without memory, as for null, the string has no text.
+    /// Has no text if `text` is null or out of memory.
     explicit DynamicString(const char *text) { (void)AssignText(text); }
 
     ~DynamicString() { FreeString(); }
     DynamicString(DynamicString &&other) noexcept;
     DynamicString &operator=(DynamicString &&other) noexcept;
 
-    /// Null takes the text away. False when there is no memory; the string is then as it was.
+    /// Null removes the text. Returns false and changes nothing if out of memory.
     bool AssignText(const char *text);
 
-    /// Null and "" change nothing. False when there is no memory.
+    /// Null and "" change nothing. Returns false if out of memory.
     bool AppendStringText(const char *text);
 
-    /// Room for `size` further bytes.
+    /// Adds `size` bytes to the capacity.
     [[nodiscard]] bool GrowTextBuffer(u32 size);
 
-    /// Replaces where `pattern` first occurs; a null replacement cuts it out. Returns the new capacity.
+    /// Replaces the first occurrence of `pattern`; a null replacement removes it. Returns the new capacity.
     u32 ReplaceStringText(const char *pattern, const char *replacement);
 
     void FreeString();
 
-    /// Null when there is none.
+    /// Returns null if no text was set.
     const char *GetText() const { return mText; }
 
-    /// In characters, without the zero at the end.
+    /// In characters, without the terminator.
     u32 GetLength() const { return mLength; }
     u32 GetCapacity() const { return mCapacity; }
     bool IsEmpty() const { return mLength == 0; }

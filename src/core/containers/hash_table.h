@@ -4,15 +4,15 @@
 
 namespace Kovra
 {
-/// Values by a 32-bit key: a name's hash, an id. The number of buckets is fixed (a power of two): take about as many as
-/// there will be entries. They are allocated with the first entry.
+/// A hash table by a 32-bit key: a name's hash, an id. The number of buckets is fixed and must be a power of two, best
+/// about the expected number of entries. The first insertion allocates them.
 ///
 ///     for (auto &entry : mMaterials)
 ///     {
 ///         Use(entry.mKey, entry.mValue);
 ///     }
 ///
-/// A walk may remove the entry it stands on, and no other.
+/// A walk may remove its current entry, but no other.
 template <class V>
 class HashTable
 {
@@ -37,28 +37,28 @@ public:
     HashTable(const HashTable &) = delete;
     HashTable &operator=(const HashTable &) = delete;
 
-    /// The stored value. Null, and nothing changes, when the key is there already or there is no memory.
+    /// Returns the stored value. Returns null and changes nothing if the key exists or if out of memory.
     V *InsertHashEntry(u32 key, V value);
 
-    /// Null when there is none.
+    /// Returns null if there is no such entry.
     V *FindHashEntry(u32 key) const;
 
-    /// False when there is none.
+    /// Returns false if there is no such entry.
     bool RemoveHashEntry(u32 key);
 
-    /// Removes all entries and keeps the buckets.
+    /// Removes all entries but keeps the buckets.
     void ClearHashTable();
 
-    /// Removes all entries and gives all memory back.
+    /// Removes all entries and frees all memory.
     void DestroyHashTable();
 
-    /// Deletes the objects that the values point to, and destroys the table.
+    /// Deletes the objects that the values point to, then destroys the table.
     void DeleteHashTableValues();
 
     u32 GetCount() const { return mCount; }
     bool IsEmpty() const { return mCount == 0; }
 
-    /// Bucket by bucket, in each the latest entry first.
+    /// Bucket by bucket, the newest entry of each first.
     Iterator begin() const { return Iterator(*this); }
     End end() const { return {}; }
 
@@ -99,7 +99,7 @@ private:
     const HashTable *mTable;
     u32 mBucket; // the next one to look into
     Node *mNode = nullptr;
-    Node *mNext = nullptr; // read ahead, since the current entry may go
+    Node *mNext = nullptr; // read ahead, since the current entry may be removed
 };
 
 template <class V>
@@ -193,7 +193,7 @@ void HashTable<V>::DeleteHashTableValues()
 {
     for (u32 i = 0; i < mBucketCount && mCount != 0; ++i)
     {
-        // An object's destructor may remove entries, its own among them.
+        // An object's destructor may remove entries, including its own.
         while (Node *node = mBuckets[i])
         {
             const V object = node->mValue;

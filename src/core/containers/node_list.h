@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Values in a row, for adding and removing anywhere. A walk may remove the node it stands on.
+/// A doubly linked list. A walk may remove its current node.
 ///
 ///     for (auto &node : mAttachments)
 ///     {
@@ -40,20 +40,20 @@ public:
     NodeList(const NodeList &) = delete;
     NodeList &operator=(const NodeList &) = delete;
 
-    // Null when there is no memory.
+    // Return null if out of memory.
     Node *ListPushFront(V value) { return InsertListNode(mHead, std::move(value)); }
     Node *ListPushBack(V value) { return InsertListNode(nullptr, std::move(value)); }
 
-    /// Before the given node, or at the end for null.
+    /// Inserts before the given node, or at the end if it is null.
     Node *InsertListNode(Node *next, V value);
 
-    /// False for null.
+    /// Returns false for null.
     bool RemoveListNode(Node *node);
 
-    /// Removes the first node with this value. False when there is none.
+    /// Removes the first node with this value. Returns false if there is none.
     bool RemoveListEntry(const V &value) { return RemoveListNode(FindListNode(value)); }
 
-    /// The first node with this value, or null.
+    /// Returns the first node with this value, or null.
     Node *FindListNode(const V &value) const;
 
     void ClearNodeList();

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Objects by id, for tables whose objects run code during a walk: it may insert objects and remove any. The walk
-/// passes over those removed, and new ones may or may not be part of it.
+/// Objects by id, for tables whose objects run code during a walk, which may insert objects and remove any. The walk
+/// skips removed objects; it may or may not include new ones.
 ///
 ///     for (Trigger *trigger : sTriggers)
 ///     {
@@ -17,7 +17,7 @@ class ObjectTable
     struct Entry
     {
         T *mObject;
-        bool mIsRemoved; // goes when the last walk has ended
+        bool mIsRemoved; // erased when the last walk has ended
     };
 
 public:
@@ -67,7 +67,7 @@ public:
 
     explicit constexpr ObjectTable(u32 bucketCount) : mEntries(bucketCount) {}
 
-    /// False when an object has this id already, or there is no memory.
+    /// Returns false if the id is taken or if out of memory.
     bool InsertHashTableEntry(u32 id, T *object)
     {
         Entry *entry = mEntries.FindHashEntry(id);
@@ -79,14 +79,14 @@ public:
         return mEntries.InsertHashEntry(id, {object, false}) != nullptr;
     }
 
-    /// Null when there is none.
+    /// Returns null if there is no such object.
     T *FindHashTableEntry(u32 id) const
     {
         const Entry *entry = mEntries.FindHashEntry(id);
         return entry && !entry->mIsRemoved ? entry->mObject : nullptr;
     }
 
-    /// False when this id doesn't lead to this object.
+    /// Returns false if the id doesn't belong to this object.
     bool RemoveHashTableEntry(u32 id, const T *object)
     {
         Entry *entry = mEntries.FindHashEntry(id);
@@ -103,7 +103,7 @@ public:
         return true;
     }
 
-    /// The objects belong to others.
+    /// Doesn't delete the objects.
     void EmptyHashTable()
     {
         if (mOpenWalks == 0)
@@ -118,10 +118,10 @@ public:
         mHasRemovals = true;
     }
 
-    /// With those that were removed during a walk, until it ends.
+    /// Includes objects that were removed during a walk until it ends.
     u32 GetCount() const { return mEntries.GetCount(); }
 
-    // Also for constant tables: a walk changes nothing that it wasn't asked to.
+    // Constant tables can be walked, too: a walk changes nothing by itself.
     Walk begin() const { return Walk(const_cast<ObjectTable &>(*this)); }
     End end() const { return {}; }
 
@@ -140,6 +140,6 @@ private:
 
     HashTable<Entry> mEntries;
     u32 mOpenWalks = 0;
-    bool mHasRemovals = false; // to be carried out after the last walk
+    bool mHasRemovals = false; // to be erased after the last walk
 };
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Gives an array `count` elements, new ones as T(). False when there is no memory; the array is then as it was.
+/// Resizes an array to `count` elements; new ones are T(). Returns false and changes nothing if out of memory.
 template <class T>
 [[nodiscard]] bool ResizeArray(DynamicArray<T> &array, u32 count)
 {

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Elements in ascending order of their member mKey, which is any type with operator<. Like every DynamicArray it grows
-/// only by ReserveArray or GrowArray. Keys may repeat: callers who don't want that look first.
+/// An array sorted by the member mKey, which is any type with operator<. Like every DynamicArray it grows only by
+/// ReserveArray or GrowArray. Keys may repeat: callers who don't want that must check first.
 template <class T>
 class SortedArray : private DynamicArray<T>
 {
@@ -29,21 +29,21 @@ public:
 
     [[nodiscard]] bool CopyArray(const SortedArray &source) { return Base::CopyArray(source); }
 
-    /// The index of the first element whose key isn't below this one; the count when there is none.
+    /// Returns the index of the first element whose key isn't less than this one, or the count if there is none.
     u32 GetLowerBound(const Key &key) const;
 
-    /// The first element with this key, or null.
+    /// Returns the first element with this key, or null.
     T *FindSortedEntry(const Key &key);
     const T *FindSortedEntry(const Key &key) const { return const_cast<SortedArray *>(this)->FindSortedEntry(key); }
 
-    /// Before any elements with an equal key. Null when the array is full.
+    /// Inserts before any elements with an equal key. Returns null if the array is full.
     T *InsertSortedEntry(T element)
     {
         const u32 index = GetLowerBound(element.mKey);
         return Base::InsertArrayElement(index, std::move(element));
     }
 
-    /// Removes the first element with this key. False when there is none.
+    /// Removes the first element with this key. Returns false if there is none.
     bool EraseSortedEntry(const Key &key)
     {
         const T *entry = FindSortedEntry(key);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What all maps of trees share: height-balanced binary trees of nodes by 32-bit keys. Used by tree_map.h only.
+// Shared by all tree maps: height-balanced binary trees of nodes with 32-bit keys. Used by tree_map.h only.
 
 #include "core/types.h"
 
@@ -10,20 +10,20 @@ struct TreeNode
 {
     explicit TreeNode(u32 key) : mKey(key) {}
 
-    TreeNode *mChildren[2] = {}; // with smaller keys, with greater keys
+    TreeNode *mChildren[2] = {}; // smaller keys, greater keys
     const u32 mKey;
-    i16 mBalance = 0;        // height of the greater side less that of the smaller
-    bool mIsRemoved = false; // goes when the last walk has ended: for maps that put removals off
+    i16 mBalance = 0;        // height of the greater side minus that of the smaller
+    bool mIsRemoved = false; // erased after the last walk: for maps that defer removals
 };
 
 class TreeCore
 {
 public:
-    /// Where a key stands or would stand.
+    /// The position of a key, or the one where it would be inserted.
     struct Place
     {
-        TreeNode **mLink; // holds null when the key isn't there
-        TreeNode **mTop;  // the lowest subtree that a new node can put out of balance
+        TreeNode **mLink; // holds null if there is no such key
+        TreeNode **mTop;  // the lowest subtree that a new node can unbalance
     };
 
     explicit constexpr TreeCore(bool isBalanced) : mIsBalanced(isBalanced) {}
@@ -40,36 +40,36 @@ public:
 
     Place FindPlace(u32 key);
 
-    /// At the place of its key, found since the last change.
+    /// Inserts a node at its key's position, which must have been found since the last change.
     void Link(const Place &place, TreeNode *node);
 
-    /// Null when there is none. The caller frees the node.
+    /// Returns null if there is no such node. The caller takes ownership of it.
     TreeNode *Unlink(u32 key);
 
-    /// Empties the tree. The result goes to TakeNode until that gives null.
+    /// Empties the tree. Pass the result to TakeNode until that returns null.
     TreeNode *UnlinkAll();
     static TreeNode *TakeNode(TreeNode *&nodes);
 
     TreeNode *mRoot = nullptr;
     u32 mCount = 0;
-    u32 mRevision = 0; // changes with every node that comes or goes
+    u32 mRevision = 0; // changes whenever a node is added or removed
     const bool mIsBalanced;
 };
 
-/// A walk in ascending order of keys. It goes on correctly after nodes came or went, also the one it stands on.
+/// A walk in ascending order of keys. It stays valid if nodes are added or removed, including the current one.
 class TreeWalk
 {
 public:
     explicit TreeWalk(const TreeCore &tree);
 
-    /// Starts at the first key from `key` on.
+    /// Starts at the first key that isn't less than `key`.
     TreeWalk(const TreeCore &tree, u32 key);
     TreeWalk(const TreeWalk &other) { *this = other; }
     TreeWalk &operator=(const TreeWalk &other);
 
     void Next();
 
-    /// Null at the end.
+    /// Returns null at the end.
     TreeNode *GetNode() const { return mNode; }
 
 private:
@@ -83,7 +83,7 @@ private:
 
     const TreeCore *mTree;
     TreeNode *mNode = nullptr;
-    u32 mKey = 0; // of the node, which may be gone
+    u32 mKey = 0; // of the current node, which may have been removed
     u32 mRevision = 0;
     u32 mDepth = 0;
     bool mIsCut = false;        // the path had no room for its oldest nodes

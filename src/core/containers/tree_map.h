@@ -5,14 +5,14 @@
 
 namespace Kovra
 {
-/// Values by a 32-bit key, in ascending order of keys.
+/// An ordered map by 32-bit keys, ascending.
 ///
 ///     for (auto &entry : mTemplates)
 ///     {
 ///         Use(entry.mKey, entry.mValue);
 ///     }
 ///
-/// A walk goes on correctly after entries were inserted or removed, also the one it stands on.
+/// Walks stay valid if entries are inserted or removed, including the current one.
 template <class V>
 class TreeMap
 {
@@ -47,7 +47,7 @@ public:
         friend bool operator==(const Iterator &iterator, End) { return iterator.IsAtEnd(); }
     };
 
-    /// Without balancing the tree takes the shape that the order of insertions gives it.
+    /// Without balancing, the order of insertions determines the tree's shape.
     explicit constexpr TreeMap(ContainerAllocator *allocator = nullptr, bool isBalanced = true)
         : mAllocator(allocator), mTree(isBalanced)
     {
@@ -56,7 +56,7 @@ public:
     TreeMap(const TreeMap &) = delete;
     TreeMap &operator=(const TreeMap &) = delete;
 
-    /// The stored value. Null, and nothing changes, when the key is there already or there is no memory.
+    /// Returns the stored value. Returns null and changes nothing if the key exists or if out of memory.
     V *InsertTreeMapEntry(u32 key, V value)
     {
         const TreeCore::Place place = mTree.FindPlace(key);
@@ -69,7 +69,7 @@ public:
         return &node->mValue;
     }
 
-    /// Null when there is none.
+    /// Returns null if there is no such entry.
     V *FindTreeMapEntry(u32 key) const
     {
         Node *node = FindTreeMapNode(key);
@@ -77,7 +77,7 @@ public:
     }
     Node *FindTreeMapNode(u32 key) const { return static_cast<Node *>(mTree.Find(key)); }
 
-    /// False when there is none.
+    /// Returns false if there is no such entry.
     bool RemoveTreeMapEntry(u32 key)
     {
         TreeNode *node = mTree.Unlink(key);
@@ -104,7 +104,7 @@ public:
     Iterator begin() const { return Iterator(TreeWalk(mTree)); }
     End end() const { return {}; }
 
-    /// Starts at the first key from `key` on.
+    /// Starts at the first key that isn't less than `key`.
     Iterator BeginTreeWalk(u32 key) const { return Iterator(TreeWalk(mTree, key)); }
 
 private:

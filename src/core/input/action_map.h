@@ -2,8 +2,8 @@
 
 #include "core/input/binding_sources.h"
 
-// Game code asks for numbered actions, not for keys. A map holds the sources of each action; maps chained to it add
-// those of other devices.
+// Game code reads numbered actions, not keys. A map holds the sources of each action; maps chained to it add those of
+// other devices.
 //
 //     ActionMap map(kActionCount);
 //     AddKeySource(map, kJump, kKeySpace, PressMode::Pressed);
@@ -11,8 +11,8 @@
 //     AddOwnerActionMap(this, map);
 //     ... each frame: if (GetActionValue(map, kJump) > 0)
 //
-// Of each owner the last map given is live. A menu or the console pushes a context: its map then takes all input until
-// it is removed. A map that comes to life starts with nothing pressed.
+// Only the map pushed last for each owner is active. A menu or the console pushes a context, whose map takes all input
+// until it is removed. Keys that are held when a map becomes active don't count.
 //
 // Main thread.
 
@@ -37,16 +37,16 @@ struct ActionMap
     bool mEnabled = true;
     u32 mCount = 0;
     Action *mActions = nullptr;
-    ActionMap *mNext = nullptr; // the same actions from another device, owned
+    ActionMap *mNext = nullptr; // the same actions on another device, owned
 };
 
-/// Once for a map; later calls do nothing.
+/// Call once for each map; later calls do nothing.
 void InitActionMap(ActionMap &map, u32 count);
 
-/// The map of the chain that reads the device. Null when there is no memory.
+/// Returns the map in the chain that reads the device. Returns null if out of memory.
 ActionMap *GetOrCreateActionMap(ActionMap &map, u32 device);
 
-/// Takes the source over, and deletes it when there is no such action. Null is fine.
+/// Takes ownership of the source, and deletes it if there is no such action. Null is allowed.
 void AddActionSource(ActionMap &map, u32 action, InputBindingSource *source);
 
 void AddKeySource(ActionMap &map, u32 action, u32 input, PressMode mode);
@@ -55,39 +55,39 @@ void AddStickSource(ActionMap &map, u32 action, u32 positive, u32 negative, bool
 /// Both keys must be down.
 void AddKeyChordSource(ActionMap &map, u32 action, u32 first, u32 second);
 
-/// Forgets what is pressed.
+/// Clears the state of all sources.
 void ResetActionMap(ActionMap &map);
 
-/// Of this map alone, not of those that hang on it for other devices.
+/// Removes the sources of this map only, not those of chained maps.
 void RemoveActionSources(ActionMap &map);
 
-/// Takes the strongest source in each direction; opposite directions cancel out.
+/// Uses the strongest source in each direction; opposite directions cancel out.
 void UpdateActionMap(ActionMap &map);
 
-/// 0 for an action that the map doesn't have.
+/// Returns 0 if the map has no such action.
 f32 GetActionValue(const ActionMap &map, u32 action);
 
-/// All maps of owners and contexts, after UpdateInputDevices.
+/// Updates the maps of all owners and contexts. Call after UpdateInputDevices.
 void UpdateAllActionMaps();
 
-/// Both. Once a frame, after PumpWindowMessages.
+/// Updates devices and maps. Once a frame, after PumpWindowMessages.
 void UpdateFrameInput();
 
-// Contexts. Maps stay their owner's and must be removed before they go.
+// Contexts. The caller keeps ownership of the map and must remove it before deleting it.
 void PushInputContext(ActionMap &map);
-/// False when it was none.
+/// Returns false if the map was no context.
 bool RemoveInputContext(ActionMap &map);
 
-/// False when the owner has a map already.
+/// Returns false if the owner already has a map.
 bool AddOwnerActionMap(const void *owner, ActionMap &map);
-/// Both do nothing for an owner without maps. Pop returns the map that is live then, or null.
+/// Both do nothing for an owner without maps. Pop returns the map that is now active, or null.
 void PushOwnerActionMap(const void *owner, ActionMap &map);
 ActionMap *PopOwnerActionMap(const void *owner);
 void RemoveOwnerActionMaps(const void *owner);
 
-/// From InitInputDevices: the console takes all input while it is open.
+/// Called by InitInputDevices. Makes the console take all input while it is open.
 void InitActionMaps();
 
-/// Forgets owners and contexts, and the menu's map.
+/// Removes all owners and contexts, and the menu's map.
 void ShutdownActionMaps();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The kinds of binding sources that fill files of their own.
+// Kinds of binding sources that have files of their own.
 
 #include "core/input/binding_sources.h"
 
@@ -11,7 +11,7 @@ InputBindingSource *CreateStickSource(const BindingSettings &settings);
 /// Click, hover or drag.
 InputBindingSource *CreateGestureSource(const BindingSettings &settings);
 
-/// Presses in a row: counts those that are short and close enough together.
+/// Counts successive taps: presses that are short and close enough together.
 class TapCounter
 {
 public:
@@ -21,7 +21,7 @@ public:
     bool IsDown() const { return mState == State::Down; }
     bool IsUp() const { return mState == State::Up; }
 
-    /// The last press was the one that completes the row.
+    /// True if the last press was the final tap.
     bool IsComplete(const BindingSettings &settings) const
     {
         return mState != State::Idle && mCount >= settings.mCount;
@@ -39,6 +39,6 @@ private:
     State mState = State::Idle;
     bool mHasChanged = false;
     u32 mCount = 0;
-    f32 mTime = 0; // in the state
+    f32 mTime = 0; // seconds in the current state
 };
 }

@@ -3,8 +3,8 @@
 #include "core/input/key_codes.h"
 #include "core/maths/curve.h"
 
-// What turns keys, buttons and sticks into the value of one action: pressed or held, tapped twice, held for a while, a
-// stick with a dead zone. An action has a chain of sources, and the strongest wins; see action_map.h.
+// Binding sources turn keys, buttons and sticks into the value of one action: pressed or held, tapped twice, held for a
+// while, a stick with a dead zone. An action has a chain of sources, of which the strongest wins; see action_map.h.
 //
 // Main thread.
 
@@ -17,9 +17,9 @@ struct ActionMap;
 enum class BindingType : u32
 {
     Key = 1,         // one value
-    Tap = 2,         // pressed several times in a row
-    Hold = 3,        // held for a while, as a charge
-    Stick = 4,       // two opposite values, and the axis across if wanted
+    Tap = 2,         // several taps in a row
+    Hold = 3,        // held for a while, optionally as a charge
+    Stick = 4,       // two opposite values, and optionally the other axis
     Combination = 5, // two other sources
     Click = 7,       // several clicks of the pointer in a row
     Hover = 8,       // the pointer held still
@@ -30,7 +30,7 @@ enum class BindingType : u32
     Inert13 = 13
 };
 
-/// When a key counts.
+/// The state or event of a key that counts.
 enum class PressMode : u32
 {
     Held,
@@ -39,59 +39,60 @@ enum class PressMode : u32
     Released
 };
 
-/// Times in seconds, values as those of the device.
+/// Times in seconds, values in the device's units.
 struct BindingSettings
 {
     BindingType mType = BindingType::Key;
     u32 mInput = kNoInput; // sticks: the positive half
     u32 mNegativeInput = kNoInput;
-    f32 mScale = 1; // weight of the value in the action
+    f32 mScale = 1; // weight in the action's value
     PressMode mMode = PressMode::Held;
-    bool mNoThreshold = false; // the smallest value counts
-    bool mKeep = false;        // holds its value while the map is off
+    bool mNoThreshold = false; // any value above 0 counts
+    bool mKeep = false;        // keeps its value while the map is inactive
 
-    // Below the dead zone a value counts only until it has come back to rest. Above the upper bound it doesn't count at
-    // all; 0 is no bound. Sticks start to count at the lower bound.
+    // From rest, a value counts once it reaches the dead zone, and then until it returns to rest. Values start at 0 at
+    // the lower bound. Above the upper bound they don't count; 0: no bound.
     f32 mDeadZone = 0;
     f32 mLowerBound = 0;
     f32 mUpperBound = 0;
 
-    // Taps and clicks.
+    // Taps and clicks
     u32 mCount = 1;
-    f32 mMaximumHold = 0.25f; // longer is no tap
-    f32 mMaximumGap = 1;      // longer starts anew
+    f32 mMaximumHold = 0.25f; // a longer press is no tap
+    f32 mMaximumGap = 1;      // a longer pause restarts the count
 
-    // Holds and hovers. Charge: 0 full at the end, 1 grows until then, 2 the value from then on, 3 both.
+    // Holds and hovers. Charge: 0 gives 1 after the hold time, 2 the input's value; 1 and 3 do the same, but grow until
+    // then.
     f32 mHoldTime = 0;
     u32 mChargeMode = 0;
 
-    // Sticks. The times are those from rest to full and back, and of a turn; 0 follows at once. A negative fall time is
-    // the rise time.
+    // Sticks. Times from rest to full deflection, back to rest, and for a change of direction; 0 follows at once. A
+    // negative fall time means the rise time.
     bool mHasCrossAxis = false;
     f32 mRiseTime = 0;
     f32 mFallTime = 0;
     f32 mRotationTime = 0;
     f32 mExponent = 1;
-    f32 mRampThreshold = 0; // while pushed farther, the ramp's curve multiplies the value
+    f32 mRampThreshold = 0; // above this deflection, the ramp's curve multiplies the value
     f32 mRampTime = 0;
     NameHash mRampCurve = 0;
 
-    // Pointer gestures. False turns the meaning round.
+    // Pointer gestures. False inverts the result.
     bool mReport = true;
     f32 mRadius = 10; // pixels that a still pointer may move
 };
 
-/// Where the pointer was when a gesture counted. Fractions of the picture, but for the first two.
+/// The pointer's position when a gesture was recognised. Fractions of the picture, except for the first two.
 struct PointerGesture
 {
     i32 mPixelX = 0;
     i32 mPixelY = 0;
     Vector2 mPosition;
-    Vector2 mOffset;   // from where a drag began
-    Vector2 mMovement; // of a drag, in this frame
+    Vector2 mOffset;   // from the drag's start
+    Vector2 mMovement; // of the drag in this frame
 };
 
-/// Finds ramp curves. Set by the owner of the control settings; without it there are no ramps.
+/// Finds ramp curves. Set by the owner of the control settings; if null there are no ramps.
 extern const FloatCurve *(*gFindRampCurve)(NameHash name);
 
 class InputBindingSource
@@ -105,26 +106,27 @@ public:
     /// Once a frame, with the state of the device that the map reads.
     f32 Evaluate(bool isMapEnabled);
 
-    /// What was held before the map came on doesn't count until it is let go.
+    /// False for input that was held before the map became active, until it is released.
     bool IsContributing() const { return mIsContributing; }
 
-    /// Forgets presses, times and places.
+    /// Clears presses, times and positions.
     virtual void Reset();
 
     virtual void SetOwner(const ActionMap *map) { mOwner = map; }
 
-    /// Of a key, tap or hold, kNoInput for others. The player changes it in the control settings.
+    /// Returns the input of a key, tap or hold, kNoInput for other sources. The player changes it in the control
+    /// settings.
     virtual u32 GetInput() const { return mSettings.mInput; }
     virtual void SetInput(u32 input) { mSettings.mInput = input; }
 
     virtual void Write(Stream &stream) const;
     virtual void Read(Stream &stream);
 
-    /// All 0 for other sources.
+    /// Returns all zeros for sources that are no gestures.
     virtual PointerGesture GetGesture() const { return {}; }
 
     BindingSettings mSettings;
-    InputBindingSource *mNext = nullptr; // of the same action, owned
+    InputBindingSource *mNext = nullptr; // next source of the same action, owned
 
 protected:
     virtual f32 Update() = 0;
@@ -132,7 +134,7 @@ protected:
 
     f32 GetValue(u32 input) const;
     f32 GetThreshold(u32 input) const;
-    /// Above 0 when the input is down, 1 when it is fully pressed.
+    /// Returns a value above 0 if the input is down, 1 if it is fully pressed.
     f32 GetLevel() const;
     u32 GetDevice() const;
 
@@ -143,10 +145,10 @@ private:
     bool mIsContributing = false;
 };
 
-/// Null for a combination and for numbers that are no type.
+/// Returns null for a combination and for unknown types.
 [[nodiscard]] InputBindingSource *CreateInputBindingSource(const BindingSettings &settings);
 
-/// Takes both parts over; either may be null. The values are added up to 1, or multiplied: then both keys of a chord
-/// must be down.
+/// Takes ownership of both parts; either may be null. The values are added, limited to -1 to 1, or multiplied, so that
+/// both keys of a chord must be down.
 [[nodiscard]] InputBindingSource *CreateCombination(InputBindingSource *first, InputBindingSource *second, bool add);
 }

@@ -2,18 +2,19 @@
 
 #include "core/types.h"
 
-// Numbers of keys, buttons and axes. Control settings, profiles and blueprints store them, so they can't change.
+// Numbers of keys, buttons and axes. They are stored in control settings, profiles and blueprints, so they can't
+// change.
 
 namespace Kovra
 {
-/// Keys by their place on a US keyboard, as indices of the keyboard-and-mouse device. Letters and digits are their
-/// ASCII capitals: 'A', '7'. GetVirtualKeyChar says what a key types.
+/// Keys by their position on a US keyboard, as indices of the keyboard-and-mouse device. Letters and digits are their
+/// ASCII capitals: 'A', '7'. For the character that a key types see GetVirtualKeyChar.
 enum KeyCode : u32
 {
     kKeyBackspace = 0x08,
     kKeyTab = 0x09,
-    kKeyReturn = 0x0d, // also that of the keypad
-    kKeyShift = 0x10,  // either one, like the next two
+    kKeyReturn = 0x0d, // also the one of the numeric keypad
+    kKeyShift = 0x10,  // left or right, like the next two
     kKeyControl = 0x11,
     kKeyAlt = 0x12,
     kKeyPause = 0x13,

@@ -2,13 +2,13 @@
 
 #include "core/types.h"
 
-// The keys and buttons that work in every menu. The player can't change them.
+// Keys and buttons that work in every menu. The player can't change them.
 //
 // Main thread.
 
 namespace Kovra
 {
-/// Each of the first fifteen has a twin that counts while held: add kMenuHeld.
+/// Each of the first fifteen has a counterpart that is active while held: add kMenuHeld.
 enum MenuAction : u32
 {
     kMenuUp,
@@ -16,10 +16,10 @@ enum MenuAction : u32
     kMenuLeft,
     kMenuRight,
     kMenuAccept,
-    kMenuX, // F1, pads X
-    kMenuY, // F2, pads Y
+    kMenuX, // F1, gamepad X
+    kMenuY, // F2, gamepad Y
     kMenuRightStick,
-    kMenuBack, // Tab, pads Back
+    kMenuBack, // Tab, gamepad Back
     kMenuStart,
     kMenuPageUp,
     kMenuPageDown,
@@ -38,13 +38,13 @@ enum MenuAction : u32
     kMenuActionCount = 39 // 33, 34, 37 and 38 have no key
 };
 
-/// Once; the map lives until it is destroyed.
+/// Call once; the map exists until it is destroyed.
 void BuildMenuInputMap();
 void DestroyMenuInputMap();
 
-/// While a menu takes input, nothing else gets any.
+/// While a menu takes input, other code gets none.
 void SetMenuInputActive(bool isActive);
 
-/// False while no menu takes input.
+/// Returns false while no menu takes input.
 bool IsMenuActionActive(u32 action);
 }

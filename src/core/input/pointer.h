@@ -2,8 +2,8 @@
 
 #include "core/types.h"
 
-// The player's pointer in menus. It is drawn by the GUI and moved by the mouse; where it stands is a fraction of the
-// picture, so it stays in place when the picture changes its size.
+// The player's pointer in menus, drawn by the GUI and moved by the mouse. Its position is a fraction of the picture, so
+// it stays in place when the picture's size changes.
 //
 // Main thread.
 
@@ -15,14 +15,14 @@ struct PointerState
     f32 mY = 0.5f;
     f32 mMoveX = 0; // in the last frame
     f32 mMoveY = 0;
-    f32 mNewMoveX = 0; // in this one, so far
+    f32 mNewMoveX = 0; // in the current frame so far
     f32 mNewMoveY = 0;
     f32 mSpeed = 1;
     f32 mIdleTime = 0; // seconds without movement or button
 
-    bool mIsRelative = true; // moved by the mouse's movement, else it stands where the desktop's cursor is
-    bool mIsPlaced = false;  // the program has moved it, and the cursor has yet to follow
-    bool mIsPressed = false; // the GUI holds it
+    bool mIsRelative = true; // moved by the mouse's movement, otherwise placed at the desktop's cursor
+    bool mIsPlaced = false;  // moved by the program; the cursor has yet to follow
+    bool mIsPressed = false; // held by the GUI
     bool mIsClicked = false; // a click was recognised in this frame
 
     i32 mPixelX = 0; // kept for the GUI
@@ -31,13 +31,13 @@ struct PointerState
 
 PointerState &GetPointer();
 
-/// By the mouse, in pixels of the picture. Nothing while the pointer isn't relative.
+/// Moves the pointer by the mouse's movement in pixels of the picture. No effect unless the pointer is relative.
 void MovePointerBy(f32 x, f32 y);
 
-/// To where the cursor is, in pixels.
+/// Places the pointer at the cursor, in pixels.
 void SetPointerPosition(f32 x, f32 y);
 
-/// By the program, in pixels: the cursor goes with it.
+/// Moves pointer and cursor, in pixels.
 void PlacePointer(f32 x, f32 y);
 
 void GetPointerPixelPosition(i32 &outX, i32 &outY);

@@ -1,9 +1,9 @@
 #pragma once
 
-// Typed text: what was typed in this frame, and editing a text with a caret from it. The console's line and the text
-// fields of the GUI use it.
+// Typed text: the keys typed in this frame, and text editing with a caret. Used by the console's line and the text
+// fields of the GUI.
 //
-// A key is a UTF-16 character, or a private one from KeyCodeToPrivateChar for a key without a character.
+// A key is a UTF-16 character, or a private one from KeyCodeToPrivateChar if the key has no character.
 //
 // Main thread.
 
@@ -25,7 +25,7 @@ enum ModifierKeys : u32
     kAllModifiers = 0x1ff
 };
 
-/// Keys without a character that edit a text, as KeyCodeToPrivateChar gives them.
+/// Editing keys without a character, as KeyCodeToPrivateChar returns them.
 enum PrivateKey : char16_t
 {
     kPrivatePageUp = 0xe001,
@@ -42,18 +42,18 @@ enum PrivateKey : char16_t
     kPrivateLast = 0xe02a
 };
 
-/// Whether of the modifiers in the mask just the required ones are held. Mask 0 only looks at the required ones.
+/// True if exactly the required modifiers out of those in the mask are held. Mask 0 ignores all others.
 bool ModifiersMatch(u32 required, u32 mask);
 
-/// Whether a key with this character went down in this frame, in either letter case.
+/// True if a key with this character went down in this frame. Ignores letter case.
 bool IsKeyTyped(char16_t character, u32 requiredModifiers = 0, u32 modifierMask = 0);
 bool IsConsoleCharacterTyped();
 
-/// The key that has the character on the current keyboard layout, but none of the keypad. 0 for none.
+/// Returns the key with this character on the current keyboard layout, except the numeric keypad. 0 if there is none.
 u32 FindKeyForCharacter(char16_t character);
 
-/// A text that is edited in its owner's buffer. A caret at or behind the buffer's end means that the whole text is
-/// selected: what is typed next replaces it.
+/// A text that is edited in its owner's buffer. A caret at or beyond the buffer's end selects the whole text, which the
+/// next typed character replaces.
 struct EditedText
 {
     char16_t *mText;
@@ -61,16 +61,16 @@ struct EditedText
     u32 *mCaret;
 };
 
-/// Sees each key first, and returns true to keep it from the text.
+/// Gets each key first and returns true to keep it from the text.
 using EditKeyHandler = bool (*)(char16_t key);
 
 void ApplyEditKey(const EditedText &text, char16_t key);
 void EditLine(const EditedText &text, EditKeyHandler handler, Span<const char16_t> keys);
 
-/// With what was typed in this frame. The arrows, Home, End, Delete and the page keys act once for each press.
+/// Applies the keys typed in this frame. The arrows, Home, End, Delete and the page keys act once for each press.
 void EditLineFromKeyboard(const EditedText &text, EditKeyHandler handler);
 
-/// Typing into a field of the GUI. There is one at a time; its buffer and caret must live until the end.
+/// Starts typing into a field of the GUI. Only one can be active; its buffer and caret must stay valid until the end.
 void BeginTextEntry(char16_t *text, u32 maximumLength, u32 *caret, bool replace);
 void EndTextEntry();
 bool IsTextEntryActive();
@@ -82,6 +82,6 @@ enum class TextEntryResult : u8
     Cancelled
 };
 
-/// Once a frame, for the field's owner. Return confirms, Escape or an open console cancels; the entry has then ended.
+/// Once a frame, by the field's owner. Return confirms, Escape or an open console cancels; either ends the entry.
 TextEntryResult UpdateTextEntry();
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// A box along the world's axes, in the order of data files: min x, max x, min y, max y, min z, max z.
-/// y.mMin is the top, y.mMax the bottom. A new one is empty.
+/// An axis-aligned box, in the order of data files: min x, max x, min y, max y, min z, max z. y.mMin is the top, y.mMax
+/// the bottom. A new box is empty.
 struct Bounds
 {
     struct Range
@@ -26,7 +26,7 @@ struct Bounds
         return {(x.mMax - x.mMin) * 0.5f, (y.mMax - y.mMin) * 0.5f, (z.mMax - z.mMin) * 0.5f};
     }
 
-    /// Boxes that only touch overlap.
+    /// Boxes that only touch count as overlapping.
     constexpr bool Overlaps(const Bounds &other) const
     {
         return x.mMin <= other.x.mMax && other.x.mMin <= x.mMax && y.mMin <= other.y.mMax && other.y.mMin <= y.mMax &&
@@ -57,6 +57,6 @@ private:
 
 static_assert(sizeof(Bounds) == 24);
 
-/// The box around a turned box. keepCentre: turned about its own centre, else about the origin.
+/// Returns the axis-aligned box around a rotated one. keepCentre: rotated about its own centre, else about the origin.
 Bounds TransformBoxBounds(const Bounds &bounds, const Matrix3 &orientation, bool keepCentre);
 }

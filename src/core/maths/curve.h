@@ -1,6 +1,6 @@
 #pragma once
 
-// A value over time, distance or age. At run time it is a table of samples, spread evenly over a range; keys exist
+// A value over time, distance or age. At run time it is a table of samples, evenly spaced over a range; keys exist only
 // where a curve is made, and fill the table.
 
 #include "core/containers/dynamic_array.h"
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// f32, Vector2, Vector3 or Vector4 as the value. Copies are made by CopyCurve.
+/// Value is f32, Vector2, Vector3 or Vector4. Copy with CopyCurve.
 template <class Value>
 struct Curve
 {
@@ -37,27 +37,28 @@ using Vector2Track = Curve<Vector2>;
 using Vector3Track = Curve<Vector3>;
 using Vector4Track = Curve<Vector4>;
 
-/// From the samples alone. Outside the range the nearest one, but up to one step below it the first piece is extended.
+/// Uses the samples only. Outside the range it returns the nearest one, but up to one step below it extends the first
+/// segment.
 template <class Value>
 Value EvaluateSampledCurve(const Curve<Value> &curve, f32 x);
 
-/// From the keys, if there are any: straight between the first two and the last two, smooth between all others. Before
-/// the first key the first piece is extended.
+/// Uses the keys, if there are any: linear between the first two and the last two, smooth between all others. Before
+/// the first key it extends the first segment.
 template <class Value>
 Value EvaluateCurve(const Curve<Value> &curve, f32 x);
 
-/// The area below the samples from the range's start to x.
+/// Returns the integral of the samples from the range's start to x.
 template <class Value>
 Value IntegrateCurve(const Curve<Value> &curve, f32 x);
 
 template <class Value>
 bool IsCurveConstant(const Curve<Value> &curve);
 
-/// After the keys of the same time. Null when there is no memory. Later insertions move the keys.
+/// Inserts after keys of the same time. Returns null if out of memory. Later insertions move the keys.
 template <class Value>
 typename Curve<Value>::Key *InsertCurveKey(Curve<Value> &curve, const Value &value, f32 time);
 
-/// Moves the first and the last key so that the curve runs on straight beyond their neighbours.
+/// Moves the first and the last key so that the curve continues straight beyond their neighbours.
 template <class Value>
 void ExtrapolateSplineEnds(Curve<Value> &curve);
 
@@ -65,40 +66,40 @@ void ExtrapolateSplineEnds(Curve<Value> &curve);
 template <class Value>
 void ResampleCurve(Curve<Value> &curve);
 
-/// After a change of the keys: holds the inner ones to the bounds, moves the outer ones and fills the samples.
+/// Call after changing the keys: clamps the inner ones to the bounds, moves the outer ones and fills the samples.
 void FinishCurveKeys(FloatCurve &curve);
 
-/// flags: of FloatCurve::Clamp. Does nothing for a curve without keys.
+/// flags: FloatCurve::Clamp. No effect on a curve without keys.
 void SetCurveClamp(FloatCurve &curve, u32 flags, f32 lowerBound, f32 upperBound);
 
-/// A straight line from `first` at `start` to `last` at `end`, with `count` samples.
+/// Makes a straight line from `first` at `start` to `last` at `end`, with `count` samples.
 template <class Value>
 void InitCurveFromPoints(Curve<Value> &curve, u32 count, const Value &first, const Value &last, f32 start, f32 end);
 
 template <class Value>
 void CopyCurve(Curve<Value> &destination, const Curve<Value> &source);
 
-/// Reads the samples; keys are skipped. The range stays, it isn't stored.
+/// Reads the samples and skips the keys. The range isn't stored and stays unchanged.
 template <class Value>
 void ReadCurve(Curve<Value> &curve, Stream &stream);
 
-/// sampled: what ReadCurve reads, with the integral instead of the value if asked. Otherwise the keys, for tools.
+/// sampled: writes what ReadCurve reads, on request the integral instead of the value. Otherwise the keys, for tools.
 template <class Value>
 void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool integral);
 
-// What a curve over 0 to 1 reaches, from its samples.
+// Extremes of a curve over 0 to 1, from its samples.
 
-/// The greatest and the least value up to x.
+/// Return the greatest and the least value up to x.
 f32 CurveMaxUpTo(const FloatCurve &curve, f32 x);
 f32 CurveMinUpTo(const FloatCurve &curve, f32 x);
-/// The greatest sizes of x and y up to there.
+/// Returns the greatest absolute x and y up to there.
 Vector2 TrackMaxAbsXY(const Vector3Track &track, f32 x);
-/// From when on the curve isn't above 0 any more.
+/// Returns the x after which the curve is never above 0.
 f32 CurveLastPositive(const FloatCurve &curve);
-/// From when on the fourth value isn't above the threshold any more.
+/// Returns the x after which the fourth component is never above the threshold, or 1 if it is above 0 at the end.
 f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold);
 
-// Called for each particle in each frame.
+// Inline: called for each particle in each frame.
 template <class Value>
 inline Value EvaluateSampledCurve(const Curve<Value> &curve, f32 x)
 {

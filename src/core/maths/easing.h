@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// How a change from 0 to 1 runs. Data files hold these numbers; all others count as Linear.
+/// The shape of a change from 0 to 1. Data files hold these numbers; unknown ones count as Linear.
 enum class Easing : u32
 {
     Linear,
@@ -29,16 +29,16 @@ constexpr f32 EvaluateEasing(f32 x, Easing easing)
     }
 }
 
-/// The x that EvaluateEasing turns into y. y in 0 to 1.
+/// Inverts EvaluateEasing: returns the x that gives y. y in 0 to 1.
 f32 InvertEasing(f32 y, Easing easing);
 
-/// How far something that takes `duration` has come after `elapsed`. Without a duration it is over at once.
+/// Returns the eased progress after `elapsed` out of `duration`, which is 1 at once without a duration.
 constexpr f32 EaseFactor(f32 elapsed, f32 duration, Easing easing)
 {
     return EvaluateEasing(duration > 0 ? elapsed / duration : 1, easing);
 }
 
-/// Exactly the target once that is within the step, which isn't negative.
+/// Returns exactly the target once it is within the step. The step mustn't be negative.
 constexpr f32 MoveTowards(f32 value, f32 target, f32 step)
 {
     return value + step < target ? value + step : value - step > target ? value - step : target;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What comes from files and other machines may hold infinities, and what is no number.
+/// Data from files and other machines may contain infinities and NaN.
 inline bool IsFinite(const Vector3 &vector)
 {
     return __builtin_isfinite(vector.x + vector.y + vector.z);

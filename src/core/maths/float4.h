@@ -1,6 +1,6 @@
 #pragma once
 
-// Four numbers at once, in one register: + - * / and comparisons work on each of them. A comparison gives a mask.
+// Four floats in one register: + - * / and comparisons work on each of them. A comparison returns a mask.
 
 #include "core/types.h"
 
@@ -14,13 +14,13 @@ inline Float4 Splat4(f32 value)
     return Float4{value, value, value, value};
 }
 
-/// From an address on a 16-byte boundary.
+/// The address must be 16-byte aligned.
 inline Float4 Load4(const f32 *values)
 {
     return *reinterpret_cast<const Float4 *>(values);
 }
 
-// Where either isn't a number, the result is b.
+// If either isn't a number, the result is b.
 #ifdef __SSE2__
 inline Float4 Min4(Float4 a, Float4 b)
 {
@@ -30,7 +30,7 @@ inline Float4 Max4(Float4 a, Float4 b)
 {
     return __builtin_ia32_maxps(a, b);
 }
-/// Bit i tells about number i.
+/// Bit i is the comparison of element i.
 inline u32 GetMaskBits(Mask4 mask)
 {
     return u32(__builtin_ia32_movmskps(Float4(mask)));

@@ -6,14 +6,14 @@ namespace Kovra
 {
 Vector3 ClosestPointOnSegmentClamped(const Vector3 &a, const Vector3 &b, const Vector3 &point);
 
-/// A part of a view between two distances. Slopes: half the width and half the height at a distance of 1.
+/// A slice of a view frustum. Slopes: half the width and half the height at a distance of 1.
 struct FrustumSlice
 {
     f32 mNear = 0, mFar = 1;
     f32 mSlopeX = 1, mSlopeY = 1;
 };
 
-/// Returns the radius. The centre lies on the view's axis, z metres in front.
+/// Returns the radius. The centre lies on the view's axis, z metres in front of the viewer.
 f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, Vector3 &outCentre);
 f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, const Matrix3 &orientation, const Vector3 &position,
                                Vector3 &outCentre);
@@ -25,7 +25,7 @@ struct Rect
     Vector2 mMin, mMax{1, 1};
 };
 
-/// (0, 0) at the rectangle's least corner, (1, 1) at the other.
+/// Maps the rectangle's smaller corner to (0, 0), the other one to (1, 1).
 constexpr Vector2 ToRectCoordinates(const Rect &rect, const Vector2 &point)
 {
     return {(point.x - rect.mMin.x) / (rect.mMax.x - rect.mMin.x),

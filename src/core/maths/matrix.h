@@ -1,15 +1,15 @@
 #pragma once
 
-// Three ways to hold a rotation, each with a type of its own, because one is the transpose of the other:
+// Three ways to store a rotation, each with its own type, because one is the transpose of the other:
 //
 //   Matrix3    columns are the axes    entities, cameras, data files, quaternions
 //   AxisRows   rows are the axes       physics bodies
-//   Matrix4    rows are the axes, row 3 is the position; what shaders read, used as mul(v, M)
+//   Matrix4    rows are the axes, row 3 is the position; read by shaders, used as mul(v, M)
 //
-// Axis 0 points right, axis 1 DOWN, axis 2 forward; the identity looks along +z. Turn vectors with ToWorld and ToLocal
-// only: they are right for either type.
+// Axis 0 points right, axis 1 DOWN, axis 2 forward; the identity looks along +z. Transform vectors only with ToWorld
+// and ToLocal: they are right for either type.
 //
-// A child's place in the world:  parent * child  for Matrix3 and Quaternion,  child * parent  for Matrix4.
+// A child's transform in the world:  parent * child  for Matrix3 and Quaternion,  child * parent  for Matrix4.
 
 #include "core/maths/vector.h"
 
@@ -72,21 +72,22 @@ constexpr Matrix3 StoreMatrix3Transposed(const AxisRows &rows)
     return MatrixFromAxes(rows.mAxes[0], rows.mAxes[1], rows.mAxes[2]);
 }
 
-/// The turn by b, then by a.
+/// Rotates by b, then by a.
 constexpr Matrix3 operator*(const Matrix3 &a, const Matrix3 &b)
 {
     return MatrixFromAxes(ToWorld(a, b.GetAxis(0)), ToWorld(a, b.GetAxis(1)), ToWorld(a, b.GetAxis(2)));
 }
 
-/// Every element differs by less than the tolerance.
+/// True if every element differs by less than the tolerance.
 bool Matrix3x3NearlyEqual(const Matrix3 &a, const Matrix3 &b, f32 tolerance);
 
-/// Looks along the direction, level. A vertical direction gives (-sign y, 0, 0) as right, a zero one the identity.
+/// Looks along the direction without roll. A vertical direction gives (-sign y, 0, 0) as right, a zero one the
+/// identity.
 Matrix3 MatrixFromDirection(const Vector3 &direction);
-/// Stands on a surface: keeps `up` (a floor's normal) exactly and looks along `forward` as far as that allows. When
-/// both point the same way, `forward` wins.
+/// Stands on a surface: keeps `up` (a floor's normal) exactly and looks along `forward` as far as that allows. If both
+/// are parallel, `forward` wins.
 Matrix3 BasisFromDirection(const Vector3 &up, const Vector3 &forward);
-/// The same without a forward.
+/// Chooses the forward direction itself.
 Matrix3 BasisFromAxis(const Vector3 &up);
 
 /// x pitch (positive looks up), y yaw (positive turns right), z roll (positive tilts the head right). Radians. The roll
@@ -105,7 +106,7 @@ constexpr Vector4 operator*(const Vector4 &v, const Matrix4 &matrix)
             v.x * m[0][3] + v.y * m[1][3] + v.z * m[2][3] + v.w * m[3][3]};
 }
 
-/// Rows right, down, forward, position: from the thing's own space to the world.
+/// Rows right, down, forward, position: from the object's own space to the world.
 constexpr Matrix4 MakeTransform(const Matrix3 &orientation, const Vector3 &position)
 {
     const f32(&m)[3][3] = orientation.m;
@@ -115,10 +116,10 @@ constexpr Matrix4 MakeTransform(const Matrix3 &orientation, const Vector3 &posit
              {position.x, position.y, position.z, 1}}};
 }
 
-/// Only for rotations with a position, without scale.
+/// Only for a rotation and position, without scale.
 Matrix4 InvertRigidAffine(const Matrix4 &transform);
 
-/// A matrix without an inverse gives the identity.
+/// Returns the identity if the matrix has no inverse.
 Matrix4 InvertMatrix4(const Matrix4 &matrix);
 
 /// Looks along +z: depth 0 at `near`, 1 at `far`.

@@ -1,7 +1,7 @@
 #pragma once
 
-// Smooth random values over time and space: gradient noise on a lattice that repeats after 16 units. Always the same
-// ones. Any thread, once the tables are made.
+// Smooth pseudo-random values over time and space: gradient noise on a lattice that repeats every 16 units. Always
+// gives the same values. Thread-safe once the tables are made.
 
 #include "core/maths/matrix.h"
 
@@ -10,15 +10,15 @@ namespace Kovra
 /// Start-up.
 void InitNoiseTables();
 
-// About -1 to 1, and 0 at whole numbers. The slopes are optional.
+// Return about -1 to 1, and 0 at integers. The slopes are optional.
 f32 Noise1(f32 x, f32 *outSlope = nullptr);
 f32 Noise2(f32 x, f32 y, Vector2 *outSlope = nullptr);
 f32 Noise3(const Vector3 &place);
 
-/// A direction that changes with place and time: turbulence.
+/// A direction that varies with position and time: turbulence.
 Vector3 VectorNoise(const Vector3 &place, f32 time);
 
-/// A hand that shakes.
+/// Settings of a shaking hand.
 struct NoiseRotation
 {
     f32 mFrequency = 1;
@@ -28,7 +28,7 @@ struct NoiseRotation
     bool mIsOn = false;
 };
 
-/// Turns an orientation a little. `strength` is held to 0 to 1 after its scale; a stronger hand also shakes faster.
-/// phase: where it is in its shaking, kept by the caller, goes on by so many seconds.
+/// Rotates an orientation slightly. `strength` is scaled, then limited to mLeastStrength to 1; a stronger shake is also
+/// faster. seconds: time step. phase: position in the noise, kept by the caller.
 void NoiseRotate(const NoiseRotation &noise, f32 seconds, f32 strength, f32 &phase, Matrix3 &orientation);
 }

@@ -15,11 +15,11 @@ public:
 
     void SetOrientation(const Quaternion &orientation) { mStart = mTarget = orientation; }
     void SetTarget(const Quaternion &target) { mTarget = target; }
-    /// Starts from where the blend is now.
+    /// Starts at the current orientation.
     void SetTarget(const Quaternion &target, f32 duration);
 
     const Quaternion &Advance(f32 time);
-    /// t in 0 to 1. The blend stays there.
+    /// t in 0 to 1. Keeps the blend at that point.
     const Quaternion &EvaluateAt(f32 t);
 
     Quaternion Evaluate() const;
@@ -32,11 +32,11 @@ private:
 
     Quaternion mStart, mTarget, mCurrent;
     f32 mElapsed = 0;
-    f32 mDuration = 0; // 0: nothing runs
+    f32 mDuration = 0; // 0: no blend is running
 };
 
-/// Turns something towards a target: in a set time, or at a limited speed, or so that an animation that turns its root
-/// meanwhile ends on the target.
+/// Rotates an object towards a target: in a set time, at a limited speed, or so that an animation that rotates its root
+/// meanwhile ends at the target.
 struct RotationDriver
 {
     enum Flag : u32
@@ -47,37 +47,37 @@ struct RotationDriver
         Timed = 0x8,
         LimitedSpeed = 0x10,
         Eased = 0x20,
-        TurnAboutAxis = 0x40, // by mTurnAngle about mTurnAxis, perhaps the longer way round
-        PathKind = 0x780,     // a PathKind, for AdvanceRotationAlongPath
+        TurnAboutAxis = 0x40, // by mTurnAngle about mTurnAxis, possibly the longer way round
+        PathKind = 0x780,     // mask of a Path, for AdvanceRotationAlongPath
     };
     enum Path : u32
     {
         NoPath = 0,
-        AddRoot = 0x80,      // turn to the target and add the root's own turn
-        CorrectRoot = 0x100, // the root turns in full, a correction is blended in
-        ShareOfRoot = 0x180, // progress is the share of its turn that the root has made
+        AddRoot = 0x80,      // rotate to the target and add the root's own rotation
+        CorrectRoot = 0x100, // the root rotates in full, and a correction is blended in
+        ShareOfRoot = 0x180, // progress is the share of its rotation that the root has completed
     };
 
     u32 mFlags = SnapToTarget;
     Quaternion mStart, mCurrent, mTarget;
-    Quaternion mOutput; // what the owner shows
+    Quaternion mOutput; // the orientation that the owner displays
     Quaternion mPathAnchor, mPathEnd;
     Quaternion mRootAtStart;
     Vector3 mTurnAxis;
     f32 mTurnAngle = 0;
-    f32 mTolerance = 1e-6f; // of the cosine of half the angle that is left
+    f32 mTolerance = 1e-6f; // for the cosine of half the remaining angle
     f32 mElapsed = 0;
     f32 mDuration = 0;
     f32 mSpeed = 0; // radians per second
 };
 
-/// False once it has arrived, or when it isn't started and enabled.
+/// Returns false at the target, and unless started and enabled.
 bool AdvanceRotation(RotationDriver &driver, f32 time);
 
 /// root, rootAtEnd: the orientation of the animation's root now and at its end.
 bool AdvanceRotationAlongPath(RotationDriver &driver, f32 time, const Quaternion &root, const Quaternion &rootAtEnd);
 
-/// Where something was turned lately. The samples' owner writes them in the order of their times.
+/// Recent orientations of an object. The samples' owner writes them in ascending order of time.
 struct RotationHistory
 {
     struct Sample
@@ -90,10 +90,10 @@ struct RotationHistory
     Span<const Sample> mSamples;
     i32 mLatest = kNoRotation; // an index, or one of the above
     bool mWraps = false;       // the sample before the first one is the last
-    f32 mLastTime = -1;        // of the last question, with its answer
+    f32 mLastTime = -1;        // of the last query, with its result
     Quaternion mLastRotation;
 };
 
-/// Between samples that are more than half a second apart it doesn't blend.
+/// Doesn't blend between samples that are more than half a second apart.
 const Quaternion &GetRotationAtTime(RotationHistory &history, f32 time);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// A value as a code of 2 to 32 bits. The lowest and the highest code stand for exactly the ends of the range and what
-/// lies beyond them; the others share the range in equal cells. Not a number gives 0.
+/// Encodes a value in 2 to 32 bits. The lowest and the highest code stand for exactly the ends of the range and
+/// everything beyond; the others divide the range into equal cells. NaN gives 0.
 constexpr u32 QuantizeValue(f32 value, f32 minimum, f32 maximum, u32 bits)
 {
     const u32 highest = ~0u >> (32 - bits);

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// A rotation of unit length, w the scalar part. a * b turns by b, then by a, as Matrix3 does.
+/// A unit quaternion, w the scalar part. a * b rotates by b, then by a, as Matrix3 does.
 struct Quaternion
 {
     f32 x = 0, y = 0, z = 0, w = 1;
@@ -18,7 +18,7 @@ constexpr Quaternion operator*(const Quaternion &a, const Quaternion &b)
             a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
 }
 
-/// The turn back.
+/// Returns the inverse rotation.
 constexpr Quaternion ConjugateQuaternion(const Quaternion &q)
 {
     return {-q.x, -q.y, -q.z, q.w};
@@ -35,13 +35,13 @@ constexpr Vector3 RotateVector3ByQuaternion(const Quaternion &q, const Vector3 &
     return 2 * Dot3(u, v) * u + (2 * q.w * q.w - 1) * v + 2 * q.w * Cross3(u, v);
 }
 
-/// A quaternion of length 0 stays.
+/// A quaternion of length 0 stays unchanged.
 Quaternion NormalisedQuaternion(const Quaternion &q);
 
-/// The shorter way round.
+/// Takes the shorter way round.
 Quaternion SlerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t);
 
-/// The same turn, whatever the sign of the quaternions.
+/// True for the same rotation, whatever the quaternions' signs.
 bool QuaternionsNearlyEqual(const Quaternion &a, const Quaternion &b, f32 tolerance);
 
 constexpr Matrix3 MatrixFromQuaternion(const Quaternion &q)
@@ -65,18 +65,18 @@ constexpr Matrix4 AffineFromQuaternion(const Quaternion &q, const Vector3 &posit
 
 Quaternion QuaternionFromMatrix3(const Matrix3 &orientation);
 
-/// The shortest turn from one unit vector to another.
+/// Returns the shortest rotation from one unit vector to another.
 Quaternion QuaternionFromVectors(const Vector3 &from, const Vector3 &to);
 
-/// A turn by an angle about a unit axis.
+/// The axis must be a unit vector.
 Quaternion QuaternionFromAxisAngle(const Vector3 &axis, f32 angle);
-/// In -pi to pi. Without a turn the axis still has some length.
+/// Returns -pi to pi. The axis has some length even without a rotation.
 f32 QuaternionToAxisAngle(const Quaternion &q, Vector3 &outAxis);
 
-/// As MatrixFromEulerAngles takes them.
+/// Returns angles for MatrixFromEulerAngles.
 Vector3 QuaternionToEulerAngles(const Quaternion &q);
 
-/// 32 bits for the network and level data; off by at most 0.0014.
+/// 32 bits for the network and level data; the error is at most 0.0014.
 u32 PackQuaternion32(const Quaternion &q);
 Quaternion DecodeQuaternion32(u32 word);
 }

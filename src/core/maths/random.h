@@ -1,10 +1,10 @@
 #pragma once
 
-// Cheap random numbers for play and pictures. The same seed gives the same numbers. Never for keys, tokens or session
-// ids: anybody can work out the next number from a few earlier ones.
+// Cheap random numbers for gameplay and graphics. The same seed gives the same numbers. Never use them for keys, tokens
+// or session ids: the next number can be calculated from a few earlier ones.
 //
-// Any thread: each has a generator of its own, and SeedRandom sets the one of the thread that calls it. An object that
-// must repeat its numbers keeps a RandomState itself.
+// Thread-safe: each thread has its own generator, and SeedRandom seeds that of the calling thread. Objects that must
+// repeat their numbers keep a RandomState themselves.
 
 #include "core/maths/vector.h"
 
@@ -15,7 +15,7 @@ struct RandomState
     u32 x = ~0u, y = 0;
 };
 
-/// The next 32 bits. The lowest one is the least random.
+/// Returns the next 32 bits. The lowest bit is the least random.
 constexpr u32 StepRandom(RandomState &state)
 {
     state.x = (state.x << 16) + u32(i32(state.x) >> 16) + state.y;
@@ -25,11 +25,11 @@ constexpr u32 StepRandom(RandomState &state)
 
 void SeedRandom(u32 seed);
 
-/// The calling thread's generator.
+/// Returns the calling thread's generator.
 RandomState &GetThreadRandom();
 
-/// While it lives, the calling thread draws from another generator. For work whose amount is chance, so that nothing
-/// else depends on it: a game that is fed the same input in the same frames goes the same way.
+/// Makes the calling thread use another generator during the scope. For work that draws an unpredictable number of
+/// values, so that the rest of the game stays deterministic: the same input in the same frames gives the same result.
 class RandomScope
 {
 public:
@@ -47,14 +47,14 @@ private:
     RandomState mOwn;
 };
 
-/// 0 to below 1.
+/// Returns 0 to less than 1.
 inline f32 RandomUnitFloat(RandomState &state)
 {
     const f32 value = f32(StepRandom(state) >> 1) * 0x1p-31f;
     return value < 1 ? value : 0x1.fffffep-1f; // the largest draws round up to 1
 }
 
-/// Both ends are possible. An end below the start gives the start.
+/// Includes both ends. Returns `from` if `to` is smaller.
 inline i32 RandomIntInRange(RandomState &state, i32 from, i32 to)
 {
     const u32 count = u32(to > from ? to : from) - u32(from) + 1;
@@ -67,7 +67,7 @@ inline f32 RandomFloatInRange(RandomState &state, f32 from, f32 to)
     return from + RandomUnitFloat(state) * (to - from);
 }
 
-/// Of length 1.
+/// Returns a random unit vector.
 Vector3 RandomUnitVector(RandomState &state);
 
 inline f32 RandomUnitFloat()

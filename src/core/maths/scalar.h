@@ -6,7 +6,7 @@ namespace Kovra
 {
 inline constexpr f32 kDegree = kPi / 180; // in radians
 
-/// Not a number gives the least value.
+/// NaN gives the least value.
 constexpr f32 ClampValue(f32 value, f32 least, f32 largest)
 {
     return value > least ? (value < largest ? value : largest) : least;
@@ -17,19 +17,19 @@ constexpr f32 ClampToUnit(f32 value)
     return ClampValue(value, 0, 1);
 }
 
-/// Each component in -1 to 1.
+/// Clamps each component to -1 to 1.
 constexpr Vector3 ClampUnitVector(const Vector3 &v)
 {
     return {ClampValue(v.x, -1, 1), ClampValue(v.y, -1, 1), ClampValue(v.z, -1, 1)};
 }
 
-/// Exactly a at 0 and below, exactly b from 1 on.
+/// Returns exactly a for t <= 0 and exactly b for t >= 1.
 constexpr f32 BlendValue(f32 a, f32 b, f32 t)
 {
     return a == b || t <= 0 ? a : t >= 1 ? b : (1 - t) * a + t * b;
 }
 
-/// A range from start to end, either of which may be the larger, with the factor that turns it into 0 to 1.
+/// A range from start to end, either of which may be the larger, with the factor that maps it to 0 to 1.
 struct ScaledRange
 {
     f32 mStart = 0, mEnd = 1;

@@ -1,6 +1,6 @@
 #pragma once
 
-// A path through points in space, followed by the distance along it. Its pieces (segments) are curved or straight.
+// A path through points in space, evaluated by the distance along it. Its segments are curved or straight.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/quaternion.h"
@@ -23,7 +23,7 @@ struct Spline
     f32 mInverseLength = 0;              // 0 for a path without length
     DynamicArray<Quaternion> mRotations; // empty in most paths
 
-    /// A path whose lengths are missing has none.
+    /// A path without lengths has no segments.
     u32 GetSegmentCount() const
     {
         const u32 count = mPoints.GetCount();
@@ -32,35 +32,36 @@ struct Spline
     f32 GetLength() const { return mLengths.IsEmpty() ? 0 : mLengths[mLengths.GetCount() - 1]; }
 };
 
-/// Curved pieces through all points. False when there are none, or no memory.
+/// Makes curved segments through all points. Returns false if there are no points or if out of memory.
 bool SetSplinePoints(Spline &spline, Span<const Vector3> points);
 
-/// index: among the inner points. False when there is no such place or no room: reserve the arrays first.
+/// index: among the inner points. Returns false if there is no such index or if the arrays are full: reserve them
+/// first.
 bool InsertSplinePoint(Spline &spline, u32 index, const Vector3 &point);
 bool RemoveSplinePoint(Spline &spline, u32 index);
 
-/// Outer points and lengths. Called after every change of points or flags. Fewer than two inner points stay as they
-/// are.
+/// Updates the outer points and the lengths. Called after every change of points or flags. Fewer than two inner points
+/// leave the outer ones unchanged.
 bool RebuildSplineLengths(Spline &spline);
 
-/// Of one segment, measured anew along chords. 0 when there is no such segment.
+/// Measures one segment along chords. Returns 0 if there is no such segment.
 f32 CurveLength(const Spline &spline, u32 segment);
 
-/// Returns the distance held to the path's length, and where that is: `fraction` of the way along a segment.
+/// Finds the segment at a distance, and the fraction along it. Returns the distance, clamped to the path's length.
 f32 FindSplineSegment(const Spline &spline, f32 distance, u32 &outSegment, f32 &outFraction);
 
 Vector3 EvaluateSplinePoint(const Spline &spline, u32 segment, f32 fraction);
-/// Not of unit length.
+/// Returns a tangent that isn't a unit vector.
 Vector3 EvaluateSplineTangent(const Spline &spline, u32 segment, f32 fraction);
 
 Vector3 GetSplinePoint(const Spline &spline, f32 distance);
 Vector3 GetSplineTangent(const Spline &spline, f32 distance);
-/// Returns the distance held to the path's length.
+/// Returns the distance, clamped to the path's length.
 f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Quaternion &outRotation);
 
-// By a fraction of the whole length.
+// By a fraction of the whole length
 Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction);
-/// Where the path stays in one place, it turns as much in each segment as in another.
+/// If the path has no length, its rotation is spread evenly over the segments.
 void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation);
 
 void ReadSpline(Spline &spline, Stream &stream);

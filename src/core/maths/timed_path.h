@@ -5,14 +5,14 @@
 
 namespace Kovra
 {
-/// A path travelled in a set time.
+/// A path travelled in a given time.
 struct TimedPath
 {
     enum Flag : u32
     {
-        RawOtherDuration = 0x4,  // as OtherDuration, for PathRawFractionAtTime alone
-        CurveOverTime = 0x8,     // the curve is the fraction of the path, over the other duration
-        OtherDuration = 0x10,    // mOtherDuration holds, not mDuration
+        RawOtherDuration = 0x4,  // like OtherDuration, but only for PathRawFractionAtTime
+        CurveOverTime = 0x8,     // the curve is the fraction of the path, over mOtherDuration
+        OtherDuration = 0x10,    // use mOtherDuration instead of mDuration
         CurveIsPosition = 0x100, // the curve is the distance for each second of mDuration, not a speed
     };
 
@@ -23,12 +23,12 @@ struct TimedPath
     f32 mOtherDuration = 0; // seconds
 };
 
-/// How much of the path's length is behind at a time.
+/// Returns the fraction of the path's length that is covered at a time.
 f32 PathFractionAtTime(const TimedPath &path, f32 time);
 
-/// The same, but beyond its ends the path goes on as its curve does.
+/// Does the same without clamping the time: beyond the path's ends it continues as the curve does.
 f32 PathRawFractionAtTime(const TimedPath &path, f32 time);
 
-/// Returns by how much the time lies behind the path's end, or 0.
+/// Returns how many seconds the time is past the path's end, or 0.
 f32 SplineTangentAtTime(const TimedPath &path, f32 time, Vector3 &outTangent);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Space: x right, y DOWN, z forward, right-handed (x cross y = z). Metres. Up is (0, -1, 0): a higher thing has a
-// smaller y.
+// World space: x right, y DOWN, z forward, right-handed (x cross y = z). Metres. Up is (0, -1, 0): higher objects have
+// a smaller y.
 
 #include "core/types.h"
 
@@ -119,13 +119,13 @@ constexpr Vector3 Cross3(const Vector3 &a, const Vector3 &b)
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-// The built-in, because <cmath> alone would take most of the time that a small file needs to compile.
+// The built-in, because including <cmath> would take up most of a small file's compile time.
 inline f32 Length3(const Vector3 &v)
 {
     return __builtin_sqrtf(Dot3(v, v));
 }
 
-/// Returns the old length. A zero vector stays.
+/// Returns the old length. A zero vector stays unchanged.
 inline f32 NormaliseVector3(Vector3 &v)
 {
     const f32 length = Length3(v);
@@ -142,7 +142,7 @@ inline Vector3 Normalised(Vector3 v)
     return v;
 }
 
-/// The same, but a zero vector becomes (0, 0, 1) and counts as one long.
+/// Turns a zero vector into (0, 0, 1) and returns 1 for it.
 inline f32 NormaliseVector3OrUp(Vector3 &v)
 {
     const f32 length = NormaliseVector3(v);

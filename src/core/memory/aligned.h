@@ -1,24 +1,23 @@
 #pragma once
 
-// The heap: blocks on 16-byte boundaries, which is what malloc and new give on every platform we build for.
-// Any thread.
+// The heap: 16-byte aligned blocks, as malloc and new return them on every platform we build for. Thread-safe.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Null when there is no memory. FreeHeap takes the block back; null is fine.
+/// Returns null if out of memory. Free the block with FreeHeap, which accepts null.
 [[nodiscard]] void *AllocHeap(size_t size);
 
-/// Null when the array would not fit into 32 bits of size: counts often come from files.
+/// Returns null also if the array's size doesn't fit into 32 bits: counts often come from files.
 [[nodiscard]] void *AllocHeapArray(size_t elementSize, size_t count);
 
 void FreeHeap(void *block);
 
-/// A block on a larger boundary (a power of two from 8 on). FreeAligned takes it back; null is fine.
+/// Returns a block with a larger alignment (a power of two from 8 on). Free it with FreeAligned, which accepts null.
 [[nodiscard]] void *AllocAligned(size_t size, size_t alignment);
 void FreeAligned(void *block);
 
-/// For tests: the allocation after `successes` further ones fails, once. Calling thread only.
+/// For tests: lets `successes` further allocations succeed, then one fail. Calling thread only.
 void FailAllocationAfter(u32 successes);
 }

@@ -11,22 +11,22 @@ enum class PoolUse : u8
     OneThread, // or under its owner's lock: twice as fast
 };
 
-/// Many small records of one size, taken and given back in any order. They come from chunks of memory; a chunk is freed
-/// with its last record. Containers can take their nodes from here.
+/// Many small records of one size, allocated and freed in any order. They are carved from chunks of memory; a chunk is
+/// freed with its last record. Containers can allocate their nodes here.
 class BlockPool final : public ContainerAllocator
 {
 public:
     BlockPool(u32 itemsPerChunk, u32 itemSize, PoolUse use = PoolUse::AnyThread);
 
-    /// Frees all chunks, whatever is still in use.
+    /// Frees all chunks, even if records are still in use.
     ~BlockPool();
     BlockPool(const BlockPool &) = delete;
     BlockPool &operator=(const BlockPool &) = delete;
 
-    /// Null when there is no memory.
+    /// Returns null if out of memory.
     [[nodiscard]] void *BlockPoolAllocate();
 
-    /// Ignores what isn't from this pool.
+    /// Ignores pointers that aren't from this pool.
     void BlockPoolFree(void *item);
 
     void *AllocateNode(size_t size) override { return size <= mItemSize ? BlockPoolAllocate() : nullptr; }
@@ -49,10 +49,10 @@ private:
     const u32 mItemsPerChunk;
     const u32 mItemSize;
     const PoolUse mUse;
-    u32 mChunkShift;        // chunks stand on boundaries of 2^shift bytes, so that any address inside tells the start
+    u32 mChunkShift;        // chunks are aligned to 2^shift bytes, so that any address inside gives the start
     Chunk *mOpen = nullptr; // chunks with free items
 
-    // All chunks, by where they start.
+    // All chunks, hashed by their start.
     Chunk *mFirstBucket = nullptr;
     Chunk **mBuckets = &mFirstBucket;
     u32 mBucketCount = 1;

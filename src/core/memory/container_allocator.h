@@ -7,12 +7,12 @@
 
 namespace Kovra
 {
-/// Where a container takes its memory when that isn't the heap. It outlives its containers. Every container takes one
-/// when it is made; null stands for the heap.
+/// Source of a container's memory other than the heap. It must outlive its containers. Each container gets one when it
+/// is constructed; null means the heap.
 class ContainerAllocator
 {
 public:
-    /// Null when there is no memory.
+    /// Returns null if out of memory.
     [[nodiscard]] virtual void *AllocateNode(size_t size) = 0;
     virtual void FreeNode(void *node) = 0;
 
@@ -23,7 +23,7 @@ protected:
     ~ContainerAllocator() = default;
 };
 
-// What the containers themselves call.
+// Called by the containers themselves.
 
 template <class Node, class... Arguments>
 [[nodiscard]] Node *MakeContainerNode(ContainerAllocator *allocator, Arguments &&...arguments)

@@ -8,38 +8,38 @@ namespace Kovra
 {
 inline constexpr i32 kNoIndex = -1;
 
-/// Hands out the numbers 0 to size - 1, the last released first. Callers lock.
+/// Hands out the numbers 0 to size - 1, the last released first. Needs locking by the caller.
 class IndexStack
 {
 public:
-    /// Without memory its size is 0.
+    /// Has size 0 if out of memory.
     explicit IndexStack(u32 size);
     ~IndexStack() { FreeHeap(mItems); }
     IndexStack(const IndexStack &) = delete;
     IndexStack &operator=(const IndexStack &) = delete;
 
-    /// kNoIndex when all are taken.
+    /// Returns kNoIndex if all numbers are in use.
     [[nodiscard]] i32 Take() { return mCount < mSize ? mItems[mCount++] : kNoIndex; }
 
-    /// Ignores what isn't taken.
+    /// Ignores numbers that aren't in use.
     void Release(i32 index);
 
     bool IsTaken(i32 index) const { return static_cast<u32>(index) < mSize && mPlaces[index] < mCount; }
 
-    /// The numbers in use, GetCount() of them. A release puts the last one into the gap.
+    /// Returns the GetCount() numbers in use. A release moves the last one into the gap.
     const i32 *GetTaken() const { return mItems; }
     u32 GetCount() const { return mCount; }
     u32 GetSize() const { return mSize; }
 
 private:
-    i32 *mItems;  // those before mCount are taken
-    u32 *mPlaces; // where each number stands in mItems
+    i32 *mItems;  // those before mCount are in use
+    u32 *mPlaces; // the index of each number in mItems
     u32 mCount = 0;
     u32 mSize;
 };
 
-/// Records that are known by an index and stay where they are. They come in blocks, which are kept until the pool is
-/// emptied. Callers lock.
+/// Records with an index and a fixed address. They are allocated in blocks, which are kept until the pool is emptied.
+/// Needs locking by the caller.
 ///
 ///     for (auto item : mLights)
 ///     {
@@ -86,7 +86,7 @@ public:
         }
 
         const Block *mBlock;
-        u32 mRest; // from the last taken one down
+        u32 mRest; // counts down from the last one in use
     };
 
     explicit constexpr IndexPool(u32 recordsPerBlock) : mRecordsPerBlock(recordsPerBlock) {}
@@ -94,13 +94,13 @@ public:
     IndexPool(const IndexPool &) = delete;
     IndexPool &operator=(const IndexPool &) = delete;
 
-    /// The index of a fresh record. kNoIndex when there is no memory.
+    /// Returns the index of a new record, or kNoIndex if out of memory.
     [[nodiscard]] i32 AcquirePoolIndex();
 
-    /// Ignores what isn't taken.
+    /// Ignores an index that isn't in use.
     void FreePoolIndex(i32 index);
 
-    /// Null for an index that isn't taken.
+    /// Returns null for an index that isn't in use.
     Record *GetPoolItem(i32 index) const
     {
         const Block *block = FindBlock(index);
@@ -123,13 +123,13 @@ private:
         Block *mNextWithRoom;
     };
 
-    /// The block where this index is taken.
+    /// Returns the block in which this index is in use.
     Block *FindBlock(i32 index) const;
     Block *AddBlock();
     bool MakeRoomInTable();
 
     Block *mFirst = nullptr;         // the newest
-    Block *mFirstWithRoom = nullptr; // the one that has got room last
+    Block *mFirstWithRoom = nullptr; // the one that got room last
     Block **mTable = nullptr;        // the oldest first
     u32 mTableSize = 0;
     u32 mBlockCount = 0;

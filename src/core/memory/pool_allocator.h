@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// Blocks of any size out of one block that its owner gives it and frees after it. It never takes other memory. Any
-/// thread.
+/// Allocates blocks of any size from one block, which the owner provides and frees afterwards. Never takes other
+/// memory. Thread-safe.
 ///
-/// Free neighbours are joined, except small ones: those wait for a request of their size, and are joined when space
-/// gets short. Freed blocks are sorted into bins by size when the next request looks for room, so that memory given
-/// back and taken again at once isn't sorted at all.
+/// Free neighbours are merged, except small ones: those wait for a request of their size, and are merged when space
+/// gets short. Freed blocks are sorted into bins by size only at the next request, so that memory which is freed and
+/// allocated again at once isn't sorted at all.
 ///
-/// The game doesn't use it: it takes its memory by core/memory/aligned.h.
+/// Unused by the game, which allocates its memory by core/memory/aligned.h.
 class PoolAllocator
 {
 public:
@@ -19,10 +19,10 @@ public:
     PoolAllocator(const PoolAllocator &) = delete;
     PoolAllocator &operator=(const PoolAllocator &) = delete;
 
-    /// On a 16-byte boundary. Null when no free piece is large enough.
+    /// Returns a 16-byte aligned block, or null if no free one is large enough.
     [[nodiscard]] void *PoolAllocate(u32 size);
 
-    /// Null is fine.
+    /// Accepts null.
     void PoolFree(void *block);
 
 private:
@@ -30,8 +30,8 @@ private:
 
     struct Chunk;
 
-    /// Tells a chunk by its place in the block, or, below kBinCount, the bin that a list of chunks starts and ends
-    /// with.
+    /// Identifies a chunk by its offset in the block, or, below kBinCount, the bin that a list of chunks starts and
+    /// ends with.
     using ChunkRef = u32;
 
     struct Links
@@ -58,11 +58,11 @@ private:
 
     u8 *mFirstChunk;
     u32 mTotalSize = 0;
-    ChunkRef mTop = 0;           // what was never taken, at the end of the block
+    ChunkRef mTop = 0;           // memory at the end of the block that was never allocated
     ChunkRef mLastRemainder = 0; // of a small request: the next one continues there
     ChunkRef mSmallChunks[9] = {};
     Links mBins[kBinCount];
-    u32 mFilledBins[kBinCount / 32] = {}; // a bit each; may be set for an empty one
+    u32 mFilledBins[kBinCount / 32] = {}; // a bit each; may also be set for an empty bin
     bool mHasSmallChunks = false;
     ReentrantLock mLock;
 };

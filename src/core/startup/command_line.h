@@ -2,54 +2,55 @@
 
 #include "core/types.h"
 
-// The options that the program was started with.
+// The options with which the program was started.
 //
 //     Gravecall -winsize=1280,720 -novid -language="english"
 //
-// A value stands behind '=' in the same argument. Letter case doesn't count. An option asked for without its dash is
-// also found with one: "ip" finds ip=, -ip= and /ip=.
+// A value follows '=' in the same argument. Names ignore letter case. Without a dash, a name also finds options that
+// have one: "ip" finds ip=, -ip= and /ip=.
 //
-// Split on the main thread before any other thread runs. The questions then come from any thread.
+// Split the line on the main thread before any other thread runs. After that, the queries are thread-safe.
 
 namespace Kovra
 {
-/// Once, before all questions. The text is one line; double quotes group words. With a quote left open the result is
-/// that of `reportError`, or false without one.
+/// Call once, before all queries. The text is one line; double quotes group words. If a quote is left open, returns the
+/// result of `reportError`, or false without one.
 [[nodiscard]] bool SplitCommandLine(const char *text, bool (*reportError)());
 
 void FreeCommandLine();
 
-/// A message box about the open quote. False.
+/// Shows a message box about the open quote. Returns false.
 bool ReportCommandLineError();
 
 /// "+connect", "+host", "+connect_lobby" and "+password" come from the store's overlay, each with its value in the next
-/// argument. Both go to this function and count as options no more. Set it before SplitCommandLine.
+/// argument. Both are passed to this function and no longer count as options. Set it before SplitCommandLine.
 void SetLaunchArgumentHandler(void (*handler)(const char *argument, const char *value));
 
 bool HasCommandLineSwitch(const char *name);
 
-/// The text behind '='. Null when the option is absent or has no value.
+/// Returns the text after '=', or null if the option is absent or has no value.
 const char *FindCommandLineValue(const char *name);
 
-/// The characters written with the zero at the end, or 0 when there is no value. A value may stand in quotes.
+/// Returns the number of characters written, including the terminator, or 0 if there is no value. The value may be in
+/// quotes.
 u32 GetCommandLineString(const char *name, char *buffer, u32 size);
 
 [[nodiscard]] bool GetCommandLineFloat(const char *name, f32 &outValue);
 
-/// Numbers with a separator between them. Returns how many were there, at most as many as asked for.
+/// Parses numbers with a separator between them. Returns how many were found, at most as many as `values` holds.
 u32 GetCommandLineInts(const char *name, char separator, Span<i32> values);
 
-/// What the options say about the display.
+/// Display settings from the command line.
 struct StartupOptions
 {
     bool mHasResolution = false; // "-winsize"
     i32 mWidth = 0;
     i32 mHeight = 0;
-    f32 mRefreshRate = 60; // "-hz", of a screen that changes its mode: none does
+    f32 mRefreshRate = 60; // "-hz", for a screen that changes its mode; currently unused
     bool mNoStereo = false;
 };
 
-/// Reads them from the options, and the window's position with them.
+/// Reads the settings and the window's position from the options.
 void ReadStartupOptions();
 
 const StartupOptions &GetStartupOptions();

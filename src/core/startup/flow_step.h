@@ -1,7 +1,7 @@
 #pragma once
 
-// What is to be done at some moment, one line for each, in the order in which it happens. The owner of a table runs it;
-// whoever builds a step enters its function there.
+// Steps to run at a certain moment, one line for each, in their order. The owner of a table runs it; the code that
+// provides a step adds its function there.
 
 #include "core/types.h"
 

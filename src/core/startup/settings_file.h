@@ -1,6 +1,6 @@
 #pragma once
 
-// The display options survive between runs in "Settings.ini", a text file that players also edit by hand.
+// Stores the display options in "Settings.ini", a text file that players also edit by hand.
 //
 // Main thread.
 
@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// What the file holds. Levels count from 0, low or off, to 3.
+/// The file's contents. Levels are 0, low or off, to 3.
 struct DisplayOptions
 {
     bool operator==(const DisplayOptions &other) const = default;
@@ -33,27 +33,27 @@ struct DisplayOptions
     u32 mSupersampling = 0; // to 2
 };
 
-/// What the file needs of the display's owners. They set it at start-up; what isn't set is left out.
+/// Functions that the display's owners set at start-up. Missing ones are skipped.
 struct DisplaySettingsHooks
 {
-    bool mHasStereo = false;         // else the options for it are not read
-    bool mHasComputeShaders = false; // the same
+    bool mHasStereo = false;         // otherwise the stereo options aren't read
+    bool mHasComputeShaders = false; // otherwise the options for compute shaders aren't read
 
-    /// Options that fit this machine, to begin with.
+    /// Sets defaults that suit this machine.
     void (*mResetDefaults)(DisplayOptions &options) = nullptr;
 
-    /// Brings the options to the screen.
+    /// Applies the options to the display.
     void (*mApply)(const DisplayOptions &options) = nullptr;
 
     bool (*mSetResolution)(i32 width, i32 height) = nullptr;
 };
 void SetDisplaySettingsHooks(const DisplaySettingsHooks &hooks);
 
-/// Reads the options and brings them to the screen. A value that is missing or out of range leaves the default; a
-/// resolution from the command line goes before the stored one. False when the resolution can't be set.
+/// Reads and applies the options. Values that are missing or out of range keep their defaults; a resolution from the
+/// command line overrides the stored one. Returns false if the resolution can't be set.
 bool ReadDisplaySettingsFile(DisplayOptions &options);
 
-/// The old file stays when the new one can't be written whole.
+/// Keeps the old file if the new one can't be written completely.
 [[nodiscard]] bool WriteDisplaySettingsFile(const DisplayOptions &options);
 
 /// Start-up: sets the stored resolution before anything is drawn.

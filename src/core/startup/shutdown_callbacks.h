@@ -1,6 +1,6 @@
 #pragma once
 
-// Functions that the program's shut-down calls for those who have no step of their own in it.
+// Functions for the program's shut-down, for subsystems without a step of their own in it.
 //
 //     static ShutdownCallback sCallback = {"content packs", ForgetContentPacks};
 //     RegisterShutdownCallback(sCallback);
@@ -16,9 +16,9 @@ struct ShutdownCallback
     ShutdownCallback *mNext = nullptr;
 };
 
-/// Once for each run of the program; the second time does nothing.
+/// Call once in each run of the program; registering again does nothing.
 void RegisterShutdownCallback(ShutdownCallback &callback);
 
-/// Calls all of them, the latest first, and forgets them.
+/// Calls all callbacks, the latest first, and removes them.
 void RunShutdownCallbacks();
 }

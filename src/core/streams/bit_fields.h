@@ -1,6 +1,7 @@
 #pragma once
 
-// Records whose fields travel one after the other in a block of bits. One function names the fields for both ways:
+// Records whose fields are packed one after the other into a block of bits. One function lists the fields for reading
+// and writing:
 //
 //     template <class Fields, class Lamp>
 //     static void PassLamp(Fields &fields, Lamp &lamp)
@@ -74,7 +75,8 @@ private:
     BitReader &mBits;
 };
 
-/// pass(fields) writes them. The block's length goes in front; what doesn't fit into kSize bytes makes it an empty one.
+/// pass(fields) writes the fields. The block is preceded by its length; if the fields don't fit into kSize bytes, it is
+/// written empty.
 template <u32 kSize, class Pass>
 void WriteBitBlock(Stream &stream, Pass &&pass)
 {
@@ -87,7 +89,7 @@ void WriteBitBlock(Stream &stream, Pass &&pass)
     WriteStreamBytes(stream, bytes.mCount, bytes.mData);
 }
 
-/// The same way back. Nothing is read from an empty block.
+/// pass(fields) reads the fields, unless the block is empty.
 template <u32 kSize, class Pass>
 void ReadBitBlock(Stream &stream, Pass &&pass)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Data packed below the byte, for the network. Fields follow one another without tags or lengths, most significant bit
-// first: a reader must ask for exactly what the writer wrote.
+// Bit-packed data for the network. Fields follow one another without tags or lengths, most significant bit first: a
+// reader must read exactly the fields that the writer wrote.
 //
 //     u8 buffer[64];
 //     BitWriter writer(buffer);
@@ -13,7 +13,7 @@
 //     const u32 weapon = reader.ReadBits(5);
 //     if (reader.HasFailed()) ...
 //
-// packed_values.h has numbers, positions and directions. A stream belongs to one thread at a time.
+// For numbers, positions and directions see packed_values.h. A stream belongs to one thread at a time.
 
 #include "core/types.h"
 
@@ -22,29 +22,29 @@ namespace Kovra
 class BitWriter
 {
 public:
-    /// Without a buffer it takes nothing: see AllocBitStreamBuffer.
+    /// Has no buffer, so all writes fail until AllocBitStreamBuffer.
     BitWriter() = default;
-    /// Writes into a caller's bytes, which it clears first.
+    /// Writes into the caller's buffer, which it clears first.
     explicit BitWriter(Span<u8> buffer);
     ~BitWriter();
     BitWriter(const BitWriter &) = delete;
     BitWriter &operator=(const BitWriter &) = delete;
 
-    /// A buffer of its own of so many bytes. False without memory.
+    /// Allocates a buffer of `capacity` bytes. Returns false if out of memory.
     [[nodiscard]] bool AllocBitStreamBuffer(u32 capacity);
-    /// Begins anew in the same buffer.
+    /// Starts again with the same buffer, emptied.
     void ResetBitWriter();
-    /// Leaves room at the front of an empty stream for bytes that StoreByteAt fills later.
+    /// Reserves bytes at the front of an empty stream, to be filled by StoreByteAt later.
     void ReserveHeaderBytes(u32 count);
     void StoreByteAt(u32 index, u8 value);
 
-    /// The low `count` bits of a value, 0 to 32.
+    /// Writes the low `count` bits of a value, 0 to 32.
     void PackBits(u32 value, u32 count);
     void WriteBool(bool value) { PackBits(value, 1); }
-    /// One bit for 0, else 33.
+    /// Takes 1 bit for 0, otherwise 33.
     void WriteOptionalInt32(u32 value);
     void WriteStreamUInt16(u16 value) { PackBits(value, 16); }
-    /// In 16 bits; -1 stands for none.
+    /// Takes 16 bits; -1 means no index.
     void WriteIndexPlusOne(i32 index) { PackBits(static_cast<u32>(index + 1), 16); }
 
     u32 GetBitCount() const { return mBitCount; }
@@ -52,7 +52,7 @@ public:
     u32 GetCapacity() const { return mCapacity; }
     /// Valid until the next write.
     Span<const u8> GetBitStreamBytes() const { return {mData, GetBytesUsed()}; }
-    /// Something didn't fit. Nothing has been taken since, so what is there must not be sent.
+    /// True if a value didn't fit. Nothing is written from then on, and the data must not be sent.
     bool HasOverflowed() const { return mHasOverflowed; }
 
 private:
@@ -66,13 +66,13 @@ private:
 class BitReader
 {
 public:
-    /// The bytes stay the caller's.
+    /// Doesn't copy the bytes: they must stay valid.
     explicit BitReader(Span<const u8> data) : mData(data.mData), mBitsLeft(data.mCount * 8) {}
     BitReader(const void *data, u32 size) : BitReader(Span<const u8>(static_cast<const u8 *>(data), size)) {}
 
-    /// 0 to 32 bits. The first read past the end gives 0, and so do all after it.
+    /// Reads 0 to 32 bits. After the first read past the end, all reads return 0.
     u32 ReadBits(u32 count);
-    /// The same without taking them.
+    /// Returns the next bits without consuming them.
     u32 PeekBits(u32 count) const;
     bool ReadBool() { return ReadBits(1) != 0; }
     u32 ReadOptionalInt32() { return ReadBool() ? ReadBits(32) : 0; }
@@ -80,7 +80,7 @@ public:
     i32 ReadIndexPlusOne() { return static_cast<i32>(ReadBits(16)) - 1; }
 
     u32 GetBitsLeft() const { return mBitsLeft; }
-    /// More was asked for than there was. Look at it once, after the last field.
+    /// True after a read past the end. Check it once, after the last field.
     bool HasFailed() const { return mHasFailed; }
 
 private:
@@ -90,7 +90,7 @@ private:
     bool mHasFailed = false;
 };
 
-/// The streams of several machines, for what all of them get.
+/// The streams of several machines, for data that all of them get.
 using BitStreamSet = Span<BitWriter *const>;
 void WriteBitsToSet(BitStreamSet set, u32 value, u32 count);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Reads what comes in pieces from elsewhere: a file, a decoder. Small reads come out of a buffer, large ones go past
-/// it. A kind of source overrides the three functions at the end.
+/// Reads data that arrives in pieces: from a file, a decoder. Small reads come from a buffer, large ones bypass it.
+/// Derived classes override the three functions at the end.
 class BufferedStream : public Stream
 {
 public:
@@ -15,16 +15,16 @@ public:
 protected:
     static constexpr u32 kUsualBuffer = 32 * 1024;
 
-    /// The buffer belongs to the derived class.
+    /// The derived class owns the buffer.
     explicit BufferedStream(Span<u8> buffer) : mBuffer(buffer) {}
 
-    /// The source's next bytes. Fewer than `size` mean that it is damaged: nothing can be read any more.
+    /// Reads the source's next bytes. A result below `size` means that it is damaged: all later reads fail.
     virtual u32 Fetch(u32 size, void *destination) = 0;
 
-    /// Leaves out the source's next bytes. Reads them, unless overridden.
+    /// Skips the source's next bytes. By default it reads them.
     virtual bool SkipSource(u32 size);
 
-    /// How many bytes Fetch still has to give.
+    /// Returns the number of bytes that Fetch hasn't returned yet.
     virtual u32 GetSourceLeft() const = 0;
 
     u32 ReadMore(u32 size, void *destination) override;

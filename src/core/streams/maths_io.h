@@ -1,6 +1,6 @@
 #pragma once
 
-// Vectors, matrices and boxes in streams: their numbers one after the other, in the order of memory.
+// Vectors, matrices and boxes in streams, stored as in memory.
 
 #include "core/maths/bounds.h"
 #include "core/maths/quaternion.h"
@@ -9,7 +9,7 @@ namespace Kovra
 {
 class Stream;
 
-/// Infinity and "not a number" fail the stream: for values that would spoil all that is computed from them.
+/// Infinity and NaN fail the stream: for values that would spoil all later calculations.
 f32 ReadStreamFiniteF32(Stream &stream);
 
 Vector2 ReadVector2(Stream &stream);

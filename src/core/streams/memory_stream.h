@@ -4,13 +4,13 @@
 
 namespace Kovra
 {
-/// Reads a caller's bytes, or writes into a buffer of its own that grows, and reads that again.
+/// Reads the caller's bytes, or writes into a growing buffer of its own, which it can also read.
 class MemoryStream : public Stream
 {
 public:
-    /// Empty, for writing.
+    /// An empty stream for writing.
     MemoryStream() = default;
-    /// For reading. The bytes stay the caller's and must live as long as the stream.
+    /// A stream for reading. Doesn't copy the bytes: they must outlive it.
     MemoryStream(const void *data, u32 size);
     explicit MemoryStream(Span<const u8> data) : MemoryStream(data.mData, data.mCount) {}
     ~MemoryStream() override;
@@ -20,25 +20,25 @@ public:
     u32 GetPosition() const override { return static_cast<u32>(mCursor - mData); }
     u32 GetBytesLeft() const override { return GetWindowLeft(); }
 
-    /// Goes to any place in the data, its end included. Otherwise the position stays, and the result is false.
+    /// Moves to any position in the data or to its end. Otherwise returns false and doesn't move.
     bool SetPosition(u32 position);
 
-    /// Everything from the start on, wherever the position is. Valid until the next write.
+    /// Returns all data from the start, regardless of the position. Valid until the next write.
     Span<const u8> GetData() const { return {mData, static_cast<u32>(mWindowEnd - mData)}; }
 
-    /// Drops what was written and a failure, and keeps the memory.
+    /// Clears the data and any failure, but keeps the memory.
     void Clear();
 
 private:
     bool ReserveMore(u32 end);
 
     const u8 *mData = nullptr;
-    u8 *mOwned = nullptr; // null while the data is the caller's
+    u8 *mOwned = nullptr; // null if the data belongs to the caller
     u32 mCapacity = 0;
     bool mReadOnly = false;
 };
 
-/// Reads from the front of a caller's bytes. When it goes, the caller has what it left.
+/// Reads from the front of the caller's bytes. Its destructor leaves the unread rest in `rest`.
 class CursorStream : public MemoryStream
 {
 public:
@@ -49,7 +49,7 @@ private:
     Span<const u8> &mRest;
 };
 
-/// Only counts what is written.
+/// Only counts the bytes written.
 class CountingStream : public Stream
 {
 public:
@@ -62,7 +62,7 @@ private:
     u32 mCount = 0;
 };
 
-/// An empty stream that saves taking memory for each short record, such as a message's payload. Main thread. Whoever
-/// gets it must be done with it before anybody else may want it.
+/// Returns an empty stream, to avoid an allocation for each short record, such as a message's payload. Main thread. It
+/// is shared: finish using it before other code may need it.
 MemoryStream &GetScratchStream();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// A read past the end fails the stream, and so does a write that finds no room. A failed stream gives only zeros, so
-// that no count, flag or type from damaged data leads on. Readers look at HasFailed() once, at their end.
+// Reads past the end and writes without room fail the stream. A failed stream returns only zeros, so that counts, flags
+// and types from damaged data do no harm. Readers check HasFailed() once, at their end.
 
 #include "core/streams/stream.h"
 
@@ -11,7 +11,7 @@ class DynamicString;
 template <class T>
 class DynamicArray;
 
-/// Zeros the whole destination when the stream holds less.
+/// Fills the whole destination with zeros if the stream holds fewer bytes.
 bool ReadStreamBytes(Stream &stream, u32 size, void *destination);
 
 template <typename Value>
@@ -53,16 +53,16 @@ inline f32 ReadStreamF32(Stream &stream)
 }
 
 void SkipStreamBytes(Stream &stream, u32 size);
-/// Goes on to the next multiple of 4 of the stream's position.
+/// Skips to the next position that is a multiple of 4.
 void AlignStreamRead(Stream &stream);
 
-/// The one way to take a count from data. A count whose elements, each of at least `leastSize` bytes, can't fit into
-/// what is left fails the stream and gives 0, so no memory is taken for it.
+/// Always read counts with this function. If `count` elements of at least `leastSize` bytes can't fit into the
+/// remaining data, it fails the stream and returns 0, so that no memory is allocated for them.
 [[nodiscard]] u32 ReadStreamCount(Stream &stream, u32 leastSize);
-/// The same for a count that stood in a chunk's header.
+/// Checks a count that was read from a chunk's header in the same way.
 [[nodiscard]] u32 CheckStreamCount(Stream &stream, u32 count, u32 leastSize);
 
-/// Wrap it around the reading of a record that may hold records of its own kind, and return when the stream has failed.
+/// Use it while reading a record that may contain records of its own kind, and return if the stream has failed.
 class RecordScope
 {
 public:
@@ -82,14 +82,14 @@ private:
     Stream &mStream;
 };
 
-/// At most `capacity` - 1 characters are kept, the whole stored text is consumed. False: no text was stored, which is
-/// something else than an empty one. Null and 0 only consume it.
+/// Keeps at most `capacity` - 1 characters, but consumes the whole stored text. Returns false if no text was stored,
+/// which differs from an empty one. With null and 0 it only consumes the text.
 bool ReadStreamString(Stream &stream, char *text, u32 capacity);
 
-/// Keeps at most 2047 characters. No stored text takes the string's text away.
+/// Keeps at most 2047 characters. If no text was stored, the string has none.
 void ReadStreamString(Stream &stream, DynamicString &string);
-/// Appends a version of 1, a count and so many words. False, and the array may have some of them, when the data is
-/// something else or there is no memory.
+/// Appends an array that is stored as a version of 1, a count and the words. Returns false if the data is invalid or
+/// out of memory; some words may have been appended.
 bool ReadWordArray(Stream &stream, DynamicArray<u32> &array);
 
 void WriteStreamBytes(Stream &stream, u32 size, const void *source);
@@ -99,9 +99,9 @@ void WriteStreamU16(Stream &stream, u16 value);
 void WriteStreamU8(Stream &stream, u8 value);
 void WriteStreamBool(Stream &stream, bool value);
 void WriteStreamF32(Stream &stream, f32 value);
-/// Zeros up to the next multiple of 4 of the stream's position.
+/// Writes zeros up to the next position that is a multiple of 4.
 void AlignStreamWrite(Stream &stream);
-/// Null writes the mark for no text.
+/// Null writes the mark for a missing text.
 void WriteStreamString(Stream &stream, const char *text);
 void WriteWordArray(Stream &stream, const DynamicArray<u32> &array);
 }

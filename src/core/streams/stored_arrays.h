@@ -7,13 +7,13 @@
 
 namespace Kovra
 {
-/// Calls use(number) for so many numbers that lie one after the other. They are taken in blocks: the stream needn't
-/// note its place for each. Inlined, so that what use() counts stays in registers.
+/// Calls use(number) for `count` consecutive numbers. Reads them in blocks, to update the stream's position less often.
+/// Inlined, so that variables of use() stay in registers.
 template <class Number, class Use>
 requires std::is_arithmetic_v<Number>
 [[gnu::always_inline]] inline void ReadStreamNumbers(Stream &stream, u32 count, Use &&use)
 {
-    constexpr u32 kMost = 4096 / sizeof(Number); // more than chunks keep, so they come right from their file
+    constexpr u32 kMost = 4096 / sizeof(Number); // more than chunks buffer, so they are read directly from the file
     Number numbers[kMost];
     for (u32 left = count; left > 0;)
     {
@@ -30,8 +30,8 @@ requires std::is_arithmetic_v<Number>
     }
 }
 
-/// Replaces the elements by stored ones: a count, then what `readElement()` gives for each. One of them takes at least
-/// `leastSize` bytes of the stream. A count that can't be right fails the stream, and so does a lack of memory.
+/// Replaces the elements by stored ones: a count, then the result of `readElement()` for each. An element takes at
+/// least `leastSize` bytes of the stream. An impossible count and lack of memory fail the stream.
 template <class T, class ReadElement>
 void ReadStoredArray(Stream &stream, DynamicArray<T> &array, u32 leastSize, ReadElement &&readElement)
 {
@@ -47,7 +47,7 @@ void ReadStoredArray(Stream &stream, DynamicArray<T> &array, u32 leastSize, Read
     }
 }
 
-/// For numbers, which are stored as they lie in memory.
+/// For numbers, which are stored as in memory.
 template <class T>
 requires std::is_arithmetic_v<T>
 void ReadStoredArray(Stream &stream, DynamicArray<T> &array)

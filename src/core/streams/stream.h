@@ -6,10 +6,10 @@ namespace Kovra
 {
 /// All serialised data passes through a Stream. Values are little-endian.
 ///
-/// A result below the size asked for means: end of data, or no room. Nothing is transferred then. Readers of records
-/// use the functions of primitives.h, which also remember such a failure. A stream belongs to one thread at a time.
+/// A result below the requested size means end of data or no room. Nothing is transferred then. Readers of records use
+/// the functions of primitives.h, which also record such a failure. A stream belongs to one thread at a time.
 ///
-/// A stream keeps the bytes that come next in a window, so that small reads cost no virtual call.
+/// The next bytes are kept in a window, so that small reads need no virtual call.
 class Stream
 {
 public:
@@ -39,7 +39,7 @@ public:
         return size;
     }
 
-    /// The next word, which a following Read still returns. 0 when fewer than 4 bytes are left.
+    /// Returns the next word without consuming it, or 0 if fewer than 4 bytes are left.
     u32 PeekWord()
     {
         if (!IsInWindow(4))
@@ -53,22 +53,22 @@ public:
 
     virtual u32 Write(u32 size, const void *source);
 
-    /// Replaces bytes that were written before. Leaves the position where it is.
+    /// Replaces bytes that were written before. Doesn't change the position.
     virtual u32 WriteAt(u32 size, const void *source, u32 position);
 
-    /// The data file behind the stream, -1 for none.
+    /// Returns the data file behind the stream, or -1.
     virtual i32 GetFileHandle() const { return -1; }
 
     virtual u32 GetPosition() const = 0;
 
-    /// Bytes up to the end of the data. Never more than really exist.
+    /// Returns the number of bytes up to the end of the data, never more than actually exist.
     virtual u32 GetBytesLeft() const = 0;
 
-    /// Bytes that the current reader may take: up to the end of its chunk, or of the data.
+    /// Returns the number of bytes that the current reader may read: up to the end of its chunk, or of the data.
     u32 GetReadableBytes() const;
 
-    /// Marks the record that is being read as unusable. Stays until the next chunk; the first reason is kept.
-    /// `reason` is not copied. The functions of primitives.h then give only zeros.
+    /// Marks the record that is being read as unusable, until the next chunk. Keeps only the first reason, without
+    /// copying it. The functions of primitives.h then return only zeros.
     void Fail(const char *reason)
     {
         if (!mFailure)
@@ -79,7 +79,7 @@ public:
     bool HasFailed() const { return mFailure != nullptr; }
     const char *GetFailure() const { return mFailure; }
 
-    /// Where the stream stands in a list of chunks. Kept by the functions of resources/chunks/chunk_file.h.
+    /// The stream's state in a list of chunks. Updated by the functions of resources/chunks/chunk_file.h.
     struct ChunkState
     {
         enum State : i32
@@ -98,11 +98,11 @@ public:
     };
     ChunkState mChunk;
     const char *mFailure = nullptr;
-    u8 mRecordDepth = 0; // kept by RecordScope
+    u8 mRecordDepth = 0; // updated by RecordScope
 
 protected:
-    // What a kind of stream does for a size that isn't 0 to the window's end. The window is empty to begin with; one
-    // that is never set leaves everything to these.
+    // Called for sizes that are 0 or exceed the window. Without a window, which is empty at first, they handle all
+    // calls.
     virtual u32 ReadMore(u32 size, void *destination);
     virtual u32 SkipMore(u32 size);
     virtual u32 PeekMore();

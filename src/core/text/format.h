@@ -1,10 +1,10 @@
 #pragma once
 
-// Formats text into a buffer of known size. It always ends with a zero, and too long a text is cut.
+// Formats text into a buffer of known size. The result is always terminated, and cut if it is too long.
 //
-// The conversions are those of printf, without %n. Arguments know their type: %s takes narrow and wide text alike, %d
-// any integer, and a format that asks for something else than it gets prints the conversion as it stands. So formats
-// may come from data. A number takes at most 63 characters.
+// The conversions are those of printf, without %n. Arguments know their type: %s accepts narrow and wide text, %d any
+// integer, and a conversion that doesn't match its argument is printed unchanged. So formats may come from data. A
+// number takes at most 63 characters.
 
 #include "core/types.h"
 
@@ -45,7 +45,7 @@ u32 FormatStringV(char *destination, u32 size, const char *format, const FormatA
 u32 FormatWideStringV(char16_t *destination, u32 size, const char16_t *format, const FormatArgument *arguments,
                       u32 count);
 
-/// The number of characters written.
+/// Return the number of characters written.
 template <typename... Arguments>
 u32 FormatString(char *destination, u32 size, const char *format, Arguments... arguments)
 {

@@ -1,13 +1,13 @@
 #pragma once
 
-// Names of commands, blueprints, files, load sets and moves are compared and stored as 32-bit hashes. Stored data holds
-// these numbers, so the rule can't change. Letter case doesn't count, and '\' counts as '/'.
+// Names of commands, blueprints, files, load sets and moves are compared and stored as 32-bit hashes. Stored data
+// contains them, so the algorithm can't change. Letter case is ignored, and '\' equals '/'.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Continues a hash: the hash of two texts in turn is that of the joined text. Null and "" leave it as it is.
+/// Continues a hash: hashing two texts in turn gives the hash of the joined text. Null and "" leave it unchanged.
 constexpr u32 HashNameContinue(u32 hash, const char *text)
 {
     if (text == nullptr)
@@ -31,12 +31,12 @@ constexpr u32 HashNameContinue(u32 hash, const char *text)
     return hash;
 }
 
-/// 0 for null and "".
+/// Returns 0 for null and "".
 constexpr u32 HashName(const char *text)
 {
     return HashNameContinue(0, text);
 }
 
-/// Hash of the text before its last '.', wherever that stands.
+/// Returns the hash of the text before its last '.', wherever that is.
 u32 HashNameNoExtension(const char *text);
 }

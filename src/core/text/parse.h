@@ -1,13 +1,13 @@
 #pragma once
 
-// Strict numbers: the whole text must be one. White space may stand before it, and anything after white space behind
-// it. The result is written only on success.
+// Strict number parsing: the whole text must be a number. White space may precede it; after it, any text may follow
+// behind white space. The result is written only on success.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Decimal without leading zeros, or hexadecimal after 0x. Too large a number wraps round.
+/// Decimal without leading zeros, or hexadecimal after 0x. Numbers that are too large wrap around.
 template <typename Char>
 [[nodiscard]] bool ParseInt(const Char *text, i32 &outValue, bool hexadecimal = false);
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Small readers and writers of text for people. Blanks and tabs stand between words. The game doesn't use them: it has
-// core/text/narrow_text.h and wide_text.h.
+// Small functions to parse and write readable text. Words are separated by spaces and tabs. Unused by the game, which
+// has core/text/narrow_text.h and wide_text.h.
 
 #include "core/types.h"
 
@@ -12,18 +12,19 @@ struct Vector3;
 template <class T>
 class DynamicArray;
 
-/// Whether each of the words occurs somewhere in the text, in any letters.
+/// True if the text contains each of the words. Ignores letter case.
 bool ContainsAllWords(const char *text, const char *words);
 
-/// The text without white space at its ends. False when nothing is left, or no memory.
+/// Copies the text without white space at its ends. Returns false if nothing is left or if out of memory.
 bool TrimmedCopy(const char *text, DynamicString &outText);
 
-/// Appends what stands before the '=' of each line. Lines that begin with '#' are comments. False without memory.
+/// Appends the text before the '=' of each line. Lines that begin with '#' are comments. Returns false if out of
+/// memory.
 bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys);
 
-/// "( 1.000000, 2.000000, 3.000000 )". False without memory.
+/// Writes "( 1.000000, 2.000000, 3.000000 )". Returns false if out of memory.
 bool FormatVectorText(const Vector3 &vector, DynamicString &outText);
 
-/// Prints a text without the characters that stand for keys, buttons and colours.
+/// Prints a text without the private characters for keys, buttons and colours.
 void StripPrivateUseChars(const char16_t *text);
 }

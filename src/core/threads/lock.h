@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// The program's one lock. A thread that holds it may lock it again; it must unlock as often. It stands inside what it
-/// guards and is held for one operation. Any thread.
+/// The program's only kind of lock. The thread that holds it may lock it again, and must unlock it as often. Keep it
+/// next to the data that it protects, and hold it for one operation only. Thread-safe.
 class ReentrantLock
 {
 public:
@@ -21,7 +21,7 @@ public:
 
 private:
     alignas(8) u8 mMutex[40];
-    u64 mOwner = 0; // written by its holder only, read by any thread
+    u64 mOwner = 0; // written only by the thread that holds the lock, read by any
     u32 mDepth = 0;
 };
 

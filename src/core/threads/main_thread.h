@@ -2,10 +2,10 @@
 
 namespace Kovra
 {
-/// The main thread is the one that the process began with.
+/// The main thread is the one with which the process started.
 bool IsMainThread();
 
-/// Opens every function that belongs to the main thread but could be called from elsewhere by mistake. Ends debug
+/// Call it first in functions that belong to the main thread but could be called from others by mistake. Aborts debug
 /// builds with a call stack.
 #ifdef NDEBUG
 inline void CheckMainThread() {}

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Default is that of the system, 8 MB as a rule.
+/// Default is the system's size, usually 8 MB.
 enum class StackClass : u32
 {
     Small,
@@ -12,13 +12,13 @@ enum class StackClass : u32
     Default,
 };
 
-/// Starts every thread besides the main one. Threads are not joined: their owners stop them through a flag and a
-/// semaphore, and free nothing that a thread uses before it has reported its end.
+/// Starts every thread except the main one. Threads are not joined: their owners stop them by a flag and a semaphore,
+/// and free nothing that a thread uses before it has reported its end.
 [[nodiscard]] bool CreateThreadNamed(const char *name, void (*procedure)(void *), void *argument, StackClass stack);
 
-/// The first name given to the calling thread, "" for none.
+/// Returns the first name given to the calling thread, or "".
 const char *GetThreadName();
 
-/// A thread named twice keeps its first name here; a debugger shows the last one.
+/// If a thread is named twice, GetThreadName keeps the first name; a debugger shows the last one.
 void SetThreadName(const char *name);
 }

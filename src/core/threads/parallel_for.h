@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Calls work(i) for all numbers below the count, on all processors, and returns when they are done.
+/// Calls work(i) for 0 to count - 1 on all processors, and returns when all calls are done.
 template <class Work>
 void ParallelFor(u32 count, u32 batchSize, Work work)
 {
@@ -15,7 +15,7 @@ void ParallelFor(u32 count, u32 batchSize, Work work)
             (*static_cast<Work *>(userData))(i);
         }
     };
-    if (count <= batchSize) // not worth waking anybody
+    if (count <= batchSize) // not worth waking a worker
     {
         runBatch(0, count, count, &work);
         return;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Counts up to a maximum; waiting takes one from the count. Any thread.
+/// Counts up to a maximum; waiting takes one from the count. Thread-safe.
 class Semaphore
 {
 public:
@@ -14,10 +14,10 @@ public:
 
     void WaitSemaphore();
 
-    /// Takes a count if there is one, never waits.
+    /// Takes one from the count if possible; never waits.
     [[nodiscard]] bool TryAcquireSemaphore();
 
-    /// False when the count stands at its maximum; it then stays there.
+    /// Returns false if the count is at its maximum, and doesn't change it.
     bool SignalSemaphore();
 
 private:

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Passes small values from some threads to others, in order. Any thread.
+/// A queue that passes small values between threads, in order. Thread-safe.
 template <class T>
 class SemaphoreRing
 {
@@ -26,7 +26,7 @@ public:
         Write(entry);
     }
 
-    /// False when the ring is full.
+    /// Returns false if the ring is full.
     [[nodiscard]] bool TryPush(const T &entry)
     {
         const bool isFree = mFreeSlots.TryAcquireSemaphore();
@@ -44,7 +44,7 @@ public:
         return Read();
     }
 
-    /// False when the ring is empty.
+    /// Returns false if the ring is empty.
     [[nodiscard]] bool TryPop(T &outEntry)
     {
         const bool isUsed = mUsedSlots.TryAcquireSemaphore();
@@ -56,7 +56,8 @@ public:
     }
 
 private:
-    // An index moves together with its entry: a slot must not be read before it is written, nor the other way round.
+    // The index and its entry change under one lock: otherwise a slot could be read before it is written, or vice
+    // versa.
     void Write(const T &entry)
     {
         {

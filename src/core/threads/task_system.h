@@ -1,15 +1,15 @@
 #pragma once
 
-// Runs jobs on all processors. A job is submitted once and several workers take parts of it at the same time; whoever
-// waits for it helps.
+// Runs jobs on all processors. A job is submitted once, and several workers take parts of it at the same time; the
+// thread that waits for it helps.
 //
 //     ParallelForJob job(objectCount, 64, UpdateObjects, this);
 //     SubmitJob(&job);
 //     ...
 //     WaitJob(&job);
 //
-// Jobs belong to their owners and cost nothing while they rest. One thread submits a job and waits for it; it may be a
-// worker in the middle of another job.
+// Jobs belong to their owners and cost nothing while idle. The thread that submits a job must also wait for it; it may
+// be a worker in the middle of another job.
 
 #include "core/threads/flag.h"
 #include "core/threads/lock.h"
@@ -17,15 +17,15 @@
 
 namespace Kovra
 {
-/// Starts one worker for each processor but the first. Before it, jobs run on the thread that submits them.
+/// Starts one worker for each processor except the first. Before that, jobs run on the thread that submits them.
 void InitTaskSystem();
 
-/// Waits for the workers to end. What they haven't begun by then stays undone until somebody waits for it.
+/// Waits for the workers to end. Work that they haven't begun stays undone until a thread waits for it.
 void ShutdownTaskSystem();
 
 u32 GetWorkerCount();
 
-/// For tests: what InitTaskSystem starts from now on. -1: as many as the machine has room for.
+/// For tests: the number of workers that InitTaskSystem starts from now on. -1: as many as suit the machine.
 void SetWorkerCount(i32 count);
 
 class TaskJob
@@ -33,22 +33,23 @@ class TaskJob
 public:
     static constexpr u32 kAllWorkers = ~0u;
 
-    /// At most so many workers take part, besides the thread that waits.
+    /// parallelism: the largest number of workers that take part, besides the thread that waits.
     explicit TaskJob(u32 parallelism = kAllWorkers) : mParallelism(parallelism) {}
     virtual ~TaskJob() = default;
     TaskJob(const TaskJob &) = delete;
     TaskJob &operator=(const TaskJob &) = delete;
 
 protected:
-    /// Before each submission.
+    /// Called before each submission.
     virtual void Prepare() {}
 
-    /// Runs on several threads at once, on each until nothing is left to take or IsStopped().
+    /// Runs on several threads at once, on each until no work is left or IsStopped().
     virtual void Run() = 0;
 
     bool IsStopped() const;
 
-    /// Ends the job in the middle. Every destructor of a derived class begins with it, because workers use its members.
+    /// Stops the job before it is finished. Every destructor of a derived class must call it first, because workers use
+    /// its members.
     void Stop();
 
 private:
@@ -57,18 +58,18 @@ private:
     TaskJob *mNext = nullptr; // in the queue
     u32 mParallelism;
     u32 mVacancies = 0;  // workers that may still join; more than 0 while in the queue
-    u32 mWorkers = 0;    // workers that run it now
+    u32 mWorkers = 0;    // workers that currently run it
     bool mIsOut = false; // submitted and not yet waited for
     Flag mStopped;
 };
 
-/// A job that is still out from an earlier submission is only waited for. Null does nothing.
+/// If the job is still out from an earlier submission, only waits for it. Null does nothing.
 void SubmitJob(TaskJob *job);
 
-/// Takes part in the job and returns when nobody works on it any more. At once for a job that isn't out.
+/// Takes part in the job and returns when no thread works on it any more. Returns at once if the job isn't out.
 void WaitJob(TaskJob *job);
 
-/// Calls a function once, on whichever thread comes first.
+/// Calls a function once, on the first thread that is free.
 class SingleCallJob final : public TaskJob
 {
 public:
@@ -83,7 +84,7 @@ private:
     u32 mCalls = 0;
 };
 
-/// Goes through the numbers 0 to total - 1 in batches, lower ones first.
+/// Processes the numbers 0 to total - 1 in batches, lower ones first.
 class ParallelForJob final : public TaskJob
 {
 public:
@@ -103,20 +104,20 @@ private:
     u32 mNextBatch = 0;
 };
 
-/// Base of what a WorkListJob works through. The callback may do with the item what it likes.
+/// Base class of the items of a WorkListJob. The callback may also delete the item.
 struct WorkListItem
 {
     WorkListItem *mNext = nullptr;
 };
 
-/// Hands the items of a list to a function, each to one thread.
+/// Passes the items of a list to a function, each on one thread.
 class WorkListJob final : public TaskJob
 {
 public:
     explicit WorkListJob(void (*callback)(WorkListItem *item)) : mCallback(callback) {}
     ~WorkListJob() override { Stop(); }
 
-    /// Before each submission; afterwards the list is empty.
+    /// Call before each submission; afterwards the list is empty.
     void SetItems(WorkListItem *first) { mFirst = first; }
 
 private:

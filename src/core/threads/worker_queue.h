@@ -7,22 +7,22 @@
 
 namespace Kovra
 {
-/// Threads of its own for one kind of work. They take requests in the order in which these were posted. Any thread.
+/// Dedicated threads for one kind of work. They run requests in the order in which they were posted. Thread-safe.
 class WorkerQueue
 {
 public:
     using Function = void (*)(void *object, u64 value);
 
-    /// Room for `capacity` requests that no thread has begun.
+    /// capacity: number of requests that can wait for a thread.
     WorkerQueue(u32 capacity, u32 threadCount, StackClass stack, const char *name);
 
-    /// Waits for what the threads are working on, and drops what none has begun.
+    /// Waits for the requests that are running, and drops those that are still waiting.
     ~WorkerQueue();
 
     /// Waits while the queue is full.
     void PostWorkerJob(Function function, void *object, u64 value);
 
-    /// False when the queue is full: the request won't run.
+    /// Returns false if the queue is full: the request won't run.
     [[nodiscard]] bool TryPostWorkerJob(Function function, void *object, u64 value);
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
 
-// Dates for the player: what time it is, how long ago something was, and how to say it.
+// Dates for the player: the current time, how long ago something was, and how to display it.
 
 #include "core/types.h"
 
@@ -12,22 +12,22 @@ struct DateTime
     u16 mYear;
     u8 mMonth;
     u8 mDay;
-    u8 mWeekday; // for the reader; nothing here relies on it
+    u8 mWeekday; // only for display; nothing here relies on it
     u8 mHour;
     u8 mMinute;
     u8 mSecond;
 };
 
-/// The player's wall clock. Adjusted: moved by the clock offset.
+/// Returns the player's local time. adjusted: with the clock offset.
 DateTime GetLocalDateTime(bool adjusted);
 
-/// From now on the adjusted clock runs as if it were `target` now. Main thread.
+/// Sets the offset so that the adjusted clock now shows `target`. Main thread.
 void SetClockOffset(const DateTime &target);
 
-/// Seconds since the start of 1970.
+/// seconds: since the start of 1970.
 DateTime MakeDateTime(i64 seconds);
 
-/// Days since the start of 1970.
+/// Returns the days since the start of 1970.
 i32 GetDayNumber(const DateTime &date);
 
 /// 0 is Sunday.
@@ -40,7 +40,8 @@ enum class DateStyle : u32
     InWords,     // Thursday 01 January, 2004
 };
 
-/// "11:59pm" or "11:59:07pm". Like all texts here it is cut to fit; the number of characters written.
+/// Writes "11:59pm" or "11:59:07pm". Like all functions here it cuts the text to fit and returns the number of
+/// characters.
 u32 FormatTime(char16_t *text, u32 size, const DateTime &date, bool withSeconds);
 u32 FormatDate(char16_t *text, u32 size, const DateTime &date, DateStyle style);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The clock beneath all others: it only goes forwards, in steps of 100 ns from an unknown start. Any thread.
+// The clock beneath all others: it only goes forwards, in steps of 100 ns from an arbitrary start. Thread-safe.
 
 #include "core/types.h"
 
@@ -10,19 +10,19 @@ inline constexpr u64 kTicksPerSecond = 10'000'000;
 
 u64 ReadPerformanceCounter();
 
-/// 0 only lets other threads run.
+/// 0 only yields to other threads.
 void SleepMicroseconds(u32 microseconds);
 
-/// Whole milliseconds; the rest is dropped.
+/// Rounds down to whole milliseconds.
 void SleepSeconds(f32 seconds);
 
-/// Where time comes from.
+/// Source of the time.
 struct ClockSource
 {
     u64 (*mNow)();
     void (*mSleep)(u32 microseconds); // must let mNow go on, also for 0
 };
 
-/// For tests that drive time themselves. Null: the system's clock again.
+/// For tests that control the time themselves. Null restores the system's clock.
 void SetClockSource(const ClockSource *source);
 }

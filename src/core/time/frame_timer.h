@@ -1,12 +1,12 @@
 #pragma once
 
-// The clocks of the game. They stand still within a frame and go on with UpdateFrameTimer.
+// The game's clocks. They change only in UpdateFrameTimer, not during a frame.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// The main thread writes; jobs that it waits for may read. Other threads take GetPreciseTimeMs.
+/// Written by the main thread; jobs that it waits for may read it. Other threads use GetPreciseTimeMs.
 struct FrameTimer
 {
     // Real time. A frame counts for at most a fifth of a second.
@@ -17,43 +17,43 @@ struct FrameTimer
     u32 mFrameCounter;
     u32 mMilliseconds; // since StartTimers, long frames in full
 
-    // Game time: real time by the scale, none while paused.
+    // Game time: real time multiplied by the scale, none while paused.
     f32 mScaledFrameTime;
     f32 mScaledTime;
-    f32 mTimeScale; // the game flow sets these two
+    f32 mTimeScale; // set by the game flow, like the next one
     bool mPaused;
 
-    // Seconds, the same on all machines of a network game. Goes on while paused.
+    // Seconds, the same on all machines of a network game. Also runs while paused.
     f32 mGameClock;
     bool mGameClockSynchronised; // has had a sample
 
-    /// Frames per second that a window in the background may take, 0 for as many as it can. The window sets it.
+    /// Frames per second in a background window, 0 for no limit. Set by the window.
     f32 mBackgroundRateLimit;
 };
 
 extern FrameTimer gFrameTimer;
 
-/// Start-up step: everything from zero.
+/// Start-up step: resets everything.
 void StartTimers();
 
-/// Everything but the millisecond clock and the frame counter from zero.
+/// Resets everything except the millisecond clock and the frame counter.
 void InitFrameTimer();
 
-/// Between two worlds, as nothing in one could stand it: after days its steps would grow.
+/// Restarts game time between two worlds, when nothing depends on it: its precision would suffer after days.
 void RestartGameTime();
 
-/// Once a frame. Waits when there is a rate limit.
+/// Once a frame. Waits if there is a rate limit.
 void UpdateFrameTimer();
 
-/// A factor, not a duration: 1 unless the game runs slower or faster, 0 while paused.
+/// Returns a factor, not a duration: 1 at normal speed, 0 while paused.
 f32 GetGameTimeScale();
 
-/// A time stamp of the host, in seconds. The game clock follows the stamps smoothly; a reset sets it at once.
+/// sample: the host's time stamp in seconds. The game clock follows the samples smoothly; a reset sets it at once.
 void SyncGameClock(f32 sample, bool reset);
 
 /// Clock ticks since the frame began.
 u32 GetElapsedTicks();
 
-/// Milliseconds since StartTimers, the running frame included. Any thread.
+/// Milliseconds since StartTimers, including the current frame so far. Thread-safe.
 u32 GetPreciseTimeMs();
 }

@@ -2,8 +2,7 @@
 
 namespace Kovra
 {
-/// For who measures: called before each task and each pass of a frame, with its name. Null: nobody watches. Main
-/// thread.
+/// For profiling: called before each task and each pass of a frame, with its name. Null if not in use. Main thread.
 extern void (*gWatchStep)(const char *name);
 
 inline void NoteStep(const char *name)

@@ -1,6 +1,6 @@
 #pragma once
 
-// Families of small classes that data files name by a number. Each family has one table of its classes:
+// Families of small classes that data files identify by a number. Each family has one table of its classes:
 //
 //     class Condition
 //     {
@@ -16,7 +16,7 @@
 //     };
 //     constexpr TypeRegistry<Condition> ConditionRegistry(kConditions);
 //
-// The numbers stand in data files; 0 is no object. typed_object.h has the form in which objects are stored.
+// The numbers are stored in data files; 0 means no object. For the format of stored objects see typed_object.h.
 
 #include "core/types.h"
 
@@ -24,7 +24,7 @@
 
 namespace Kovra
 {
-// Both give null when there is no memory.
+// Both functions return null if out of memory.
 template <class Family>
 struct TypeFactory
 {
@@ -42,18 +42,18 @@ constexpr TypeFactory<Family> MakeTypeFactory(u32 typeId)
             { return new (std::nothrow) Type(static_cast<const Type &>(object)); }};
 }
 
-/// Any thread.
+/// Thread-safe.
 template <class Family>
 class TypeRegistry
 {
 public:
-    /// The table must outlive the registry. The first of two rows with the same number counts.
+    /// The table must outlive the registry. If two rows have the same number, the first one counts.
     template <u32 N>
     explicit constexpr TypeRegistry(const TypeFactory<Family> (&factories)[N]) : mFactories(factories)
     {
     }
 
-    /// Null when there is none.
+    /// Returns null if there is no such class.
     const TypeFactory<Family> *FindTypeFactory(u32 typeId) const
     {
         for (const TypeFactory<Family> &factory : mFactories)
@@ -66,7 +66,7 @@ public:
         return nullptr;
     }
 
-    // Both give an object that belongs to the caller, or null when the number isn't in the table.
+    // Both return an object that the caller owns, or null if the number isn't in the table.
     [[nodiscard]] Family *CreateRegisteredObject(u32 typeId) const
     {
         const TypeFactory<Family> *factory = FindTypeFactory(typeId);

@@ -1,7 +1,7 @@
 #pragma once
 
 // An object of a family in a stream: a version, the number of its class, the size of its body, the body. A reader that
-// doesn't know the class leaves the object out.
+// doesn't know the class skips the object.
 
 #include "core/containers/dynamic_array.h"
 #include "core/streams/primitives.h"
@@ -17,11 +17,11 @@ struct TypedObjectHeader
 };
 
 TypedObjectHeader ReadTypedObjectHeader(Stream &stream);
-/// The place where EndTypedObject enters the size.
+/// Returns the position at which EndTypedObject stores the size.
 u32 BeginTypedObject(Stream &stream, u32 typeId);
 void EndTypedObject(Stream &stream, u32 sizePosition);
 
-/// Null writes the mark for no object. The result is that of the object's Write.
+/// Null writes the mark for a missing object. Returns the result of the object's Write.
 template <class Family>
 bool WriteRegisteredObject(Stream &stream, const Family *object)
 {
@@ -35,8 +35,8 @@ bool WriteRegisteredObject(Stream &stream, const Family *object)
     return isWritten;
 }
 
-/// Null for no object, which is no failure. False for one whose class isn't in the registry, and for one that refused
-/// its data. The object belongs to the caller.
+/// Returns true and null for a missing object. Returns false if the class isn't in the registry or if the object
+/// rejected its data. The caller owns the object.
 template <class Family>
 [[nodiscard]] bool ReadOptionalObject(const TypeRegistry<Family> &registry, Stream &stream, Family *&outObject)
 {
@@ -65,7 +65,7 @@ template <class Family>
     return object != nullptr;
 }
 
-/// The same where there must be one: null when there is none.
+/// For objects that must be present: returns null if there is none.
 template <class Family>
 [[nodiscard]] Family *ReadRegisteredObject(const TypeRegistry<Family> &registry, Stream &stream)
 {
@@ -73,7 +73,7 @@ template <class Family>
     return ReadOptionalObject(registry, stream, object) ? object : nullptr;
 }
 
-/// Stops at the first object that fails.
+/// Returns false at the first object that fails.
 template <class Family>
 bool WriteRegisteredObjectArray(Stream &stream, const DynamicArray<Family *> &array)
 {
@@ -89,7 +89,7 @@ bool WriteRegisteredObjectArray(Stream &stream, const DynamicArray<Family *> &ar
     return true;
 }
 
-/// Appends to the array. Stops at the first object that can't be read; those before it stay.
+/// Appends to the array. Returns false at the first object that can't be read; those before it stay.
 template <class Family>
 bool ReadRegisteredObjectArray(const TypeRegistry<Family> &registry, Stream &stream, DynamicArray<Family *> &array)
 {

@@ -2,7 +2,7 @@
 
 #include "core/types.h"
 
-// What was typed since the last frame. The message pump empties both lists, then fills them.
+// Keys typed since the last frame. The message pump empties both lists, then fills them.
 //
 // Main thread.
 
@@ -21,23 +21,23 @@ Span<const char16_t> GetFrameCharacters();
 
 Span<const KeyPress> GetFrameKeyPresses();
 
-/// Held right now, by KeyCode. False for all keys while the window hasn't the focus.
+/// True while the key is held, by KeyCode. False for all keys while the window doesn't have the focus.
 bool IsKeyDown(u32 key);
 
-/// The character that the current keyboard layout has on a key, without Shift and with letters as capitals. 0 for none,
-/// and for the keypad. A plain lookup: nothing to cache, and right at once when the player changes the layout.
+/// Returns a key's character on the current keyboard layout, without Shift and with letters as capitals. 0 for none and
+/// for the keypad. No need to cache it: it is a plain lookup, and follows a change of the layout at once.
 char16_t GetVirtualKeyChar(u32 key);
 
-/// Characters from U+E000 to U+E02A stand for keys without one: Pause, Page Up, Page Down, End, Home, Left, Up, Right,
-/// Down, Insert, Delete, keypad 0 to 9, * + (U+E017 is unused) - . /, F1 to F16. 0 for other keys.
+/// Returns a character from U+E000 to U+E02A for keys without one: Pause, Page Up, Page Down, End, Home, Left, Up,
+/// Right, Down, Insert, Delete, keypad 0 to 9, * + (U+E017 is unused) - . /, F1 to F16. 0 for other keys.
 char16_t KeyCodeToPrivateChar(u32 key);
 
-/// For the pump, and for code that plays keys back. Both ignore what the lists can't hold: 100 characters, 16 keys.
+/// For the pump, and for code that replays keys. Both ignore input that exceeds the lists: 100 characters, 16 keys.
 void RecordCharacter(char16_t character);
 void RecordKeyPress(u32 key);
 
 void ClearFrameInput();
 
-/// For the keyboard device: each press is handed out once. The lists above stay as they are.
+/// For the keyboard device: returns each press only once. Doesn't change the lists above.
 Span<const KeyPress> TakeFrameKeyPresses();
 }

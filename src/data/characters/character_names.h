@@ -4,18 +4,18 @@
 
 namespace Kovra
 {
-/// Blueprints of the people in the game.
+/// Blueprints of the game's characters.
 namespace CharacterName
 {
-inline constexpr NameHash kSoldier = HashName("Soldier");                                   // whom the player plays
-inline constexpr NameHash kOfTeams[] = {HashName("Soldier.Red"), HashName("Soldier.Blue")}; // of a match
-inline constexpr NameHash kAlone = HashName("Soldier.Alone");                               // who has no team there
-inline constexpr char kBuried[] = "Buried"; // a drudge that comes out of the earth, as an attacker only
+inline constexpr NameHash kSoldier = HashName("Soldier");                                   // the player's character
+inline constexpr NameHash kOfTeams[] = {HashName("Soldier.Red"), HashName("Soldier.Blue")}; // for team matches
+inline constexpr NameHash kAlone = HashName("Soldier.Alone");                               // for matches without teams
+inline constexpr char kBuried[] = "Buried"; // a drudge that comes out of the earth; only used as an attacker
 }
 
-/// What a player may take into a level, besides weapons.
+/// Items that players may take into a level, besides weapons.
 inline constexpr const char *kThingsToTake[] = {"grenade", "mine", "tripmine", "satchel", "bandage"};
 
-/// Behind the name of an enemy, and of his tree: the same, but he comes for the fort's lamp.
+/// Suffix for an enemy's name and his tree: a variant that attacks the fort's lamp.
 inline constexpr char kAttackerEnding[] = ".Attacker";
 }

@@ -4,6 +4,7 @@
 
 namespace Kovra
 {
-/// Over and on to walls, falling and landing, going down and being helped up. For somebody with a rifle.
+/// Adds clips for vaulting and climbing walls, falling and landing, being downed and being helped up. For characters
+/// with a rifle.
 void AddGroundMoves(const BodyPlan &plan, std::vector<MadeClip> &clips);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Clips as they are made: a pose for each key, the root's way, and marks.
+// Generated clips: a pose for each key, the root's movement, and marks.
 
 #include "data/clips/stance.h"
 
@@ -14,7 +14,7 @@ enum class ClipKind : u8
 {
     Full,
     Upper, // hips, legs and coat stay as they are
-    Added, // changes to what plays below it
+    Added, // added to the clip that plays below it
 };
 
 struct ClipMarkRow
@@ -36,13 +36,13 @@ struct MadeClip
     ClipKind mKind = ClipKind::Full;
     f32 mSeconds = 1;
     bool mIsLoop = false;
-    std::vector<BodyPose> mPoses;  // evenly spread, the first at 0 and the last at the end
-    std::vector<BodyPose> mBelow;  // for added ones: what each pose changes; one serves for all
+    std::vector<BodyPose> mPoses;  // evenly spaced, the first at 0 and the last at the end
+    std::vector<BodyPose> mBelow;  // for Added: the poses to compare with; one serves for all
     std::vector<JointPlace> mRoot; // empty, or one for each pose
     std::vector<ClipMarkRow> mMarks;
-    std::vector<ClipMarkRow> mHeld; // both hands are on the rifle
+    std::vector<ClipMarkRow> mHeld; // times when both hands are on the rifle
     std::vector<ClipSound> mSounds;
-    PoseFaults mFaults; // the worst of all poses
+    PoseFaults mFaults; // the largest faults of all poses
 };
 
 struct ClipPlan
@@ -51,25 +51,25 @@ struct ClipPlan
     f32 mSeconds = 1;
     u32 mKeys = 30; // a second
     bool mIsLoop = false;
-    Vector3 mSpeed;                              // of the root
-    f32 mTurn = 0;                               // degrees that the root turns to the right, in all
+    Vector3 mSpeed;                              // of the root, metres a second
+    f32 mTurn = 0;                               // total turn of the root to the right, in degrees
     std::function<BodyStance(f32 time)> mStance; // time: 0 to 1
-    std::function<f32(f32 time)> mTravel;        // the root's share of its way; null: even
+    std::function<f32(f32 time)> mTravel;        // fraction of the root's path; null: even speed
 };
 
-/// Finds all poses, moves the coat, and the root.
+/// Computes all poses, the coat's movement and the root's.
 MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip);
 
-/// A stance at a moment.
+/// A stance at a point in time.
 struct KeyStance
 {
     f32 mTime; // 0 to 1
     BodyStance mStance;
-    f32 mEase = 0; // of the way here: 0 slow at both ends, 1 ever faster as in a fall, -1 fast at first
+    f32 mEase = 0; // speed on the way here: 0 slow at both ends, 1 accelerating like a fall, -1 fast at first
 };
 BodyStance FindBetween(const std::vector<KeyStance> &keys, f32 time);
 
-/// 0 to 1, slow at both ends; before and after it stays.
+/// Eases from 0 to 1, slow at both ends. Constant before and after.
 f32 SmoothShare(f32 time);
 
 /// Rises and falls once between two times.

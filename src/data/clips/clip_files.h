@@ -6,6 +6,7 @@ namespace Kovra
 {
 class Stream;
 
-/// As the game reads it. Bones that hardly move have one key, and keys between which the way is even are left out.
+/// Writes a clip in the game's format. Bones that hardly move get a single key, and keys that interpolation can replace
+/// are left out.
 void WriteClip(Stream &file, const BodyPlan &plan, const MadeClip &clip);
 }

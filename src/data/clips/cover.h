@@ -4,6 +4,6 @@
 
 namespace Kovra
 {
-/// Behind walls, out of cover and back.
+/// Adds clips for standing behind walls, and for leaning out of cover and back.
 void AddCoverMoves(const BodyPlan &plan, std::vector<MadeClip> &clips);
 }

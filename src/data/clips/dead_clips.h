@@ -1,6 +1,6 @@
 #pragma once
 
-// What the dead do with their bare hands.
+// Clips of the undead, who fight with their bare hands.
 
 #include "data/clips/clip.h"
 

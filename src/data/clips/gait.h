@@ -1,7 +1,7 @@
 #pragma once
 
-// Walking and running. Feet are never animated: they stand on the ground while the body goes on over them, then swing
-// to their next place. The legs follow.
+// Walking and running. Feet aren't animated directly: they stay on the ground while the body moves over them, then
+// swing to their next place. The legs follow.
 
 #include "data/clips/clip.h"
 
@@ -11,12 +11,12 @@ struct Gait
 {
     f32 mSpeed;           // metres per second: the same in the whole game
     f32 mCycle;           // seconds for two steps
-    f32 mStands;          // share of the cycle that a foot stands
-    f32 mStrike;          // metres ahead where it comes down
-    f32 mToesUp, mHeelUp; // degrees, when it comes down and when it leaves
-    f32 mLift, mKick;     // metres, in the middle of its way and right after the ground
+    f32 mStands;          // fraction of the cycle during which a foot is on the ground
+    f32 mStrike;          // where it touches down, in metres ahead
+    f32 mToesUp, mHeelUp; // degrees, at touch-down and at lift-off
+    f32 mLift, mKick;     // metres, in mid-swing and just after lift-off
     f32 mApart;
-    f32 mDrop; // of the hips, at least
+    f32 mDrop; // of the hips, at least, in metres
     f32 mBounce, mBounceShift;
     f32 mSway;
     f32 mHipYaw, mHipRoll;
@@ -38,13 +38,13 @@ enum class GaitKind : u8
 };
 const Gait &GetGait(GaitKind kind);
 
-/// direction: degrees to the right of ahead. runsBack: to the sides the legs go backwards, too.
+/// direction: degrees to the right of forwards. runsBack: also plays the legs backwards when moving sideways.
 ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const BodyStance &carriage,
                   bool runsBack = false);
 
-/// Says in the clip which foot stands when, and where it is heard.
+/// Marks in the clip when each foot is on the ground, and where its steps are heard.
 void MarkSteps(GaitKind kind, MadeClip &clip);
 
-/// How the body is held in a gait: where the rifle is, how far a back is bent.
+/// Returns the upper body's stance for a gait: the rifle's place, and how far the back is bent.
 BodyStance GetCarriage(GaitKind kind);
 }

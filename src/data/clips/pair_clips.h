@@ -4,9 +4,9 @@
 
 namespace Kovra
 {
-/// As somebody stands or goes, but with a body on his left shoulder.
+/// Changes a stance so that the character carries a body on the left shoulder.
 BodyStance Burden(BodyStance stance);
 
-/// What two do together: one kills the other from behind, or carries him. Also getting to a mounted gun, and off it.
+/// Adds clips for two characters: killing from behind, and carrying. Also adds mounting and leaving a gun.
 void AddPairMoves(const BodyPlan &plan, std::vector<MadeClip> &clips);
 }

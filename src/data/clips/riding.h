@@ -4,6 +4,7 @@
 
 namespace Kovra
 {
-/// On the bench of a vehicle: sitting there, dying there, and getting off it. Places are those of the lorry.
+/// Adds clips for riders of a vehicle: sitting on the bench, dying there and getting off. Places are those of the
+/// lorry.
 void AddRidingMoves(const BodyPlan &plan, std::vector<MadeClip> &clips);
 }

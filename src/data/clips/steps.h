@@ -1,6 +1,6 @@
 #pragma once
 
-// Feet that take single steps: for starts, stops and turns. Places are in the world, where the clip begins.
+// Single steps for starts, stops and turns. Places are in world space, relative to the clip's start.
 
 #include "data/clips/stance.h"
 
@@ -10,7 +10,7 @@ namespace Kovra
 {
 struct FootStep
 {
-    f32 mUp, mDown;             // when it leaves the ground and comes down; fractions of the clip
+    f32 mUp, mDown;             // when it lifts off and touches down; fractions of the clip
     f32 mRight, mForward, mYaw; // its new place
 };
 
@@ -22,6 +22,6 @@ struct FootTrack
     FootStance Find(f32 time) const;
 };
 
-/// The same as somebody sees it whose root has moved and turned.
+/// Converts a foot's place to the space of a root that has moved and turned.
 FootStance SeeFoot(const FootStance &foot, const Vector3 &rootPlace, f32 rootYaw);
 }

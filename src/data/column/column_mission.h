@@ -17,16 +17,16 @@ enum ColumnObjective : EntityId
     HoldQuarryObjective,
     StopTankObjective,
 
-    FirstBoardObjective = StopTankObjective + 1, // one for each bay that the lorries leave
-    ProtectObjective = FirstBoardObjective + 4,  // its markers show which lorry is hurt
+    FirstBoardObjective = StopTankObjective + 1, // one for each bay that the lorries depart from
+    ProtectObjective = FirstBoardObjective + 4,  // its markers show which lorries are under attack
     FetchSatchelObjective,                       // for the tank
 };
 
-/// One for each lorry, in the sawmill.
+/// One fuel can for each lorry, in the sawmill.
 inline constexpr u32 kFuelCans = 3;
 Vector3 GetFuelCan(u32 can);
 
-/// Nothing points any more at where a lorry that is lost would wait.
+/// Removes the markers of a lost lorry.
 void AddEndOfSigns(EventLinkSet &links, u32 lorry);
 
 void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways);

@@ -6,7 +6,7 @@ namespace Kovra
 {
 inline constexpr EntityId kColumnMusicId = 2575, kHomeMusicId = 2585;
 
-/// Each wave of raiders sets the mood for itself.
+/// Each wave of raiders has its own mood input.
 inline constexpr u32 kMostWaves = 24;
 constexpr u32 GetWaveMood(u32 wave)
 {

@@ -2,10 +2,7 @@
 
 #include "data/column/valley.h"
 #include "data/fort/fort_plan.h"
-#include "data/fort/sap.h"
-#include "data/level/objectives.h"
-#include "entity/core/entity_record.h"
-#include "game/objects/damage_volume.h"
+#include "data/level/hazards.h"
 
 #include <iterator>
 
@@ -202,22 +199,9 @@ std::vector<Piece> GetColumnPieces()
 void WriteColumnHazards(Stream &file)
 {
     constexpr EntityId kRavineId = 2484, kFlamesId = 2485;
-    MultiDamageVolume ravine(kRavineId), flames(kFlamesId);
-    ravine.mShapeFlags |= MultiDamageVolume::IsLethal;
-    ravine.mDamageType = HashName(kCrushing);
-    ravine.mVolume.AddShape(MakeVolume(MoveToFort({-110, 110, -42, -18, -45, -12})));
-    WriteEntityChunk(ravine, 0, file);
-    flames.mDamage = 8;
-    flames.mInterval = 0.5f;
-    flames.mDamageType = HashName("Fire");
-    for (const PlanLamp &lamp : GetColumnLamps())
-    {
-        if (lamp.mKind == LampKind::Brazier)
-        {
-            flames.mVolume.AddShape(new VolumeSphere(lamp.mPlace, 0.2f));
-        }
-    }
-    WriteEntityChunk(flames, 0, file);
+    const std::vector<PlanLamp> lamps = GetColumnLamps();
+    WriteRavine(file, kRavineId, MoveToFort({-110, 110, -42, -18, -45, -12}));
+    WriteFlames(file, kFlamesId, {lamps.data(), static_cast<u32>(lamps.size())});
 }
 
 std::vector<PlanLamp> GetColumnLamps()

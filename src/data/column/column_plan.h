@@ -1,6 +1,6 @@
 #pragma once
 
-// What has been built in the valley, and the fort at its end. Change what stands where in column_plan.cpp.
+// The buildings in the valley, and the fort at its end. To change what stands where, edit column_plan.cpp.
 
 #include "data/level/plan.h"
 
@@ -10,14 +10,14 @@ namespace Kovra
 {
 class Stream;
 
-/// The fort's last.
+/// The fort's pieces come last.
 std::vector<Piece> GetColumnPieces();
 std::vector<PlanLamp> GetColumnLamps();
-/// Falls into the fort's ravine are deadly, and open fires burn who climbs into them.
+/// Makes falls into the fort's ravine deadly, and burns players who climb into open fires.
 void WriteColumnHazards(Stream &file);
 Span<const PlanThing> GetColumnThings();
 Span<const PlanPickup> GetColumnPickups();
 
-/// As many of the pieces stand in the valley.
+/// Returns the number of pieces that belong to the valley.
 u32 CountValleyPieces();
 }

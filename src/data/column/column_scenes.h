@@ -7,13 +7,13 @@ namespace Kovra
 class Stream;
 struct EventLinkSet;
 
-/// How the lamp goes out, and how the column comes up the hill. atStart: when players may begin; result: tells
-/// everybody, when the column comes, that they have won.
+/// Opening and closing scene: the lamp goes out, and the column comes up the hill. atStart: fired when players may
+/// start. result: fired when the column arrives, announces the victory.
 void WriteColumnScenes(Stream &file, EventLinkSet &&atStart, EventLinkSet &&result);
 void AddColumnClosing(EventLinkSet &links);
-/// The fort's lamp, as it shows through the mist. It burns at first.
+/// Writes the glow of the fort's lamp in the mist. It is lit at first.
 void WriteColumnLamp(Stream &file);
 void SwitchColumnLamp(EventLinkSet &links, bool isLit);
-/// For who sees it from the quarry: there mist hides the lamp itself.
+/// Shows or hides the glow for players in the quarry, from where the mist hides the lamp itself.
 void SwitchFarGlow(EventLinkSet &links, bool isSeen);
 }

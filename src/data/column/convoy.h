@@ -1,7 +1,7 @@
 #pragma once
 
-// Three lorries that drive from the valley's south to the fort, from bay to bay (valley.h). Each has a way of its own,
-// so that a wreck stands in nobody's way.
+// Three lorries that drive from the south of the valley to the fort, from bay to bay (valley.h). Each has its own path,
+// so that no wreck blocks the others.
 
 #include "entity/core/base_entity.h"
 
@@ -16,8 +16,8 @@ struct NavGraph;
 
 inline constexpr u32 kConvoyLorries = 3, kConvoyBays = 5;
 inline constexpr EntityId kFirstConvoyLorryId = 2300;
-inline constexpr EntityId kFirstConvoyRiderId = 2310; // eight for each
-inline constexpr EntityId kFirstLorryLeftId = 4320;   // each is there as long as its lorry isn't lost
+inline constexpr EntityId kFirstConvoyRiderId = 2310; // eight for each lorry
+inline constexpr EntityId kFirstLorryLeftId = 4320;   // each exists until its lorry is lost
 
 enum class ConvoyBay : u8
 {
@@ -28,19 +28,19 @@ enum class ConvoyBay : u8
     Fort,
 };
 
-/// arrivals: what happens when a lorry has come to that bay, by ConvoyBay. alarms: when that lorry has been hurt. loss:
-/// when one is lost.
+/// arrivals: fired when a lorry reaches the bay, by ConvoyBay. alarms: fired when the lorry is damaged. loss: fired
+/// when a lorry is lost.
 void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet (&&arrivals)[kConvoyBays],
                  EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss);
-/// Those on the bed of the last lorry, who fight.
+/// Adds the fighting comrades on the bed of the last lorry.
 void AddComrades(DataSet &data, ChunkFileWriter &file);
 void AddComradesGetOff(EventLinkSet &links);
-/// Their crews have mended what is left of them: else a checkpoint could come too late.
+/// Restores the health of the remaining lorries, so that a checkpoint never starts with one about to be lost.
 void AddRepairs(EventLinkSet &links);
-/// Whether those who wait can be hurt.
+/// Sets whether the lorries can be damaged while they wait.
 void SwitchDanger(EventLinkSet &links, bool isThere);
-/// They set out for that bay, one after the other.
+/// Sends the lorries to a bay, one after the other.
 void AddDeparture(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
-/// Where a lorry stands there.
+/// Returns where a lorry parks in a bay.
 Vector3 FindConvoyPlace(ConvoyBay bay, u32 lorry);
 }

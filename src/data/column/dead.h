@@ -1,6 +1,6 @@
 #pragma once
 
-// Who waits for the column, and who comes for it: the dead of each place know where the lorries stand there.
+// The undead who wait for the column or attack it. Those of each bay know where the lorries park there.
 
 #include "data/column/convoy.h"
 
@@ -12,16 +12,17 @@ class DataSet;
 void AddRaiders(DataSet &data, ChunkFileWriter &file);
 void WriteRaids(Stream &file, LinkSets &links);
 
-/// Nothing may lie there.
+/// Returns true for places that must be kept free because the undead appear there.
 bool IsWhereDeadCome(const Vector3 &place);
 
-/// Those in the sawmill stand there from now on.
+/// Places those who stand in the sawmill.
 void AddSleepers(EventLinkSet &links);
-/// They come from now on. Those of the start come out of the woods at the pass, on the last ride. delay: seconds.
-void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
-/// Nobody comes any more.
-void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);
-/// Whoever the column has left behind there vanishes: else he would count among those who may live at once. delay:
+/// Starts the raid on a bay. The start's raiders come out of the woods at the pass, during the last drive. delay:
 /// seconds.
+void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
+/// Stops the raid: no more raiders appear.
+void AddEndOfRaid(EventLinkSet &links, ConvoyBay bay);
+/// Removes the raiders that the column has left behind at a bay, because they count towards the limit of living
+/// enemies. delay: seconds.
 void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);
 }

@@ -9,9 +9,10 @@ class Stream;
 struct EventLinkSet;
 struct NavGraph;
 
-/// Shuts the road behind the ford. A crank beside it raises it, slowly. begins, isUp: what happens then.
+/// A barrier across the road behind the ford. A crank beside it raises it slowly. begins, isUp: fired at the start and
+/// at the end.
 void WriteTollBar(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkSet &&begins, EventLinkSet &&isUp);
-/// Players may turn the crank, and everybody knows that nobody gets through.
+/// Enables the crank for players, and lets the AI know that the road is blocked.
 void AddTollCrank(EventLinkSet &links);
 Vector3 GetTollCrank();
 }

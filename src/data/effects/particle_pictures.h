@@ -1,6 +1,6 @@
 #pragma once
 
-// What particles look like. Each texture holds several pictures side by side, and a particle has one of them.
+// Pictures of particles. Each texture holds several side by side, and a particle shows one of them.
 
 #include "core/types.h"
 
@@ -16,7 +16,7 @@ enum class ParticlePicture : u8
     Chip,     // of stone or earth
     Splinter, // of wood, along the picture's width
     Drop,     // of blood or water
-    Star,     // tongues of fire to all sides
+    Star,     // flames in all directions
     Count,
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// A picture for menus and signs, painted layer over layer. Colours are as the screen shows them, from 0 to 1.
+// A picture for menus and signs, painted in layers. Colours are display values from 0 to 1.
 
 #include "core/maths/vector.h"
 #include "data/fonts/pen.h"
@@ -27,7 +27,7 @@ public:
     u32 GetWidth() const { return mWidth; }
     u32 GetHeight() const { return mHeight; }
 
-    /// Over what is there, as far as the colour's alpha and the coverage go.
+    /// Blends over the existing texel, by the colour's alpha times the coverage.
     void Blend(u32 x, u32 y, const Vector4 &colour, f32 coverage = 1)
     {
         const f32 alpha = colour.w * coverage;
@@ -35,7 +35,7 @@ public:
         texel = texel * (1 - alpha) + Vector4{colour.x, colour.y, colour.z, 1} * alpha;
     }
 
-    /// Blends paint(u, v) over all of it. Both go from 0 to 1.
+    /// Blends paint(u, v) over the whole picture. u and v run from 0 to 1.
     template <class Paint>
     void Cover(Paint &&paint)
     {
@@ -51,13 +51,13 @@ public:
         }
     }
 
-    /// A drawing in a square of 1000, into a square of `size` texels.
+    /// Draws a drawing of 1000 x 1000 units into a square of `size` texels.
     void Draw(const PenDrawing &drawing, const Vector4 &colour, u32 left, u32 top, u32 size);
 
-    /// A part of it, three bytes a pixel, as a plain picture file.
+    /// Returns a part of it with three bytes a pixel, for a plain picture file.
     std::vector<u8> MakePlainPicture(const Vector2 &leftTop, f32 texelsPerPixel, u32 width, u32 height) const;
 
-    /// As a texture with all its sizes.
+    /// Writes it as a texture with all mip levels.
     void Write(Stream &file, const char *name) const;
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
 
-// The game's one typeface: a calm sans serif of round forms, whose straight strokes widen a little at their ends.
+// The game's only typeface: a calm, round sans serif, whose straight strokes widen slightly at their ends.
 
 #include "data/fonts/pen.h"
 
@@ -12,11 +12,11 @@ inline constexpr f32 kSmallHeight = 500; // of letters like x
 struct Letter
 {
     char16_t mCode;
-    f32 mAdvance; // from its beginning to that of the next
+    f32 mAdvance; // distance to the start of the next letter
     PenDrawing mDrawing;
 };
 
-/// All letters in the order of their codes.
+/// Returns all letters sorted by code.
 std::vector<Letter> DrawTypeface();
 
 struct KerningPair
@@ -25,6 +25,6 @@ struct KerningPair
     char16_t mRight;
     i16 mOffset; // negative: closer
 };
-/// In the order of the letters.
+/// Sorted like the letters.
 std::vector<KerningPair> GetKerningPairs(const std::vector<Letter> &letters);
 }

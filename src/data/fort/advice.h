@@ -6,10 +6,10 @@ class EventLinkSet;
 class LinkSets;
 class Stream;
 
-/// Tells a new player of keys where he first needs them.
+/// Shows a new player the keys at the point where he first needs them.
 void WriteAdvice(Stream &file, LinkSets &links);
-/// The guards fight: it is too late to be quiet.
+/// Ends the advice to be quiet: the guards are already fighting.
 void AddWokenGuards(EventLinkSet &links);
-/// One of those in the yard has fallen. When half of them have, nobody is left to creep past.
+/// Counts a killed enemy of the yard. When half of them are dead, the advice to sneak ends.
 void AddFallenSleeper(EventLinkSet &links);
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 class Stream;
 
-/// How the air differs from place to place: smoke in the hall, damp in the cellar, mist over the ravine, and what
-/// drifts about outside.
+/// Local differences of the air: smoke in the hall, damp in the cellar, mist over the ravine, and floating particles
+/// outside.
 void WriteAir(Stream &file, EntityId firstId);
 }

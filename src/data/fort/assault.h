@@ -9,14 +9,14 @@ namespace Kovra
 class LinkSets;
 struct EventLinkSet;
 
-/// Who comes for the lamp once it burns. Returns the events of the clock that calls them.
+/// Writes the attackers who come for the lamp once it burns. Returns the timer events that start their attacks.
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links);
 
-/// They wait in the cellar, and come when this entity is activated.
+/// Attackers wait in the cellar, and come when this entity is activated.
 inline constexpr EntityId kCellarAmbush = 2819;
 void WriteAmbush(Stream &file, LinkSets &links);
 
-/// The ways in that the player can shut. While one is open, somebody comes through it every few seconds.
+/// Entrances that the player can close. While one is open, an attacker comes through it every few seconds.
 enum class WayIn : u8
 {
     Gate,
@@ -25,13 +25,13 @@ enum class WayIn : u8
 void AddOpenWay(EventLinkSet &links, WayIn way);
 void AddShutWay(EventLinkSet &links, WayIn way);
 
-/// Nobody comes through the tunnel any more, now or later.
+/// Ends all attacks through the tunnel, current and future ones.
 void AddBuriedTunnel(EventLinkSet &links);
-/// Nor up the road.
+/// Ends all attacks up the road.
 void AddCutRoad(EventLinkSet &links);
-/// They storm in, since nothing holds them up any more.
+/// Starts the final rush of the attackers, when nothing holds them up any more.
 void AddLastColumn(EventLinkSet &links);
 
-/// All of them fall.
+/// Kills all attackers.
 void AddEndOfAssault(EventLinkSet &links);
 }

@@ -4,6 +4,6 @@ namespace Kovra
 {
 class ChunkFileWriter;
 
-/// The trees of those who come for the lamp: they fight like others of their kind, and go on to it.
+/// Writes the behaviour trees of the lamp's attackers: they fight like others of their kind, and advance to the lamp.
 void WriteAttackTrees(ChunkFileWriter &file);
 }

@@ -11,17 +11,17 @@ class WorldMesh;
 struct EventLinkSet;
 
 inline constexpr EntityId kCartId = 2795, kSpanId = 2796;
-/// Who walks with it does so as long as this entity is there.
+/// Its escort walks with it as long as this entity exists.
 inline constexpr EntityId kCartEscortId = 2797;
 
-/// The part of the bridge that can fall.
+/// The part of the bridge that can collapse.
 void WriteSpan(Stream &file, LinkSets &links);
-/// The powder cart of the last attack, which brings it down.
+/// The powder cart of the last attack, which destroys the bridge.
 void WriteCart(Stream &file, LinkSets &links);
 void AddCartBlasts(DataSet &data);
-/// It sets out.
+/// Starts the cart.
 void AddStartOfCart(EventLinkSet &links);
 
-/// The span as what people walk on, while ways are looked for. Later it is a thing of its own.
+/// Adds the span as walkable ground while the navigation graph is built. In the game it is an object of its own.
 void AddSpan(WorldMesh &mesh);
 }

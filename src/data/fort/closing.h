@@ -7,8 +7,7 @@ namespace Kovra
 class Stream;
 struct EventLinkSet;
 
-/// The column has found its way: it drives up under the lamp. result: tells everybody, at its start, that they have
-/// won.
+/// Closing scene: the column drives up under the lamp. result: fired at its start, announces the victory.
 void WriteClosing(Stream &file, EventLinkSet &&result);
 void AddClosing(EventLinkSet &links);
 }

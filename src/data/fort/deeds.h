@@ -9,6 +9,6 @@ namespace Kovra
 class Stream;
 struct PhononData;
 
-/// What people do with the oil, the lamp and the gate. The level switches their phonons.
+/// Sounds of actions with the oil, the lamp and the gate. The level switches their phonons.
 void WriteDeeds(Stream &file, std::vector<PhononData> &phonons);
 }

@@ -11,8 +11,8 @@ class LinkSets;
 class Stream;
 struct EventLinkSet;
 
-/// Who waits in the fort when the player arrives.
+/// Writes the enemies who are in the fort when the player arrives.
 void WriteEnemies(Stream &file, LinkSets &links);
-/// Whoever of them is still there falls.
+/// Kills those who are left.
 void AddEndOfGarrison(EventLinkSet &links);
 }

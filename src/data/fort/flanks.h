@@ -4,6 +4,6 @@ namespace Kovra
 {
 class Stream;
 
-/// Places in the yard by which riflemen get round to somebody's side.
+/// Nodes in the yard that riflemen use to flank their target.
 void WriteFlanks(Stream &file);
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 inline constexpr EntityId kFortMusicId = 2575, kYardMoodId = 2582, kDawnMusicId = 2585, kFirstAttackMusicId = 2586;
 
-/// Who sets the mood until the lamp burns.
+/// Sources of the mood until the lamp burns.
 enum FortMood : u32
 {
     GuardsMood,

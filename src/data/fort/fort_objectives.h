@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What there is to do in the fort, by the ids of their entities.
+/// The fort's objectives, by the ids of their entities.
 enum FortObjective : EntityId
 {
     GetInObjective = kFirstObjectiveId,
@@ -13,11 +13,11 @@ enum FortObjective : EntityId
     CarryOilObjective,
     HoldLampObjective,
 
-    FirstAttackObjective = kFirstSideObjectiveId, // one for each side they come from
+    FirstAttackObjective = kFirstSideObjectiveId, // one for each side from which attackers come
     TunnelAttackObjective,
     WallAttackObjective,
     CaptainObjective,
-    HoldGateObjective, // from the first time that somebody is about to raise it
+    HoldGateObjective, // from the first attempt to raise it
     StopCartObjective,
     ColumnObjective,
     FirstRelightObjective, // one for each time the lamp goes out

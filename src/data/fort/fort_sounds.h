@@ -4,6 +4,6 @@ namespace Kovra
 {
 class DataSet;
 
-/// What is heard where: wind and echo in each room, water, the hoist and the cart, and what announces an attack.
+/// Local sounds: wind and echo in each room, water, the hoist and the cart, and the signals before an attack.
 void AddFortSounds(DataSet &data);
 }

@@ -10,12 +10,12 @@ struct EventLinkSet;
 
 /// The portcullis. It falls behind the players as soon as all have come in.
 void WriteGate(Stream &file, LinkSets &links);
-/// Players who are put into the fort haven't come through it: it falls as soon as all are there.
+/// Lets it fall when all players are inside, for players who are placed in the fort and don't come through the gate.
 void AddGateFall(EventLinkSet &links);
-/// From now on whoever of the dead has stood before it for a while hauls it up.
+/// From now on, undead who stand in front of the gate for a while raise it.
 void AddGateRaisers(EventLinkSet &links);
 
-/// Triggered while something goes off before the gate, it lets that break the bars, and the attackers storm in. It must
-/// have been activated.
+/// Trigger it during an explosion before the gate: the explosion then breaks the bars, and the attackers rush in. It
+/// must have been activated.
 inline constexpr EntityId kGateBurstId = 2613;
 }

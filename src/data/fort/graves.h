@@ -8,8 +8,8 @@ class Stream;
 class WorldMesh;
 struct EventLinkSet;
 
-/// Where those lie whom the garrison has still buried. In the last attack they come out. Two by two: at the stone
-/// stairs, and in the corners of two ruins.
+/// Graves of the garrison's dead, who rise in the last attack. They lie in pairs: at the stone stairs, and in the
+/// corners of two ruins.
 inline constexpr Vector3 kGraves[] = {At(-12.3f, -2.4f, 0),
                                       At(-12.3f, -0.8f, 0),
                                       At(-8.3f, -5.1f, 0),
@@ -18,10 +18,10 @@ inline constexpr Vector3 kGraves[] = {At(-12.3f, -2.4f, 0),
                                       At(8.8f, 5, 0)};
 
 void AddGraves(WorldMesh &mesh);
-/// The earth that they throw up.
+/// Writes the earth that they throw up.
 void WriteGraves(Stream &file);
 
-/// The earth stirs for a moment. delay: seconds.
+/// Stirs the earth of a grave briefly. delay: seconds.
 void AddStirring(EventLinkSet &links, u32 grave, f32 delay = 0);
 void AddStirringOfAll(EventLinkSet &links);
 }

@@ -5,6 +5,6 @@ namespace Kovra
 class DataSet;
 class Stream;
 
-/// Places that do something to whoever is there: flames burn, and the dark hides.
+/// Areas that affect the characters inside: flames burn them, and darkness hides them.
 void AddHazards(DataSet &data, Stream &file);
 }

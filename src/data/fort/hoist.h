@@ -8,8 +8,8 @@ class LinkSets;
 class Stream;
 struct NavGraph;
 
-/// The hoist from the yard to the wall walk, and what works it.
+/// The hoist from the yard to the wall walk, and its controls.
 void WriteHoist(Stream &file, LinkSets &links);
-/// Nobody walks in below the platform while that moves.
+/// Keeps the AI from walking under the platform while it moves.
 void WriteHoistShaft(const NavGraph &graph, Stream &file);
 }

@@ -8,6 +8,6 @@ namespace Kovra
 {
 LandShape GetFortLand();
 
-/// The middle of the road that leads up to the bridge, so far north.
+/// Returns the middle of the road to the bridge, at this many metres north.
 Vector3 FindRoad(f32 north);
 }

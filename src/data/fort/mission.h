@@ -8,10 +8,10 @@ class LinkSets;
 class Stream;
 struct EventLinkSet;
 
-/// Objectives with their markers, and what completes them.
+/// Writes the objectives with their markers, and the events that complete them.
 void WriteMission(Stream &file, LinkSets &links);
-/// From everywhere to a place in the cellar, or in the tunnel that leads there.
+/// Returns marker stations that lead from anywhere to a place in the cellar, or in the tunnel to it.
 std::vector<Station> MakeWayToCellar(const Vector3 &place);
-/// The column can't cross.
+/// Handles the loss of the bridge: the column can't cross.
 void AddFallenBridge(EventLinkSet &links);
 }

@@ -6,6 +6,7 @@ namespace Kovra
 {
 class Stream;
 
-/// Where the player starts two people look over at the fort, and one of them goes. next: is triggered then.
+/// Opening scene: at the player's start two people look over at the fort, and one of them leaves. next: triggered at
+/// its end.
 void WriteOpening(Stream &file, EntityId next);
 }

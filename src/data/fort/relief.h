@@ -10,18 +10,18 @@ struct EventLinkSet;
 
 inline constexpr u32 kColumnLorries = 3;
 
-/// The relief column: lorries that come up the road out of the mist, with their lamps on. Nobody sits on them: from the
-/// fort that can't be seen.
+/// The relief column: lorries that come up the road out of the mist with their lamps on. They have no riders, which
+/// can't be seen from the fort.
 void WriteColumn(Stream &file);
-/// Its horn is heard, and it drives up.
+/// Sounds its horn and starts it.
 void AddArrival(EventLinkSet &links);
-/// Its lamps as they look from the road: from the fort they only show as large glows.
+/// Switches its lamps to their look from nearby. From the fort they only show as large glows.
 void AddNearLamps(EventLinkSet &links);
 
 struct LorryStand
 {
     Vector3 mPlace, mAhead;
 };
-/// Where they have come to a halt. 0: the first one.
+/// Returns where a lorry has stopped. 0: the first one.
 LorryStand FindLorryStand(u32 number);
 }

@@ -7,6 +7,7 @@
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/level/breakables.h"
+#include "data/level/hazards.h"
 #include "data/level/link_sets.h"
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"

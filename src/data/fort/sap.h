@@ -7,13 +7,10 @@ class LinkSets;
 class Stream;
 struct EventLinkSet;
 
-/// A kind of damage after which nobody gets up again.
-inline constexpr char kCrushing[] = "Crushing";
-
-/// The wall that closes the old tunnel to the cellar, and the beam that holds the tunnel's roof.
+/// The wall between the old tunnel and the cellar, and the beam that supports the tunnel's roof.
 void WriteSap(Stream &file, LinkSets &links);
-/// How much they bear.
+/// Adds their strength.
 void AddSapBlueprints(DataSet &data);
-/// The wall is broken from behind.
+/// Breaks the wall from behind.
 void AddSapBurst(EventLinkSet &links);
 }

@@ -4,6 +4,6 @@ namespace Kovra
 {
 class Stream;
 
-/// The gate on its chains, a wall that bursts, a roof that comes down.
+/// Sounds of the gate on its chains, of a bursting wall and of a falling roof.
 void WriteSiegeSounds(Stream &file);
 }

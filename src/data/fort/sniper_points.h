@@ -4,6 +4,6 @@ namespace Kovra
 {
 class Stream;
 
-/// Where marksmen stand: beside the road, over the bridge. Their trees name the first ones.
+/// The marksmen's places: beside the road and over the bridge. Their trees name the first ones.
 void WriteSniperPoints(Stream &file);
 }

@@ -9,9 +9,9 @@ class Stream;
 
 Bounds GetWorldBounds(const PlanBox &box);
 
-/// What hides other things: boxes that stand a little inside the blocks and turrets.
+/// Writes occluders: boxes slightly smaller than the blocks and turrets.
 void WriteOccluders(Stream &file, Span<const Piece> pieces);
 
-/// Joins the blocks among the pieces and carves the hollows out of them. Only what borders on air becomes a face.
+/// Joins the blocks and carves the hollows out of them. Only surfaces that face open space become faces.
 void AddBlocks(WorldMesh &mesh, Span<const Piece> pieces);
 }

@@ -21,47 +21,48 @@ struct EventLinkRef;
 struct LevelPlan;
 struct LightDefinition;
 
-/// A model around the origin, with one bone. hasGaps: bullets pass between its parts.
+/// Writes a model around the origin, with one bone. hasGaps: bullets pass between its parts.
 void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid, bool hasGaps = false);
-/// One whose parts clips can move.
+/// A part of a model that clips can move.
 struct SolidPart
 {
     const WorldMesh *mMesh;
     ModelBone mBone;
 };
-/// collision: what rays hit. Null: a box.
+/// collision: what rays hit; null: a box.
 void WriteSolid(Stream &file, const std::string &name, Span<const SolidPart> parts,
                 const CollisionMesh *collision = nullptr);
 
-/// What a thing is made of: whole, and in pieces that lie where they were in it. It stands around the origin.
+/// The models of a breakable object: whole, and its pieces in their original places. It stands at the origin.
 struct BreakableModel
 {
     std::string mName;
     WorldMesh mWhole;
     std::vector<WorldMesh> mPieces;
     f32 mHealth = 50;
-    bool mIsLoose = true; // falls even while it is whole
+    bool mIsLoose = true; // falls even while it is still whole
     const char *mPieceKind = "Board";
     bool mHoldsPowder = false;
-    bool mBlocksWay = false; // also one that isn't loose
-    u16 mBrokenEvent = 0;    // of the thing's entity, for links; 0: none
+    bool mBlocksWay = false; // even if it isn't loose
+    u16 mBrokenEvent = 0;    // event of the object's entity, for links; 0: none
 };
-/// With its template, NAME.Object, which has the states "whole" and "broken".
+/// Also writes its template, NAME.Object, with the states "whole" and "broken".
 void WriteBreakable(Stream &file, const BreakableModel &model);
 
-// To make something that breaks by hand.
+// Parts for custom breakable objects.
 
 inline constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
 
-/// In state "whole" until its health is gone, then "broken". whole: the members of the first state.
+/// Fills a compound that is "whole" until its health is gone, and "broken" afterwards. whole: members of the first
+/// state.
 void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
                   CompoundTemplate &compound);
-/// Members of one state more.
+/// Adds members to a state.
 void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members);
 void AddRule(CompoundTemplate &compound, ConditionDefinition *condition, ResponseDefinition *response);
-/// A piece begins where the whole thing was, and then moves by itself.
+/// Adds a piece. It starts at its place in the whole object, and then moves independently.
 void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind);
-/// What goes off when it breaks.
+/// An explosion when it breaks.
 struct Powder
 {
     const char *mBlast; // blueprint, see AddBlastBlueprint
@@ -73,24 +74,25 @@ void AddPowder(Stream &file, CompoundTemplate &compound, const Powder &powder);
 struct BlastReach
 {
     f32 mDamage;
-    f32 mInnerRadius, mOuterRadius; // metres with all of it, and without any
+    f32 mInnerRadius, mOuterRadius; // metres: full effect, and no effect
     f32 mImpulse;
 };
 void AddBlastBlueprint(DataSet &data, const char *name, const BlastReach &reach);
 
-/// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
+/// Writes all barrels, crates and window panes of a level: models, templates and objects.
 void WriteBreakables(Stream &file, const LevelPlan &plan);
 
-/// What can break a thing. Without any of these everything does.
+/// Toughness of an object. Without one, everything can break it.
 inline constexpr char kUnbreakable[] = "Unbreakable", kBreaksByBlasts[] = "BreaksByBlasts";
-inline constexpr char kFearsBlasts[] = "FearsBlasts"; // more than bullets
+inline constexpr char kFearsBlasts[] = "FearsBlasts"; // takes more damage from explosions than from bullets
 void SetToughness(ContainerEntity &thing, const char *toughness);
-/// One that stands in the level. model: what WriteBreakable has written.
+/// Writes an object in the level. model: a name written by WriteBreakable.
 void WriteThing(Stream &file, EntityId id, const std::string &model, const Vector3 &place, const char *toughness,
                 bool isThere, Span<const EventLinkRef> links = {});
 
-/// What all lanterns of a kind are made from. kind: from 0 on, one for each colour. light: that one of them gives.
+/// Writes the shared parts of a kind of lantern. kind: counts from 0, one for each colour. light: the light of each
+/// lantern.
 void WriteLanternParts(Stream &file, u32 kind, const LightDefinition &light);
-/// The glass with the light inside. The iron belongs to the level.
+/// Writes a lantern's glass and light. Its iron is part of the level.
 void WriteLantern(Stream &file, EntityId id, u32 kind, const Vector3 &flame);
 }

@@ -14,7 +14,7 @@ enum class ClockMode : u8
     Repeats,
 };
 
-/// Counts down from when it is activated or reset, and tells at the end. In seconds.
+/// Writes a timer that counts down from its activation or reset. ticks: fired at the end. period: seconds.
 void WriteClock(Stream &file, LinkSets &links, EntityId id, f32 period, EventLinkSet &&ticks,
                 ClockMode mode = ClockMode::Once);
 }

@@ -5,6 +5,6 @@ namespace Kovra
 class Stream;
 struct NavGraph;
 
-/// Cover points wherever a low wall stands near the graph. The level's collision must be loaded.
+/// Writes cover points wherever a low wall is near the graph. The level's collision must be loaded.
 void WriteCovers(const NavGraph &graph, Stream &file);
 }

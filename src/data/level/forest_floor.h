@@ -1,20 +1,20 @@
 #pragma once
 
-// What lies in woods: boulders, stumps and trunks, rounded and with moss on top. All of them can be touched.
+// Objects on the floor of woods: rounded boulders, stumps and logs with moss on top. All have collision.
 
 #include "render/world/world_mesh.h"
 
 namespace Kovra
 {
-/// It stands on its foot, a little sunk in. size: metres from side to side. The same seed gives the same boulder.
+/// The boulder stands on `foot`, slightly sunk in. size: width in metres. The same seed gives the same boulder.
 void AddBoulder(WorldMesh &mesh, const Vector3 &foot, f32 size, i32 seed);
 
 void AddStump(WorldMesh &mesh, const Vector3 &foot, f32 radius, i32 seed);
 
 struct Log
 {
-    Vector3 mThick, mThin; // the middle of its two ends
-    f32 mRadius;           // of the thick one
+    Vector3 mThick, mThin; // the middles of its two ends
+    f32 mRadius;           // at the thick end
     f32 mMoss = 0;         // 0 to 1
 };
 void AddLog(WorldMesh &mesh, const Log &log);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What players look for in the missions: bottles to be shot, and bars of gold to be taken. Each mission has as many of
-// them as PlayerProfile says, and the player's profile knows which he has found.
+// Collectibles of the missions: bottles to shoot and gold bars to take. PlayerProfile sets how many each mission has,
+// and the player's profile records which he has found.
 
 #include "core/maths/vector.h"
 #include "core/types.h"
@@ -12,7 +12,7 @@ class DataSet;
 class LinkSets;
 class Stream;
 
-/// Of one mission, by its place in the campaign. Bottles stand where they are put; gold falls to the ground.
+/// mission: its index in the campaign. Bottles stay where they are placed; gold falls to the ground.
 void WriteFoundThings(Stream &file, LinkSets &links, u32 mission, Span<const Vector3> bottles,
                       Span<const Vector3> gold);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The land around a level, out to the horizon: the ground, mist in its valleys, mountains, woods, clouds.
+// The land around a level out to the horizon: ground, mist in the valleys, mountains, woods and clouds.
 
 #include "data/level/plan.h"
 #include "render/models/light_probes.h"
@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// A level sheet of it, which thins out towards the ground and towards its rim.
+/// A horizontal sheet of mist, which fades towards the ground and towards its edge.
 struct MistLayer
 {
     f32 mHeight;
@@ -19,39 +19,40 @@ struct MistLayer
     f32 mRadius;
 };
 
-/// What each level's land has of its own. Metres.
+/// The land of a single level. In metres.
 struct LandShape
 {
-    /// The middle of what is built.
+    /// The middle of the built area.
     Vector3 mCentre;
-    /// Half of the square around it that has a floor and walls of its own: neither ground nor mist comes in there.
+    /// Half the width of a square around it that has its own floor and walls: it gets neither ground nor mist.
     f32 mHalfWidth = 0;
     f32 (*mGetHeight)(f32 x, f32 z) = nullptr;
-    /// 1 on a way, 0 beside it: bare earth, where nothing grows.
+    /// 1 on a path, 0 beside it. Paths are bare earth without plants.
     f32 (*mGetPath)(f32 x, f32 z) = nullptr;
 
     Span<const MistLayer> mMists; // the first one lies in the valleys, and hides their woods
-    PlanBox mMeadow{};            // where short grass and flowers grow
-    PlanBox mTufts{};             // and higher grass between them
-    Span<const PlanTree> mTrees;  // those that one comes near to. The woods grow by themselves
-    Span<const Piece> mPieces;    // nothing grows on their blocks, and weeds at their ruins
-    Vector3 mClearing;            // woods keep away from there
+    PlanBox mMeadow{};            // area with short grass and flowers
+    PlanBox mTufts{};             // area with higher grass between them
+    Span<const PlanTree> mTrees;  // trees that players can come near; the woods are generated
+    Span<const Piece> mPieces;    // nothing grows on their blocks; ruins get weeds
+    Vector3 mClearing;            // centre of an area without woods
 
-    // Cliffs need more of the ground's faces: those at these distances from the middle, and on this side of it.
+    // Cliffs need more ground faces: between these distances from the middle, and towards this side of it.
     Bounds::Range mCliffs{0, 0};
-    f32 mSouthwards = 0; // 0: all sides alike; below 1
+    f32 mSouthwards = 0; // 0: the same on all sides; below 1
     LevelLight mLight;
 };
 
-/// What rises from this height towards the horizon. fromCentre: the level way there. Mountains leave the sunset free.
+/// Returns the height of the mountains at the horizon, starting from this height. fromCentre: horizontal way from the
+/// centre. Mountains leave the sunset free.
 f32 AddMountains(f32 height, f32 x, f32 z, const Vector3 &fromCentre, const LevelLight &light = {});
 
-/// A corner of the ground, seen from so far that its normal is that of `step` metres around it.
+/// Returns a corner of the distant ground, with the average normal of `step` metres around it.
 WorldCorner MakeGroundCorner(const LandShape &shape, f32 x, f32 z, f32 step);
-/// Grass, and through it the path or the rock. isFar: nobody comes there.
+/// Adds grass, with the path or rock showing through. isFar: out of players' reach.
 void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &face, bool isFar);
 
-/// Of grass.
+/// A tuft of grass.
 struct Tuft
 {
     Vector3 mFoot;
@@ -60,11 +61,11 @@ struct Tuft
 };
 
 void AddClouds(WorldMesh &mesh, const LandShape &shape);
-/// Short grass and flowers in these parts: for a land that makes its ground itself.
+/// Adds short grass and flowers in these areas, for levels that build their own ground.
 void AddMeadow(WorldMesh &mesh, const LandShape &shape, Span<const PlanBox> parts, GroundCover &cover);
 void AddLand(WorldMesh &mesh, const LandShape &shape, std::vector<Tuft> &tufts, GroundCover &cover);
 
-/// A tree of a wood, whose trunk nobody touches.
+/// A tree in the woods, without collision.
 struct Spruce
 {
     Vector3 mFoot;
@@ -72,8 +73,8 @@ struct Spruce
     f32 mTurn;   // radians
 };
 
-/// Thousands of copies of a tuft, which bend, and of a tree. The probes tell in which light each stands. All of a level
-/// at once: a second call would replace the first.
+/// Writes thousands of instances of a bending tuft and of a tree. The probes give the light at each. Call it once for
+/// each level: a second call would replace the first.
 [[nodiscard]] bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector<Spruce> &trees,
                                const LightProbeSet &probes);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The picture on the players' map page: the level from above, cut at the height of a man's chest.
+// The picture for the players' map page: the level from above, cut at chest height.
 
 #include "data/level/plan.h"
 
@@ -20,11 +20,11 @@ struct LevelMap
     const char *mLevel; // the name of its file
     Span<const Piece> mPieces;
     Span<const PlanTree> mTrees;
-    f32 mLeft, mRight, mBottom, mTop; // metres; 6 : 5
-    /// Where nothing is built.
+    f32 mLeft, mRight, mBottom, mTop; // metres; width to height must be 6 : 5
+    /// Paints the land without buildings.
     Vector4 (*mPaintLand)(f32 x, f32 z) = nullptr;
     Span<const Name> mNames; // at most 8
-    /// Floors, where they aren't all alike.
+    /// Paints the floors if they aren't all alike.
     Vector4 (*mPaintFloor)(f32 x, f32 z) = nullptr;
 };
 

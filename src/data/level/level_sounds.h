@@ -10,30 +10,30 @@
 
 namespace Kovra
 {
-/// Something that is heard all the time, up to so many metres away.
+/// Returns a constant sound source. range: metres.
 PhononData MakePhonon(const char *event, const Vector3 &place, f32 range);
-/// The braziers among the lamps.
+/// Returns the sounds of the braziers among the lamps.
 std::vector<PhononData> MakeFirePhonons(Span<const PlanLamp> lamps);
 
-/// The event of something that is heard again and again, with pauses between.
+/// Writes the event of a sound that repeats with pauses.
 void WriteRepeatedSound(Stream &file, const char *name, const std::vector<Signal> &takes, f32 range, f32 volume,
                         const SoundRange &pause);
 
-/// Where it sounds unlike outside.
+/// A room that sounds different from outside.
 struct SoundRoom
 {
     Bounds mInside;
-    const NamedReverbPreset *mReverb = nullptr; // null: that of the open
-    const char *mAir = nullptr;                 // streamed; null: that of the open
-    f32 mFade = 0.9f;                           // metres in which the air changes
+    const NamedReverbPreset *mReverb = nullptr; // null: as outside
+    const char *mAir = nullptr;                 // streamed; null: as outside
+    f32 mFade = 0.9f;                           // metres over which the air's sound changes
 };
-/// What is heard and how it echoes outside, and in all rooms.
+/// Writes the background sound and the echo, for outside and for all rooms.
 void WriteSoundRooms(Stream &file, const char *air, const NamedReverbPreset &open, Span<const SoundRoom> rooms);
 
-/// Trigger plays the phonon, and Deactivate ends it.
+/// Trigger starts the phonon, Deactivate stops it.
 void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 
-/// A breeze, fires, and the echo of the open. For levels that have no sounds of their own: each of these chunks is
-/// there once.
+/// Writes a breeze, fires and an outdoor echo, for levels without sounds of their own. A file may have each of these
+/// chunks only once.
 void WriteLevelSounds(Stream &file, const LevelPlan &plan);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The messages that events of a level's entities send. Each entity names its sets by their numbers.
+// The messages sent by events of a level's entities. Entities refer to their sets by number.
 
 #include "entity/core/base_entity.h"
 #include "entity/messages/event_links.h"
@@ -14,13 +14,13 @@ class ChunkFileWriter;
 class LinkSets
 {
 public:
-    /// For an event of one entity, or of several.
+    /// The result can be used for several entities.
     EventLinkRef Add(u16 event, EventLinkSet &&set)
     {
         mSets.push_back(std::move(set));
         return {event, static_cast<u16>(mSets.size() - 1)};
     }
-    /// Once for each file, or the file fails: a second table would replace the first.
+    /// Call it once for each file. The file fails otherwise: a second table would replace the first.
     void Write(ChunkFileWriter &file) const;
 
 private:

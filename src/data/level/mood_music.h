@@ -1,7 +1,7 @@
 #pragma once
 
-// A level's music follows who searches for the player and who fights him: one of them is enough, whoever it is. Each
-// source, a squad or a task of the mission, switches an input of its own.
+// Music that follows enemies who search for the player or fight him: one of them is enough. Each source, a squad or a
+// task of the mission, switches its own input.
 
 #include "data/sounds/music_cues.h"
 #include "entity/core/base_entity.h"
@@ -13,10 +13,10 @@ namespace Kovra
 {
 class LinkSets;
 
-/// Entities, counted from the first id.
+/// Entities, as offsets from the first id.
 enum MoodMusicEntity : u32
 {
-    Searching, // whether anybody does
+    Searching, // true while any source searches
     Fighting,
     SilenceCue,
     SearchCue,
@@ -24,7 +24,7 @@ enum MoodMusicEntity : u32
     Beginning,
     BeginningCue,
 };
-/// `sources`: how many may speak, counted from 0.
+/// sources: the number of sources. They are numbered from 0.
 void WriteMoodMusic(Stream &file, LinkSets &links, EntityId firstId, u32 sources);
 
 enum class Mood : u8
@@ -34,12 +34,12 @@ enum class Mood : u8
     Fights,
 };
 void AddMood(EventLinkSet &links, EntityId firstId, u32 source, Mood mood);
-/// What a squad reports. addToFight: what else happens when it begins to fight.
+/// Returns links for a squad's reports. addToFight: adds links for the start of a fight.
 std::vector<EventLinkRef> LinkSquadToMusic(LinkSets &links, EntityId firstId, u32 source,
                                            void (*addToFight)(EventLinkSet &) = nullptr);
-/// The mission takes over: from now on nobody's mood changes the music, which falls silent.
+/// Hands the music over to the mission: moods no longer change it, and it stops.
 void AddEndOfMoods(EventLinkSet &links, EntityId firstId);
 
-/// Triggered, it has the music of all machines change.
+/// Writes a trigger that changes the music on all machines.
 void WriteMusicTrigger(Stream &file, EntityId id, MusicMood mood);
 }

@@ -1,7 +1,7 @@
 #include "data/level/objectives.h"
 
-#include "core/text/name_hash.h"
 #include "core/streams/stream.h"
+#include "core/text/name_hash.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/entity_record.h"
 #include "physics/collision/volume_shapes.h"

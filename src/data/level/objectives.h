@@ -9,42 +9,42 @@ namespace Kovra
 {
 class VolumeBox;
 
-/// A level gives its objectives the ids from here on: each has its markers.
+/// A level's objectives start at this id. Each has its own markers.
 inline constexpr EntityId kFirstObjectiveId = 2500;
-/// And from here on those of what happens beside the mission.
+/// Side objectives start at this id.
 inline constexpr EntityId kFirstSideObjectiveId = 2505;
 
-/// A marker with places holds only for players who are there. So the markers of an objective can be the stations of a
-/// way: who comes to one is led on to the next.
+/// A marker station. A marker with places only shows for players in these places, so an objective's stations can form a
+/// path: at each station the next one is shown.
 struct Station
 {
     Vector3 mMarker;
-    std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
+    std::vector<PlanBox> mPlaces; // where it is shown; empty: everywhere
     EntityId mFollowed = kNoEntity;
-    bool mIsShown = true; // else once its marker is activated
+    bool mIsShown = true; // if false, only once its marker is activated
 };
 
 struct Task
 {
     u32 mId;
     const char *mText;
-    u32 mTarget; // that it counts to; 0: it doesn't count
+    u32 mTarget; // the count to reach; 0: no counter
     std::vector<Station> mStations;
-    f32 mTimeLimit = 0; // seconds in which it completes itself; 0: it has no clock
+    f32 mTimeLimit = 0; // seconds until it completes itself; 0: no timer
     std::vector<Objective::TimerEvent> mTimerEvents = {};
-    bool mWaits = false;  // for something else than the objective before it; the first one of a level is ready else
-    bool mIsMain = false; // though its id is one of those beside the mission
-    bool mIsLong = false; // lasts while others come and go: they are told first
+    bool mWaits = false;  // for something other than the previous objective; a level's first one is ready by default
+    bool mIsMain = false; // though its id is that of a side objective
+    bool mIsLong = false; // stays active while others come and go: those are announced first
 };
 
 void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);
-inline constexpr u32 kMostStations = 5; // of a task, or the file fails
+inline constexpr u32 kMostStations = 5; // for each task; the file fails if there are more
 constexpr EntityId GetMarkerId(EntityId objective, u32 station = 0)
 {
     constexpr EntityId kFirstMarkerId = 2900;
     return kFirstMarkerId + kMostStations * (objective - kFirstObjectiveId) + station;
 }
 
-/// For a set of shapes, which owns it.
+/// Returns a volume for a set of shapes, which takes ownership.
 VolumeBox *MakeVolume(const PlanBox &box);
 }

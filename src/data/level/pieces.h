@@ -4,10 +4,10 @@
 
 namespace Kovra
 {
-/// All but what AddBlocks makes of it.
+/// Adds a piece, except for the parts that AddBlocks builds.
 void AddPiece(WorldMesh &mesh, const Piece &piece);
 
-/// What one sees of a lamp, without its light and the glass of a lantern.
+/// Adds a lamp's model, without its light and a lantern's glass.
 void AddLamp(WorldMesh &mesh, const PlanLamp &lamp);
 void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame, Stuff glass = Stuff::LampGlass);
 }

@@ -5,6 +5,6 @@ namespace Kovra
 class Stream;
 struct LevelPlan;
 
-/// What one can take.
+/// Writes the level's pickups.
 void WritePickups(Stream &file, const LevelPlan &plan);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Films scenes: cameras, their cuts, and where they are in focus. People and events are added to the scene itself
+// Helpers for cutscenes: cameras, cuts and focus. Characters and events are added to the scene itself
 // (scenes/cutscene.h).
 
 #include "data/clips/clip.h"
@@ -20,31 +20,31 @@ struct FocusPoint
     f32 mDistance; // metres from the camera
 };
 
-/// The camera goes evenly from one place to the next, and so does what it looks at.
+/// A camera that moves evenly from one place to another, and so does the point it looks at.
 struct Shot
 {
     const char *mName;
     f32 mStart, mEnd; // seconds of the scene
     Vector3 mFrom, mTo;
     Vector3 mLookFrom, mLookTo;
-    f32 mAngle = 30; // degrees from the lower bar to the upper one
+    f32 mAngle = 30; // vertical field of view, in degrees
     std::vector<FocusPoint> mFocus = {};
-    f32 mUnrest = 0.3f; // degrees by which the hand shakes that holds it
+    f32 mUnrest = 0.3f; // amplitude of the handheld shake, in degrees
 };
 void AddShot(CutsceneObject &scene, const Shot &shot);
 
-/// Somebody who acts, with a face.
+/// Adds an actor with a face.
 CutsceneCharacter &AddPerson(CutsceneObject &scene, const char *name, const char *model);
 /// flags: AnimationEvent's. fade: seconds.
 void PlayClip(CutsceneObject &scene, const char *who, f32 time, const char *clip, u32 flags = 0, f32 fade = 0);
-/// He says it, and his mouth moves. line: an event of dialogue. who: null for somebody whom nobody sees.
+/// Speaks a line with lip movement. line: a dialogue event. who: null for an invisible speaker.
 void Say(CutsceneObject &scene, const char *who, f32 time, const char *line);
 
-/// He stands there from then on, and looks that way.
+/// Makes him stand at a place from this time on. ahead: his direction.
 CutsceneTrack *AddStand(CutsceneCharacter &person, f32 time, const Vector3 &place, const Vector3 &ahead);
-/// He walks there, as fast as the time allows; his steps fit.
+/// Makes him walk between two places in the given time, with matching steps.
 CutsceneTrack *AddWalk(CutsceneCharacter &person, f32 start, f32 end, const Vector3 &from, const Vector3 &to);
 
-/// What somebody does in a scene, as one clip with its breath. Times are seconds of the clip.
+/// Returns an actor's performance as one clip, with breathing. Times are seconds of the clip.
 MadeClip MakePerformance(const char *name, f32 seconds, const std::vector<KeyStance> &keys);
 }

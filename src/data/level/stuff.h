@@ -1,6 +1,6 @@
 #pragma once
 
-// What the level is made of: each kind of stuff is a material with its textures.
+// The materials of a level, each with its textures.
 
 #include "render/materials/material.h"
 #include "render/world/world_mesh.h"
@@ -9,8 +9,8 @@ namespace Kovra
 {
 enum class Stuff : u8
 {
-    // Of all kinds of water, only Water can be a piece of a plan: a dark, solid surface. OpenWater and Flood are surfaces
-    // that let through whoever steps on them: lay them over solid ground, as AddCanalWater does in data/sluice/land.cpp.
+    // Of the kinds of water, only Water can be used in a plan: a dark, solid surface. Characters sink through OpenWater
+    // and Flood: lay them over solid ground, as AddCanalWater does in data/sluice/land.cpp.
     Masonry,
     DressedStone,
     Flagstones,
@@ -43,11 +43,11 @@ enum class Stuff : u8
     None,
 };
 
-/// Vertices hold light from 0 to 1, which stands for 0 to this.
+/// Baked light is stored in the vertices as 0 to 1, which means 0 to this value.
 inline constexpr f32 kBrightestBakedLight = 2;
 
 WorldSurface GetSurface(Stuff stuff);
 
-/// In the order of Stuff.
+/// Sorted like Stuff.
 DynamicArray<MaterialRecord> GetStuffMaterials();
 }

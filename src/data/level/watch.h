@@ -7,7 +7,7 @@ namespace Kovra
 class LinkSets;
 struct EventLinkSet;
 
-/// Once it is activated it tells when one of the dead comes to these places, and when nobody is left there.
+/// Once activated, fires `comes` when the first of the undead enters these places, and `goes` when none is left there.
 void WriteWatch(Stream &file, LinkSets &links, EntityId id, Span<const PlanBox> places, EventLinkSet &&comes,
                 EventLinkSet &&goes);
 }

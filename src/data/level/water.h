@@ -1,6 +1,6 @@
 #pragma once
 
-// Water that flows in the open: one sees its bed, and the sky in it.
+// Flowing water outdoors, with a visible bed and a reflection of the sky.
 
 namespace Kovra
 {
@@ -9,6 +9,6 @@ struct LevelLight;
 struct MaterialRecord;
 
 void FillWater(MaterialRecord &material);
-/// For each level with such water: what it mirrors there.
+/// Writes the sky that the water reflects. Needed in each level with such water.
 void WriteMirroredSky(Stream &file, const LevelLight &light);
 }

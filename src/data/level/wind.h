@@ -8,7 +8,7 @@ class DataSet;
 class Stream;
 struct Vector3;
 
-/// Gusts over a whole level, besides the steady breeze. In matches their host says how strong they are.
+/// Writes gusts over a whole level, in addition to the steady breeze. In matches the host sets their strength.
 void WriteWind(Stream &file, EntityId id, const Vector3 &direction);
 void AddWindBlueprints(DataSet &data);
 }

@@ -6,6 +6,6 @@ namespace Kovra
 {
 class GUIObject;
 
-/// What the player's keys or buttons do, as he has bound them.
+/// Adds a list of the player's keys or buttons with their actions, as he has bound them.
 void AddKeyList(GUIObject &parent, f32 x, f32 y);
 }

@@ -6,6 +6,6 @@ namespace Kovra
 {
 class GUIObject;
 
-/// The map of the level with the signs that a command draws on it (frontend/hud/map_view.h).
+/// Adds the level's map. The command draws the signs on it (frontend/hud/map_view.h).
 void AddLevelMap(GUIObject &parent, const Rect &place, const char *command);
 }

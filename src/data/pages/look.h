@@ -1,21 +1,21 @@
 #pragma once
 
-// How the menus look: lamplight against a cold evening. One typeface, one accent colour. Sizes are in the units of a
-// page, which is 1280 x 720.
+// The look of the menus: lamplight against a cold evening, with one typeface and one accent colour. Sizes are in page
+// units; a page is 1280 x 720.
 
 #include "core/maths/geometry.h"
 #include "data/fonts/painting.h"
 
 namespace Kovra::Look
 {
-inline constexpr Vector4 kAccent = MakePaint(0xF2B15A);       // lamplight: what has the focus
+inline constexpr Vector4 kAccent = MakePaint(0xF2B15A);       // lamplight: the widget with the focus
 inline constexpr Vector4 kBright = MakePaint(0xF3EEE3);       // headings
 inline constexpr Vector4 kMuted = MakePaint(0xA9B0C4);        // all other texts
 inline constexpr Vector4 kNight = MakePaint(0x080B16);        // panels and shades
-inline constexpr Vector4 kPanel = MakePaint(0x0A0B1A, 0.84f); // behind texts: lit windows must not shine through
-inline constexpr Vector4 kWhite = MakePaint(0xFFFFFF);        // leaves a picture as it is
+inline constexpr Vector4 kPanel = MakePaint(0x0A0B1A, 0.84f); // behind texts; lit windows mustn't shine through
+inline constexpr Vector4 kWhite = MakePaint(0xFFFFFF);        // leaves a picture unchanged
 
-// Of texts. At size 1 a line is 40 high.
+// Text sizes. At size 1 a line is 40 units high.
 inline constexpr f32 kHeadingSize = 1.7f;
 inline constexpr f32 kItemSize = 0.9f;
 inline constexpr f32 kBodySize = 0.72f;
@@ -26,12 +26,12 @@ inline constexpr f32 kMargin = 96; // left of headings, menus and hints
 inline constexpr f32 kMenuTop = 330;
 inline constexpr f32 kRowHeight = 50;
 
-/// What lies behind a page reaches so far beyond it, for screens from 5:4 to 24:9.
+/// Area of a page's background, for screens from 5:4 to 24:9.
 inline constexpr Rect kWholeScreen = {{-320, -152}, {1600, 872}};
 
-// Textures: pictures.cpp and backdrop.cpp. The first six are white, to be given a colour.
+// Textures: pictures.cpp and backdrop.cpp. The first six are white and get their colour on the page.
 inline constexpr char kGlowTexture[] = "\\GUI\\glow.dds";
-inline constexpr char kLineTexture[] = "\\GUI\\line.dds"; // level; fades at both ends
+inline constexpr char kLineTexture[] = "\\GUI\\line.dds"; // horizontal; fades at both ends
 inline constexpr char kDiamondTexture[] = "\\GUI\\diamond.dds";
 inline constexpr char kKeyTexture[] = "\\GUI\\key.dds";
 inline constexpr char kLockTexture[] = "\\GUI\\lock.dds";
@@ -39,14 +39,14 @@ inline constexpr char kTowerTexture[] = "\\GUI\\tower.dds";
 inline constexpr char kMistTexture[] = "\\GUI\\mist.dds"; // repeats sideways
 inline constexpr char kFortTexture[] = "\\GUI\\fort.dds"; // covers kWholeScreen
 
-/// Where the lamps of that picture burn.
+/// The burning lamps in that picture.
 inline constexpr Vector2 kFortLamps[] = {{843, 449}, {893, 449}, {1047, 262}};
 
 // Animations: animations.cpp.
-inline constexpr char kPageFade[] = "PageFade";       // in when the page opens, out when it closes
-inline constexpr char kFocusFade[] = "FocusFade";     // seen while its widget has the focus
+inline constexpr char kPageFade[] = "PageFade";       // fades in when the page opens, and out when it closes
+inline constexpr char kFocusFade[] = "FocusFade";     // visible while its widget has the focus
 inline constexpr char kFocusColour[] = "FocusColour"; // from muted to the accent with the focus
 inline constexpr char kPulse[] = "Pulse";
 inline constexpr char kFlicker[] = "Flicker";
-inline constexpr char kDrift[] = "Drift"; // of a texture that repeats
+inline constexpr char kDrift[] = "Drift"; // for textures that repeat
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The lines of a page on which something is set: what it is at the left, its value at the right. All of them are
-// changed with left and right, or with the pointer.
+// The lines of an options page: the name on the left, the value on the right. All are changed with left and right, or
+// with the pointer.
 //
 //     OptionList list(page.GetBody(), 180);
 //     list.AddSwitch("Display.VerticalSync", "Frontend.Options.Display.VerticalSync");
@@ -18,28 +18,28 @@ class TextBox;
 class OptionList
 {
 public:
-    /// notes: where the line that has the focus says what it is for.
+    /// notes: place for the description of the line with the focus.
     OptionList(GUIObject &parent, f32 top, const Rect &notes = MakePlace(776, 170, 420, 150))
         : mParent(parent), mY(top), mNotes(notes)
     {
     }
 
-    /// A whole number. The command prints its value as a text.
+    /// Adds a whole number. The command prints its value as text.
     Numeric &AddLevel(const char *key, const char *variable, const char *command, u32 argument = 0);
     void AddSwitch(const char *key, const char *variable);
-    /// From end to end of the variable's range. sound: an event that is heard with each change.
+    /// Covers the variable's whole range. sound: event that plays with each change.
     void AddSlider(const char *key, const char *variable, const char *sound = nullptr);
-    /// One of a few texts. The command gets their numbers, from 0 on, and fails behind the last.
+    /// Adds a choice of several texts. The command gets their index, from 0, and fails after the last one.
     ListBox &AddChoiceOf(u32 count, const char *key, const char *command);
-    /// What the player types. length: at most so many characters.
+    /// Adds a text field. length: maximum number of characters.
     TextBox &AddTextLine(const char *key, const char *variable, u32 length, bool isPassword = false);
     Button &AddAction(const MenuItem &item);
-    /// In the place of the action before it, for when that one is hidden.
+    /// Adds an action in the place of the previous one, for when that is hidden.
     Button &AddOtherAction(const MenuItem &item);
-    /// One that stands elsewhere on the page gets the focus in its turn.
+    /// Includes a widget from elsewhere on the page in the focus order.
     void AddWidget(GUIWidget &widget) { mWidgets.push_back(&widget); }
 
-    /// At last. The first line has the focus when the page opens. above: widgets that stand over the list.
+    /// Call it last. The first line has the focus when the page opens. above: widgets above the list.
     void Link(const std::vector<GUIWidget *> &above = {});
 
 private:

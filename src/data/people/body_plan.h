@@ -1,16 +1,15 @@
 #pragma once
 
-// The skeleton that all people share: bones whose numbers the game knows (hits, aiming, attachments). Bones have no
-// turn of their own in the bind pose, so a track says how far a bone is turned away from it, and a mirrored clip only
-// changes signs.
+// The skeleton shared by all characters. The game knows its bone numbers (hits, aiming, attachments). Bones have no
+// rotation in the bind pose, so tracks store rotations relative to it, and a mirrored clip only changes signs.
 //
-// The person stands on the ground at (0, 0, 0) and looks along +z; left is -x.
+// The character stands on the ground at (0, 0, 0) and looks along +z; left is -x.
 
 #include "core/maths/vector.h"
 
 namespace Kovra
 {
-/// Of the left side; the right side's bones are found by GetMirroredBone.
+/// Bones of the left side. GetMirroredBone returns those of the right side.
 enum Bone : u32
 {
     kRootBone,
@@ -27,7 +26,7 @@ enum Bone : u32
     kThigh = 15,
     kShin,
     kFoot,
-    kHold = 21, // what the hand carries
+    kHold = 21, // carries what is in the hand
     kForearmTwist1 = 23,
     kForearmTwist2,
     kUpperArmTwist,
@@ -41,7 +40,7 @@ enum Bone : u32
     kCoatBackSide = 38,
     kFingers = 40, // thumb first, two bones each
     kLoose = 50,   // left only: a magazine in the hand
-    kGrip = 61,    // left only: where the right hand has the weapon that both hold
+    kGrip = 61,    // left only: the right hand's place on a weapon held with both hands
     kToe = 62,
     kEye = 64,
     kLid = 66, // the upper one
@@ -62,7 +61,7 @@ enum class Build : u8
 struct BodyPlan
 {
     Vector3 mJoints[kPeopleBones]; // in the bind pose
-    Vector3 mEnds[kPeopleBones];   // as far as the bone's flesh reaches
+    Vector3 mEnds[kPeopleBones];   // where the bone's flesh ends
     bool mHoldsPistol = false;     // in both hands, wherever a stance has a rifle
 
     Vector3 GetOffset(u32 bone) const; ///< From its parent.
@@ -70,7 +69,7 @@ struct BodyPlan
 
 const BodyPlan &GetBodyPlan(Build build);
 
-/// A place as people are measured: metres to the right, up and forward.
+/// Converts a place on the body: metres to the right, up and forward.
 constexpr Vector3 Measure(f32 right, f32 up, f32 forward)
 {
     return {right, -up, forward};

@@ -1,6 +1,6 @@
 #pragma once
 
-// How somebody holds himself.
+// Poses of characters.
 
 #include "core/maths/quaternion.h"
 #include "data/people/body_plan.h"
@@ -9,8 +9,8 @@ namespace Kovra
 {
 struct BodyPose
 {
-    Quaternion mTurns[kPeopleBones]; // away from the bind pose, against the parent
-    Vector3 mHips;                   // their joint, against the root
+    Quaternion mTurns[kPeopleBones]; // from the bind pose, relative to the parent
+    Vector3 mHips;                   // position of the hip joint, relative to the root
 };
 
 struct JointPlace
@@ -21,7 +21,7 @@ struct JointPlace
 
 struct PosedBody
 {
-    JointPlace mJoints[kPeopleBones]; // against the ground below the person
+    JointPlace mJoints[kPeopleBones]; // relative to the ground below the character
 
     Vector3 ToWorld(u32 bone, const Vector3 &local) const
     {

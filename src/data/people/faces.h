@@ -4,6 +4,6 @@ namespace Kovra
 {
 class Stream;
 
-/// What faces are moved by: a rig for each figure, named as its ragdoll is, and how a mouth moves that speaks.
+/// Facial animation: a rig for each figure, named like its ragdoll, and the mouth's movements when speaking.
 void WriteFaces(Stream &file);
 }

@@ -1,17 +1,17 @@
 #pragma once
 
-// A figure is a list of parts: surfaces with paint and bones. This turns them into a mesh with weights and into one
-// texture for all of them.
+// A figure is a list of parts: surfaces with paint and bones. This code turns them into a skinned mesh and a single
+// texture.
 
 #include "data/people/body_plan.h"
 #include "data/people/surface.h"
 
 namespace Kovra
 {
-/// What a painter knows of a texel.
+/// Data about a texel for its painter.
 struct PaintSite
 {
-    Vector3 mPlace; // in the bind pose, so that noise runs over all seams
+    Vector3 mPlace; // in the bind pose, so that noise continues across seams
     Vector3 mNormal;
     f32 u, v;
     f32 mAcross, mAlong; // metres from u = 0 and v = 0
@@ -38,17 +38,17 @@ struct BoneWeights
     f32 mWeights[kMaxBonesOfVertex] = {1};
 };
 
-/// How a part hangs on its bones: on the nearest ones of the list. A high power makes narrow joints.
+/// How a part is skinned: to the nearest bones of the list. A high power makes narrow joints.
 struct Skin
 {
     std::vector<u32> mBones;
     f32 mPower = 7;
-    bool mIsCoat = false; // hangs from the hips, then on the nearest panels
+    bool mIsCoat = false; // hangs from the hips, and further down from the nearest panels
 };
 
-/// Parts that shine by themselves, in one colour.
+/// Group of parts that glow in one colour.
 constexpr u32 kGlowing = 1;
-/// Bones are seen whole until a bullet breaks them.
+/// Groups of bones: shown whole until a bullet breaks them.
 constexpr u32 kUnbroken = 2, kBroken = 3;
 constexpr i32 kUnbrokenSlot = 16, kBrokenSlot = 1; // of ModelInstance::SetGroupShown
 
@@ -60,16 +60,16 @@ struct FigurePart
     Skin mSkin;
     Painter mPaint;
     f32 mTexelScale = 1;
-    f32 mLining = 0;          // millimetres: a second layer so far inside
-    bool mIsMirrored = false; // there is one on each side; this is the left
-    bool mIsSmall = false;    // not seen from afar
-    bool mIsThin = false;     // takes no light away
+    f32 mLining = 0;          // millimetres: adds a second layer this far inside
+    bool mIsMirrored = false; // added on both sides; this is the left one
+    bool mIsSmall = false;    // hidden from afar
+    bool mIsThin = false;     // doesn't shade other parts
     u32 mGroup = 0;           // or one of the above
-    u32 mVariants = ~0u;      // a bit for each of the figure's variants that has it
-    bool mIsHat = false;      // that can be shot off
+    u32 mVariants = ~0u;      // one bit for each variant that has it
+    bool mIsHat = false;      // can be shot off
 };
 
-/// A figure with hats that can be shot off has three models: with its hat, without, and the hat alone.
+/// A figure with removable hats has three models: with its hat, without it, and the hat alone.
 enum class Hats
 {
     On,
@@ -81,7 +81,7 @@ struct FigureVertex
 {
     Vector3 mPlace;
     Vector3 mNormal;
-    Vector3 mTangent; // the way of growing x in the texture
+    Vector3 mTangent; // direction of increasing x in the texture
     Vector3 mBinormal;
     Vector2 mUv;
     BoneWeights mSkin;
@@ -90,7 +90,7 @@ struct FigureVertex
 struct FigureMesh
 {
     std::vector<FigureVertex> mVertices;
-    std::vector<std::vector<u32>> mGroups; // triangles; seen from outside their corners run counter-clockwise
+    std::vector<std::vector<u32>> mGroups; // triangles; counter-clockwise when seen from outside
 };
 
 struct FigureTexture
@@ -104,14 +104,14 @@ struct FigureTexture
 class Figure
 {
 public:
-    /// carriedAt: how high above the ground somebody has it, for things.
+    /// carriedAt: for things, the height above the ground at which they are carried.
     explicit Figure(const BodyPlan &plan, f32 carriedAt = 0) : mPlan(plan), mCarriedAt(carriedAt) {}
 
     FigurePart &Add(FigurePart part);
 
-    /// Finds each part's place in the texture. Call it once, before all below.
+    /// Assigns each part its place in the texture. Call it once, before the functions below.
     void Pack(u32 textureSide);
-    /// A detail of 1 is the finest; 0.36 serves from afar. All variants share the texture.
+    /// detail: 1 is the finest; 0.36 is for distant views. All variants share the texture.
     FigureMesh MakeMesh(f32 detail, u32 variant = 0, Hats hats = Hats::On) const;
     FigureTexture PaintTexture() const;
 
@@ -137,6 +137,6 @@ private:
     f32 mTexelsPerMetre = 0;
 };
 
-/// Shared by all parts that hang on the nearest of some bones.
+/// Returns the weights for a place, shared by all parts that are skinned to the nearest bones.
 BoneWeights FindWeights(const BodyPlan &plan, const Skin &skin, const Vector3 &place);
 }

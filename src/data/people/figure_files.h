@@ -1,6 +1,6 @@
 #pragma once
 
-// Writes figures as the game reads them: a model with its levels of detail, a texture, materials.
+// Writes figures in the game's format: a model with its levels of detail, a texture and materials.
 
 #include "core/streams/memory_stream.h"
 #include "data/people/figure.h"
@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// Owns what a MeshDesc refers to.
+/// Owns the data that a MeshDesc refers to.
 struct PackedMesh
 {
     std::vector<MeshVertex> mVertices;
@@ -24,38 +24,38 @@ struct PackedMesh
 struct FigureFile
 {
     std::string mName;     // of the model
-    std::string mMaterial; // shared by all variants; the first of them brings the texture. Empty: called like the model
+    std::string mMaterial; // shared by all variants; variant 0 writes the texture. Empty: the model's name
     u32 mVariant = 0;
     Hats mHats = Hats::On;
-    Vector3 mOrigin;                 // what of the figure becomes the model's origin
+    Vector3 mOrigin;                 // the point of the figure that becomes the model's origin
     const Figure *mFigure = nullptr; // packed
-    bool mIsPerson = true;           // else a thing on one bone
+    bool mIsPerson = true;           // if false, a thing with one bone
     bool mHasHoles = false;
     Vector3 mGlow;                     // of the group kGlowing
-    f32 mLevelDistances[2] = {8, 20};  // metres from which there are fewer triangles
-    std::vector<ModelBone> mMoreBones; // of a thing: for what hangs on it, and for parts that move
+    f32 mLevelDistances[2] = {8, 20};  // metres beyond which there are fewer triangles
+    std::vector<ModelBone> mMoreBones; // of a thing: for attachments and moving parts
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<ModelSound> mSounds;
 };
 
-/// The materials and lookup rows of everything that is written into a file go into it together, at the end.
+/// Collects the materials and lookup rows of everything written into a file, and writes them together at the end.
 class FigureWriter
 {
 public:
     explicit FigureWriter(MemoryStream &file) : mFile(file) {}
 
-    /// For what goes with figures.
+    /// For other data that belongs to the figures.
     Stream &GetFile() const { return mFile; }
 
     void Write(const FigureFile &figure);
-    /// A material of this name with these textures. physicalClass: what hits sound and look like.
+    /// Adds a material of this name with these textures. physicalClass: sets the sound and look of hits.
     void AddTextures(const std::string &name, FigureTexture texture, bool hasHoles = false, NameHash physicalClass = 0);
-    /// The material "name_glow": it shines by itself in this colour. Black: there is none.
+    /// Adds the material "name_glow", which glows in this colour. Black: none.
     void AddGlow(const std::string &name, const Vector3 &colour);
-    /// What another one has written, into a stream of its own. It stays empty.
+    /// Appends what another writer has written into its own stream, and empties that writer.
     void Append(FigureWriter &other);
     void WriteMaterials();
-    /// Their pictures have a file of their own, since they are loaded once for all levels.
+    /// Writes the pictures into a file of their own, which is loaded once for all levels.
     void WritePictures(Stream &file);
 
 private:

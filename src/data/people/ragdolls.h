@@ -7,9 +7,9 @@ namespace Kovra
 class Stream;
 struct RagdollDefinition;
 
-/// False when its parts don't fit together.
+/// Returns false if its parts don't fit together.
 [[nodiscard]] bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build);
 
-/// How somebody of this build falls when nobody holds him up.
+/// Writes the ragdoll for a build.
 void WriteRagdoll(Stream &file, const char *name, Build build);
 }

@@ -1,26 +1,26 @@
 #pragma once
 
-// Forms that clothes and gear are put together from.
+// Basic shapes for clothes and gear.
 
 #include "data/people/figure.h"
 
 namespace Kovra
 {
-/// A box with round edges; half sizes in metres: across, up, deep. Yaw in degrees, to the right.
+/// A box with rounded edges. Half sizes in metres: width, height, depth. Yaw in degrees, to the right.
 Surface Box(const Vector3 &centre, f32 halfWidth, f32 halfHeight, f32 halfDepth, f32 yaw = 0, f32 power = 5);
 
-/// A bar, tube or roll of a radius, with flat ends.
+/// A bar, tube or roll with flat ends. farRadius: radius at the far end.
 Surface Rod(const Vector3 &from, const Vector3 &to, f32 radius, f32 farRadius = 0);
 
-/// Of a thing that lies along z: its width, how far it reaches up and down from the axis, all in centimetres.
+/// A cross-section of a thing that lies along z: its width, and its extent above and below the axis, in centimetres.
 struct Slice
 {
     f32 mAhead, mUp, mWidth, mAbove, mBelow, mPower;
 };
-/// From behind to ahead.
+/// Slices are sorted from back to front.
 Surface Carve(std::initializer_list<Slice> slices);
 
-/// A flat strip through places, with its back on what the normals stand on.
+/// A flat strip through places. The normals point away from the surface below it.
 struct StrapPoint
 {
     Vector3 mPlace;
@@ -28,16 +28,16 @@ struct StrapPoint
 };
 Surface Strap(const std::vector<StrapPoint> &points, f32 halfWidth, f32 thickness);
 
-/// The same along (u, v) of a surface, which it clings to.
+/// A strap along a path in (u, v) of a surface, at `distance` metres from it.
 Surface StrapOn(const Surface &surface, std::initializer_list<Vector2> path, f32 halfWidth, f32 thickness,
                 f32 distance = 0.002f);
 
-/// Something worn round the body.
+/// A band around the body.
 Surface Band(const Surface &body, f32 height, f32 halfHeight, f32 thickness);
 
 void AddHand(Figure &figure, const Painter &palm, const Painter &fingers, f32 scale, bool isBone);
 
-/// A shoe on the left foot; length from the heel in metres.
+/// A shoe for the left foot; scale 1 is a person's.
 Surface Shoe(const BodyPlan &plan, f32 scale);
 
 /// From the hip into the boot.
@@ -47,7 +47,7 @@ Surface BootShaft(const BodyPlan &plan, f32 top, f32 scale);
 /// From the shoulder to the wrist.
 Surface Sleeve(const BodyPlan &plan, std::initializer_list<f32> upper, std::initializer_list<f32> lower);
 
-/// How far a skirt's folds stand out there, about -1.5 to 1.5.
+/// Returns how far a skirt's folds stand out at u, about -1.5 to 1.5.
 f32 GetPleat(f32 u);
 
 /// From the belt down; open in front.

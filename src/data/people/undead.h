@@ -1,6 +1,6 @@
 #pragma once
 
-// The bodies that all the dead have in common.
+// Body parts shared by all undead.
 
 #include "data/people/figure.h"
 
@@ -16,5 +16,5 @@ Painter Flesh(const UndeadLook &look); ///< Dried.
 
 /// Trunk, skull, arms and shins.
 void AddUndeadBody(Figure &figure, const UndeadLook &look);
-void AddThighBones(Figure &figure, const UndeadLook &look); ///< Of who has no trousers over them.
+void AddThighBones(Figure &figure, const UndeadLook &look); ///< For undead without trousers over them.
 }

@@ -4,13 +4,13 @@
 
 namespace Kovra
 {
-/// What a bullet camera looks at within a body. Boxes that go with a bone; a locator of the name is at their corner.
+/// Body parts shown by the bullet camera. Each is a box attached to a bone; a locator of that name marks its corner.
 struct VictimPartBox
 {
     const char *mName;
     Bone mBone;
     Vector3 mMiddle, mHalfSize; // metres
-    f32 mAngle;                 // degrees about him, from where he looks, at which the camera stands
+    f32 mAngle;                 // camera angle about the victim in degrees, from his direction of view
 };
 
 inline constexpr VictimPartBox kVictimParts[] = {

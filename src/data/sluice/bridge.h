@@ -9,10 +9,10 @@ class Stream;
 class WorldMesh;
 struct NavGraph;
 
-// The bridge between the halves: two leaves that anybody can raise from either bank. They then keep people from
-// crossing, and those on the banks from seeing each other.
+// The bridge between the halves: two leaves that players can raise from either bank. When raised, it blocks the way and
+// the view between the banks.
 
-/// For the level's ways, which lead over it.
+/// Adds the deck for the navigation graph, which leads over it.
 void AddBridgeDeck(WorldMesh &mesh);
 void WriteBridge(Stream &file, LinkSets &links, const NavGraph &ways);
 }

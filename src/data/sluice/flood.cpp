@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
 #include "data/level/breakables.h"
+#include "data/level/hazards.h"
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
@@ -108,7 +109,7 @@ void WriteFlood(Stream &file, LinkSets &links)
     MultiDamageVolume deep(kDeepId);
     deep.mDamage = 20;
     deep.mInterval = 0.5f;
-    deep.mDamageType = HashName("Crushing");
+    deep.mDamageType = HashName(kCrushing);
     deep.mVolume.AddShape(MakeVolume(kCanal));
     deep.SetEntityEnabled(false);
     WriteEntityChunk(deep, 0, file);

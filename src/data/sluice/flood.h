@@ -5,6 +5,6 @@ namespace Kovra
 class LinkSets;
 class Stream;
 
-/// Sudden death opens both sluices: water fills the canal, and nobody who stays there lives.
+/// Sudden death opens both sluices: water fills the canal and kills everyone in it.
 void WriteFlood(Stream &file, LinkSets &links);
 }

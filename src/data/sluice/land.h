@@ -4,9 +4,9 @@
 
 namespace Kovra
 {
-/// It is early morning there.
+/// Early morning light.
 LevelLight GetSluiceLight();
 LandShape GetSluiceLand();
-/// The water that stands behind the dams.
+/// Adds the water behind the dams.
 void AddCanalWater(WorldMesh &mesh);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The plan of a lock between two dams, where two teams fight each other. Its eastern half is the western one turned
-// around the middle, so that nobody has a better place: each row of the tables stands for both.
+// The plan of a lock between two dams, for team matches. Its eastern half is the western one rotated about the middle,
+// so that neither team has an advantage: each row of the tables stands for both.
 
 #include "data/level/plan.h"
 
@@ -19,7 +19,7 @@ Span<const PlanThing> GetSluiceThings();
 Span<const PlanPickup> GetSluicePickups();
 Span<const PlanTree> GetSluiceTrees();
 
-/// To the other half.
+/// Returns the matching place in the other half.
 constexpr Vector3 Turned(const Vector3 &place)
 {
     return {-place.x, place.y, -place.z};
@@ -28,10 +28,10 @@ constexpr PlanBox Turned(const PlanBox &box)
 {
     return {-box.mEast, -box.mWest, -box.mNorth, -box.mSouth, box.mBottom, box.mTop};
 }
-/// Places of the western half, then those of the eastern one.
+/// Returns the places of the western half, followed by those of the eastern one.
 std::vector<Vector3> WithTwins(Span<const Vector3> places);
 
-// Of the western team; the eastern one has their twins.
+// For the western team. The eastern one has the matching places.
 inline constexpr Vector3 kSluiceStarts[] = {At(-23, -4.8f, 0),
                                             At(-23, -1.6f, 0),
                                             At(-23, 1.6f, 0),
@@ -40,7 +40,8 @@ inline constexpr Vector3 kSluiceStarts[] = {At(-23, -4.8f, 0),
                                             At(-20.4f, -1.6f, 0),
                                             At(-20.4f, 1.6f, 0),
                                             At(-20.4f, 4.8f, 0)};
-/// Where each plays for himself: the rooms of the gatehouse, the tower and its top, the shed, the canal, the wall walk.
+/// Start points for matches without teams: the rooms of the gatehouse, the tower and its top, the shed, the canal, the
+/// wall walk.
 inline constexpr Vector3 kSluiceLoners[] = {At(-20, 0.6f, 0),
                                             At(-15.3f, 2.6f, 0),
                                             At(-25, 14.6f, 0),
@@ -48,7 +49,7 @@ inline constexpr Vector3 kSluiceLoners[] = {At(-20, 0.6f, 0),
                                             At(-10.5f, 14.4f, 0),
                                             At(-3.4f, 2, -3),
                                             At(-18, -16.6f, 4)};
-/// What they see there first: a door, or the way on.
+/// Points that players face at each of them: a door, or the way out.
 inline constexpr Vector3 kSluiceLonerAheads[] = {At(-20, -10, 0),
                                                  At(-5, 2.2f, 0),
                                                  At(-25.1f, 5, 0),
@@ -62,6 +63,6 @@ inline constexpr Vector3 kSluiceFlag = At(-16, -2, 0.1f);
 /// Where people may walk.
 inline constexpr Bounds kSluiceGround = {{-31, 31}, {-12, 5}, {-21, 21}};
 
-/// The canal beyond the dams: its middle, by the way north.
+/// Returns the middle of the canal beyond the dams, by its distance north.
 f32 FindSluiceCanal(f32 z);
 }

@@ -7,7 +7,7 @@ namespace Kovra
 class Stream;
 
 inline constexpr char kBridgeSound[] = "Sluice.Bridge", kBridgeStopSound[] = "Sluice.BridgeStop";
-inline constexpr u32 kTorrentPhonon = 2780; // of the water when the sluices open
+inline constexpr u32 kTorrentPhonon = 2780; // water when the sluices open
 
 void WriteSluiceSounds(Stream &file);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// All sound of the game is computed.
+// All of the game's sounds are computed.
 //
 //   synthesis.h            noise, tones, filters      nature.h               wind, fire, water
 //   add_mixer.cpp          categories and states      add_menu_sounds.cpp    what menus answer with
@@ -9,21 +9,21 @@
 //   add_thing_sounds.cpp   what is taken and broken   surfaces.h             how much walls keep back
 //   add_winds.cpp          air, for all levels
 //
-// What is heard only in the fort stands in data/fort/: add_fort_sounds.cpp, heralds.h, siege.h, deeds.h.
+// Sounds that are only heard in the fort are in data/fort/: add_fort_sounds.cpp, heralds.h, siege.h, deeds.h.
 
 #include "audio/sounds/sound_chunks.h"
 #include "data/sounds/synthesis.h"
 
 namespace Kovra
 {
-// Categories, besides those that the program knows.
+// Categories, in addition to those defined by the program.
 inline constexpr char kEffectsCategory[] = "Effects";
-inline constexpr char kSceneryCategory[] = "Scenery";      // what stands in a level and sounds by itself
-inline constexpr char kHeraldCategory[] = "Heralds";       // what must be heard over a fight
-inline constexpr const char *kHeraldMixerState = "Herald"; // the music makes room for them
-inline constexpr char kMenuCategory[] = "Menu";            // dry, and heard in a pause
+inline constexpr char kSceneryCategory[] = "Scenery";      // sounds of objects in a level
+inline constexpr char kHeraldCategory[] = "Heralds";       // signals that must be audible in a fight
+inline constexpr const char *kHeraldMixerState = "Herald"; // lowers the music for them
+inline constexpr char kMenuCategory[] = "Menu";            // without reverb, and audible while paused
 
-/// Of names of sounds: as the player hears his own.
+/// Suffix of sounds as the player hears his own.
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
 // Winds and the air of rooms, streamed (add_winds.cpp).
@@ -54,7 +54,7 @@ inline constexpr char kGlassBreaksSound[] = "Breaks.Glass";
 inline constexpr char kWoodKnocksSound[] = "Knocks.Wood";
 inline constexpr char kMetalKnocksSound[] = "Knocks.Metal";
 
-// As loud as the player has just set effects, speech and friends.
+// Samples played at the volume that the player has just set for effects, speech and friends.
 inline constexpr const char *kEffectsSample = "Volume.Effects";
 inline constexpr const char *kSpeechSample = "Volume.Speech";
 inline constexpr const char *kFriendsSample = "Volume.Friends";
@@ -62,14 +62,14 @@ inline constexpr const char *kFriendsSample = "Volume.Friends";
 /// Phonons that a level switches (heralds.h).
 inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,
                      kHornPhonon = 2774;
-/// And those of the oil, the lamp and the gate (deeds.h).
+/// Phonons of the oil, the lamp and the gate (deeds.h).
 inline constexpr u32 kOilPhonon = 2775, kPouringPhonon = 2776, kLampLitPhonon = 2777, kLampOutPhonon = 2778,
                      kGatePushedPhonon = 2779;
 
-/// Falls as sound does, by the distance, and yet reaches 0 at its range.
+/// Returns a curve that falls with distance like real sound, but reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);
 
-/// The event, and before it a wave and a sample for each take, which are its children: other events may have them too.
-/// They loop when the event does, unless that restarts them.
+/// Writes the event, preceded by a wave and a sample for each take. Returns the samples as children, which other events
+/// may share. They loop if the event does, unless it restarts them.
 std::vector<SoundChild> WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes);
 }

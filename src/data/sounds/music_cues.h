@@ -4,10 +4,10 @@
 
 namespace Kovra
 {
-/// What the music can tell. Levels send these by triggers of their own (data/level/mood_music.h).
+/// The moods that the music can express. Levels send them with their own triggers (data/level/mood_music.h).
 enum class MusicMood : u32
 {
-    Watch = 100, // nothing is heard yet, but all that follows begins at once
+    Watch = 100, // silent, but all later moods then start at once
     Silence,
     Search,
     Fight,

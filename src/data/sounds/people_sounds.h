@@ -13,6 +13,6 @@ enum class Speaker : u8
     Heavy,
 };
 
-/// What the sounds of clips are on somebody's model.
+/// Returns the sounds that clips play on a speaker's model.
 std::vector<ModelSound> GetClipSounds(Speaker speaker);
 }

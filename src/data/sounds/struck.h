@@ -1,25 +1,24 @@
 #pragma once
 
-// Sounds of a fight: what is struck, trodden on and cried out. Takes of one sound differ as its repetitions
-// would.
+// Sounds of a fight: blows, steps and cries. Takes of one sound differ like natural repetitions.
 
 #include "data/sounds/synthesis.h"
 
 namespace Kovra
 {
-/// A number of a take: the same one each time.
+/// Returns a random number for a take, always the same for the same arguments.
 f32 Roll(u32 take, u32 number, f32 from, f32 to);
 
-/// What rings when it is struck.
+/// Resonances of an object that is struck.
 struct Modes
 {
     f32 mHertz[6]; // 0: no more
-    f32 mFall;     // seconds, of the lowest
-    f32 mLoss;     // the higher, the sooner high ones are gone
+    f32 mFall;     // decay time of the lowest one in seconds
+    f32 mLoss;     // the higher, the faster high ones fade
 };
 Signal MakeModes(const Modes &modes, u32 take);
 
-/// Many small things one after the other: grit, splinters, cloth.
+/// Many small sounds in sequence: grit, splinters, cloth.
 struct Grains
 {
     f32 mSeconds;
@@ -43,9 +42,9 @@ enum class Pace : u8
 Signal MakeStep(Ground ground, Pace pace, u32 take);
 
 Signal MakeClothRustle(f32 seconds, u32 take);
-/// Locks and bolts: clicks at these times, with scraping between them.
+/// Locks and bolts: clicks at these times in seconds, with scraping between them.
 Signal MakeMechanism(f32 seconds, std::initializer_list<f32> clicks, f32 hertz, u32 take);
-/// Old planks or boughs that work against each other.
+/// Old planks or boughs that creak.
 Signal MakeCreak(u32 take);
 Signal MakeBodyFall(u32 take);
 Signal MakeBlow(u32 take);
@@ -58,16 +57,16 @@ enum class Cry : u8
     Attack,
     Pain,
     Death,
-    Grunt, // of somebody alive: short, and with closed teeth
+    Grunt, // of a living person: short, through closed teeth
     Sigh,
 };
 struct Voice
 {
     f32 mHertz;
-    f32 mThroat; // factor on what the throat resonates at: small in big bodies
+    f32 mThroat; // scales the throat's resonances: small for big bodies
     f32 mGrowl;  // hertz
     f32 mPace = 1;
-    f32 mRoughness = 1; // of a dead throat
+    f32 mRoughness = 1; // for the undead
 };
 Signal MakeCry(const Voice &voice, Cry cry, u32 take);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The physical classes of materials. Each is a blueprint that says how much of a sound such a surface keeps back.
+// The physical classes of materials. Each is a blueprint that sets how much sound the surface blocks.
 
 #include "data/level/stuff.h"
 

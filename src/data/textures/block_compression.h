@@ -1,7 +1,7 @@
 #pragma once
 
-// Textures that stay small in memory: each block of 4 x 4 texels keeps two ends of a range, and where between them its
-// texels lie.
+// Compressed textures: each block of 4 x 4 texels stores the two ends of a range, and the position of each texel
+// between them.
 
 #include "core/types.h"
 
@@ -10,8 +10,8 @@
 namespace Kovra
 {
 /// Texels of 4 bytes (blue, green, red, alpha), row by row. A side below 4 counts as one block.
-/// Half a byte a texel. Where alpha is below a half there is a hole.
+/// Half a byte per texel. Alpha below one half becomes a hole.
 void CompressColours(const u8 *texels, u32 side, std::vector<u8> &outBlocks);
-/// A byte a texel for two channels, half a byte for red alone.
+/// One byte per texel for two channels, half a byte for red alone.
 void CompressChannels(const u8 *texels, u32 side, bool hasGreen, std::vector<u8> &outBlocks);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Makes textures of a function that says what a surface is like at each place.
+// Creates textures from a function that describes the surface at each place.
 
 #include "core/maths/vector.h"
 
@@ -24,23 +24,23 @@ struct ComputedTexture
 {
     TexelPainter mPaint = nullptr;
     u32 mSide = 256;        // texels, a power of two
-    f32 mMetres = 1;        // that it covers; 0: a picture of one thing, without relief
-    bool mHasHoles = false; // alpha is tested: what is there mustn't thin out in the distance
+    f32 mMetres = 1;        // width that it covers; 0: a picture of a single thing, without relief
+    bool mHasHoles = false; // alpha is tested: thin parts mustn't vanish in the distance
 };
 
-/// With all mip levels. Baked light has no direction, so the colours also show the relief, as if lit from above.
-/// name, normalsName: null for no such picture.
+/// Writes the texture with all mip levels. Baked light has no direction, so the colours also include the relief, lit
+/// from above. name, normalsName: null to leave out that picture.
 void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName);
 
 enum class TexelStorage : u8
 {
-    Colours,         // as they are
-    Directions,      // the same, not for the eye
-    SmallColours,    // compressed; alpha is a hole or none
-    SmallDirections, // x and y alone
-    SmallNumbers,    // x alone
+    Colours,         // unchanged
+    Directions,      // unchanged, but not colours
+    SmallColours,    // compressed; alpha is only hole or solid
+    SmallDirections, // x and y only
+    SmallNumbers,    // x only
 };
 
-/// A square of linear texels, row by row, with all smaller levels. hasHoles: as above.
+/// Writes a square of linear texels, row by row, with all mip levels. hasHoles: see ComputedTexture.
 void WriteTexels(Stream &file, const char *name, std::vector<Vector4> texels, bool hasHoles, TexelStorage storage);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-// What surfaces look like. Those of the first two groups repeat without a seam.
+// Painters of surfaces. Those in the first two groups tile seamlessly.
 
 #include "data/textures/computed_texture.h"
 
 namespace Kovra
 {
-// Built.
+// Built surfaces.
 Texel PaintMasonry(const Vector2 &uv);
 Texel PaintDressedStone(const Vector2 &uv);
 Texel PaintFlagstones(const Vector2 &uv);
@@ -20,7 +20,7 @@ Texel PaintIron(const Vector2 &uv);
 Texel PaintLeadedGlass(const Vector2 &uv);
 Texel PaintEmbers(const Vector2 &uv);
 
-// Grown.
+// Natural surfaces.
 Texel PaintEarth(const Vector2 &uv);
 Texel PaintGrass(const Vector2 &uv);
 Texel PaintRock(const Vector2 &uv);
@@ -30,7 +30,7 @@ Texel PaintClouds(const Vector2 &uv);
 Texel PaintFlood(const Vector2 &uv); ///< Water with foam.
 Texel PaintRipples(const Vector2 &uv);
 
-// Single things, cut out by alpha.
+// Single objects, cut out by alpha.
 Texel PaintBanner(const Vector2 &uv);
 Texel PaintBlueBanner(const Vector2 &uv);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// How enemies fight. Who they are stands in data/characters/add_characters.cpp.
+// The fighting behaviour of enemies. data/characters/add_characters.cpp defines the enemies themselves.
 
 #include "data/trees/tree_text.h"
 
@@ -10,13 +10,13 @@ namespace Kovra
 {
 class ChunkFileWriter;
 
-/// The tree of one of them as text: a level whose enemies also want something writes trees of its own from it.
+/// Returns the text of an enemy's tree. Levels use it to write trees with additional goals.
 const char *GetMindText(const std::string &name);
 
-/// Fails the file when the text can't be understood.
+/// Fails the file if the text has errors.
 void WriteTree(ChunkFileWriter &file, const std::string &name, const std::string &text,
                Span<const NamedPlace> places = {});
-/// The same for somebody who walks straight on over open ground.
+/// Writes a tree for a character who walks straight over open ground.
 void WriteMind(ChunkFileWriter &file, const std::string &name, const std::string &text,
                Span<const NamedPlace> places = {});
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The sheet metal and boards of vehicles. A model is put together from panels, flat or bent, each on a bone; then all
-// of them are painted as one thing, so that dirt, rust and shade run over it as they should:
+// Sheet metal and boards for vehicles. A model consists of panels, flat or bent, each attached to a bone. All of them
+// are painted together, so that dirt, rust and shade continue across them:
 //
 //     PanelMesh lorry;
 //     lorry.mCoat = Coat::Paint;
@@ -9,7 +9,7 @@
 //     lorry.AddTurned(hub, {1, 0, 0}, profile, 24);
 //     WritePanels(writer, {.mName = "lorry", .mMesh = &lorry});
 //
-// Space is that of models: x right, y down, z ahead, metres. The ground is at y = 0.
+// Coordinates are those of models: x right, y down, z forward, in metres. The ground is at y = 0.
 
 #include "core/maths/bounds.h"
 #include "core/maths/quaternion.h"
@@ -26,31 +26,31 @@ class FigureWriter;
 enum class Coat : u8
 {
     Paint, // on sheet metal
-    Iron,  // bare or black
+    Iron,  // bare or painted black
     Wood,
     Rubber,
     Canvas,
     Leather,
     Glass, // of lamps and mirrors
-    Burnt, // whatever it was
-    Grim,  // armour of the dead: more rust than paint
+    Burnt, // any surface after a fire
+    Grim,  // armour of the undead: more rust than paint
     Bone,
-    Fuel, // drums with what burns: dull red, to be known from afar
-    Glow, // shines by itself
+    Fuel, // fuel drums: dull red, recognisable from afar
+    Glow, // glows
 };
 
 struct Panel
 {
-    Vector3 mCorners[4]; // counter-clockwise where it is seen from; a triangle has its last one twice
+    Vector3 mCorners[4]; // counter-clockwise when seen from outside; a triangle repeats its last one
     Vector3 mNormals[4];
     Coat mCoat = Coat::Paint;
     u8 mBone = 0;
-    bool mIsSmall = false; // not seen from afar
-    bool mIsFlat = false;  // a plate: light bends at its rims alone
-    bool mHasRim[4] = {};  // behind each corner: there it ends, or bends sharply
+    bool mIsSmall = false; // hidden from afar
+    bool mIsFlat = false;  // a flat plate: shading only bends at its rims
+    bool mHasRim[4] = {};  // for the edge after each corner: the surface ends there, or bends sharply
 };
 
-/// A point of a profile: how far from the axis, and how far along it.
+/// A point of a profile: distance from the axis, and position along it.
 struct ProfilePoint
 {
     f32 mRadius, mAlong;
@@ -59,45 +59,45 @@ struct ProfilePoint
 class PanelMesh
 {
 public:
-    // For what is added from now on.
+    // Applied to all panels added from now on.
     Coat mCoat = Coat::Paint;
     u8 mBone = 0;
     bool mIsSmall = false;
     bool mIsFlat = false;
 
-    /// It is seen from the side to which `outwards` points.
+    /// Visible from the side to which `outwards` points.
     void AddPanel(const Vector3 (&corners)[4], const Vector3 &outwards);
     void AddBox(const Bounds &box);
-    /// A bar with a rectangular section. Its width is level.
+    /// A bar with a rectangular section. Its width is horizontal.
     void AddBar(const Vector3 &from, const Vector3 &to, f32 width, f32 height);
-    /// A pipe through places.
+    /// A pipe through these places.
     void AddPipe(const std::vector<Vector3> &places, f32 radius, u32 sides = 6);
-    /// Skin between cross-sections, which all have as many points. They run round the way they go on, as the fingers of
-    /// a right hand round its thumb. isClosed: the last point meets the first. hasEnds: the first and the last are
-    /// filled.
+    /// Adds a skin between cross-sections with equal numbers of points. The points run round the direction of the
+    /// sections, like the fingers of a right hand round its thumb. isClosed: joins the last point to the first.
+    /// hasEnds: fills the first and the last section.
     void AddSkin(const std::vector<std::vector<Vector3>> &sections, bool isClosed, bool hasEnds = false);
-    /// The same, seen from both sides, so thick.
+    /// A skin that is visible from both sides. thickness: metres.
     void AddSheet(const std::vector<std::vector<Vector3>> &sections, f32 thickness);
-    /// Round about an axis.
+    /// Adds a body of revolution about an axis.
     void AddTurned(const Vector3 &centre, const Vector3 &axis, const std::vector<ProfilePoint> &profile, u32 sides);
 
-    /// Adds all since then once more, on the other side.
+    /// Copies all panels from firstPanel on to the other side.
     void Mirror(u32 firstPanel, u8 otherBone);
 
     u32 GetCount() const { return static_cast<u32>(mPanels.size()); }
     std::vector<Panel> mPanels;
 };
 
-/// What hangs on one bone as a model of its own, in the same paint: it is hit where it has turned to, and can go alone.
-/// The vehicle has a locator for it that is called like it.
+/// Panels of one bone as a separate model with the same paint: hits follow its rotation, and it can come off alone. The
+/// vehicle has a locator of the same name for it.
 struct PanelPart
 {
     std::string mName;
     u8 mBone = 0;
-    std::vector<ModelLocatorDesc> mLocators; // from the bone on
+    std::vector<ModelLocatorDesc> mLocators; // relative to the bone
 };
 
-/// The same panels, moved: another model in the same paint.
+/// Another model with the same panels in other places, and the same paint.
 struct PanelForm
 {
     std::string mName;
@@ -113,9 +113,9 @@ struct PanelFile
     std::vector<ModelBone> mBones;
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<PanelPart> mParts;
-    Vector3 mGlow;                // of what shines
-    std::vector<Vector3> mWheels; // which throw mud: their hubs
-    bool mIsTouched = true;       // bullets and people meet its panels, not a box
+    Vector3 mGlow;                // of the parts that glow
+    std::vector<Vector3> mWheels; // hubs of the wheels, which throw mud
+    bool mIsTouched = true;       // bullets and characters hit its panels, not a box
 };
 void WritePanels(FigureWriter &writer, const PanelFile &file);
 }

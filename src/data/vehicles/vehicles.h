@@ -1,8 +1,8 @@
 #pragma once
 
-// The vehicles of the game: what they look like, what they can do, how they sound. Each has a function that writes its
-// model and that of its wreck, and a row in add_vehicles.cpp. To add one, copy lorry.cpp: its bones must be those that
-// its rig asks for (game/objects/vehicles/vehicle_attributes.h).
+// The vehicles of the game: models, properties and sounds. Each has a function that writes its model and its wreck, and
+// a row in add_vehicles.cpp. To add one, copy lorry.cpp. Its bones must be those that its rig needs
+// (game/objects/vehicles/vehicle_attributes.h).
 
 #include "data/vehicles/panels.h"
 
@@ -28,13 +28,13 @@ struct VehicleGunModel
     f32 mTurnRate = 40; // a second
 };
 
-/// What of a vehicle its rig and its riders need to know, by the numbers of its bones and the names of its locators.
+/// Data for a vehicle's rig and riders: numbers of bones and names of locators.
 struct VehicleModel
 {
     const char *mName;
-    Bounds mBody; // as physics has it
-    /// What of it can be touched, when that isn't the whole box: then one can stand on its bed. Within mBody, and as
-    /// far.
+    Bounds mBody; // box of the physics body
+    /// Parts with collision, if that isn't the whole box: characters can then stand on the bed. Together they must fill
+    /// the extent of mBody.
     std::vector<Bounds> mSolids;
     f32 mWheelRadius;
     i32 mWheelBones[4]; // the front ones first, left before right
@@ -43,27 +43,27 @@ struct VehicleModel
     u32 mSeats = 0; // locators "Seat0" and so on
     u32 mSeatsWithDoor = 2;
     bool mHasTyres = true;
-    /// Of what it was destroyed by; null: "NAME_wreck", as for all else.
+    /// Wrecks by the weak part that was destroyed. Null: "NAME_wreck", as for all other causes.
     const char *mPartWrecks[2] = {};
     const char *mSeatClip = "soldier_sits";
-    const char *mDiesClip = "soldier_dies_sitting_0", *mDeadClip = "soldier_dead_sitting_0"; // where there is no bed
+    const char *mDiesClip = "soldier_dies_sitting_0", *mDeadClip = "soldier_dead_sitting_0"; // for seats without a bed
     std::vector<VehiclePart> mParts;
     std::vector<VehicleGunModel> mGuns; // up to two
-    // What else its rig wants to know, by the names of the attributes.
+    // Other attributes for its rig.
     std::vector<std::pair<NameHash, f32>> mFloats;
     std::vector<std::pair<NameHash, i32>> mBones;
 };
 
-/// Locators of all vehicles.
+/// Locators that all vehicles have.
 inline constexpr char kExhaustLocator[] = "Exhaust", kEngineLocator[] = "Engine";
-/// They look where riders get off.
+/// They point in the direction in which riders get off.
 inline constexpr char kLeftExitLocator[] = "LeftExit", kRightExitLocator[] = "RightExit", kTailLocator[] = "Tail";
-/// On the bed, where somebody stands behind a gun.
+/// Place on the bed for a gunner.
 inline constexpr char kGunnerLocator[] = "Gunner";
 inline constexpr char kSecondGunLocator[] = "SecondGun";
-inline constexpr char kLookoutLocator[] = "Lookout"; // of who commands it
+inline constexpr char kLookoutLocator[] = "Lookout"; // the commander's place
 
-/// As their eyes.
+/// The colour of the undead's eyes.
 inline constexpr Vector3 kGlowOfTheDead = {0.1f, 1.25f, 0.95f};
 
 void WriteLorry(FigureWriter &writer);
@@ -75,17 +75,17 @@ VehicleModel GetTankModel();
 void WriteStaffCar(FigureWriter &writer);
 VehicleModel GetStaffCarModel();
 
-/// Models with their pictures are large: each kind has a file, and only levels that name it load it. A new kind has its
-/// line in vehicle_models.cpp.
+/// Models with their pictures are large: each kind has its own file, which only levels that name it load. Add new kinds
+/// to vehicle_models.cpp.
 inline constexpr char kLorryFile[] = "Chars\\Lorry.pc", kStaffCarFile[] = "Chars\\StaffCar.pc";
 inline constexpr char kArmouredCarFile[] = "Chars\\ArmouredCar.pc", kTankFile[] = "Chars\\Tank.pc";
-/// For a level's file, before whatever shows them.
+/// Writes the names into a level's file. Call it before writing anything that shows the models.
 void WriteVehicleFileNames(Stream &level, std::initializer_list<const char *> files);
 void AddVehicleModels(DataSet &data);
 void WriteVehicleEffects(ChunkFileWriter &file);
 void WriteVehicleSounds(Stream &file);
 
-/// Effects and sounds, by these names.
+/// Names of effects and sounds.
 inline constexpr char kExhaustEffect[] = "Vehicle.Exhaust", kEngineStartEffect[] = "Vehicle.Start";
 inline constexpr char kWheelDustEffect[] = "Vehicle.Dust", kWheelSplashEffect[] = "Vehicle.Splash";
 inline constexpr char kVehicleFireEffect[] = "Vehicle.Fire";

@@ -1,6 +1,6 @@
 #pragma once
 
-// The gun over the fort's gate: its mount, how that turns, and what it does.
+// The gun over the fort's gate: its mount, movement and properties.
 
 namespace Kovra
 {

@@ -8,17 +8,17 @@ namespace Kovra
 {
 class Stream;
 
-// Where a person carries what isn't in the hands, besides the back.
+// Where characters carry things that aren't in their hands, besides the back.
 inline constexpr char kLeftOfBack[] = "LeftOfBack";
 inline constexpr char kLeftHip[] = "LeftHip";
 inline constexpr char kHolster[] = "Holster";
-inline constexpr char kBelt[] = "Belt"; // in front, of grenades
+inline constexpr char kBelt[] = "Belt"; // in front, for grenades
 
 namespace RifleBone
 {
 inline constexpr u32 kStriker = 1, kTrigger = 2;
 }
-inline constexpr char kRifleFires[] = "rifle_fires"; // a clip of these bones
+inline constexpr char kRifleFires[] = "rifle_fires"; // a clip for these bones
 
 Figure MakeRifle();
 void WriteRifleClips(Stream &file);
@@ -26,7 +26,7 @@ Figure MakePistol();
 Figure MakeSubmachineGun();
 Figure MakeShotgun();
 Figure MakeMachineGun();
-/// A post with a fork for the machine gun. It is seen from whoever stands behind it.
+/// A post with a fork for the machine gun, seen by the gunner behind it.
 Figure MakeGunMount(f32 ahead, f32 height);
 Figure MakeGrenade();
 Figure MakeMine();
@@ -35,22 +35,22 @@ Figure MakeKeg(); ///< Full of powder. Somebody carries it.
 Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
-// Boxes of them, to take.
+// Boxes to pick up.
 Figure MakeRounds();
 Figure MakeGoldBar();
 Figure MakeBandages();
 Figure MakeGrenades();
 
-// Of matches.
+// For matches.
 Figure MakeFlag(u32 colour);
-Figure MakeCarriedFlag(u32 colour); // on somebody's back
+Figure MakeCarriedFlag(u32 colour); // worn on the back
 Figure MakeTag(u32 colour);
 
 Figure MakeCasing();
 Figure MakeBullet(); ///< As the bullet camera sees it.
 Figure MakeSpentBullet();
 
-// What players see while they aim or lay something.
+// Shown to players while they aim or lay something.
 Figure MakeArcMarker();
 Figure MakeTripWire(); ///< A quarter of a metre of it.
 Figure MakeTripPeg();

@@ -1,6 +1,6 @@
 #pragma once
 
-// What data files say about effects, by the hash of their names. They go with their load sets, so every effect that
+// The effect data of loaded files, by the hash of their names. It is removed with its load set, so every effect that
 // runs must have ended before one is unloaded.
 //
 // Threads as for any LoadSetStore.
@@ -14,13 +14,13 @@ struct EmitterTemplate;
 struct ParticleTemplate;
 struct TrailTemplate;
 
-// Null when there is none.
+// Return null if there is none.
 const EffectTemplate *FindEffectTemplate(NameHash name);
 const EmitterTemplate *FindEmitterTemplate(NameHash name);
 const ParticleTemplate *FindParticleTemplate(NameHash name);
 const TrailTemplate *FindTrailTemplate(NameHash name);
 
-/// Start-up: enters the chunk readers.
+/// Start-up: registers the chunk readers.
 void StartEffectStores();
 /// Shut-down, after all effects.
 void ClearEffectStores();

@@ -13,12 +13,12 @@ struct EffectElement
     Matrix3 mOrientation;
     f32 mStartTime = 0; // seconds into the pass
     SpawnShape mShape;
-    u32 mUnused = 0;  // stored, read by nobody
+    u32 mUnused = 0;  // only stored
     i32 mParent = -1; // the trail that follows this emitter's particles
     bool mIsTrail = false;
 };
 
-/// What is spawned: its parts, its light and its sound.
+/// An effect as it is spawned: its parts, its light and its sound.
 struct EffectTemplate
 {
     enum Flags : u32
@@ -36,12 +36,12 @@ struct EffectTemplate
     };
 
     DynamicArray<EffectElement> mElements;
-    // Of its light, over the pass.
+    // Its light, over the pass.
     Vector4Track mLightColourTrack;
     FloatCurve mLightIntensityCurve;
-    i32 mLightElement = -1; // whose particles shine; -1: those of all
+    i32 mLightElement = -1; // element whose particles shine; -1: all
     f32 mLightRadius = 1;
-    f32 mLightFalloffStart = 0; // the part of the radius that has full strength
+    f32 mLightFalloffStart = 0; // the fraction of the radius that has full strength
     f32 mLightFadeStart = 100;  // metres from the camera
     f32 mLightFadeLength = 10;
 
@@ -52,6 +52,6 @@ struct EffectTemplate
 };
 
 bool ReadEffectTemplate(EffectTemplate &effect, Stream &stream, u32 version);
-/// A whole chunk.
+/// Writes a whole chunk.
 void WriteEffectTemplate(Stream &file, const char *name, const EffectTemplate &effect);
 }

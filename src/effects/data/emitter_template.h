@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// How particles are thrown out, and what moves them. Some curves run over the emitter's pass, some over the age of a
+/// How particles are emitted, and what moves them. Some curves run over the emitter's pass, some over the age of a
 /// particle.
 struct EmitterTemplate
 {
@@ -26,14 +26,14 @@ struct EmitterTemplate
         StopsAtOnce = 0x10000,
         TurnsParticles = 0x20000,
         ByVolume = 0x40000,     // rate and count for each cubic metre of the shape
-        StaysInShape = 0x80000, // the way that particles fly is left out of the bounds
+        StaysInShape = 0x80000, // the bounds leave out the flight of the particles
         ByArea = 0x100000,
     };
 
     // Over the pass. Angles in half turns about x, y and z: particles leave along the emitter's +z.
     FloatCurve mSpeedCurve;
     Vector3Track mDirectionTrack;
-    FloatCurve mSpeedSpreadCurve; // what part of the speed some of them lack
+    FloatCurve mSpeedSpreadCurve; // the fraction of the speed that some of them may lack
     Vector3Track mDirectionSpreadTrack;
     FloatCurve mRateCurve; // particles a second
     FloatCurve mChanceCurve;
@@ -50,17 +50,17 @@ struct EmitterTemplate
     f32 mTimeScale = 1;
     f32 mInheritVelocity = 1;
     f32 mTurbulenceFrequency = 1; // a metre
-    // It begins when a camera has been so far away for so many seconds.
+    // It starts when a camera has been between these distances, in metres, for the delay, in seconds.
     f32 mActivationNear = 0;
     f32 mActivationFar = 100;
     f32 mActivationDelay = 5;
-    u32 mBurstCount = 32;    // the most that live at once, too
+    u32 mBurstCount = 32;    // also the maximum that live at once
     i32 mSourceElement = -1; // particles are born where those of this element are
     f32 mWindFactor = 1;
     u32 mFlags = 0;
 };
 
 bool ReadEmitterTemplate(EmitterTemplate &emitter, Stream &stream, u32 version);
-/// A whole chunk.
+/// Writes a whole chunk.
 void WriteEmitterTemplate(Stream &file, const char *name, const EmitterTemplate &emitter);
 }

@@ -11,7 +11,7 @@ struct ParticleTemplate
     enum Flags : u32
     {
         Lit = 0x1,              // coloured by the light around the effect
-        Stretched = 0x2,        // along its way
+        Stretched = 0x2,        // along its path
         KeepsAngle = 0x4,       // whatever its curve says
         OneOfEightViews = 0x20, // the texture has a row for each side from which it may be seen
         FlipsAcross = 0x80,     // half of them
@@ -31,18 +31,18 @@ struct ParticleTemplate
         UprightY = 0x800000,
         UprightZ = 0x1000000,
         KeepsPictureShape = 0x2000000,
-        Stays = 0x4000000, // begins its life anew and doesn't move
+        Stays = 0x4000000, // restarts its life and doesn't move
         DrawnAhead = 0x10000000,
     };
 
     Vector4Track mColourTrack;   // linear, with alpha
     FloatCurve mSizeCurve;       // half of a side in metres
     FloatCurve mTurnCurve;       // in turns
-    FloatCurve mSizeSpreadCurve; // what part of the size some of them lack
+    FloatCurve mSizeSpreadCurve; // the fraction of the size that some of them may lack
 
     f32 mLifetime = 1; // seconds
     f32 mLifetimeSpread = 0;
-    f32 mStretchTime = 0.1f; // seconds of its way that it covers
+    f32 mStretchTime = 0.1f; // seconds of its path that it covers
     f32 mAngle = 0;          // degrees
     u32 mAngleCount = 1;     // from 2 on: so many angles, evenly spread
     // Metres from the camera.
@@ -57,7 +57,7 @@ struct ParticleTemplate
     NameHash mBirthSound = 0;
 
     f32 GetLongestLife() const { return mLifetime + (mFlags & RandomLifetime ? mLifetimeSpread : 0); }
-    /// Of one particle, in seconds.
+    /// Lifetime of one particle, in seconds.
     f32 GetLifetime(f32 seed) const
     {
         const f32 part = seed * 10;
@@ -65,11 +65,12 @@ struct ParticleTemplate
     }
 };
 
-/// False for data that is damaged or of another version.
+/// Returns false for data that is damaged or of another version.
 bool ReadParticleTemplate(ParticleTemplate &particle, Stream &stream, u32 version);
-/// A whole chunk. The texture must stand before it in the file, or in a file that is loaded before.
+/// Writes a whole chunk. The texture must come before it in the file, or in a file that is loaded before.
 void WriteParticleTemplate(Stream &file, const char *name, const ParticleTemplate &particle, const char *texture);
 
-/// Old particles hand a brightness to the effects that follow in their file. Below 0: none does. Loader thread.
+/// Returns the brightness that old particles pass on to the effects after them in their file, and clears it. Below 0:
+/// none. Loader thread.
 f32 TakeCarriedProbeScale();
 }

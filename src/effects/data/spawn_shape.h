@@ -31,9 +31,9 @@ struct SpawnShape
 };
 static_assert(sizeof(SpawnShape) == 32);
 
-/// Not turned.
+/// Returns a random point of the shape, without its rotation.
 Vector3 GetShapePoint(const SpawnShape &shape, RandomState &random);
-/// The same.
+/// Bounds of the shape, without its rotation.
 Bounds GetShapeBounds(const SpawnShape &shape);
 f32 GetShapeVolume(const SpawnShape &shape);
 f32 GetShapeArea(const SpawnShape &shape);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the readers and writers of all four kinds of records share.
+// Helpers of the readers and writers of all four kinds of records.
 
 #include "core/maths/curve.h"
 #include "core/streams/maths_io.h"
@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// A curve with infinite values, or with what is no number, would spoil all that is computed from it.
+/// Fails the stream for infinite values and NaNs, which would spoil everything that is computed from the curve.
 template <class Value>
 void ReadFiniteCurve(Curve<Value> &curve, Stream &stream)
 {
@@ -33,7 +33,7 @@ void WriteSampledCurve(const Curve<Value> &curve, Stream &stream)
     WriteCurve(curve, stream, true, false);
 }
 
-/// Up to the record's own fields. Ended by EndChunk.
+/// Writes a chunk up to the record's own fields. End it with EndChunk.
 inline void BeginTemplateChunk(Stream &file, const char (&type)[5], u32 version, const char *name)
 {
     BeginChunk(file, ChunkCode(type), version, 0);

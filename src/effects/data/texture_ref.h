@@ -8,7 +8,7 @@ namespace Kovra
 {
 class Stream;
 
-/// A part of a picture, and from when on it is shown.
+/// A part of a picture, and when it is shown.
 struct TextureFrame
 {
     f32 mLeft = 0, mTop = 0, mRight = 1, mBottom = 1; // fractions of the picture
@@ -38,7 +38,7 @@ struct FrameChoice
 /// age: 0 to 1. lifetime: seconds. start: number of the first frame.
 FrameChoice ChooseTextureFrames(const TextureRef &texture, f32 age, f32 lifetime, u32 start);
 
-/// Textures are looked up by name: one that hasn't been named before stays away.
+/// Looks the texture up by name, so it must have been loaded or named before. Otherwise nothing is drawn.
 void ReadTextureRef(TextureRef &texture, Stream &stream);
 void WriteTextureRef(const TextureRef &texture, const char *name, Stream &stream);
 }

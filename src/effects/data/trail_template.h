@@ -15,7 +15,7 @@ struct TrailTemplate
         PatternRepeat,
         Length,    // metres
         Spacing,   // metres between two points
-        Lifetime,  // seconds of its way that a trail shows
+        Lifetime,  // seconds of its path that a trail shows
         Fading,    // seconds until it is gone
         PointRate, // points a second
         NearFadeStart,
@@ -32,7 +32,7 @@ struct TrailTemplate
         FacesCamera = 0x10, // else it stands upright, as its source does
         FadesNear = 0x20,
         FadesFar = 0x40,
-        HasOneAge = 0x80,    // colour and width are those of its age all along
+        HasOneAge = 0x80,    // the whole ribbon has the colour and width of its age
         IsDisplaced = 0x100, // lines follow mTrack
         IsBeam = 0x200,      // straight ahead, laid once
         HasPattern = 0x400,
@@ -45,7 +45,7 @@ struct TrailTemplate
     };
 
     FloatCurve mDriftCurve;
-    Vector3 mAxis = {0, 1, 0}; // of the drift
+    Vector3 mAxis = {0, 1, 0}; // direction of the drift
     FloatCurve mTurbulenceCurve;
     // Across, up and over time for the turbulence; how often mTrack repeats in a metre; how fast the picture runs on.
     f32 mValues[5] = {1, 1, 0, 1, 0};
@@ -54,7 +54,7 @@ struct TrailTemplate
     Vector4Track mColourTrack; // from the head to the end
     FloatCurve mAlphaCurve;    // over its age
     FloatCurve mWidthCurve;    // metres
-    FloatCurve mPatternCurve;  // what the width is multiplied with
+    FloatCurve mPatternCurve;  // factor of the width
     f32 mSettings[kSettings] = {1, 1, 10, 1, 1, 1, 10, 0, 1, 100, 200, 0};
 
     u32 GetFlags() const { return __builtin_bit_cast(u32, mSettings[FlagBits]); }
@@ -62,6 +62,6 @@ struct TrailTemplate
 };
 
 bool ReadTrailTemplate(TrailTemplate &trail, Stream &stream, u32 version);
-/// A whole chunk.
+/// Writes a whole chunk.
 void WriteTrailTemplate(Stream &file, const char *name, const TrailTemplate &trail, const char *texture);
 }

@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// Of a particle that was born just now.
+/// The sound of a particle that was born just now.
 struct BirthSound
 {
     NameHash mEvent = 0;
     Vector3 mPosition;
 };
 
-/// Any thread. Those that find no room aren't heard.
+/// Thread-safe. Drops the sound if the queue is full.
 void QueueBirthSound(const BirthSound &sound);
 /// Main thread, once a frame.
 void PlayBirthSounds();

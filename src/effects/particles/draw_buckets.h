@@ -1,6 +1,6 @@
 #pragma once
 
-// What of the effects a picture shows, by the pass that draws it.
+// The visible parts of effects, by the pass that draws them.
 
 #include "core/maths/vector.h"
 #include "effects/effect_types.h"
@@ -10,14 +10,14 @@ namespace Kovra
 {
 class ElementInstance;
 
-/// Of the particles that bend the scene behind them. They are drawn after all others of their bucket.
+/// Blend mode of particles that refract the scene behind them. They are drawn after all others of their bucket.
 inline constexpr BlendMode kRefractingBlend = BlendMode(11);
 
-/// Any thread. What finds no room isn't drawn.
+/// Thread-safe. Drops the element if the bucket is full.
 void AddToDrawBucket(EffectBucket bucket, ElementInstance &element, u32 elementIndex);
 
-/// From back to front; of two at the same place the one with the lower index comes first. isAhead: before all that is
-/// farther away.
+/// Returns a key for drawing from back to front. At the same place, the lower index comes first. isAhead: drawn before
+/// all ordinary particles, even those farther away.
 u64 ComputeSortKey(const Vector3 &position, BlendMode blend, bool isAhead, u32 elementIndex);
 
 /// Main thread, within a pass, while no update runs.

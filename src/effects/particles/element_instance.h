@@ -14,7 +14,7 @@ template <class T>
 class DynamicArray;
 struct RenderLight;
 
-/// A running part of an effect: an emitter or a trail. Whichever thread updates the effect calls it, and no other.
+/// A running part of an effect: an emitter or a trail. Only the thread that updates the effect calls it.
 class ElementInstance
 {
 public:
@@ -26,37 +26,37 @@ public:
     ElementInstance(const ElementInstance &) = delete;
     ElementInstance &operator=(const ElementInstance &) = delete;
 
-    /// One frame.
+    /// Updates it for one frame.
     virtual void Update(bool isVisible) = 0;
     /// Main thread, within a pass.
     virtual void Draw() = 0;
-    /// immediate: without what is seen of it now.
+    /// immediate: also removes everything that is visible now.
     virtual void Stop(bool immediate) = 0;
-    /// Back to the start of its pass.
+    /// Restarts its pass.
     virtual void Reset() = 0;
-    /// Takes in all that it can reach in so many seconds.
+    /// Includes everything that it can reach within so many seconds.
     virtual void GrowBounds(Bounds &box, f32 seconds) const = 0;
     virtual bool IsAlive() const = 0;
     virtual void Place(const Vector3 &position, const Matrix3 *orientation, bool carry) = 0;
     virtual void SetElapsed(f32 seconds) = 0;
-    /// As if it had run for so long.
+    /// Puts it into the state that it would have after running for so long.
     virtual void Prewarm(f32 seconds) = 0;
-    /// Main thread. A light for each particle, from lights[ioCount] on.
+    /// Main thread. Sets a light for each particle, from lights[ioCount] on.
     virtual void AddLights(DynamicArray<RenderLight *> &lights, u32 &ioCount) = 0;
-    /// Where somebody else's particle begins. False when there is no such place now.
+    /// Gets a place where a particle of another element is born. Returns false if there is none now.
     virtual bool PickSourcePosition(RandomState &random, f32 seconds, Vector3 &outPosition) = 0;
     /// Elements with greater keys are drawn first.
     virtual u64 GetSortKey(u32 index) const = 0;
-    /// Seconds; 0 when its data are missing, and nothing will ever be seen of it.
+    /// Seconds; 0 if its data are missing, so that it will never be visible.
     virtual f32 GetLongestLife() const = 0;
     virtual bool IsLit() const { return false; }
-    /// Seconds for which particles go on as the effect moved when they were born.
+    /// Seconds for which particles continue the motion that the effect had when they were born.
     virtual f32 GetInheritedReach() const { return 0; }
-    /// Metres around a particle.
+    /// Size of what is drawn around a particle, in metres.
     virtual f32 GetExtent() const { return 0; }
-    /// Its first particles are as old as it is itself.
+    /// Makes its first particles as old as it is itself.
     virtual void Freeze() {}
-    /// Goes behind an emitter's particles from now on. Null: it can't.
+    /// Makes it follow an emitter's particles from now on. Returns null if it can't.
     virtual ParticleFollower *FollowParticles() { return nullptr; }
 
 protected:
@@ -65,12 +65,12 @@ protected:
     Matrix3 mOrientation;
 };
 
-/// Told about the particles of an emitter: trails that are drawn behind each of them.
+/// Is notified of an emitter's particles: trails that are drawn behind each of them.
 class ParticleFollower
 {
 public:
     virtual void OnParticleBorn(const Particle &particle) = 0;
-    /// The later ones move down by one.
+    /// The indices of later particles go down by one.
     virtual void OnParticleGone(u32 index) = 0;
     virtual void OnParticlesMoved(Span<const Particle> particles) = 0;
     virtual void OnParticlesCleared() = 0;

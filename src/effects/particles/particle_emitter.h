@@ -21,7 +21,7 @@ static_assert(sizeof(Particle) == 32);
 
 inline constexpr u32 kMaxParticles = 16384; // of all effects in a picture
 
-/// Throws out particles, moves them, and writes what is drawn of them.
+/// Emits particles, moves them, and writes the vertices that are drawn.
 class ParticleEmitter final : public ElementInstance
 {
 public:
@@ -83,7 +83,7 @@ private:
     SpawnShape mShape;
     DynamicArray<Particle> mParticles; // the oldest first
     RandomState mRandom;
-    f32 mOwed = 0; // a part of a particle that is due
+    f32 mOwed = 0; // the fraction of a particle that is due
     f32 mAge = 0;  // 0 to 1 of its pass
     f32 mActivationTimer = 0;
     u32 mFirstVertex = 0;
@@ -94,6 +94,6 @@ private:
     FreezeState mFreeze = FreezeState::None;
 };
 
-/// What is left of a velocity.
+/// Returns the fraction of a velocity that is left.
 f32 DragFactor(f32 drag, f32 seconds);
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// A camera, as it was when the update began: passes may change the views while particles are still on their way.
+/// A camera, as it was when the update began: passes may change the views while particles are still being moved.
 struct EffectView
 {
     Vector3 mPosition;
@@ -13,7 +13,7 @@ struct EffectView
     bool mIsActive = false;
 };
 
-/// What the running update works with. The main thread writes it before the workers begin.
+/// Input of the running update. The main thread writes it before the workers begin.
 struct EffectFrame
 {
     f32 mSeconds = 0; // since the last update

@@ -14,7 +14,7 @@ struct SpawnShape;
 struct Spline;
 class TrailElement;
 
-/// A running effect. Others know it only by its handle.
+/// A running effect. Other subsystems know it only by its handle.
 class EffectInstance
 {
 public:
@@ -23,7 +23,7 @@ public:
     EffectInstance(const EffectInstance &) = delete;
     EffectInstance &operator=(const EffectInstance &) = delete;
 
-    /// False when nothing will ever be seen of it.
+    /// Returns false if nothing of it will ever be visible.
     [[nodiscard]] bool InitEffectInstance(const Vector3 &position, const Matrix3 &orientation, NameHash effect,
                                           const SpawnShape *shape, EntityId owner);
 
@@ -38,10 +38,10 @@ public:
     void ComputeEffectBounds();
     void UpdateEffectSound();
     void UpdateLight();
-    /// What an update needs that only the main thread may do: bounds, and whether anybody sees them.
+    /// Prepares an update with what only the main thread may do: bounds, and whether anybody sees them.
     void PrepareUpdate();
 
-    /// One frame. Any worker.
+    /// Updates the effect for one frame. Any worker.
     void Update();
 
     bool IsUpdated() const { return mState == EffectState::Running || mState == EffectState::Stopping; }
@@ -60,7 +60,7 @@ public:
     bool mHasPlane = false;
     EffectScales mScales;
 
-    // What its elements ask for.
+    // Read by its elements.
     Vector3 mPosition;
     Matrix3 mOrientation;
     Vector3 mMoveDelta; // of this frame, where particles are left behind
@@ -68,7 +68,7 @@ public:
     const Spline *mPath = nullptr;
     Vector3 mProbeColour = {1, 1, 1}; // of the light around it, for lit particles
     u8 mVisibleViews = 0xFF;          // at the last update
-    f32 mStopAt = 1e30f;              // of its pass: it ends at once
+    f32 mStopAt = 1e30f;              // fraction of its pass at which it ends at once
 
 private:
     void CreateElements(const SpawnShape *shape);
@@ -108,16 +108,16 @@ private:
     bool mIsProbed = false;
     Vector3 mProbePlace;
 
-    // Bounds are foretold when it begins, and stretched over the way that it has gone lately.
+    // Bounds are predicted when it starts, and stretched over its path in the last seconds.
     Bounds mBounds;
     Bounds mLocalBounds; // around its position
     Bounds mMovingBox, mPreviousMovingBox;
     bool mHasMovingBox = false;
     f32 mMovingBoxTimer = 0;
-    f32 mInheritedReach = 0; // seconds that particles go on as the effect moved
+    f32 mInheritedReach = 0; // seconds for which particles continue the motion of the effect
     u32 mNextVisibilityTest[4] = {};
 };
 
-/// A particle light as well as that of a whole effect.
+/// Sets up the light of a particle or of a whole effect.
 void FillEffectLight(RenderLight &light, const EffectTemplate &effect, f32 time, const Vector3 &position);
 }

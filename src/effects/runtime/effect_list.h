@@ -1,6 +1,6 @@
 #pragma once
 
-// What the files of the effects know about each other, beside effects.h.
+// Functions that the files of the effects share, besides effects.h.
 
 #include "effects/effect_types.h"
 
@@ -8,13 +8,14 @@ namespace Kovra
 {
 class EffectInstance;
 
-/// By ascending handles. Main thread.
+/// Returns all effects by ascending handles. Main thread.
 Span<EffectInstance *const> GetEffects();
-/// Null for what doesn't live. Waits for a running update first, so the effect may be changed. Main thread.
+/// Returns null if the effect doesn't exist any more. Waits for a running update first, so the effect may be changed.
+/// Main thread.
 EffectInstance *FindEffect(EffectHandle handle);
 
-/// Also those that wait for a pass.
+/// Finishes the running update, including the effects that are updated within a pass.
 void FinishEffectUpdate();
-/// Before all effects are deleted: no update holds them any more.
+/// Makes the update forget all effects. Call it before deleting them.
 void ForgetEffectUpdate();
 }

@@ -14,16 +14,16 @@ struct RibbonPoint
     Vector3 mSide; // across the ribbon; zero where that follows from the camera
 };
 
-/// Where something has been, the oldest point first. The newest one is always where it is now.
+/// The path of a source, the oldest point first. The newest one is always where the source is now.
 struct TrailRibbon
 {
     DynamicArray<RibbonPoint> mPoints;
     f32 mAge = 0;     // 0 to 1
-    f32 mSpacing = 0; // what part of the next step is done
+    f32 mSpacing = 0; // the fraction of the next step that is done
     u32 mSteps = 1;   // between points, over which its curves run
     u32 mFirstVertex = 0;
     u32 mVertexCount = 0; // of each view
-    u32 mFrame = ~0u;     // that the vertices belong to
+    u32 mFrame = ~0u;     // frame that the vertices belong to
 };
 
 /// Draws ribbons: behind the effect as it moves, behind each particle of an emitter, or along a line that is laid once.
@@ -53,7 +53,8 @@ public:
     f32 GetExtent() const override;
     ParticleFollower *FollowParticles() override;
 
-    /// Lies there from now on, wherever its source goes. The newest points where it doesn't hold them all.
+    /// Lays the trail along these points from now on, wherever its source goes. Keeps the newest points if there are
+    /// too many.
     void SetPoints(Span<const Vector3> points);
     void SetOpacity(f32 opacity) { mOpacity = opacity; }
 
@@ -87,6 +88,6 @@ private:
     bool mIsLaid = false;
     bool mIsGiven = false; // by SetPoints
     f32 mOpacity = 1;
-    bool mHasBegun = false; // until then its first point goes wherever it is put
+    bool mHasBegun = false; // until then its first point moves with the source
 };
 }

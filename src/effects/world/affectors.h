@@ -1,9 +1,9 @@
 #pragma once
 
-// What entities do to everything that is light: winds, things that push, and how restless the air is. Particles feel
-// the winds, grass the spheres as well.
+// How entities move everything that is light: winds, objects that push, and how restless the air is. Particles feel the
+// winds, grass the spheres as well.
 //
-// Main thread. Particles read the winds while a frame updates them, when nobody else runs.
+// Main thread. Particles read the winds while a frame updates them, when nothing else runs.
 
 #include "core/maths/bounds.h"
 #include "core/memory/index_pool.h"
@@ -34,11 +34,11 @@ struct GlobalAffector
 struct WindSource
 {
     Vector3 mWind; // metres a second
-    Bounds mRange; // in which the wind stays, by its three components
+    Bounds mRange; // limits of the wind's three components
     bool mIsActive = true;
 };
 
-/// Made from all that are active, once a frame.
+/// Totals of all active affectors, updated once a frame.
 struct AffectorState
 {
     Vector3 mWind;
@@ -55,7 +55,7 @@ const AffectorState &GetAffectorState();
 extern IndexPool<SphereAffector> gSphereAffectors;
 extern IndexPool<GlobalAffector> gGlobalAffectors;
 
-/// kNoIndex without memory.
+/// Returns kNoIndex if out of memory.
 [[nodiscard]] i32 AllocateWindAffector();
 void FreeWindAffector(i32 index);
 void SetWindVector(i32 index, const Vector3 &wind);
@@ -63,26 +63,27 @@ void SetWindRange(i32 index, const Bounds &range);
 /// Blueprints of wind for matches, from light to strong.
 inline constexpr NameHash kWindsByStrength[] = {
     HashName("wind_gentle_mp"), HashName("wind_medium_mp"), HashName("wind_strong_mp")};
-/// The blueprint of the strength that a host has chosen, else the usual one.
+/// Returns the blueprint of the wind strength that the host has chosen, else the usual one.
 const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual);
-/// The range that a blueprint gives to a wind of this direction. Strong weather has blueprints of its own in the same
-/// category.
+/// Sets the range that a blueprint gives to a wind of this direction. A strength that the host has chosen has a
+/// blueprint of its own in the same category.
 void ConfigureWindFromBlueprint(i32 index, NameHash category, NameHash blueprint, const Vector3 &direction);
 
-/// The active ones whose cubes touch the box. Returns how many were written.
+/// Collects the active spheres whose bounding cubes touch the box. Returns how many were written.
 u32 QuerySphereAffectors(const Bounds &box, Span<const SphereAffector *> outSpheres);
 
-/// The level's own wind, on average: metres a second. It comes in gusts.
+/// Sets the level's own wind, on average: metres a second. It comes in gusts.
 void SetLevelWind(const Vector3 &wind);
-/// When a world begins: as the data say.
+/// Sets the level's wind from its data. Call it when a world begins.
 void StartLevelWind();
-/// Gusts reach one place after the other. Any thread, but not while a new frame begins.
+/// Returns the wind at a place, because gusts reach one place after the other. Any thread, but not while a new frame
+/// begins.
 Vector3 GetWindAt(const Vector3 &place);
 
-/// A task, each frame: the counts and the clock.
+/// Task of each frame: updates the counts and the clock.
 void UpdateAffectorStatistics();
-/// Before particles move: the sum of the winds.
+/// Sums the winds. Call it before particles move.
 void SumWinds();
-/// When a level goes and at shut-down.
+/// Call it when a level is unloaded and at shut-down.
 void ResetAffectorPools();
 }

@@ -5,7 +5,7 @@
 //     AttachEffect(torch, HashName("fire"), HashName("top"));          // at a locator
 //     AttachEffectAtBone(soldier, HashName("blood"), bone, hit, normal);
 //
-// The model owns them: they go when they have ended, or with it. Main thread.
+// The model owns them: they are removed when they have ended, or with the model. Main thread.
 
 #include "effects/effect_types.h"
 #include "render/models/model_attachment.h"
@@ -18,10 +18,10 @@ public:
     enum class End : u8
     {
         AtOnce,
-        DyingOut, // particles that live go on
+        DyingOut, // existing particles live on
     };
 
-    /// The effect becomes the attachment's.
+    /// Takes ownership of the effect.
     explicit EffectAttachment(EffectHandle effect, End end = End::DyingOut) : mEffect(effect), mEnd(end) {}
     ~EffectAttachment() override;
 
@@ -37,11 +37,11 @@ public:
 private:
     EffectHandle mEffect;
     End mEnd;
-    bool mHasBegun = false; // since it hangs
+    bool mHasBegun = false; // since it was attached
 };
 
-/// At a locator, or without one in the middle of the model. False when there is no such effect. outEffect: to stop it,
-/// may be null.
+/// Attaches an effect at a locator, or without one in the middle of the model. Returns false if there is no such
+/// effect. outEffect: the handle to stop it with; may be null.
 bool AttachEffect(ModelInstance &model, NameHash effect, NameHash locator = 0, EffectHandle *outEffect = nullptr);
 /// place and direction are in the world.
 bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const Vector3 &place, const Vector3 &direction,

@@ -14,21 +14,21 @@ struct EventLinkRef
     u16 mLinkSet = kNoLinkSet;
 };
 
-/// The half of an entity that holds its logic. It exists where the game is owned: on the host, and so always in single
-/// player. A new one is updated every frame and sends its state at every network tick; classes that need neither say so
-/// in their constructor (SetUpdateListExcluded, RemoveFromSyncTable).
+/// The half of an entity that holds its logic. It exists only on the host, and so always in single player. A new entity
+/// is updated every frame and sends its state at every network tick; classes that need neither say so in their
+/// constructor (SetUpdateListExcluded, RemoveFromSyncTable).
 class BaseEntity : public EntityObject
 {
 public:
-    /// kNoEntity: a new id.
+    /// kNoEntity allocates a new id.
     BaseEntity(u16 classId, EntityId id);
     ~BaseEntity() override;
 
-    /// False without memory; the links are then as before.
+    /// Returns false, and keeps the old links, if out of memory.
     bool SetEventLinks(Span<const EventLinkRef> links);
     Span<const EventLinkRef> GetEventLinks() const { return {mLinks, mLinkCount}; }
 
-    /// An excluded entity is never updated.
+    /// Excluded entities are never updated.
     void SetUpdateListExcluded(bool excluded);
 
     void ReapplyState() override;
@@ -40,24 +40,24 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// Whether becoming active and inactive shows in the client half.
+    /// Whether the client half is activated and deactivated along with the entity.
     virtual bool MirrorsStateToClient() const { return true; }
-    /// Whether checkpoints hold the entity.
+    /// Whether checkpoints save the entity.
     virtual bool IsSaved() const { return false; }
     virtual bool SavesWithoutClient() const { return mLacksClient; }
     /// Whether its class makes client halves from MessageId::CreateClient.
     virtual bool HasClientClass() const;
-    /// Whether who joins gets that message for an inactive one, too.
+    /// Whether joining players get MessageId::CreateClient even while the entity is inactive.
     virtual bool IsToldWhenInactive() const { return false; }
-    /// Sends that message: to every machine for kNoEntity, else only to that of the player.
+    /// Sends MessageId::CreateClient to the player's machine, or to all machines for kNoEntity.
     virtual void ReplicateState(EntityId /*player*/, bool /*reliable*/) {}
     /// Sends the state that the client halves show, MessageId::ClassState.
     virtual void SendState() {}
 
-    EntityId mParent = kNoEntity; // its links fire after the entity's own
-    bool mLacksClient = false;    // its level record makes no client half
+    EntityId mParent = kNoEntity; // its event links fire after the entity's own
+    bool mLacksClient = false;    // its level record creates no client half
 
-    /// Kept by entity_sync.cpp.
+    /// Maintained by entity_sync.cpp.
     struct SyncEntry
     {
         SyncMode mMode{};
@@ -66,7 +66,7 @@ public:
     };
     SyncEntry mSync;
 
-    /// Has left the table of those that send their state only because it is inactive.
+    /// Whether the entity left the sync table only because it became inactive.
     bool WasSynced() const { return mSync.mIsPaused; }
 
 protected:
@@ -80,17 +80,17 @@ private:
     EventLinkRef *mLinks = nullptr;
     u32 mLinkCount = 0;
 
-    bool mWasUpdated = false; // an inactive entity goes back among those to update
+    bool mWasUpdated = false; // was updated before it became inactive
 };
 
-inline constexpr EntityId kLastEntityId = 0xFFFFFF; // messages have 24 bits for one
+inline constexpr EntityId kLastEntityId = 0xFFFFFF; // messages have 24 bits for an id
 
 EntityId AllocateEntityId();
-/// For ids that came with data: run-time ids go on behind them.
+/// Makes AllocateEntityId go on after an id that came with data.
 void KeepEntityIdsAbove(EntityId id);
-/// At start-up and before each level.
+/// Called at start-up and before each level.
 void ResetEntityIdState();
 
-/// For entities with client halves: those go too.
+/// Destroys the entity and, on all machines, its client halves.
 void DestroyEntityAndNotify(BaseEntity &entity);
 }

@@ -13,14 +13,15 @@ namespace Kovra
 ///     for (Objective *objective : sObjectives)
 ///
 /// Like the entity lists, it hides objects that are marked for destruction, and everything while the world is being
-/// torn down. Objects may come and go during a walk. Take about as many buckets as a level has of them, a power of two.
+/// torn down. Objects may be added and removed during a walk. The bucket count is a power of two, roughly the number of
+/// such objects in a level.
 template <class T>
 class ClassInstanceTable
 {
 public:
     explicit constexpr ClassInstanceTable(u32 bucketCount) : mObjects(bucketCount) {}
 
-    /// False when the id is taken by a live object. The table then goes on without the new one.
+    /// Returns false, and doesn't add the object, if a live object already has its id.
     bool AddClassInstance(T &object)
     {
         T *present = mObjects.FindHashTableEntry(object.GetId());
@@ -31,10 +32,10 @@ public:
         return mObjects.InsertHashTableEntry(object.GetId(), &object);
     }
 
-    /// False when it wasn't there.
+    /// Returns false if the object wasn't in the table.
     bool RemoveClassInstance(const T &object) { return mObjects.RemoveHashTableEntry(object.GetId(), &object); }
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     T *FindClassInstance(EntityId id) const
     {
         T *object = id == kNoEntity ? nullptr : mObjects.FindHashTableEntry(id);
@@ -68,7 +69,7 @@ public:
     Walk begin() const { return Walk(mObjects); }
     End end() const { return {}; }
 
-    /// With those that are marked for destruction.
+    /// Includes objects that are marked for destruction.
     u32 GetCount() const { return mObjects.GetCount(); }
 
 private:

@@ -10,7 +10,7 @@ struct Bounds;
 template <class T>
 class ClassInstanceTable;
 
-/// The half of an entity that is seen and heard. Every machine has one; messages of the entity drive it.
+/// The half of an entity that is seen and heard. Every machine has one, driven by the entity's messages.
 class ClientObject : public EntityObject
 {
 public:
@@ -19,11 +19,11 @@ public:
 
     void MarkForDestroy() override;
     bool HandleMessage(const EntityMessage &message) override;
-    /// Goes back among the updated ones if it was there.
+    /// Rejoins the update list if Deactivate took the object off it.
     void Activate() override;
     void Deactivate() override;
 
-    // Whether Update runs each frame. Not so at first.
+    // Update runs each frame while the object is on this list. New objects aren't on it.
     void JoinClientUpdateList();
     void LeaveClientUpdateList();
 
@@ -37,8 +37,8 @@ private:
     bool mDestructionNoted = false;
 };
 
-/// A client object with a place in the world. It is shown while it has no reason to be hidden. One that rays find is
-/// also a CollidableObject (physics/collision/object_tree.h).
+/// A client object with a place in the world. It is shown unless there is a reason to hide it. An object that ray casts
+/// can hit is also a CollidableObject (physics/collision/object_tree.h).
 class PlacedClientObject : public ClientObject
 {
 public:
@@ -49,19 +49,20 @@ public:
     void Deactivate() override;
     bool GetPosition(Vector3 &outPosition) const override;
 
-    // Where it is in this frame.
+    // Position and orientation in this frame.
     virtual Vector3 GetPosition() const;
     virtual Matrix3 GetOrientation() const;
-    /// Metres a second. Zero without interpolation.
+    /// In metres per second. Zero unless the object is interpolated.
     virtual Vector3 GetVelocity() const;
     virtual void SetTransform(const Vector3 &position, const Matrix3 &rotation);
 
-    /// From now on the transforms that are set are samples, between which the object moves. False without memory.
+    /// From now on SetTransform adds samples, and the object moves smoothly between them. Returns false if out of
+    /// memory.
     bool StartInterpolation();
     void StopInterpolation();
     TransformInterpolator *GetInterpolator() const { return mInterpolator; }
 
-    /// Who hides the object. It is shown when nobody does.
+    /// Reasons to hide the object. It is shown when there are none.
     enum HiddenBy : u8
     {
         HiddenByItself = 1, // taken, found, faded out, or drawn by the HUD instead
@@ -77,13 +78,13 @@ public:
     u8 GetHideBits() const { return mHideBits; }
     virtual void OnVisibilityChanged() {}
 
-    // What the renderer asks for.
+    // Called by the renderer.
     virtual void UpdatePose() = 0;
-    /// Queues the object's models for drawing. False: nothing is drawn.
+    /// Queues the object's models for drawing. Returns false if there is nothing to draw.
     virtual bool PrepareDraw() { return false; }
     virtual bool IsDrawn() const { return false; }
     virtual void RequestTextures() {}
-    /// Leaves the box as it is when there is nothing to see.
+    /// Leaves the box unchanged if there is nothing to see.
     virtual void GetBounds(Bounds &) const {}
     virtual void GetDrawBounds(Bounds &outBounds) const { GetBounds(outBounds); }
 
@@ -101,20 +102,20 @@ private:
     u8 mHideBits = 0;
 };
 
-/// Null when there is no client object of this id, or it has no place.
+/// Returns null if there is no client object with this id, or if it has no position.
 PlacedClientObject *FindPlacedObject(EntityId id);
-/// Does nothing when there is none.
+/// Does nothing if there is no such object.
 void PlaceObjectWithQuaternion(EntityId id, const Vector3 &position, const Quaternion &rotation);
 
-/// Stands for a player of this machine. Messages to players reach it by the player's id.
+/// Represents a player on this machine. Messages to players reach it by the player's id.
 class PlayerObjectBase : public EntityObject
 {
 public:
-    /// kNoEntity: the next id of this machine's players. `announce` tells the game's rules about it.
+    /// kNoEntity takes the next player id of this machine. `announce` tells the game's rules about the player.
     PlayerObjectBase(u16 classId, EntityId id, bool announce);
     ~PlayerObjectBase() override;
 };
 
-/// Those of this machine.
+/// The players on this machine.
 const ClassInstanceTable<PlayerObjectBase> &GetPlayerObjects();
 }

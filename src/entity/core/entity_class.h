@@ -1,12 +1,12 @@
 #pragma once
 
-// Every kind of entity is known by a class id and makes its objects through callbacks. To add one, write its record
+// Every kind of entity has a class id, and callbacks that create its objects. To add one, write its record
 //
 //     extern const EntityClass KovraEntityClass_TimeTrigger = {
 //         1, "KovraEntityClass_TimeTrigger", CreateEntity<TimeTrigger>};
 //
 // and enter it in entity/classes/built_classes.inc as X(KovraEntityClass_TimeTrigger). The game's classes do the same
-// in game/objects/built_classes.inc. When two have the same id the console says so at the start.
+// in game/objects/built_classes.inc. If two classes have the same id, the console reports it at start-up.
 
 #include "core/types.h"
 
@@ -24,13 +24,13 @@ struct EntityClass
     u16 mId; // engine classes 1 to 97, game classes from 0x8000
     const char *mName;
 
-    /// Where the game is owned. kNoEntity: a new id. Null without memory.
+    /// Creates the entity half, on the host only. kNoEntity allocates a new id. Returns null if out of memory.
     BaseEntity *(*mCreate)(EntityId id) = nullptr;
 
-    /// The class's own network form of a message about it. False: the general one.
+    /// Handles the class's own network form of a message. Returns false to use the general form.
     bool (*mMessageHook)(u16 messageId, u16 classId) = nullptr;
 
-    // The client half, on every machine; null when it isn't made.
+    // Create the client half, on every machine. Null if the class has none that is created this way.
     ClientObject *(*mOnState)(const EntityMessage &message) = nullptr;  // MessageId::ClassState
     ClientObject *(*mOnCreate)(const EntityMessage &message) = nullptr; // MessageId::CreateClient
     ClientObject *(*mCreateWithData)(EntityId id, Stream &stream) = nullptr;
@@ -63,25 +63,26 @@ ClientObject *CreateClientWithData(EntityId id, Stream &stream)
     return object;
 }
 
-/// False when the id is taken or none: the first registration stays, which lets the game replace engine classes.
+/// Returns false if the id is invalid or taken. The first registration stays, which lets the game replace engine
+/// classes.
 bool RegisterEntityClass(const EntityClass &entityClass);
-/// Null when there is none.
+/// Returns null if there is none.
 const EntityClass *FindEntityClass(u16 classId);
 
-/// Start-up: the game's classes, then the engine's.
+/// Called at start-up. Registers the game's classes, then the engine's.
 void InitEntityClasses();
 void ShutdownEntityClassTables();
 
-/// Null for a class that isn't registered or has no entity half, and while the world is being torn down.
+/// Returns null if the class isn't registered or has no entity half, and while the world is being torn down.
 [[nodiscard]] BaseEntity *CreateEntityOfClass(u16 classId, EntityId id = 999);
-/// The same with its record. Null also when the record is damaged.
+/// Also reads the entity's record. Returns null if that is damaged, too.
 [[nodiscard]] BaseEntity *CreateEntityFromStream(u16 classId, EntityId id, Stream &stream);
 bool CallEntityClassMessageHook(u16 messageId, u16 classId);
 
-/// Messages that make client halves. True: handled.
+/// Handles messages that create client halves. Returns false if the message was not handled.
 bool HandleClassMessage(const EntityMessage &message);
 
-/// Names on the console whose id is taken.
+/// Registers classes. Those whose id is taken are reported on the console.
 void RegisterEntityClasses(Span<const EntityClass *const> classes);
 void RegisterEngineEntityClasses();
 void RegisterGameEntityClasses();

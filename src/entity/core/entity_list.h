@@ -6,30 +6,33 @@
 
 namespace Kovra
 {
-/// Objects in a row. One that leaves makes a hole, so that a walk from the end to the start may add and remove any.
+/// An array of objects. Removing one leaves a hole, so objects may be added and removed while walking from the end to
+/// the start.
 struct EntityRow
 {
-    /// False without memory.
+    /// Returns false if out of memory.
     bool Add(EntityObject &object, u32 slot);
     void Remove(EntityObject &object, u32 slot);
-    /// Closes the holes once there are many. Not during a walk. `cursor` stays in front of the same object.
+    /// Closes the holes once there are many. Must not be called during a walk. `cursor` stays in front of the same
+    /// object.
     void Tidy(u32 slot, u32 *cursor = nullptr);
 
     DynamicArray<EntityObject *> mObjects;
     u32 mHoles = 0;
 };
 
-/// The objects of a list stand together by class, the class that came last first and in each class the newest first.
-/// During a walk any object may join, leave or be deleted. What joins is walked when its class is yet to come.
+/// A list's objects are grouped by class. The class that joined last comes first, and in each class the newest object.
+/// Objects may join, leave or be deleted during a walk. New ones are visited if the walk hasn't reached their class
+/// yet.
 class EntityList
 {
 public:
-    /// Each object knows its place in up to four lists: `slot` says which of the four this one uses.
+    /// Each object stores its index in up to four lists. `slot` says which of the four this list uses.
     explicit constexpr EntityList(u32 slot) : mSlot(slot) {}
     EntityList(const EntityList &) = delete;
     EntityList &operator=(const EntityList &) = delete;
 
-    // Nothing happens to an object that is in the list already, or isn't.
+    // Do nothing if the object is already in the list, or isn't in it.
     void Join(EntityObject &object);
     void Leave(EntityObject &object);
     bool Has(const EntityObject &object) const { return object.mPlaces.mIndices[mSlot] != EntityPlaces::kNone; }
@@ -46,20 +49,20 @@ public:
     class Walk
     {
     public:
-        /// live: without objects marked for destruction, and nothing while the world is being torn down.
+        /// live: skips objects marked for destruction, and visits nothing while the world is being torn down.
         Walk(EntityList &list, bool live);
         ~Walk() { mList.EndWalk(); }
         Walk(const Walk &) = delete;
         Walk &operator=(const Walk &) = delete;
 
-        /// Null at the end.
+        /// Returns null at the end.
         EntityObject *GetObject() const { return mObject; }
         void Next();
 
     private:
         EntityList &mList;
         ClassRow *mRow;
-        u32 mRest; // of the row, from its end down
+        u32 mRest; // objects left in the row, which is walked from its end
         bool mLive;
         EntityObject *mObject = nullptr;
     };
@@ -76,7 +79,7 @@ private:
     HashTable<ClassRow> mRows{64}; // by class id
 };
 
-/// What a function gives to be walked:
+/// Lets callers walk a list with a range-based for loop:
 ///
 ///     for (BaseEntity *entity : WalkEntities())
 template <class T>

@@ -1,6 +1,6 @@
 #pragma once
 
-// The lists of all entities and client objects, and what happens to them each frame.
+// The lists of all entities and client objects, and their update each frame.
 //
 //     InitEntityClasses();       // start-up (entity_class.h)
 //     ReapplyAllEntityStates();  // when a level has been read
@@ -16,14 +16,15 @@ class BaseEntity;
 class ClientObject;
 class PlacedClientObject;
 
-/// Null when there is none, when it is marked for destruction, and while the world is being torn down.
+/// Return null if there is no such object or it is marked for destruction, and while the world is being torn down.
 BaseEntity *FindEntity(EntityId id);
 ClientObject *FindClientObject(EntityId id);
 
-/// Whether it goes at the end of this frame.
+/// Whether the object will be deleted at the end of this frame.
 bool IsClientObjectLeaving(EntityId id);
 
-// Without objects marked for destruction, and nothing while the world is being torn down. Objects may come and go.
+// Skip objects marked for destruction, and visit nothing while the world is being torn down. Objects may be added and
+// removed during a walk.
 EntityRange<BaseEntity> WalkEntities();
 EntityRange<ClientObject> WalkClientObjects();
 /// Placed objects that aren't hidden.
@@ -32,12 +33,12 @@ EntityRange<PlacedClientObject> WalkShownObjects();
 u32 GetEntityCount();
 u32 GetClientObjectCount();
 
-/// Delayed links, active entities, client objects, then what was marked for destruction goes.
+/// Sends delayed links, updates active entities, then client objects, and deletes what was marked for destruction.
 void UpdateEntities();
 
-/// Once after a level was read: blueprints, then first states.
+/// Called once after a level is read. Applies blueprints, then first states.
 void ReapplyAllEntityStates();
-/// Calls OnLevelStarted of all client objects, and of later ones as they come.
+/// Calls OnLevelStarted for all client objects, and from then on for each new one.
 void StartClientObjects();
 bool HasLevelStarted();
 
@@ -45,13 +46,13 @@ bool HasLevelStarted();
 void TearDownWorld();
 bool IsWorldBeingTornDown();
 
-/// Deletes what is marked for destruction now. UpdateEntities does it at its end.
+/// Deletes objects marked for destruction now, rather than at the end of UpdateEntities.
 void FlushDestroyQueue();
 
-/// What other subsystems do for entities. Each owner enters its function at start-up; null: nobody does it.
+/// Services of other subsystems. Each owner sets its function at start-up; null if there is none.
 struct EntityHooks
 {
-    // Network game. Times are those of the game clock.
+    // For network games. Times are in seconds of the game clock.
     void (*mClientCreated)(EntityId id);
     void (*mClientDestroyed)(EntityId id, f32 time);
     void (*mAgeDestroyedIds)(); // each frame

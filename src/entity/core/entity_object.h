@@ -18,7 +18,7 @@ enum class DestroyStep : u8
     ShutDown,
 };
 
-/// Where an object stands in the lists. Kept by entity_lists.cpp and entity_list.cpp.
+/// An object's indices in the lists. Maintained by entity_lists.cpp and entity_list.cpp.
 struct EntityPlaces
 {
     static constexpr u32 kNone = ~0u;
@@ -31,9 +31,9 @@ struct EntityPlaces
 
 /// Root of everything that has an entity id: entities and their client halves, player objects. Main thread.
 ///
-/// Others hold ids across frames, never pointers. Only MarkForDestroy ends an object. Posting a message or firing an
-/// event delivers at once and may disable, rewire or mark the caller: change your own state first, call out last, and
-/// test IsEntityLive afterwards.
+/// Others hold ids across frames, never pointers. Objects are only destroyed through MarkForDestroy. Posting a message
+/// or firing an event delivers at once and may disable, rewire or mark the caller: change your own state first, call
+/// out last, and test IsEntityLive afterwards.
 class EntityObject
 {
 public:
@@ -55,57 +55,60 @@ public:
     bool IsActive() const { return mOwnState == Enabled && mOuterState == Enabled; }
     bool IsFrozen() const { return (GetEffectiveState() & Frozen) != 0; }
     bool IsFreezable() const { return mFreezable; }
-    /// Its first state was applied: what is read while a level loads waits for that.
+    /// Whether the first state was applied. Entities read while a level loads wait for that.
     bool HasStarted() const { return mStateApplied; }
-    /// What the object's own state and that from outside come to.
+    /// Combines the object's own state with the one imposed by its group.
     u8 GetEffectiveState() const { return u8((mOwnState & (mOuterState | ~Enabled)) | (mOuterState & Frozen)); }
 
-    /// The object goes at the end of this frame's entity update. Until then nobody finds it any more.
+    /// The object is deleted at the end of this frame's entity update. Until then it can no longer be found.
     virtual void MarkForDestroy();
 
     void SetEntityEnabled(bool enabled);
     /// An object that isn't freezable can only be unfrozen.
     void SetEntityFrozen(bool frozen);
-    // What a group that the object belongs to allows and forces.
+    // Set by a group that the object belongs to: whether it may be enabled, and whether it is forced to freeze.
     void SetOuterEnabled(bool enabled) { SetOuterState(Enabled, enabled); }
     void SetOuterFrozen(bool frozen) { SetOuterState(Frozen, frozen); }
 
-    /// Runs once, before any object of the same batch is deleted: undo links to other objects here.
+    /// Called once, before any object of the same batch is deleted. Undo links to other objects here.
     virtual void Shutdown() {}
-    /// After Read, or after the creator has filled the object: applies the first state.
+    /// Applies the first state. Called after Read, or after the creator has filled in the object.
     virtual void ReapplyState() {}
-    /// True: handled. What a class doesn't know it passes to its base. Never releases the message.
+    /// Returns true if the message was handled. Classes pass unknown messages to their base. Never releases the
+    /// message.
     virtual bool HandleMessage(const EntityMessage &message);
-    /// Once a frame while active and among those to update.
+    /// Called once a frame while the object is active and on the update list.
     virtual void Update() {}
-    /// For Update: nothing is left to do until a message comes, or until somebody who changes the object wakes it.
+    /// Update calls Rest when nothing is left to do. Updates resume with the next message, or when code that changes
+    /// the object calls Wake.
     void Rest();
     void Wake();
     bool IsResting() const { return mIsResting; }
-    /// Whether a saved record may be read over the object.
+    /// Whether an existing object may be reloaded from a record with its id.
     virtual bool AcceptsReinstantiation() const { return false; }
     virtual bool IsKindOf(u16 classId) const { return classId == mClassId; }
-    /// For behaviour trees and flow graphs. False: no such property. `query` says more about what is asked.
+    /// For behaviour trees and flow graphs. Returns false if there is no such property. `query` holds details of the
+    /// request.
     virtual bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query = nullptr);
-    /// False: no such property, or a value of another kind.
+    /// Returns false if there is no such property or the value has another type.
     virtual bool SetProperty(NameHash key, const TypedValue &value);
-    /// False: the object is nowhere.
+    /// Returns false if the object has no position.
     virtual bool GetPosition(Vector3 &) const { return false; }
     /// Takes the class's tuning values.
     virtual void ApplyBlueprint(const Blueprint &) {}
 
     virtual void Activate() {}
     virtual void Deactivate() {}
-    // After Activate and before Deactivate, but not for the first state.
+    // Called after Activate and before Deactivate, but not for the first state.
     virtual void OnActivated() {}
     virtual void OnDeactivated() {}
 
-    /// Take counts with ReadStreamCount. A stream that has failed at the end refuses the object. May run on an object
-    /// that was in use before.
+    /// Read counts with ReadStreamCount. If the stream has failed at the end, the object is rejected. May be called on
+    /// an object that is already in use.
     virtual void Read(Stream &) {}
     virtual void Write(Stream &) const {}
 
-    /// Client objects only, when the level begins or when they are made later.
+    /// Called only for client objects, when the level begins or when they are created later.
     virtual void OnLevelStarted() {}
 
     NameHash mBlueprintName = 0;
@@ -113,18 +116,18 @@ public:
     EntityPlaces mPlaces;
 
 protected:
-    /// The first state, whatever it is.
+    /// Called for the first state, whatever it is.
     virtual void ApplyInitialState(u8 state);
     virtual void OnStateChanged(u8 before, u8 now);
-    /// Puts it among those to update, or takes it out; either ends its rest.
+    /// Adds the object to the update list or removes it. Either ends its rest.
     virtual void SetUpdated(bool /*isUpdated*/) {}
 
-    /// For whoever changes the state bytes: call it afterwards with GetEffectiveState from before.
+    /// Call after changing the state bytes, with the GetEffectiveState from before.
     void ReportState(u8 before);
 
     u16 mClassId;
     u8 mOwnState = Enabled;
-    u8 mOuterState = Enabled; // Enabled: allowed; Frozen: forced
+    u8 mOuterState = Enabled; // set by the group. Enabled: allowed; Frozen: forced
     bool mStateApplied = false;
     bool mFreezable = true;
     bool mIsResting = false;
@@ -136,10 +139,10 @@ private:
     EntityId mId;
 };
 
-/// Active, not marked for destruction, and the world isn't being torn down.
+/// Whether the object is active and not marked for destruction. False while the world is being torn down.
 bool IsEntityLive(const EntityObject &object);
 
-/// Null when it has none.
+/// Returns null if the object has no blueprint.
 const Blueprint *FindObjectBlueprint(const EntityObject &object);
 void ApplyObjectBlueprint(EntityObject &object);
 }

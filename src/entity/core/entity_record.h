@@ -10,39 +10,38 @@ class BaseEntity;
 class Stream;
 struct ChunkHeader;
 
-/// Classes of the game that extend one of the engine write a version of their own before its record. It is at least
-/// this one, so a record of the engine's plain form is told by its first word.
+/// Game classes that extend an engine class write their own version number before the engine's record. It is at least
+/// this value, so the first word tells whether a record has the engine's plain form.
 inline constexpr u32 kFirstGameVersion = 1000;
 
-/// What of the record isn't made, in the chunk's fourth word.
+/// Which halves are not created. Stored in the chunk's fourth word.
 enum EntityRecordFlags : u32
 {
     RecordHasNoEntity = 1,
     RecordHasNoClient = 2,
 };
 
-/// Makes both halves from the body, or lets those read it that are there and accept it. False: no such class, a damaged
-/// body, or the id is held by another live object.
+/// Creates both halves from the body. Existing halves read it instead, if they accept it. Returns false if the class is
+/// unknown, the body is damaged, or another live object has the id.
 bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> body);
 
-/// For the chunk tables; levels and checkpoints use the same one.
+/// The chunk reader for both levels and checkpoints.
 bool ReadEntitySaveChunk(const ChunkHeader &header, Stream &stream);
 
-/// Writes nothing for an entity that isn't saved. The number of bytes that its class wrote.
+/// Writes nothing if the entity isn't saved. Returns the number of bytes that its class wrote.
 u32 WriteEntitySaveChunk(const BaseEntity &entity, Stream &stream);
-/// For those who build levels. Any entity; `flags` are EntityRecordFlags.
+/// Writes any entity, for building levels. `flags` are EntityRecordFlags.
 u32 WriteEntityChunk(const BaseEntity &entity, u32 flags, Stream &stream);
 
-/// Writes the records that have made client halves without an entity, as long as those are there: nobody else keeps
-/// them.
+/// Writes the level records of client halves that exist without an entity. No one else saves those.
 void WriteClientRecords(Stream &stream);
-/// With the world.
+/// Called when the world is torn down.
 void ForgetClientRecords();
 
-/// While a checkpoint is read: entities take their blueprint's values at once.
+/// Set while a checkpoint is read. Entities then apply their blueprint's values at once.
 void SetReadingSavedState(bool reading);
 bool IsReadingSavedState();
 
-/// While the file of a restricted load is read, only ids from 950,000 to 989,999 are taken.
+/// Set while a restricted load reads its file. Only ids from 950,000 to 989,999 are accepted then.
 void RestrictEntityRecords(bool restricted);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Which entities send their state to their client halves, and how often. Every new entity is in the table and sends at
-// each pass; a class that only sends changes marks them.
+// The sync table holds the entities that send their state to their client halves, and how often they do. New entities
+// join it and send at each pass. Classes that only send changes mark them.
 
 #include "core/types.h"
 
@@ -14,30 +14,30 @@ class DynamicArray;
 enum class SyncMode : u8
 {
     EveryPass,
-    CountDown, // sends so many times, then leaves the table; in a network game it goes on as Periodic
+    CountDown, // sends a number of times, then leaves the table, or becomes Periodic in a network game
     Periodic,  // every 20 seconds
 };
 
-/// everyPass: until it leaves the table. Otherwise as for a change.
+/// everyPass: sends at each pass until it leaves the table. Otherwise like MarkSyncEntryChanged.
 void AddToSyncTable(BaseEntity &entity, bool everyPass);
-/// The state is sent at the next pass, and a few more times in a network game.
+/// Sends the state at the next pass, and a few more times in a network game.
 void MarkSyncEntryChanged(BaseEntity &entity);
-/// False when it wasn't there.
+/// Returns false if the entity wasn't in the table.
 bool RemoveFromSyncTable(BaseEntity &entity);
-// An inactive entity leaves the table, and comes back as it was unless somebody has removed it meanwhile.
+// Inactive entities leave the table and return to it with the same mode, unless they were removed meanwhile.
 void PauseSync(BaseEntity &entity);
 void ResumeSync(BaseEntity &entity);
 bool IsInSyncTable(const BaseEntity &entity);
 u32 GetSyncTableCount();
 
-/// Once a frame while a game runs on this host. `full`, at a network tick: all entities of the table send. Otherwise
-/// some of those that this frame has time for.
+/// Called once a frame while this machine hosts a game. `full` is set at network ticks: all entities in the table send.
+/// Otherwise each frame visits a part of them.
 void UpdateEntitySync(bool full);
 
-/// Sends a player who has just come the state of all entities.
+/// Sends the state of all entities to a player who has just joined.
 void ReplicateLiveEntities(EntityId player);
-/// The same for one; nothing when it has gone.
+/// Sends the state of one entity. Does nothing if it no longer exists.
 void ReplicateEntity(EntityId id, EntityId player);
-/// False without memory.
+/// Returns false if out of memory.
 bool CollectEntityIds(DynamicArray<EntityId> &ids);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Up to four play against the machine. What is kept for each of them has a place for each.
+// Co-op games have up to four players. Data kept for each of them is indexed by place.
 
 #include "entity/core/machine_table.h"
 
@@ -8,8 +8,8 @@ namespace Kovra
 {
 inline constexpr u32 kMostFriends = 4;
 
-/// No two who play together have the same, however often they leave and come back (AllotPlayerId). kMostFriends for
-/// nobody.
+/// Returns a player's place, from 0 to 3. Players of the same co-op game never share one, however often they leave and
+/// rejoin (AllotPlayerId). Returns kMostFriends if the id is no player's.
 constexpr u32 GetFriendPlace(EntityId player)
 {
     return player < kFirstPlayer ? kMostFriends : (player - kFirstPlayer) % kMostFriends;

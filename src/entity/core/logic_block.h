@@ -4,10 +4,10 @@
 
 namespace Kovra
 {
-/// For an entity that only reads a level record in place of its client half, and goes at once. No other has this id.
+/// Id of temporary entities that only read a level record on behalf of a client half.
 inline constexpr EntityId kReaderId = 0;
 
-/// Base of entities that are only logic: they have no client half, and others trigger and untrigger them.
+/// Base of entities that are only logic: they have no client half, and are triggered and untriggered by others.
 class LogicBlock : public BaseEntity
 {
 public:
@@ -22,17 +22,17 @@ public:
     void Write(Stream &stream) const override;
 
 protected:
-    // After the links of these events.
+    // Called after the links of these events have fired.
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
 
-    // Only while active.
+    // Called only while active.
     virtual void OnTrigger() {}
     virtual void OnUntrigger() {}
 
     virtual void OnDestroy() { MarkForDestroy(); }
 
-    /// What Read does. Returns the record's version, for classes that go by it.
+    /// Implements Read. Returns the record's version, for classes that depend on it.
     u32 ReadLogicRecord(Stream &stream);
 };
 }

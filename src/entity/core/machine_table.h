@@ -1,7 +1,7 @@
 #pragma once
 
-// Which machines play this game, and which players each of them holds. A game on this machine alone is one of a single
-// machine that is the host. Slot 0 is always this machine. Ids of players and machines start at 1000.
+// Which machines play this game, and which players each of them holds. A local game has a single machine, which is the
+// host. Slot 0 is always this machine. Ids of players and machines start at 1000.
 
 #include "core/types.h"
 
@@ -21,29 +21,29 @@ struct MachineRecord
     EntityId mPlayers[4] = {};
 };
 
-/// How a game begins.
+/// Settings for starting a game.
 struct GameSetup
 {
-    /// Takes messages to the game's rules. Only the host has one, and only with one do entities live here.
+    /// Receives messages to the game's rules. Set only on the host: entities exist only where it is set.
     EntityMessageHandler mHostHandler = nullptr;
-    /// Takes messages to this machine's services. Without one there are no client halves here.
+    /// Receives messages to this machine's services. Client halves exist only where it is set.
     EntityMessageHandler mClientHandler = nullptr;
     bool mIsNetworked = false;
     bool mIsHost = true;
-    u32 mLocalPlayerCount = 1; // at most 4; 0 for a host that only serves others
+    u32 mLocalPlayerCount = 1; // at most 4; 0 for a dedicated server
     u32 mPlayerCapacity = 1;
     u32 mMachineSlots = 1;
 };
 
-/// Ends the game before it, if there is one. False without memory.
+/// Ends the current game, if there is one. Returns false if out of memory.
 bool StartNetworkGame(const GameSetup &setup);
-/// Messages can't be made any more. Who still holds one may release it.
+/// Ends the game. No messages can be created afterwards, but existing ones may still be released.
 void ResetMessageRouting();
 bool IsMessageRoutingSetUp();
 
 bool IsNetworkGame();
 bool IsHost();
-// Null outside a game, and where the machine has none.
+// Return null outside a game, and if this machine has no such handler.
 EntityMessageHandler GetHostMessageHandler();
 EntityMessageHandler GetClientMessageHandler();
 inline bool RunsEntities()
@@ -55,29 +55,29 @@ inline bool KeepsClientObjects()
     return GetClientMessageHandler() != nullptr;
 }
 
-/// kNoEntity until the host has given one.
+/// Returns kNoEntity until the host has assigned an id.
 EntityId GetLocalMachineId();
-/// The host's answer to a machine that has joined.
+/// Called when the host assigns an id to this machine.
 void SetLocalMachineId(EntityId id);
 EntityId AllocateLocalPlayerId();
-/// Before the players of a level are made.
+/// Called before a level's players are created.
 void ResetLocalIdCounter();
 
-/// kNoMachine when all are taken.
+/// Returns kNoMachine if all slots are taken.
 [[nodiscard]] i32 AddMachine(u32 playerCapacity);
-/// Host only. False when the machine or the game is full.
+/// Host only. Returns false if the machine or the game is full.
 bool AddPlayerToMachine(EntityId player, i32 slot);
-/// Its players leave the game with it. Slot 0, this machine, stays.
+/// Removes the machine and its players from the game. Slot 0, this machine, stays.
 void RemoveMachine(i32 slot);
-/// Host only: the id of the next player who joins. Low ids take fewer bits on the wire, so they are given out again,
-/// though not before everybody has forgotten who had them.
+/// Host only. Returns the id for the next player to join. Low ids take fewer bits on the wire, so they are reused, but
+/// only after 30 seconds, when no machine still associates them with the previous player.
 EntityId AllotPlayerId();
-/// Host only; kNoMachine when no machine holds the player.
+/// Host only. Returns kNoMachine if no machine holds the player.
 i32 FindMachineOfPlayer(EntityId player);
 
-/// The machines of the game, this one first.
+/// Slots of the machines in the game, this one first.
 Span<const i32> GetMachineSlots();
-/// Of one of these slots.
+/// `slot` must be one of GetMachineSlots.
 const MachineRecord &GetMachine(i32 slot);
 bool HoldsPlayer(const MachineRecord &machine, EntityId player);
 Span<const EntityId> GetPlayers();

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What every object answers to GetProperty. Keys are hashes whose names only the data knows.
+/// Properties that every object has (GetProperty). Keys are hashes whose names are only known to the data.
 enum ObjectProperty : NameHash
 {
     BlueprintProperty = 0x081975DD,

@@ -6,13 +6,13 @@ namespace Kovra
 {
 class PlacedClientObject;
 
-/// Which placed objects were shown or hidden since the renderer last looked, in this order: with thousands of them it
-/// can't look at all whenever one comes. Main thread.
+/// Lists the placed objects that were shown or hidden since the renderer last looked, in order. There are thousands of
+/// objects, too many to check them all for each change. Main thread.
 struct ShownChanges
 {
     struct Change
     {
-        PlacedClientObject *mObject; // a hidden one may be deleted
+        PlacedClientObject *mObject; // may already be deleted if hidden
         bool mIsShown;
     };
     static constexpr u32 kMost = 128;
@@ -25,7 +25,7 @@ struct ShownChanges
         }
         mCount += mCount <= kMost;
     }
-    /// There were more than are kept: look at all objects.
+    /// Whether changes were lost: the renderer must check all objects.
     bool AreTooMany() const { return mCount > kMost; }
 
     Change mChanges[kMost];

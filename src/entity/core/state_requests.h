@@ -1,6 +1,6 @@
 #pragma once
 
-// A machine that misses a client object asks the entity's owner for what it is made from.
+// A machine that lacks a client object asks the entity's owner for the data to create it.
 
 #include "core/types.h"
 
@@ -8,12 +8,12 @@ namespace Kovra
 {
 struct EntityMessage;
 
-/// Nothing happens for ids below 1000.
+/// Does nothing for ids below 1000.
 void RequestEntityState(EntityId id, u16 classId);
 
-/// For a message about a client object that isn't there: at most once in a second or two for each entity.
+/// Call for a message to a missing client object. Sends at most one request every second or two for each entity.
 void RequestClassState(const EntityMessage &message);
 
-/// At level reset.
+/// Called at level reset.
 void ResetStateRequests();
 }

@@ -4,39 +4,40 @@
 
 namespace Kovra
 {
-/// Where something was at several times, and so where it was between them. Times are those of the game clock, in
-/// seconds. It is shown as it was GetDelay() ago: by then the next sample has come, also from another machine.
+/// Interpolates an object's position and rotation between timed samples. Times are in seconds of the game clock. The
+/// object is shown as it was GetDelay() ago, because by then the next sample has arrived, even from another machine.
 ///
-/// That is half a metre for who runs. So people are shown ahead of it: as they were some moments ago, where need be
-/// beyond their last sample. What turns out to be wrong is made good bit by bit.
+/// For a running character that lag is half a metre. So characters are shown with less delay, extrapolated beyond their
+/// last sample if necessary. Errors are corrected gradually.
 class TransformInterpolator
 {
 public:
-    /// How much of a way from there he can go, before a wall for example.
+    /// Returns how far along `way` the character can move from `from` before he hits something such as a wall.
     using FreeWay = Vector3 (*)(const Vector3 &from, const Vector3 &way);
 
     void Reset();
 
-    /// From the next sample on. isStopping: he still moves, but means to stand.
+    /// Turns extrapolation on from the next sample, or off if findFreeWay is null. isStopping: the character still
+    /// moves, but is coming to a halt.
     void RunAhead(FreeWay findFreeWay, bool isStopping)
     {
         mFindFreeWay = findFreeWay;
         mIsStopping = isStopping;
     }
 
-    /// An older sample than the latest one is dropped.
+    /// Drops the sample if it is older than the latest one.
     void AddSample(const Vector3 &position, const Quaternion &rotation, f32 time);
 
-    /// Before the first sample and after the last one the object is where that was. False without samples.
-    /// outVelocity: metres a second.
+    /// Outside the range of samples, returns the nearest one. Returns false if there are no samples. outVelocity: in
+    /// metres per second.
     bool GetTransform(f32 time, Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const;
 
-    /// Where it is seen now.
+    /// Returns the transform to show now.
     bool GetShownTransform(Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const;
 
     u32 GetCount() const { return mCount; }
 
-    /// As long as samples take to come after the one before.
+    /// Seconds from a sample's time until the next sample arrives.
     f32 GetDelay() const { return mDelay; }
 
 private:
@@ -55,9 +56,9 @@ private:
     f32 mDelay = 0.1f;
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
-    f32 mAge = 0;                   // of what is shown of who runs ahead
-    Vector3 mAhead;                 // metres a second, from the last sample on
-    Vector3 mError, mErrorVelocity; // of what was shown when that came
+    f32 mAge = 0;                   // seconds that an extrapolated character lags behind
+    Vector3 mAhead;                 // extrapolated velocity after the last sample, metres per second
+    Vector3 mError, mErrorVelocity; // of the shown transform when the last sample arrived
     f32 mErrorTime = 0;
 };
 }

@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// Base of entities that ask a question each frame, and fire an event when it comes true and when it ceases to be.
+/// Base of entities that check a condition each frame, and fire an event when it becomes true and when it ceases to be
+/// true.
 class TriggerBase : public LogicBlock
 {
 public:
@@ -27,10 +28,10 @@ protected:
     void OnUntrigger() override;
     void OnDestroy() override;
 
-    /// What client halves get when they are made; trigger_client.h reads it.
+    /// Writes the creation data of client halves, which trigger_client.h reads.
     virtual void WriteClientState(Stream &stream) const;
 };
 
-/// Whether a trigger is triggered; of some other entities, whether what they ask is true.
+/// Whether a trigger is triggered. For some other entities, whether their condition is true.
 inline constexpr NameHash kTriggeredProperty = 0x6D018FFD;
 }

@@ -7,7 +7,7 @@ namespace Kovra
 {
 class Stream;
 
-/// A box of a level's data, turned about its own centre.
+/// A box from level data, rotated about its own centre.
 struct TurnedBox
 {
     Bounds mBounds;
@@ -16,7 +16,7 @@ struct TurnedBox
 
 inline constexpr u32 kStoredBoxSize = 40;
 
-// As its lowest and highest corner and the rotation.
+// Stored as minimum corner, maximum corner and rotation.
 TurnedBox ReadTurnedBox(Stream &stream);
 void WriteTurnedBox(Stream &stream, const TurnedBox &box);
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// What entities that stand somewhere answer. Keys are hashes whose names only the data knows.
+/// Properties of entities that have a position. Keys are hashes whose names are only known to the data.
 enum PlaceProperty : NameHash
 {
     PositionProperty = 0x02A6AF24,
@@ -15,14 +15,14 @@ enum PlaceProperty : NameHash
     ForwardProperty = 0xEDF9833F,
 };
 
-/// For GetProperty of such entities. False for any other key.
+/// Implements GetProperty for such entities. Returns false for any other key.
 bool GetPlaceProperty(NameHash key, const Vector3 &position, const Matrix3 &rotation, TypedValue &outValue);
 
-// What any entity says about its place. False: it is nowhere, or has no direction.
+// Return false if the entity has no position or no rotation.
 bool GetEntityPosition(EntityObject &entity, Vector3 &outPosition);
 bool GetEntityRotation(EntityObject &entity, Quaternion &outRotation);
 
-/// Base of logic entities with a place in the world.
+/// Base of logic entities that have a position in the world.
 class VolumeBase : public LogicBlock
 {
 public:

@@ -9,7 +9,7 @@ namespace Kovra
 /// An object that a volume moves along with.
 struct FollowedObject
 {
-    /// Moves the volume as the object has moved since the last call.
+    /// Moves the volume by the object's movement since the last call.
     void MoveVolume(VolumeShapeSet &volume, bool withRotation);
 
     EntityId mId = kNoEntity;
@@ -25,7 +25,7 @@ public:
     {
         Triggered = 1,
         DisabledWhenUntriggered = 2,
-        Inverted = 4, // waits for nobody to be inside
+        Inverted = 4, // triggers when the volume is empty
         HasClient = 8,
         FollowsRotation = 16,
     };
@@ -44,18 +44,18 @@ public:
     virtual bool ContainsPoint(const Vector3 &point) const { return mVolume.ContainsPoint(point); }
 
     VolumeShapeSet mVolume;
-    EntityId mFilter = kNoEntity; // whom it waits for, in classes that can be told so
+    EntityId mFilter = kNoEntity; // the entity it waits for, in classes that support this
     u32 mTriggerFlags = DisabledWhenUntriggered;
     EntityId mOccupant = kNoEntity;
-    f32 mHoldTime = -1; // seconds after which it untriggers whoever is inside; negative: never
+    f32 mHoldTime = -1; // seconds until it untriggers even if somebody is inside; negative: never
     FollowedObject mFollowed;
 
 protected:
-    /// Somebody inside, or kNoEntity.
+    /// Returns an entity that is inside, or kNoEntity.
     virtual EntityId SelectOccupant() = 0;
-    /// How many are inside, for classes that know.
+    /// Returns how many are inside, in classes that support this.
     virtual u32 CountOccupants() { return 0; }
-    /// True: nothing happens in this frame.
+    /// Returns true to skip this frame's update.
     virtual bool SkipUpdate() { return false; }
 
     bool ShouldTrigger() override;
@@ -69,6 +69,6 @@ protected:
 private:
     static constexpr f32 kNever = 1e30f;
 
-    f32 mUntriggerTime = kNever; // clock
+    f32 mUntriggerTime = kNever; // game clock
 };
 }

@@ -7,7 +7,7 @@ namespace Kovra
 class BaseEntity;
 class MemoryStream;
 
-/// For BaseEntity::ReplicateState: sends MessageId::CreateClient with what the class makes its client half from. The
-/// data is copied, so it may stand in the scratch stream.
+/// For BaseEntity::ReplicateState: sends MessageId::CreateClient with the data that the class creates its client half
+/// from. The data is copied, so it may be in the scratch stream.
 void SendCreationData(const BaseEntity &entity, const MemoryStream &data, EntityId player, bool reliable);
 }

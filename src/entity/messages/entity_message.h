@@ -23,7 +23,7 @@ enum MessageAddress : u32
     ToEngineSystem = 1,           // services of this machine
     ToClientObjects = 2,          // the client object of the second id, here and on every client
     ToPlayer = 3,                 // the player object of the second id, wherever it is
-    ToPlayerHere = 4,             // the same, on this machine
+    ToPlayerHere = 4,             // the player object of the second id, on this machine only
     ToAllPlayers = 5,             // all player objects
     ToOtherPlayers = 6,           // all but that of the second id
     ToGameAndAllMachines = 7,     // game system here, and the services of all machines
@@ -31,7 +31,7 @@ enum MessageAddress : u32
     ToOtherMachines = 9,          // services of all but this one
     ToMachinesWithoutPlayer = 10, // services of all that don't hold the player of the second id
     ToMachineOfPlayer = 11,       // services of the one that does
-    ToInteractingEntity = 500,    // whom the interaction trigger of the second id serves
+    ToInteractingEntity = 500,    // the entity that uses the interaction trigger of the second id
 };
 
 struct EntityMessage
@@ -43,13 +43,13 @@ struct EntityMessage
     u32 mPayloadSize = 0;
     void *mPayload = nullptr; // null without payload
     f32 mTimeStamp = 0;       // game clock
-    bool mReliable = false;   // crosses the network for certain, and in order
+    bool mReliable = false;   // always arrives at other machines, and in order
 
-    // Who sent it, whatever the message says: see MayActForPlayer. A copy has the sender of its source.
-    i32 mSenderMachine = 0; // machine_table.h; 0: this one, or the host of the game that this one has joined
+    // The actual sender, whatever the message says: see MayActForPlayer. A copy keeps the sender of its source.
+    i32 mSenderMachine = 0;             // slot in machine_table.h; 0: this machine, or the host if it has joined a game
     EntityId mSenderPlayer = kNoEntity; // the first player of another machine
 
-    /// Null when the payload is shorter than T: it may come from another machine.
+    /// Returns null if the payload is shorter than T, as it may come from another machine.
     template <class T>
     const T *GetPayload() const
     {
@@ -57,11 +57,11 @@ struct EntityMessage
     }
 };
 
-/// Null before a game is set up and when 1000 messages are in use: the caller then posts nothing. The payload is
-/// zeroed. Whoever posts the message hands it over; ReleaseEntityMessage takes back what isn't posted.
+/// Returns null before a game is set up, and if 1000 messages are in use: the caller then posts nothing. The payload is
+/// zeroed. Posting a message passes on ownership; release a message that isn't posted with ReleaseEntityMessage.
 [[nodiscard]] EntityMessage *CreateEntityMessage(MessageId id, u32 payloadSize = 0, u16 senderClass = 0);
 
-/// The same with a copy of the payload.
+/// Creates a message with a copy of the payload.
 template <class T>
 requires(std::is_class_v<T> &&std::is_trivially_copyable_v<T>)
     [[nodiscard]] EntityMessage *CreateEntityMessage(MessageId id, const T &payload, u16 senderClass = 0)
@@ -74,24 +74,24 @@ requires(std::is_class_v<T> &&std::is_trivially_copyable_v<T>)
     return message;
 }
 
-/// Safe also after the game has ended. Null is fine.
+/// May also be called after the game has ended, and with null.
 void ReleaseEntityMessage(EntityMessage *message);
 
-/// With a payload of its own, so that it may be kept. Null as above.
+/// Copies the message and its payload, so that the copy may be kept. Returns null like CreateEntityMessage.
 [[nodiscard]] EntityMessage *CloneEntityMessage(const EntityMessage &source);
 
-// Machines may send whatever they like, so a handler that does something in somebody's name asks first. A machine that
-// has joined a game trusts whatever reaches it: that comes from itself or from the host.
+// Machines may send anything, so a handler that acts for a player checks the sender first. A machine that has joined a
+// game trusts all messages it receives: they come from itself or from the host.
 
-/// For what only the host decides.
+/// For messages that only the host may send.
 bool IsSentByHost(const EntityMessage &message);
-/// True for the machine on which this player plays, and for the host. kNoEntity, the player of what nobody steers: only
-/// for the host.
+/// Returns true if the message comes from the machine on which this player plays, or from the host. For kNoEntity, the
+/// player id of entities without a player, only the host may act.
 bool MayActForPlayer(const EntityMessage &message, EntityId player);
 
 u32 GetMessagesInUse();
 
-// For the start and the end of a game.
+// Called at the start and the end of a game.
 void OpenMessagePool();
 void CloseMessagePool();
 }

@@ -7,8 +7,8 @@
 //     UpdateDelayedLinks();    // each frame, as a part of UpdateEntities
 //     ClearEventLinks();       // before the next level
 //
-// Messages are delivered inside the call, so whoever fires an event may be disabled, rewired or marked for destruction
-// when it returns. Main thread.
+// Messages are delivered inside the call, so an entity that fires an event may be disabled, rewired or marked for
+// destruction when it returns. Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "entity/messages/message_kinds.h"
@@ -24,7 +24,7 @@ enum EntityEvent : u16
     EventDeactivated = 1,
     EventTriggered = 2,
     EventUntriggered = 4,
-    EventFirstThreshold = 15, // a value fell to 0, to 1 and so on
+    EventFirstThreshold = 15, // a value fell to 0; the next events are for 1, 2 and so on
     EventLastThreshold = 114,
     EventDestroyed = 119,
     EventGroupEnabled = 351, // together with its members
@@ -39,23 +39,23 @@ struct EventLink
     EventLink(EventLink &&other) noexcept { *this = static_cast<EventLink &&>(other); }
     EventLink &operator=(EventLink &&other) noexcept;
 
-    /// False without memory.
+    /// Returns false if out of memory.
     [[nodiscard]] bool CopyFrom(const EventLink &source);
 
-    LinkPayload mMessage;     // the payload belongs to the link
+    LinkPayload mMessage;     // the link owns the payload
     u32 mAddress = kNoEntity; // MessageAddress or an entity
     f32 mDelay = 0;           // seconds
-    f32 mProbability = 1;     // that the message is sent at all
-    u32 mUnused = 0;          // travels with the link
+    f32 mProbability = 1;     // chance that the message is sent
+    u32 mUnused = 0;          // preserved in the link
 };
 
-/// What one event sends, in this order. Cutscenes have sets of their own.
+/// The messages that one event sends, in this order. Cutscenes have sets of their own.
 struct EventLinkSet
 {
-    /// Adds a link with the payload that the message begins with. Returns null for a message that links can't carry, of
-    /// which Write then fails, and without memory. The link is valid until the next one is added.
+    /// Adds a link with the message's default payload. Returns null if out of memory, or if links can't carry this
+    /// message; Write then fails. The link is valid until the next one is added.
     EventLink *AddLink(MessageId message, u32 address, f32 delay = 0);
-    /// The same with a payload. Returns null also if the message has one of another size.
+    /// Adds a link with this payload. Also returns null if the message's payload has another size.
     template <class Payload>
     requires(__is_class(Payload)) EventLink *AddLink(MessageId message, u32 address, const Payload &payload,
                                                      f32 delay = 0)
@@ -82,39 +82,39 @@ struct EventLinkSet
     MessageId mRefused{}; // the last one that couldn't be added
 };
 
-/// Returns null for a number that no set of the level has.
+/// Returns null if the level has no set with this number.
 const EventLinkSet *FindLinkSet(u16 linkSet);
 
 /// Fires the links that the entity has for an event, then those of its active parents.
 void FireEntityEvent(BaseEntity &entity, u16 event);
-/// By its place among the level's sets. Nothing for a number that no set has, such as kNoLinkSet. `delay` comes on top
-/// of that of each link.
+/// Fires a set by its index in the level. Does nothing if there is no such set, as for kNoLinkSet. `delay` is added to
+/// that of each link.
 void FireLinkSetByIndex(u16 linkSet, EntityId sender, f32 delay = 0);
 void FireLinkSet(const EventLinkSet &linkSet, EntityId sender, f32 delay = 0);
 
-/// A value went from `before` to `now`: fires the links for each whole number that it has fallen to or through. Not
-/// those of parents.
+/// Called when a value changes from `before` to `now`. Fires the links for each whole number that it has fallen to or
+/// through, but not those of parents.
 void FireThresholdEvents(const BaseEntity &entity, f32 before, f32 now);
-/// The same in percent of the value's maximum.
+/// Fires threshold events in percent of the value's maximum.
 void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f32 maximum);
 
 void StartEventLinks();
 void UpdateDelayedLinks();
 u32 GetDelayedLinkCount();
-/// Whether anything waits with this message.
+/// Whether a delayed link with this message is waiting.
 bool IsLinkDelayed(MessageId message);
-/// What waits with this message is sent with the next update. False when nothing does.
+/// Sends delayed links with this message at the next update. Returns false if there are none.
 bool HastenDelayedLinks(MessageId message);
-/// Before a checkpoint is read: the level keeps its sets.
+/// Called before a checkpoint is read. The level's link sets stay.
 void ClearDelayedLinks();
 void ClearEventLinks();
 
-/// The "SMSG" chunk of a level; it replaces the sets of an earlier one.
+/// Reads the "SMSG" chunk of a level, which replaces the sets of an earlier one.
 bool ReadLinkSetsChunk(const ChunkHeader &header, Stream &stream);
-/// For those who build levels. A set is known by its place in the array.
+/// For building levels. A set is referred to by its index in the array.
 void WriteLinkSetsChunk(Stream &stream, Span<const EventLinkSet> sets);
 
-/// The "SMGM" chunk of a checkpoint: what is still to be sent. Nothing is written without any.
+/// Writes the "SMGM" chunk of a checkpoint, which holds the delayed links. Writes nothing if there are none.
 void WriteSavedMessages(Stream &stream);
 bool ReadSavedMessages(const ChunkHeader &header, Stream &stream);
 }

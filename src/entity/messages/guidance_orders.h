@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Orders for somebody whom guidance entities lead through a level. The entity at which he is passes them on to him,
-/// his body to his mind, and that to the task that follows the way.
+/// Whether the message is an order for a character that guidance entities lead through a level. The guidance entity
+/// that he is at forwards it to his body, which forwards it to his AI controller and the task that follows the path.
 constexpr bool IsGuidanceOrder(MessageId id)
 {
     switch (id)

@@ -1,11 +1,11 @@
 #pragma once
 
-// Every message and what it carries: the one place to look up a number. Behind an id stands its payload's structure, or
-// in words whose record it is; nothing behind it means no payload. A handler asks for it with GetPayload<T>(), which
-// gives null when the payload is shorter.
+// Every message and its payload: the one place to look up a number. The comment after an id names the payload's
+// structure or describes its format; ids without a comment have no payload. Handlers read it with GetPayload<T>(),
+// which returns null if the payload is too short.
 //
-// Payloads stand in level data and cross the network: numbers and layouts can't change. Unnamed ones are known from
-// data only. A new message has the next number after the highest.
+// Payloads are stored in level data and sent over the network, so numbers and layouts can't change. Messages named by
+// number are only known from data. A new message gets the next number after the highest.
 
 #include "core/maths/quaternion.h"
 
@@ -19,7 +19,7 @@ enum class MessageId : u16
     Destroy = 2, // a trap adds a FlagPayload: it exploded
     Activate = 3,
     Deactivate = 4,
-    Trigger = 5, // to volume trigger clients: WordPayload, who is inside
+    Trigger = 5, // to volume trigger clients: WordPayload: entity inside
     Untrigger = 10,
     Lock = 11,
     Unlock = 12,
@@ -150,7 +150,7 @@ enum class MessageId : u16
     RestartAnimationSet = 151,    // WordPayload: hash of the set
 
     // AI: from level data and behaviour trees to an agent
-    PauseAi = 42,              // 8 bytes, the fifth says whether
+    PauseAi = 42,              // 8 bytes; the fifth: whether to pause
     GoToGuidanceNode = 58,     // WordPayload: node
     AiMoveEnded = 61,          // 40 bytes, the animation record
     SkipGuidanceNodes = 66,    // SkipNodesPayload
@@ -193,7 +193,7 @@ enum class MessageId : u16
     UnqueueMixerPreset = 91, // MixerPresetPayload
     SetReverb = 92,
     QueueMusicCue = 107,        // MusicCuePayload
-    EnableLine = 108,           // KeyValuePayload: hash of the line or 0 for all, whether
+    EnableLine = 108,           // KeyValuePayload: hash of the line or 0 for all, enabled
     StopDialogue = 109,         // FlagPayload
     PlayLineOfController = 115, // WordPayload: line
     SetMusicState = 134,        // WordPayload
@@ -228,7 +228,7 @@ enum class MessageId : u16
     AssignMachineId = 158,    // WordPayload: id
     PlayerReady = 159,        // WordPayload: player
     PlayerDisconnected = 160, // PlayerReasonPayload
-    FallenPoses = 205,        // bit stream: how the dead lie
+    FallenPoses = 205,        // bit stream: poses of the dead
     EffectEvent = 206,        // bit stream
 
     // The game's rules
@@ -247,7 +247,7 @@ enum class MessageId : u16
     PauseRequestOn = 32876,
     PauseRequestOff = 32877,
     EndLevel = 32878,
-    RequestTeam = 32879, // FlagPayload: team, 128 and more: the next one
+    RequestTeam = 32879, // FlagPayload: team; 128 and above: the next one
     KeepAlive = 32911,
     KeepAliveAnswer = 32912,
     LeaveIdlePlayer = 32922,
@@ -276,7 +276,7 @@ enum class MessageId : u16
     PlayerState = 32830,       // 88 bytes
     PackedPlayerState = 32831, // bit stream
     SurvivedHit = 32833,       // FlagPayload
-    StartReviving = 32834,     // WordPayload: whom
+    StartReviving = 32834,     // WordPayload: entity to revive
     StopReviving = 32835,
     AppearanceAndLoadout = 32887, // record of the character
     TakePickup = 32888,           // WordPayload: pickup, and a byte
@@ -315,8 +315,8 @@ enum class MessageId : u16
     RequestItemUse = 32849,      // ItemPayload
     AmmoState = 32850,           // ItemPayload: rounds in the last word
     ConsumableUsed = 32851,      // ConsumablePayload
-    SelectItem = 32857,          // ItemPayload: the last word is 0 to ask whoever decides, 1 when it is done
-    ChangeItem = 32858,          // ItemPayload: the last word is how many come, or go
+    SelectItem = 32857,          // ItemPayload: the last word is 0 to request it, 1 when it is done
+    ChangeItem = 32858,          // ItemPayload: the last word is the change in number
     ItemCount = 32861,           // ItemPayload
     ItemCleared = 32862,         // ItemPayload without the last word
     PlaceItem = 32885,           // 32 or 60 bytes
@@ -390,7 +390,7 @@ enum class MessageId : u16
     Unnamed32921 = 32921,
 };
 
-// Payloads. Game clocks are in seconds, positions in metres. What is called unused travels all the same.
+// Payloads. Game clocks are in seconds, positions in metres. Fields named unused are stored and sent, too.
 
 /// One number: an entity, a key, an index, a hash or bits.
 struct WordPayload
@@ -427,7 +427,7 @@ struct EntityFlagPayload
     u8 mUnused[3] = {};
 };
 
-/// A key of a timeline and its time, or the change of it.
+/// A timeline key and its time, or the change in time.
 struct KeyTimePayload
 {
     u32 mKey = 0;
@@ -438,7 +438,7 @@ struct CountPayload
 {
     i32 mValue = 0;
     u8 mCheck = 1;   // fire the thresholds in between
-    u8 mFromOld = 1; // from the old count on, not only the last step
+    u8 mFromOld = 1; // from the old count on, not only for the last step
     u8 mUnused[2] = {};
 };
 
@@ -469,7 +469,7 @@ struct LookerCountPayload
 
 struct TeleportPayload
 {
-    u32 mDestinations = 0; // a bit for each that there is
+    u32 mDestinations = 0; // a bit for each one that exists
     Vector3 mPositions[2];
     Quaternion mRotations[2];
     f32 mSecondFadeTime = 0;
@@ -488,7 +488,7 @@ struct SpawnRequestPayload
     u8 mUnused[2] = {};
 };
 
-/// The game's spawners look for more.
+/// Additional fields for the game's own spawners.
 struct GameSpawnRequestPayload : SpawnRequestPayload
 {
     i32 mStance = 0;
@@ -514,14 +514,14 @@ struct ObjectAnimationPayload
     f32 mRate = 1;
 };
 
-/// AiMoveEnded: an animation that a mind has its body play.
+/// Payload of AiMoveEnded: an animation that the AI plays on its character.
 struct AiAnimation
 {
-    f32 mStartTime = -1e30f; // of FrameClock; that: none
+    f32 mStartTime = -1e30f; // in FrameClock time; default: none
     i32 mTemplate = -1;
     Vector3 mPoint;
     Quaternion mOrientation;
-    u32 mFlags = 0; // 1: no place could be worked out; 2: moves the body; 4: the body is held
+    u32 mFlags = 0; // 1: no position found; 2: moves the body; 4: the body is held
 };
 static_assert(sizeof(AiAnimation) == 40);
 
@@ -540,7 +540,7 @@ struct PartPayload
 
 struct PartsPayload
 {
-    NameHash mParts[8] = {}; // 0: stays
+    NameHash mParts[8] = {}; // 0: unchanged
 };
 
 struct BlastPayload
@@ -604,7 +604,7 @@ struct ModelEffectPayload
 {
     NameHash mEffect = 0;
     NameHash mLocator = 0; // 0: the middle of the model
-    u32 mGoesAlong = 0;    // with the model
+    u32 mGoesAlong = 0;    // the effect moves with the model
     u32 mUnused[4] = {};
 };
 
@@ -624,7 +624,7 @@ struct AnimationSetPayload
 
 struct SkipNodesPayload
 {
-    u32 mOperation = 0; // 0: the next node's tree, 1: all, 2: this node's, 3: none any more
+    u32 mOperation = 0; // 0: the next node's tree, 1: all, 2: that of mNode, 3: cancels skipping
     EntityId mNode = kNoEntity;
 };
 
@@ -810,7 +810,7 @@ struct StancePayload
     u8 mUnused[3] = {};
 };
 
-/// Some of the player's actions, by their numbers.
+/// A set of player actions, by number.
 struct ActionSetPayload
 {
     bool Contains(u32 action) const
@@ -886,7 +886,7 @@ struct BlendLightPayload
 {
     enum Flags : u32
     {
-        // What of it counts.
+        // Which values apply.
         Colour = 1,
         Radius = 2,
         Intensity = 4,

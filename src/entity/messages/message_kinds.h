@@ -1,7 +1,7 @@
 #pragma once
 
-// What event links in level data may carry: a message that has no kind can't be sent by one. A kind knows how large the
-// payload is, what it is to begin with, and how it is stored. Any thread.
+// The messages that event links in level data can carry. A kind defines the payload's size, default value and stored
+// format. Any thread.
 
 #include "entity/messages/message_ids.h"
 
@@ -17,19 +17,19 @@ struct MessageKind
     {
     }
 
-    /// Of a new payload, in bytes.
+    /// Returns the size of a new payload in bytes.
     u16 GetPayloadSize() const;
-    /// A few kinds have payloads of any size.
+    /// Whether a payload may have this size. A few kinds allow any.
     bool TakesPayloadSize(u32 size) const;
 
     MessageId mId;
-    const char *mName; // as level designers see it; null: not offered to them
+    const char *mName; // shown to level designers; null: not offered
     const PayloadKind *mPayload;
 };
 
-/// Null when there is none.
+/// Returns null if there is none.
 const MessageKind *FindMessagePayloadKind(MessageId id);
-/// In ascending order of ids.
+/// Returns all kinds, sorted by id.
 Span<const MessageKind> GetMessageKinds();
 
 /// The message of an event link.
@@ -37,25 +37,26 @@ struct LinkPayload
 {
     MessageId mId{};
     u16 mSize = 0;
-    void *mData = nullptr; // the owner's, who gives it to FreeHeap; null without payload
+    void *mData = nullptr; // owned by the holder, who frees it with FreeHeap; null without payload
 };
 
-/// The message with the payload that a new link gets. False: there is no such kind, or no memory.
+/// Creates the default payload for a new link. Returns false if there is no such kind, or if out of memory.
 [[nodiscard]] bool MakeDefaultPayload(MessageId id, LinkPayload &outPayload);
 
 /// How a link in level data describes its payload.
 struct StoredPayloadInfo
 {
     MessageId mId{};
-    u16 mLength = 0;      // in memory, once
+    u16 mLength = 0;      // size in memory when it was written
     u32 mStoredSize = 0;  // bytes in the stream
-    u32 mLinkVersion = 0; // of the record around it
+    u32 mLinkVersion = 0; // version of the link's record
 };
 
-/// Consumes the stored bytes, whatever they hold. What the kind doesn't know in them keeps its default. Old messages
-/// may come out as others; one that has no kind loses its payload, and becomes MessageId::None when it had one.
+/// Reads a stored payload and always consumes all its bytes. Parts that the kind doesn't know keep their defaults. Old
+/// messages may be converted to others. A message without a kind loses its payload, and becomes MessageId::None if it
+/// had one.
 [[nodiscard]] LinkPayload ReadMessagePayload(Stream &stream, const StoredPayloadInfo &info);
 
-/// For links of version 8 and later. Nothing for a message without payload.
+/// For links of version 8 and later. Writes nothing for a message without payload.
 void WriteMessagePayload(Stream &stream, const LinkPayload &payload);
 }

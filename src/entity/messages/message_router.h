@@ -1,9 +1,9 @@
 #pragma once
 
-// The one way that every message takes. Delivery happens inside the call, on the main thread, so anything may have
-// changed when it returns: change your own state first, post last, and test IsEntityLive afterwards.
+// Routes all messages. They are delivered inside the call, on the main thread, so anything may have changed when it
+// returns: change your own state first, post last, and test IsEntityLive afterwards.
 //
-// Deliveries nest at most 21 deep. Messages for what doesn't exist are dropped without a word.
+// Deliveries nest at most 21 deep. Messages to anything that doesn't exist are dropped silently.
 
 #include "entity/messages/entity_message.h"
 
@@ -12,20 +12,21 @@ namespace Kovra
 class EntityObject;
 struct GameSetup;
 
-/// Stamps the message with the time, delivers and releases it. Null is fine.
+/// Stamps the message with the time, delivers it and releases it. Accepts null.
 void PostEntityMessage(EntityMessage *message);
-/// The same for a message that has come from another machine, which keeps its time. `machine` has sent it: a slot of
-/// machine_table.h on the host; 0, for the host, on a machine that has joined.
+/// Posts a message from another machine, which keeps its time stamp. `machine` is the sender: on the host its slot in
+/// machine_table.h, on other machines 0 for the host.
 void PostReceivedMessage(EntityMessage *message, i32 machine);
-/// The message stays the caller's, who may post it again. Only its address may have changed.
+/// Delivers the message without taking ownership, so the caller may post it again. Only its address may have changed.
 void RouteEntityMessage(EntityMessage &message, bool stamp = true);
 
-/// Posts a message from an entity. kNoEntity: to itself.
+/// Posts a message from an entity. kNoEntity sends it to the entity itself.
 void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 address = kNoEntity);
-/// Posts a reliable message from an entity to its client halves on all machines. False when there is none left.
+/// Posts a reliable message from an entity to its client halves on all machines. Returns false if no free message is
+/// left.
 bool SendToClientObjects(const EntityObject &sender, EntityMessage *message);
 bool SendToClientObjects(const EntityObject &sender, MessageId id);
-/// Delivers a message to the client object of its second id on one player's machine. kNoEntity: posts it normally.
+/// Delivers a message to the client object of its second id on one player's machine. For kNoEntity, posts it normally.
 void SendMessageToPlayerMachine(EntityMessage *message, EntityId player);
 
 enum class Reliability : u8
@@ -34,11 +35,11 @@ enum class Reliability : u8
     No,
     Yes,
 };
-/// Posts a copy to another address. The second id stays for kNoEntity. `stamp`: it takes the time of now.
+/// Posts a copy to another address. kNoEntity keeps the second id. `stamp` gives it the current time.
 void RepostEntityMessage(const EntityMessage &source, u32 address, EntityId secondId = kNoEntity,
                          Reliability reliability = Reliability::AsBefore, bool stamp = true);
 
-/// While it lives, every post goes to the machine of this player alone.
+/// While it exists, every message is sent to this player's machine only.
 class ForwardMessagesToPlayer
 {
 public:
@@ -51,17 +52,18 @@ private:
     const EntityId mBefore;
 };
 
-/// What others do for messages. Each owner enters its function at start-up; null: nobody does it, or the game isn't
-/// networked. A result of true means: handled.
+/// Services for message routing. Each owner sets its function at start-up; null if there is none, or if the game isn't
+/// networked. Functions that return a bool return true if they handled the message.
 struct MessageHooks
 {
-    /// Sees every message to an entity before the entity does.
+    /// Called for every message to an entity before the entity receives it.
     bool (*mWorldMessage)(const EntityMessage &message);
 
-    /// For a client object that isn't there, when the message doesn't make one.
+    /// Called for messages to a missing client object, unless they create it.
     bool (*mMissingClient)(const EntityMessage &message);
 
-    // Network game: its connections and queues. They start when everything else of the game is set up, and end first.
+    // Network game: start and stop its connections and queues. They start after everything else in the game is set up,
+    // and stop first.
     void (*mStartNetwork)(const GameSetup &setup);
     void (*mStopNetwork)();
 
@@ -69,7 +71,7 @@ struct MessageHooks
     void (*mSendToHost)(const EntityMessage &message);
     void (*mSendToMachine)(const EntityMessage &message, i32 slot); // see machine_table.h
     void (*mSendToAllClients)(const EntityMessage &message);
-    /// Network game: true for a message to a client object that was destroyed after the message was sent.
+    /// Network game: returns true if the message is for a client object that was destroyed after the message was sent.
     bool (*mIsTooLate)(const EntityMessage &message);
 };
 extern MessageHooks gMessageHooks;

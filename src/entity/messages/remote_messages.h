@@ -1,6 +1,6 @@
 #pragma once
 
-// What only counts when other machines play: their messages, and those that must reach them.
+// Functions that only matter when other machines play: for their messages, and for messages that must reach them.
 
 #include "core/types.h"
 
@@ -9,13 +9,14 @@ namespace Kovra
 class EntityObject;
 struct EntityMessage;
 
-/// SendEntityMessage for what happens once: nothing says it again when it is lost on its way to another machine.
+/// Like SendEntityMessage, for events that are sent only once and so must not be lost on the way to another machine.
 void SendReliably(const EntityObject &sender, EntityMessage *message, u32 address = kNoEntity);
 
-/// Host: whether another machine may send this; PostReceivedMessage asks, and has noted who it is. Owner: net/. Null:
-/// nothing is taken.
+/// Host only: whether another machine may send this message. Called by PostReceivedMessage, which has already set the
+/// sender. Set by net/. If null, no messages are accepted.
 extern bool (*gMayBeSent)(const EntityMessage &message);
 
-/// Host: sees what is told to all machines or players, for those who join later. Owner: net/. Null: nobody will.
+/// Host only: called for messages to all machines or players, to repeat them to players who join later. Set by net/.
+/// Null if nobody can join.
 extern void (*gNoteToldToAll)(const EntityMessage &message);
 }

@@ -1,11 +1,10 @@
 #include "entity/messages/system_messages.h"
 
+#include "core/startup/enter_function.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
-
-#include <cassert>
 
 namespace Kovra
 {
@@ -124,13 +123,7 @@ static ServiceRow *FindRow(Span<ServiceRow> rows, MessageId id)
 static bool SetHandler(Span<ServiceRow> rows, MessageId id, EntityMessageHandler handler)
 {
     ServiceRow *row = FindRow(rows, id);
-    const bool isFree = row && (!row->mHandler || !handler || row->mHandler == handler);
-    assert(isFree && "the message needs a row in this file, and has one owner");
-    if (isFree)
-    {
-        row->mHandler = handler;
-    }
-    return isFree;
+    return EnterFunction(row ? &row->mHandler : nullptr, handler);
 }
 
 static bool HandleSystemMessage(Span<ServiceRow> rows, EntityMessageHandler gameHandler, const EntityMessage &message)

@@ -6,11 +6,11 @@
 //     mGraph.StartFlowGraph();   // from the start node on
 //     mGraph.UpdateFlowGraph();  // every frame: one step of the active node
 //
-// One node is active at a time. It does its work and hands on to one of the nodes that it is linked to, until that is
-// the end node. Nodes come from tables, one for each kind of graph; entity/classes/logic/flow_graph_nodes.cpp has the
+// One node is active at a time. It does its work and then activates one of the nodes it links to, until the end node is
+// reached. Nodes come from tables, one for each kind of graph; entity/classes/logic/flow_graph_nodes.cpp has the
 // engine's.
 //
-// Our own levels have none: databuild has no writer for graphs. Their records are written word for word in
+// Our own levels have none, because databuild can't write graphs. Sample records are in
 // tests/entity/flow_graph_records.h.
 //
 // Main thread.
@@ -37,7 +37,7 @@ public:
     enum class State : u32
     {
         Inactive = 0,
-        Activated = 2, // Enter comes with the graph's next step
+        Activated = 2, // Enter is called at the graph's next step
         Running = 3,
     };
 
@@ -46,12 +46,12 @@ public:
     FlowNode(const FlowNode &) = delete;
     FlowNode &operator=(const FlowNode &) = delete;
 
-    // Enter runs once, Update in the same step and in all that follow, until the node hands on.
+    // Enter is called once, and Update in the same step and all following ones until the node hands on.
     virtual void Enter() {}
     virtual void Update() {}
     virtual void SetPaused(bool) {}
     virtual void Exit() {}
-    /// True: the message was for this node.
+    /// Returns true if the message was for this node.
     virtual bool HandleMessage(const EntityMessage &) { return false; }
     /// The graph that runs inside the node.
     virtual FlowGraph *GetSubGraph() { return nullptr; }
@@ -61,11 +61,12 @@ public:
     virtual void Write(Stream &stream) const;
 
     void SetFlowNodeActive(bool active);
-    // Hand on to the node with this id, or to that of one of the links. Without such a node the graph stands still. An
-    // inactive node does nothing. Whatever a node does to others comes after it: they may start the graph anew.
+    // Activate the node with this id, or the one that a link leads to. If there is no such node, the graph stops
+    // advancing. They do nothing if this node is inactive. Call them before affecting other entities, which may restart
+    // the graph.
     void AdvanceFlowNode(u32 id);
     void AdvanceAlongLink(u32 index = 0);
-    /// A full node forgets its oldest link.
+    /// If the node is full, its oldest link is removed.
     void AddFlowNodeLink(u32 id);
     void RemoveFlowNodeLink(u32 id);
 
@@ -75,14 +76,14 @@ public:
     FlowGraph &GetGraph() const { return *mGraph; }
 
 protected:
-    /// What all nodes store, without the version of the node's own data before it.
+    /// The data common to all nodes, without the version number that precedes the node's own data.
     void ReadBase(Stream &stream);
     void WriteBase(Stream &stream) const;
 
 private:
     friend class FlowGraph;
 
-    FlowGraph *mGraph = nullptr; // set by it, as are the next two
+    FlowGraph *mGraph = nullptr; // set by the graph, as are the next two
     const FlowNodeType *mType = nullptr;
     u32 mId = 0;
     State mState = State::Inactive;
@@ -95,7 +96,7 @@ struct FlowNodeType
 {
     NameHash mId; // in data
     u8 mLinkCapacity;
-    FlowNode *(*mCreate)(); // null without memory
+    FlowNode *(*mCreate)(); // null if out of memory
 };
 
 /// The nodes that a kind of graph may have.
@@ -104,7 +105,7 @@ struct FlowNodeFactory
     const FlowNodeType *FindType(NameHash id) const;
 
     Span<const FlowNodeType> mTypes;
-    const FlowNodeFactory *mBase = nullptr; // has further ones
+    const FlowNodeFactory *mBase = nullptr; // searched after mTypes
 };
 extern const FlowNodeFactory kEngineFlowNodes;
 
@@ -114,13 +115,13 @@ public:
     static constexpr u32 kStartNode = 0;
     static constexpr u32 kEndNode = 1;
 
-    /// From the start node straight to the end node.
+    /// Creates a graph that goes from the start node straight to the end node.
     explicit FlowGraph(const FlowNodeFactory &factory = kEngineFlowNodes);
     virtual ~FlowGraph();
     FlowGraph(const FlowGraph &) = delete;
     FlowGraph &operator=(const FlowGraph &) = delete;
 
-    /// Also starts a running graph anew.
+    /// Starts the graph, or restarts it if it is running.
     void StartFlowGraph();
     void UpdateFlowGraph();
     void StopFlowGraph();
@@ -129,44 +130,44 @@ public:
     bool IsPaused() const { return mPaused; }
     bool IsFlowGraphFinished() const;
     bool IsFlowGraphRunning() const;
-    /// True when a node took the message.
+    /// Returns true if a node handled the message.
     bool HandleMessage(const EntityMessage &message);
 
-    /// Refuses damaged data whole: false, the stream has failed, and the graph is as if new.
+    /// Returns false if the data is damaged. The stream has then failed, and the graph is reset.
     bool Read(Stream &stream);
     void Write(Stream &stream) const;
-    /// As if new.
+    /// Resets the graph to its initial state.
     void Reset();
 
-    // For those who build graphs.
-    /// Null when this kind of graph has no such nodes, or there is no memory.
+    // For building graphs.
+    /// Returns null if this kind of graph has no such nodes, or if out of memory.
     FlowNode *AddNode(NameHash type);
-    /// And the links to it. False when there is none.
+    /// Also removes links to the node. Returns false if there is no such node.
     bool RemoveNode(u32 id);
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     FlowNode *FindNode(u32 id) const;
     u32 GetNodeCount() const { return mNodes.GetCount(); }
 
-    /// The entity whose graph it is, for the graphs inside too.
+    /// Sets the entity that owns the graph, for inner graphs too.
     void SetFlowGraphOwner(EntityId owner);
     EntityId GetOwner() const { return mOwner; }
-    /// Null for the outermost.
+    /// Returns null for the outermost graph.
     const FlowGraph *GetParentGraph() const { return mParent; }
     FlowGraph &GetOutermostGraph();
 
-    /// Takes the set over; the graph's expressions and those of the graphs inside find it by its id.
+    /// Takes ownership. Expressions in this graph and its inner graphs find the set by its id.
     void SetVariables(VariableSet *variables);
-    /// Of this graph or the nearest one around it. Null when there is none.
+    /// Looks in this graph, then in the graphs around it. Returns null if there is no such set.
     VariableSet *FindVariableSet(NameHash id) const;
-    /// Finds them for as long as the graph lives.
+    /// Returns a delegate that finds the variable sets, valid as long as the graph lives.
     Delegate GetVariableScope() const;
 
-    /// How lines of dialogue are spoken, in graphs that have some.
+    /// How lines of dialogue are spoken. Null for graphs without dialogue.
     virtual const DialogueSettings *GetDialogueSettings() const { return nullptr; }
 
 protected:
-    // What a kind of graph stores and forgets besides.
+    // Override to read, write and reset a graph type's additional data.
     virtual void ReadExtension(Stream &) {}
     virtual void WriteExtension(Stream &) const {}
     virtual void ResetExtension() {}
@@ -182,7 +183,7 @@ private:
 
     const FlowNodeFactory &mFactory;
     DynamicArray<FlowNode *> mNodes; // owned
-    DynamicArray<u32> mLabels;       // ids of what only the level editor knows
+    DynamicArray<u32> mLabels;       // ids of items used only by the level editor
     VariableSet *mVariables = nullptr;
     FlowGraph *mParent = nullptr;
     EntityId mOwner = kNoEntity;

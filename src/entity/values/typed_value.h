@@ -1,13 +1,13 @@
 #pragma once
 
-// A value of a kind that data decides: a variable of a behaviour tree, a property of an entity, a result of a flow
-// graph. Whoever wants it asks for the kind that he can use:
+// A value whose type is decided by data: a variable of a behaviour tree, a property of an entity, a result of a flow
+// graph. Callers ask for the type they can use:
 //
 //     TypedValue value;
 //     Vector3 position;
 //     if (entity.GetProperty(kPosition, value) && value.GetVector3Value(position))
 //
-// Any thread; a value itself belongs to one.
+// Any thread, but each value belongs to one.
 
 #include "core/maths/vector.h"
 
@@ -25,7 +25,7 @@ class DynamicArray;
 enum class ValueKind : u32
 {
     None = 0,
-    Handle = 1, // a word that only its maker understands; not stored
+    Handle = 1, // a word that only its creator understands; not stored
     Int = 2,
     Float = 3,
     Bool = 4,
@@ -68,7 +68,7 @@ struct AssetRefValue
     NameHash mName = 0;
     NameHash mType = 0; // "Anim", "SoundEvent"; 0: unknown
 
-    /// The type isn't always stored, so it doesn't count.
+    /// Ignores the type, which isn't always stored.
     bool operator==(const AssetRefValue &other) const { return mName == other.mName; }
 };
 
@@ -96,15 +96,15 @@ struct EnumValue
     bool operator==(const EnumValue &) const = default;
 };
 
-/// Finds sets of variables by their ids, for somebody who doesn't know where they are kept.
+/// Finds variable sets by id, without the caller having to know where they are kept.
 struct Delegate
 {
     using LookupFunction = VariableSet *(*)(u64 target, NameHash set);
 
     LookupFunction mLookup = nullptr;
-    u64 mTarget = 0; // for mLookup: an entity's id in a delegate that is kept, else also an address
+    u64 mTarget = 0; // passed to mLookup; an entity's id if the delegate is kept, otherwise possibly an address
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     VariableSet *Lookup(NameHash set) const { return mLookup ? mLookup(mTarget, set) : nullptr; }
     bool operator==(const Delegate &) const = default;
 };
@@ -114,7 +114,7 @@ class TypedValue
 public:
     constexpr TypedValue() = default;
     ~TypedValue() { ReleaseTypedValue(); }
-    /// The copy of a list is empty when there is no memory.
+    /// If out of memory, the copy of a list is empty.
     TypedValue(const TypedValue &other) { CopyFrom(other); }
     TypedValue(TypedValue &&other) noexcept { TakeFrom(other); }
     TypedValue &operator=(const TypedValue &other);
@@ -122,7 +122,7 @@ public:
 
     ValueKind TypeCode() const { return mKind; }
     bool IsEmpty() const { return mKind == ValueKind::None; }
-    /// Of the same kind and with the same contents. Floats are compared as such: not a number differs from itself.
+    /// Whether both have the same type and contents. Floats are compared as such: NaN differs from itself.
     bool Equals(const TypedValue &other) const;
 
     void ReleaseTypedValue()
@@ -152,10 +152,10 @@ public:
     void AssignFourWordValue(const Vector4 &value) { Assign(ValueKind::FourWord, value); }
     void AssignEnumValue(const EnumValue &value) { Assign(ValueKind::Enum, value); }
     void AssignDelegateValue(const Delegate &value) { Assign(ValueKind::Delegate, value); }
-    /// Takes the elements over. False, and the value is empty, when there is no memory.
+    /// Takes ownership of the elements. If out of memory, returns false and leaves the value empty.
     bool AssignListValue(DynamicArray<TypedValue> &&elements);
 
-    // False, and the result stays as it was, for a value of another kind.
+    // Return false, and leave `out` unchanged, if the value has another type.
     bool GetIntValue(i32 &out) const { return Get(ValueKind::Int, out); }
     bool GetFloatValue(f32 &out) const { return Get(ValueKind::Float, out); }
     bool GetBoolValue(bool &out) const { return Get(ValueKind::Bool, out); }
@@ -171,7 +171,7 @@ public:
     bool GetFourWordValue(Vector4 &out) const { return Get(ValueKind::FourWord, out); }
     bool GetEnumValue(EnumValue &out) const { return Get(ValueKind::Enum, out); }
     bool GetDelegateValue(Delegate &out) const { return Get(ValueKind::Delegate, out); }
-    /// Null for a value of another kind.
+    /// Returns null if the value has another type.
     DynamicArray<TypedValue> *GetListValue() const { return mKind == ValueKind::List ? mList : nullptr; }
 
 private:
@@ -179,7 +179,7 @@ private:
     void Assign(ValueKind kind, const T &value)
     {
         static_assert(sizeof(T) <= sizeof(mBytes));
-        const T copy = value; // which may be part of the list that goes
+        const T copy = value; // `value` may be part of the list being released
         ReleaseTypedValue();
         __builtin_memcpy(mBytes, &copy, sizeof(T));
         mKind = kind;
@@ -218,7 +218,7 @@ private:
     ValueKind mKind = ValueKind::None;
 };
 
-/// A new value: MakeValue(&TypedValue::AssignIntValue, 5). The usual kinds have names of their own.
+/// Creates a value: MakeValue(&TypedValue::AssignIntValue, 5). Common types have functions of their own.
 template <class T, class Payload>
 TypedValue MakeValue(void (TypedValue::*assign)(T), const Payload &payload)
 {
@@ -263,12 +263,12 @@ inline TypedValue MakeFourWordValue(const Vector4 &value)
     return MakeValue(&TypedValue::AssignFourWordValue, value);
 }
 
-/// Replaces the value by one that was stored. A form that isn't known fails the stream.
+/// Replaces the value by a stored one. Fails the stream if the format is unknown.
 void ReadTypedValue(Stream &stream, TypedValue &value);
 void WriteTypedValue(Stream &stream, const TypedValue &value);
-/// The form of old data, which has no version and knows fewer kinds. Others leave the value as it was.
+/// Reads the old format, which has no version and supports fewer types. Leaves the value unchanged for other types.
 void ReadLegacyTypedValue(Stream &stream, TypedValue &value);
 
-/// False, and the value stays as it was, for a text.
+/// Returns false, and leaves the value unchanged, if the attribute is a string.
 bool ConvertBlueprintAttribute(const AttributeValue &attribute, TypedValue &value);
 }

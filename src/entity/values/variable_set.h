@@ -1,9 +1,9 @@
 #pragma once
 
-// Named variables that data defines. Level files bring definitions; who works with one, such as an enemy's controller,
-// takes a copy of its own and finds the variables by the hashes of their names.
+// Named variables that data defines. Level files contain definitions. A user, such as an enemy's controller, creates
+// its own copy and finds the variables by the hashes of their names.
 //
-//     VariableSet *variables = CreateVariableSet(mVariableSetName); // the caller's; null: no such definition
+//     VariableSet *variables = CreateVariableSet(mVariableSetName); // owned by the caller; null if not defined
 //     variables->WriteVariable(kTarget, MakeEntityRefValue(target, targetClass));
 
 #include "core/containers/dynamic_string.h"
@@ -17,22 +17,23 @@ class VariableSet
 public:
     explicit VariableSet(NameHash id = 0) : mId(id) {}
 
-    /// False, and the stream has failed, when the data is damaged or of an unknown version.
+    /// Returns false, and fails the stream, if the data is damaged or of an unknown version.
     bool LoadVariableSet(Stream &stream);
     void SaveVariableSet(Stream &stream) const;
 
-    /// False without memory.
+    /// Returns false if out of memory.
     [[nodiscard]] bool CopyVariableSet(const VariableSet &source);
-    /// The id stays.
+    /// Removes all variables but keeps the id.
     void ClearVariableSet();
 
-    /// Null when there is none. Valid until the set is cleared.
+    /// Returns null if there is none. Valid until the set is cleared.
     TypedValue *FindVariable(NameHash name) const;
-    /// False when there is none.
+    /// Returns false if there is none.
     bool ReadVariable(NameHash name, TypedValue &outValue) const;
-    /// A variable keeps its kind: false for a value of another one, and when there is no such variable.
+    /// Variables keep their type. Returns false if the value has another one, or if there is no such variable.
     bool WriteVariable(NameHash name, const TypedValue &value);
-    /// Null, and nothing changes, when the variable is there already or there is no memory. The text is for people.
+    /// Returns null, and changes nothing, if the variable already exists or if out of memory. `text` is its readable
+    /// name.
     TypedValue *InsertVariable(NameHash name, TypedValue value, const char *text);
 
     u32 GetCount() const { return mVariables.GetCount(); }
@@ -47,26 +48,26 @@ private:
     };
 
     DynamicString mName;
-    DynamicString mSecondName; // what it says isn't known here, but it is kept
+    DynamicString mSecondName; // purpose unknown, preserved when saving
     TreeMap<Variable> mVariables;
 };
 
 // The definitions. Any thread.
 
-/// A step of start-up: files may bring some.
+/// Start-up step. Enables files to add definitions.
 void InitVariableSets();
 
-/// A copy that belongs to the caller. Null when there is no definition with this id, or no memory.
+/// Returns a copy owned by the caller, or null if there is no definition with this id or no memory.
 [[nodiscard]] VariableSet *CreateVariableSet(NameHash id);
-/// A step of shut-down.
+/// Shut-down step.
 void ClearVariableSetDefinitions();
 
 struct ChunkHeader;
 
-/// "AXBB". Of two definitions with one id the first stays.
+/// Reads an "AXBB" chunk. If two definitions have the same id, the first one stays.
 bool ReadVariableSetsChunk(const ChunkHeader &header, Stream &stream);
 void WriteVariableSetsChunk(Stream &stream, Span<const VariableSet *const> sets);
 
-/// What old data calls a class of entities, as its id.
+/// Converts the code that old data uses for an entity class to the class's id.
 u32 ConvertLegacyEntityType(u32 code);
 }

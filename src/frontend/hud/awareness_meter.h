@@ -1,7 +1,7 @@
 #pragma once
 
-// Who is about to notice the player, who has seen him, and who has lost him again. Each enemy has an indicator, which
-// points at him (hud_drawing.h).
+// Shows which enemies are about to notice the player, have seen him, or have lost him again. Each enemy has an
+// indicator, which points at him (hud_drawing.h).
 //
 //     meter.FollowEnemy(id, place, doubt); // each frame, for all enemies that know something of him
 //     meter.UpdateIndicators(seconds);
@@ -16,7 +16,7 @@ struct AwarenessIndicator
 {
     enum class State : u8
     {
-        Watching, // he doubts what he sees
+        Watching, // he isn't sure of what he sees
         Sees,
         Lost,
     };
@@ -26,7 +26,7 @@ struct AwarenessIndicator
     State mState = State::Watching;
     f32 mDoubt = 1;   // 1: he has just noticed something; 0: he is sure; above 1: he knows of nobody
     f32 mFadeIn = 0;  // 0 to 1
-    f32 mFadeOut = 0; // the same, since he has lost the player
+    f32 mFadeOut = 0; // 0 to 1, since he has lost the player
     f32 mVision = 0;  // 0 to 1: how much of it he has seen
 };
 
@@ -34,11 +34,11 @@ class AwarenessMeter
 {
 public:
     void ClearAwarenessMeter() { mCount = 0; }
-    /// He is shown once his doubt has sunk so far.
+    /// Updates an enemy, who is shown once his doubt is down to warningDoubt.
     void FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt, f32 warningDoubt = 1);
-    /// He is dead, or lies there: he neither sees the player nor has lost him.
+    /// Removes an enemy who is dead or downed: he neither sees the player nor has lost him.
     void ForgetEnemy(EntityId enemy);
-    /// Who hasn't been followed since the last call, knows of nobody.
+    /// Enemies for whom FollowEnemy wasn't called since the last update count as knowing of nobody.
     void UpdateIndicators(f32 seconds);
     Span<const AwarenessIndicator> Get() const { return {mIndicators, mCount}; }
 
@@ -53,6 +53,6 @@ private:
 };
 AwarenessMeter &GetAwarenessMeter();
 
-/// Command of the pages that show the meter: a frame of the player's.
+/// Command of the pages that show the meter: updates it, each frame.
 bool UpdateAwarenessMeter(bool showHelp);
 }

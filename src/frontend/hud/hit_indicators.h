@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// From where the player was hit a moment ago.
+/// An attacker who has hit the player a moment ago.
 struct HitIndicator
 {
     EntityId mAttacker = kNoEntity;
@@ -12,7 +12,8 @@ struct HitIndicator
     f32 mTimeLeft = 0;
 };
 
-/// 0 ahead, clockwise to kPi behind and from -kPi on. Seen by somebody who looks in this direction.
+/// Returns the attacker's direction as seen by a victim who looks along `facing`: 0 ahead, clockwise to kPi behind, and
+/// from there on from -kPi.
 f32 GetHitDirectionAngle(const Vector3 &attacker, const Vector3 &victim, const Vector3 &facing);
 
 class HitIndicatorList
@@ -20,7 +21,7 @@ class HitIndicatorList
 public:
     static constexpr u32 kCapacity = 16;
 
-    /// One who is there already stays longer. False when there is no room for another.
+    /// Adds an attacker, or restarts his time. Returns false if there is no room for another.
     bool AddHitIndicator(EntityId attacker, const Vector3 &place, f32 seconds);
     void UpdateHitIndicators(f32 seconds);
     void Clear() { mCount = 0; }

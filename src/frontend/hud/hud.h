@@ -1,8 +1,8 @@
 #pragma once
 
-// What the player must know while he plays: his health, his rounds, how wide his shots scatter, from where he is hit.
-// Pages of level data show it (data/pages/hud_pages.cpp). They read the variables of hud_state.h by their console names
-// and run the commands of hud_names.cpp.
+// Shows what the player must know while he plays: his health, his ammunition, how wide his shots scatter, from where he
+// is hit. Pages of level data display it (data/pages/hud_pages.cpp). They read the variables of hud_state.h by their
+// console names and run the commands of hud_names.cpp.
 //
 //     StartHUD();                       // a step of start-up
 //     UpdateHUD();                      // each frame of a level, once its entities have moved
@@ -15,17 +15,17 @@
 
 namespace Kovra
 {
-/// All console names of the HUD.
+/// Registers all console names of the HUD.
 void StartHUD();
 
 /// Follows the character of this machine's player.
 void UpdateHUD();
-/// When a level ends or begins anew.
+/// Call when a level ends or restarts.
 void ResetHUD();
 
 /// Shows the weapon and its rounds.
 void ShowHUDTemporarily();
 
-/// The player asks what he has to do, and where.
+/// Shows the player what he has to do, and where, when he asks for it.
 void PulseHudMarkers();
 }

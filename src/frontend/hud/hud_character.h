@@ -8,7 +8,7 @@ namespace Kovra
 {
 class ActorClient;
 
-/// What the HUD asks of the player's character.
+/// The state of the player's character, as the HUD needs it.
 struct HUDCharacter
 {
     EntityId mId = kNoEntity;
@@ -30,14 +30,14 @@ struct HUDCharacter
         f32 mSpread = 0;      // radians
         bool mIsUsed = false; // fired, reloaded, drawn
         bool mIsFired = false, mIsReloading = false;
-        i32 mScope = -1;                  // none
+        i32 mScope = -1;                  // -1: none
         bool mIsFirstWeaponEmpty = false; // the rifle has no rounds in reserve
 
         // Through a scope: where a shot would end.
         bool mHits = false;
         Vector3 mImpact;
-        bool mIsImpactHidden = false; // behind something, which the bullet flies over
-        bool mHasAimAid = true;       // the game shows him where
+        bool mIsImpactHidden = false; // behind something that the bullet flies over
+        bool mHasAimAid = true;       // the game shows him mImpact
     } mWeapon;
 
     struct Item

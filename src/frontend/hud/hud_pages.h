@@ -1,21 +1,21 @@
 #pragma once
 
-// The HUD's pages over a running level. The scope's and the binoculars' page stay open for as long as they are asked
-// for in each frame; otherwise the main page comes back.
+// The HUD's pages over a running level. The pages of the scope and of the binoculars stay open while they are requested
+// each frame; otherwise the main page comes back.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// False while the level ends and while a benchmark runs.
+/// Returns false while the level ends and while a benchmark runs.
 bool CanShowHUD();
 
-/// The main page. Off: closes all of them.
+/// Shows the main page, or closes all pages of the HUD.
 void ShowHUD(bool isShown);
 
-/// By LevelPage: the scope or the binoculars, for this frame.
+/// Requests the page of the scope or of the binoculars for this frame. page: a LevelPage.
 void RequestHeldMenu(u32 page);
-/// Opens and closes what was asked for since the last call.
+/// Opens and closes pages as requested since the last call.
 void ProcessInGameMenuRequests();
 
 void SetInScope(bool isOn);

@@ -1,13 +1,13 @@
 #pragma once
 
-// What the HUD's pages read. Each value has a console name in hud_names.cpp, with its limits. PlayerHUD writes most of
-// them anew in each frame.
+// Values that the HUD's pages read. Each has a console name in hud_names.cpp, with its limits. PlayerHUD sets most of
+// them each frame.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Of HUDState::mReserveRounds, and of all weapons that need none.
+/// HUDState::mReserveRounds of weapons with unlimited ammunition.
 inline constexpr i32 kUnlimitedRounds = 500;
 
 struct HUDState
@@ -65,7 +65,7 @@ struct HUDState
     bool mIsLowOnAmmo = false;
     bool mHasFiredRifle = false;
     bool mHasToggledZoom = false;
-    i32 mScope = -1; // none
+    i32 mScope = -1; // -1: none
     i32 mItemCount = 0;
     bool mAlwaysShowsDrop = false, mShowsDrop = false, mIsDropHidden = false;
     f32 mAimingAidAlpha = 0;
@@ -79,7 +79,7 @@ struct HUDState
     f32 mDirection = 0; // radians
     bool mShowsWind = true;
     f32 mWindStrength = 0.5f; // 0: the strongest from the right; 1: from the left
-    f32 mWindSide = 0;        // to which it blows: 1 right, -1 left
+    f32 mWindSide = 0;        // side to which it blows: 1 right, -1 left
     f32 mCrosswind = 0;       // metres a second, to the right
     bool mShowsAwareness = true, mForcesAwareness = true, mTurnsAwareness = true, mForcesIcons = true;
     f32 mAwarenessVision = 0, mAwarenessDistance = 0, mAwarenessFadeIn = 0, mAwarenessFadeOut = 0;
@@ -89,7 +89,7 @@ struct HUDState
     f32 mSearchProgress = 0;
     bool mShowsDownTime = false, mShowsRevival = false;
     f32 mDownTime = 0; // seconds until he dies
-    f32 mRevival = 0;  // his own, or that of whom he helps
+    f32 mRevival = 0;  // his own, or that of the friend whom he helps
     bool mCarriesPart = false, mShowsPartCollected = false, mShowsPartWarning = false;
     f32 mObjectiveOffset = 0;
     bool mIsMapOpen = false;

@@ -7,7 +7,7 @@ namespace Kovra
 inline constexpr NameHash kHUDCategory = HashName("HUD");
 inline constexpr NameHash kHUDTuningName = HashName("HUD"); // blueprint of that category
 
-/// How long things are shown, in seconds, and from when on.
+/// How long the HUD shows things, in seconds, and from which limits on.
 struct HUDTuning
 {
     f32 mWeaponTime = 6;
@@ -19,19 +19,20 @@ struct HUDTuning
     f32 mNearMissTime = 0.5f;
     f32 mObjectiveTime = 5; // of each line
     f32 mObjectiveLineDelay = 1;
-    f32 mSupplyDistance = 20; // metres, from which the player is shown rounds that he can use
+    f32 mSupplyDistance = 20; // metres within which the player is shown ammunition that he can use
     f32 mLargestWind = 50;    // metres a second across the view, which fill the meter
 
-    NameHash mSearchPicture = 0, mRevivalPicture = 0; // beside the bar of what goes on; 0: none
+    NameHash mSearchPicture = 0, mRevivalPicture = 0; // beside the progress bar; 0: none
 
     // Names of sounds; 0: none.
     NameHash mNoticedSound = 0, mLostSound = 0; // by an enemy
     NameHash mNewObjectiveSound = 0, mDoneObjectiveSound = 0;
     NameHash mFriendLostSound = 0, mFriendUpSound = 0;
-    NameHash mFriendDownSound = 0; // loops while one of them lies there
+    NameHash mFriendDownSound = 0; // loops while one of them is down
 };
 extern HUDTuning gHUDTuning;
 
-/// From the blueprint; what it lacks has its first value then. Without the blueprint all stays as it is.
+/// Reads the tuning from its blueprint, with the initial value for whatever that lacks. Without the blueprint nothing
+/// changes.
 void ReadHUDTuning();
 }

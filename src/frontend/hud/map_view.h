@@ -1,13 +1,13 @@
 #pragma once
 
-// The map of the level, with the player and the places that he has to go to, and the list of his objectives. The map's
-// page is open for as long as the player holds the key.
+// The map of the level, with the player, the places that he has to go to, and the list of his objectives. The map's
+// page is open while the player holds the key.
 //
 //     StartMap();            // start-up
 //     UpdateMap(isWanted);   // each frame of a level
 //
-// The map is the world from above: x to the right and z upwards. Which part of it the picture shows, and its name, are
-// the level's (resources/levels/header_levels.h, or a blueprint).
+// The map shows the world from above: x to the right and z upwards. The level determines which part of it the picture
+// shows, and the picture's name (resources/levels/header_levels.h, or a blueprint).
 
 #include "core/maths/geometry.h"
 
@@ -25,27 +25,27 @@ struct MapWindow
 
 struct MapView
 {
-    MapWindow mWindow; // that is seen
+    MapWindow mWindow; // the visible part
     MapWindow mLimits;
     f32 mZoomStep = 10, mPanStep = 10;
 
-    /// Not beyond the limits: the window then stays.
+    /// Moves the window, unless that would cross the limits.
     void Pan(f32 right, f32 up);
-    /// By one step on the left and right. At the limits the window keeps its shape and moves.
+    /// Zooms by one step on the left and on the right. At the limits the window keeps its shape and moves.
     void Zoom(f32 inwards);
-    /// As far as the limits let it.
+    /// Centres the window, as far as the limits allow.
     void CentreOn(f32 x, f32 z);
-    /// What of the whole picture is seen, in its fractions.
+    /// Returns the visible part of the picture, in fractions of its size.
     Rect GetPictureRect() const;
-    /// Of a place of the world, in this rectangle.
+    /// Returns the point within `area` that shows a position of the world.
     Vector2 GetPoint(const Rect &area, f32 x, f32 z) const;
 };
 
-/// Null while the map is closed.
+/// Returns null while the map is closed.
 const MapView *GetMapView();
 
 void StartMap();
 void UpdateMap(bool isWanted);
-/// 1: nearer to this place; -1: further from it.
+/// inwards: 1 zooms in on the position, -1 zooms out.
 void ZoomMapAt(const Vector3 &place, f32 inwards);
 }

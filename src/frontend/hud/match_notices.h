@@ -1,7 +1,7 @@
 #pragma once
 
-// What has changed in a match against others: who leads now, whose shot was the longest, and what becomes of flags and
-// tags. One notice shows after the other; a fifth is lost. Those of flags don't wait for others.
+// Notices of changes in a match: who leads now, whose shot was the longest, and what happens to flags and tags. They
+// show one after the other; a fifth is lost. Notices of flags don't wait for others.
 //
 // Main thread.
 
@@ -24,17 +24,17 @@ struct MatchNotice
 
     Kind mKind = Kind::PlayerLeads;
     EntityId mPlayer = kNoEntity;
-    const char *mText = nullptr; // of flags and tags: key of a text, a format for his name
+    const char *mText = nullptr; // of flags and tags: key of a text with a format for his name
 };
 
 class MatchNoticeQueue
 {
 public:
     bool Push(const MatchNotice &notice);
-    /// Before all that are of another kind. One that shows begins anew afterwards.
+    /// Queues it before all of other kinds. A notice that this interrupts restarts afterwards.
     bool PushFirst(const MatchNotice &notice);
     void Update(f32 seconds);
-    /// Null before the first one has its turn, and between two.
+    /// Returns null before the first notice has its turn, and between two of them.
     const MatchNotice *GetShown() const { return mCount > 0 && mTime >= kPause ? &mNotices[0] : nullptr; }
 
 private:
@@ -43,13 +43,13 @@ private:
 
     MatchNotice mNotices[kCapacity];
     u32 mCount = 0;
-    f32 mTime = 0; // of the first
+    f32 mTime = 0; // seconds, of the first one
 };
 
 void PushMatchNotice(const MatchNotice &notice);
 
 void RegisterMatchNotices();
 void ResetMatchNotices();
-/// Each frame of play. Compares what the players have achieved.
+/// Call each frame of play. Compares what the players have achieved.
 void UpdateMatchNotices(f32 seconds);
 }

@@ -6,10 +6,10 @@ namespace Kovra
 {
 class ActorClient;
 
-/// For pages: how loud the player is, and how loud he may be before an enemy who knows nothing of him hears him. In
-/// metres that a sound carries, under "DV2.HUD.".
+/// Registers variables for pages, under "DV2.HUD.": how loud the player is, and how loud he may be before an enemy who
+/// knows nothing of him hears him. Both in metres that a sound carries.
 void RegisterNoiseVariables();
 void ResetNoiseMeter();
-/// Each frame.
+/// Call each frame.
 void UpdateNoiseMeter(const ActorClient &player, f32 time);
 }

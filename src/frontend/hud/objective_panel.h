@@ -1,7 +1,7 @@
 #pragma once
 
-// Tells the player what he has to do: when an objective comes, changes or is done, its lines show one after another.
-// Meanwhile the signs of all objectives are large and say how far it is (objective_markers.h).
+// Tells the player what he has to do: when an objective is added, changes or is done, its lines show one after another.
+// Meanwhile the markers of all objectives are large and show their distance (objective_markers.h).
 //
 //     StartObjectivePanel();                   // start-up: listens to the objectives
 //     GetObjectivePanel().Update(seconds);     // each frame in which the HUD can be seen
@@ -20,7 +20,7 @@ public:
     enum class Line : u8
     {
         New,
-        Updated, // it was over, and is to be done again
+        Updated, // it was over, and has to be done again
         Completed,
         Text, // of the objective, with its count
     };
@@ -28,30 +28,30 @@ public:
     struct Entry
     {
         EntityId mObjective = kNoEntity;
-        EntityId mDone = kNoEntity; // whose end Line::Completed tells of
-        u32 mNumber = 0;            // of the objective: entries stand in this order
+        EntityId mDone = kNoEntity; // the objective that Line::Completed is about
+        u32 mNumber = 0;            // of the objective; entries are sorted by it
         Line mLines[2] = {};
         u32 mLineCount = 0;
         u32 mDoneCount = 0;
-        u32 mValue = 0;    // its count, as the text says it
-        f32 mLineTime = 0; // seconds, of the line that is read now
+        u32 mValue = 0;    // its count, as the text shows it
+        f32 mLineTime = 0; // seconds, of the line that shows now
         bool mIsHeard = false;
     };
 
     void Clear();
     void Add(const ObjectiveClient &objective, Line news = Line::Text);
     void Remove(EntityId objective);
-    /// All that are to be done.
+    /// Shows all objectives that are still to be done.
     void ShowAll();
-    /// The signs are large for a while.
+    /// Enlarges the markers for a while.
     void Flash();
     void Update(f32 seconds);
 
     bool IsFlashing() const { return mFlashTime > 0 || HasPending(); }
     bool HasPending() const { return mCount > 0; }
-    /// The entry that is shown, or null.
+    /// Returns the entry that is shown, or null.
     const Entry *GetCurrent() const { return mCount > 0 && mPause <= 0 ? &mEntries[0] : nullptr; }
-    /// By its place from above. What has been read is gone.
+    /// line: counted from the top. Lines that have had their time are hidden.
     bool IsLineShown(u32 line) const;
 
 private:
@@ -72,8 +72,8 @@ ObjectivePanel &GetObjectivePanel();
 
 void StartObjectivePanel();
 
-/// "Clear the yard. (3/8)". False without a text: it isn't shown then.
+/// Writes "Clear the yard. (3/8)". Returns false if the objective has no text and isn't shown.
 bool DescribeObjective(const ObjectiveContent &objective, u32 count, char16_t (&outText)[256]);
-/// Those of which there are several at a time have a second text for it. Otherwise null.
+/// Returns the name for an objective's marker, or null. Only objectives that come several at a time have one.
 const char16_t *FindPlaceName(const ObjectiveContent &objective);
 }

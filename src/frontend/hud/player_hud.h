@@ -5,21 +5,21 @@
 
 namespace Kovra
 {
-/// The world around a frame of the HUD. Times in seconds.
+/// Input for a frame of the HUD. Times in seconds.
 struct HUDFrame
 {
-    f32 mTime = 0;            // of the game, none while it is paused
-    f32 mGameTime = 0;        // sum of them
+    f32 mTime = 0;            // game time, 0 while it is paused
+    f32 mGameTime = 0;        // sum of mTime
     bool mIsPlaying = true;   // the level has begun and can be seen
     bool mIsPageOpen[2] = {}; // of the scope and of binoculars
     f32 mAspect = 16.0f / 9;
 };
 
-/// The HUD of one character, from when this machine's player plays it until he doesn't. It writes gHUD.
+/// The HUD of one character, for as long as this machine's player plays him. It writes gHUD.
 class PlayerHUD
 {
 public:
-    /// What the HUD before has left is reset.
+    /// Resets what the previous HUD has left.
     explicit PlayerHUD(EntityId owner);
     ~PlayerHUD();
     PlayerHUD(const PlayerHUD &) = delete;
@@ -29,9 +29,9 @@ public:
 
     /// `place`: where the attacker stands.
     void AddHitIndicator(EntityId attacker, const Vector3 &place);
-    /// A bullet has passed close by.
+    /// Call when a bullet has passed close by.
     void TriggerNearMiss();
-    /// There is no room for this posture.
+    /// Shows that there is no room for this posture.
     void ShowNoStanceChangeHint(Posture posture);
     void RestartWeaponTimer() { mWeaponTimer = 0; }
 
@@ -67,6 +67,6 @@ private:
     bool mIsHeartBlinking = false;
 };
 
-/// Null while the player has no character.
+/// Returns null while the player has no character.
 PlayerHUD *GetPlayerHUD();
 }

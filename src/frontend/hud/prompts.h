@@ -1,12 +1,12 @@
 #pragma once
 
-// What the player can do now, and what he should hear of. Up to three actions stand below each other; a message shows
-// for a few seconds; a hint of the tutorial has a place of its own.
+// Prompts for what the player can do now, and what he should know. Up to three actions are listed; a message shows for
+// a few seconds; tutorial hints have a place of their own.
 //
 //     GetHUDPrompts().AddPrompt({PromptId::Reload});
 //     GetHUDPrompts().FinishPrompt(PromptId::Reload);
 //
-// Texts come from the data: the blueprint "Prompt00" and so on of the HUD's category names text and list.
+// Texts come from the data: the blueprints "Prompt00" and so on, of the HUD's category, name text and list.
 
 #include "core/containers/dynamic_array.h"
 
@@ -36,11 +36,11 @@ enum class PromptId : i32
     ChosenItem = 63, // a hint: how it is used
     ChooseBandage = 64,
     UseBandage = 65,
-    Away = 66,        // from his machine, and soon from the match
+    Away = 66,        // from his machine; soon removed from the match
     Concentrate = 70, // by holding it while the heart is slow
     BreatheOut = 71,
     EndConcentration = 72,
-    Finished = 75, // and all above
+    Finished = 75, // like all above
 };
 
 struct HUDPrompt
@@ -55,7 +55,7 @@ struct HUDPrompt
     PromptId mId = PromptId::Finished;
     List mList = List::Action;
     EntityId mOwner = kNoEntity;
-    const char16_t *mText = nullptr; // instead of the data's; the caller's
+    const char16_t *mText = nullptr; // replaces the data's text; owned by the caller
     NameHash mSubject = 0;           // a weapon or an item that the text speaks of
     i32 mArgument = 0;               // a number in the text
     bool mHasPriority = false;       // of hints
@@ -70,20 +70,20 @@ struct HUDPrompt
 class HUDPromptManager
 {
 public:
-    /// An action that is there already stays as it is. One too many replaces the newest.
+    /// Actions that are there already stay as they are. One too many replaces the newest.
     void AddPrompt(const HUDPrompt &prompt);
-    /// Each frame: it is there for as long as it can be done, and comes back when others have pushed it out.
+    /// Call each frame. Shows the action while it is possible, and again after others have pushed it out.
     void OfferAction(PromptId id, bool isPossible) { OfferAction({.mId = id}, isPossible); }
-    /// The same with a text of its own, which may change meanwhile.
+    /// For an action with its own text, which may change meanwhile.
     void OfferAction(const HUDPrompt &action, bool isPossible);
-    /// A message that he needs only once, however often its occasion comes.
+    /// Shows a message that the player needs only once: later calls do nothing.
     void ShowHintMessage(PromptId id);
-    /// kNoEntity: whoever has added it.
+    /// owner: kNoEntity finishes that of any owner.
     void FinishPrompt(PromptId id, EntityId owner = kNoEntity);
     void ClearHUDPrompts();
     void UpdatePromptTimers(f32 seconds);
 
-    /// The n-th that is live. Null when there is none.
+    /// Returns the action with this index among the live ones, or null.
     const HUDPrompt *GetAction(u32 index) const;
     const HUDPrompt *GetInformation() const;
     const HUDPrompt &GetTutorial(bool hasPriority) const { return mTutorials[hasPriority]; }
@@ -96,9 +96,9 @@ private:
 };
 HUDPromptManager &GetHUDPrompts();
 
-/// Null when there is none.
+/// Returns null if there is none.
 const char16_t *GetPromptText(const HUDPrompt &prompt);
 
-/// Their console names.
+/// Registers the console names of prompts.
 void RegisterHUDPromptFunctions();
 }

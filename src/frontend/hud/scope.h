@@ -4,9 +4,9 @@
 
 namespace Kovra
 {
-/// The rifle was fired, or its clip is nearly empty: the scope shows the rounds for a while.
+/// Shows the ammunition in the scope for a while: when the rifle was fired, or its clip is nearly empty.
 void ShowScopeAmmo(bool isClipLow);
-/// The scope comes up.
+/// Call when the scope is raised.
 void MarkScopeRaised();
 void ResetScopeDisplay();
 

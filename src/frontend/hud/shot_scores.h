@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player's last good shot was worth, for some seconds after it, and rewards that he comes nearer to. Both
-// share their place: a reward waits until the shot has been read.
+// Shows the score of the player's last good shot for some seconds, and his progress towards rewards. Both share their
+// place: a reward waits until the shot has been read.
 //
 //     QueueReward({HashName("Reward.HeadShots"), 10, 25}); // "Head shots 10 / 25"
 //
@@ -18,35 +18,35 @@ struct ShotScoreRecord
 {
     i32 mShot = -1; // its serial
     u32 mKillCount = 0;
-    u32 mDownCount = 0; // who lie there, and may rise again
-    f32 mDistance = 0;  // metres, of the farthest
+    u32 mDownCount = 0; // downed: they may get up again
+    f32 mDistance = 0;  // metres, to the farthest
     bool mHitsHead = false;
     bool mIsExplosion = false;
     f32 mScore = 0;
     f32 mTimeLeft = 0; // seconds
 };
 
-/// "Head shot, 84.3 m". Empty for a shot that hit nobody hard enough.
+/// Writes "Headshot, 84.3 m". Empty for a shot that hit nobody hard enough.
 void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128]);
 
 struct Reward
 {
     NameHash mName = 0; // key of a text
     f32 mValue = 0, mTarget = 0;
-    bool mIsFraction = false; // it counts in tenths
+    bool mIsFraction = false; // shown in tenths
     bool mIsWon = false;
 };
-/// False when too many wait.
+/// Returns false if too many are waiting.
 bool QueueReward(const Reward &reward);
 
-/// This machine's player has killed somebody.
+/// Call when this machine's player has killed somebody.
 void ShowKill(const KillReport &report);
 
-/// Either of them.
+/// Returns true while a score or a reward is shown.
 bool IsScoreShown();
 
 void RegisterShotScores();
-/// Each frame. time: of the game; realTime: of the clock. isSeen: nothing hides the HUD.
+/// Call each frame. time: game time; realTime: of the clock. isSeen: nothing hides the HUD.
 void UpdateShotScores(f32 time, f32 realTime, bool isSeen);
 void ResetShotScoreState();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What lies about for the player, and what he carries: he is told what he could take, what he has taken and how to use
-// it, and sees where rounds lie that he can use.
+// Tells the player what he can pick up, what he has taken and how to use it, and shows him where ammunition lies that
+// he can use.
 
 namespace Kovra
 {
@@ -9,11 +9,11 @@ class ActorClient;
 
 void RegisterSupplies();
 
-/// Each frame.
+/// Call each frame.
 void UpdateSupplies(const ActorClient &character);
-/// For another character.
+/// Call for another character.
 void ResetSupplies();
 
-/// Rounds are shown wherever they lie, for as long as his weapon is (ShowHUDTemporarily).
+/// Shows ammunition at any distance, for as long as his weapon is shown (ShowHUDTemporarily).
 void ShowAllSupplies();
 }

@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// Commands of the pages with the signs over marked enemies, and of the lines about whom the player looks at.
+/// Registers the commands of the pages that mark tagged enemies, and of the lines about whom the player looks at.
 void RegisterTagMarkerCommands();
 }

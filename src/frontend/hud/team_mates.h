@@ -1,7 +1,7 @@
 #pragma once
 
-// Friends in a game for several: where they are and what they are called, and who has gone down, has died or is up
-// again. A friend who needs help is shown wherever he lies.
+// Friends in a co-op game: where they are, their names, and who has gone down, has died or is up again. A friend who
+// needs help is shown wherever he is.
 //
 // Main thread.
 
@@ -13,10 +13,10 @@ class ActorClient;
 
 void RegisterTeamMates();
 void ResetTeamMates();
-/// What is heard while a friend lies there ends. It goes on with the next update.
+/// Stops the sound that loops while a friend is down. The next update starts it again.
 void SilenceTeamMates();
-/// Empty for whoever isn't there.
+/// Returns an empty text for a player who isn't there.
 const char16_t *GetPlayerName(EntityId player);
-/// Each frame. seconds: of the clock.
+/// Call each frame. seconds: real time.
 void UpdateTeamMates(const ActorClient &player, f32 seconds);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Waves of enemies, which a level announces to all players: what comes, how many of them are left, and that it is over.
+// Waves of enemies, which a level announces to all players: what comes, how many of them are left, and when it is over.
 //
 // Main thread.
 
@@ -13,7 +13,7 @@ struct EntityMessage;
 
 void RegisterWaves();
 void ResetWaves();
-/// Each frame.
+/// Call each frame.
 void UpdateWaves(const ActorClient &player, f32 seconds);
 
 // MessageId::WaveStarts and WaveEnds

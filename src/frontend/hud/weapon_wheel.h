@@ -1,6 +1,6 @@
 #pragma once
 
-// The weapons that the player can choose from, with their pictures, for a moment whenever he does so.
+// The weapons that the player can choose from, with their pictures. Shows for a moment whenever he chooses.
 
 #include "core/types.h"
 
@@ -10,8 +10,8 @@ class ActorClient;
 
 void RegisterWeaponWheel();
 
-/// Each frame. time: of the game, in seconds.
+/// Call each frame. time: game time, in seconds.
 void UpdateWeaponWheel(const ActorClient &character, f32 time);
-/// For another character.
+/// Call for another character.
 void ResetWeaponWheel();
 }

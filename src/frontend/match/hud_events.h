@@ -1,7 +1,7 @@
 #pragma once
 
-// What somebody's good shot was worth, told to whom it has hit, and to who had marked him. Matches only: friends hear
-// nothing of it.
+// Tells a player what the shot that hit him was worth, and the player who had tagged him, too. Only in matches, not in
+// co-op games.
 //
 //     marksman: SendHudEvent  ->  host: passes it on  ->  the victim reads it with his killer's name
 //
@@ -15,11 +15,11 @@ class BitReader;
 class BitWriter;
 struct ShotScoreRecord;
 
-/// Players. The bits can't change.
+/// Entities are players. The layout of the bits is fixed.
 struct HudEventPacket
 {
     EntityId mSource = kNoEntity;
-    EntityId mOtherTarget = kNoEntity; // who hears of it, too: the helper, if any; to him, the victim
+    EntityId mOtherTarget = kNoEntity; // who is told, too: the helper, if any; to him, the victim
     f32 mAmount = 0;                   // travels in hundredths, below 655.36
     f32 mDistance = 0;
     u32 mKind = 0;      // below 16, as the next
@@ -31,8 +31,8 @@ struct HudEventPacket
 void WriteHudEventPacket(BitWriter &writer, const HudEventPacket &packet);
 HudEventPacket ReadHudEventPacket(BitReader &reader);
 
-/// This machine's player has shot that one. helper: had marked him, or nobody.
+/// Sends that this machine's player has shot the victim. helper: the player who had tagged him, or kNoEntity.
 void SendHudEvent(const ShotScoreRecord &shot, EntityId victim, EntityId helper);
-/// Start-up. show: when this machine's player is the victim, or the helper.
+/// Start-up. show: called if this machine's player is the victim or the helper.
 void StartHudEvents(void (*show)(const HudEventPacket &event, bool hasHelped));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-// Who has killed whom in a match: the feed that all players see, and what the player himself is told of the one who has
-// got him, or whom he has got.
+// The kill feed of a match, for all players, and notes to the player about his killer or his victim.
 //
 // Main thread.
 
@@ -11,6 +10,6 @@ namespace Kovra
 {
 void RegisterKillNotes();
 void ResetKillNotes();
-/// Each frame of a match. seconds: of the game.
+/// Call each frame of a match. seconds: game time.
 void UpdateKillNotes(f32 seconds);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What pages ask of a match: how it stands, and how it has ended.
+// The state and the result of a match, for pages.
 //
 // Main thread.
 
@@ -9,13 +9,13 @@
 namespace Kovra
 {
 void RegisterMatchNames();
-/// Each frame of a level.
+/// Call each frame of a level.
 void UpdateMatchPages();
 
-/// It is over: the pages say who has won, until everybody has read it.
+/// Opens the pages that say who has won. They stay until everybody has read them.
 void OpenMatchEnd();
 bool IsMatchEndShown();
 
-/// For the log of a server: why the match is over, and everybody's score. Prints them to the console.
+/// Prints why the match is over, and everybody's score, to the console: for a server's log.
 void PrintMatchResult();
 }

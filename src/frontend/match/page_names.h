@@ -1,13 +1,13 @@
 #pragma once
 
-// What the data and the pages of matches call each other.
+// Names that pages of matches and their data share.
 
 #include "core/types.h"
 
 namespace Kovra::MatchNames
 {
 inline constexpr const char *kEndPage = "MatchEnd";
-inline constexpr const char *kVotePage = "Vote";       // calling one, and answering
+inline constexpr const char *kVotePage = "Vote";       // to call a vote, and to answer
 inline constexpr const char *kPlayersPage = "Players"; // who plays, and who is muted
 inline constexpr const char *kChatLines = "ChatLines"; // the list on the HUD and in lobbies
 inline constexpr const char *kDeathTile = "death";     // a picture, in place of a weapon's

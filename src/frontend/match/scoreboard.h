@@ -26,20 +26,21 @@ struct TeamList
 };
 const TeamList &GetTeamList(u32 team);
 
-/// Better: more points; else more kills, fewer deaths, a longer shot; else the higher id.
+/// Returns true if `row` ranks above `other`: more points; else more kills, fewer deaths, a longer shot; else the
+/// higher id.
 bool IsBetter(const ScoreRow &row, const ScoreRow &other);
 
 void RegisterScoreboards();
-/// Each frame of play. When the match is over they stay as they were, whoever leaves.
+/// Call each frame of play. When the match is over the lists stay as they were, even if players leave.
 void UpdateTeamLists();
-/// Another match: nobody has changed sides yet.
+/// Call for a new match, in which nobody has changed sides yet.
 void ResetTeamNotices();
 
-/// Of all players; null when nobody has any points.
+/// Returns the best of all players, or null if nobody has any points.
 const ScoreRow *FindBestPlayer();
 
-/// The pages' names for who has won: 0 or 1; kNoTeam for a draw, and without teams.
+/// Returns the winner as pages number it: 0 or 1; kNoTeam for a draw, and without teams.
 i32 GetBoardWinner();
-/// Nobody is ahead of this machine's player, or of his team.
+/// Returns true if nobody is ahead of this machine's player, or of his team.
 bool IsLocalNotBehind();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Which games the list of servers shows: "Frontend.Lobby.Filter.", which the player's profile keeps.
+// The filter of the server browser: "Frontend.Lobby.Filter.", stored in the player's profile.
 //
 // Main thread.
 
@@ -8,10 +8,11 @@ namespace Kovra
 {
 struct PlayerSlot;
 
-/// In the menus of friends all their games, in the others what the player wants to see.
+/// Returns true if the browser shows this game: in the co-op menus all co-op games, in the others what the player wants
+/// to see.
 bool PassesBrowserFilter(const PlayerSlot &game);
 
-/// One of servers and players' games is always shown: the one that was switched off last comes back.
+/// Dedicated servers and players' games can't both be hidden: switches on again which was switched off last.
 void KeepOneKindOfServer();
 
 void RegisterBrowserFilter();

@@ -1,6 +1,6 @@
 #pragma once
 
-// People whom the player can call into his lobby, and those who call him: "Frontend.Invite.".
+// Invitations: players whom the player can call into his lobby, and those who call him: "Frontend.Invite.".
 //
 // Main thread.
 

@@ -1,11 +1,12 @@
 #pragma once
 
-// The page of the leaderboards: the best players, or those around oneself, among all or among friends.
+// The page of the leaderboards: the best players, or those around the player, among all or among friends.
 
 namespace Kovra
 {
 void RegisterLeaderboardCommands();
 
-/// A mission is won: the player's values go onto its board, together with those that are there.
+/// Call when a mission is won or a match is over. Enters the player's results on its leaderboard, combined with his
+/// earlier ones.
 void EnterGameOnBoards();
 }

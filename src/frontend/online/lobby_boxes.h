@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player is told while a lobby is opened, joined or left, and why he is out of it; and the way from page to
-// page that follows from it: who has got into a lobby sees its page, who isn't in one any more the menu before it.
+// Message boxes while a lobby is opened, joined or left, and for the reason why the player is out of it. FollowLobby
+// (lobby_pages.h) opens the pages that follow from it.
 //
 // Main thread.
 
@@ -11,10 +11,10 @@ namespace Kovra
 {
 enum class DisconnectReason : u32;
 
-/// One of the search's results, by its row. A game with a password asks for it first.
+/// Joins a game from the search results. row: its index there. If it has a password, asks for that first.
 void JoinGame(u32 row, bool needsPassword);
 
-/// Why there is no lobby.
+/// Shows why there is no lobby.
 void ShowLobbyFailure(DisconnectReason reason);
 
 /// Asks before the lobby is left.

@@ -1,7 +1,7 @@
 #pragma once
 
-// The pages of a lobby: "Frontend.Lobby.". They show what the lobby's list of members says at that moment
-// (net/lobby/member_list.h); nothing is kept here but the row that the player looks at.
+// The pages of a lobby: "Frontend.Lobby.". They show the lobby's present list of members (net/lobby/member_list.h);
+// only the row that the player has selected is kept here.
 //
 // Main thread.
 
@@ -9,12 +9,13 @@
 
 namespace Kovra
 {
-/// Of the lobby that the player is in. 0: none.
+/// Returns the page of the lobby that the player is in. 0: none.
 u32 GetLobbyPageId();
 
-/// Each frame of the menus: who has come into a lobby gets to its page, who is in none any more to the menu before it.
+/// Call each frame of the menus. Opens the lobby's page when the player has joined one, and the menu before it when he
+/// has left.
 void FollowLobby();
-/// The menus open anew.
+/// Call when the menus open again.
 void ForgetLobbyPage();
 
 void RegisterLobbyPages();

@@ -1,12 +1,12 @@
 #pragma once
 
-// "Dravik2.Settings.": what pages ask about the game that runs, or that the menus prepare.
+// Console names under "Dravik2.Settings.", by which pages ask about the running game or the one that the menus prepare.
 //
 // Main thread.
 
 namespace Kovra
 {
 void RegisterModeQuestions();
-/// Each frame of the menus: who has set the mode by its name changes it here.
+/// Call each frame of the menus. Applies a mode that was set by its console name.
 void FollowModeNumber();
 }

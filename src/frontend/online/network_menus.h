@@ -1,7 +1,7 @@
 #pragma once
 
-// The menus of games with others. There are two of a kind: for friends who fight together, and for those who play
-// against each other. Which of them the player has entered decides what a search finds and what a host can choose.
+// The multiplayer menus. There are two sets: one for co-op games, and one for matches. The set that the player has
+// entered decides what a search finds and what a host can choose.
 //
 // Main thread.
 
@@ -9,15 +9,15 @@
 
 namespace Kovra
 {
-/// False in the menus of somebody who plays alone.
+/// Returns true in the menus for matches; false for co-op and single player.
 bool IsAdversarialMenuActive();
-/// Of those that a host can choose there.
+/// Returns the first mode that a host can choose there.
 GameMode GetFirstMode();
 
-/// Whoever was invited, or comes by the command line, may not have seen the menu of his lobby.
+/// Enters the menus for a lobby of this mode. For players who were invited, or join by the command line.
 void TakeMenusOfLobby(GameMode mode);
 
-/// The menu to which the player comes back from a game: that from which he has begun it.
+/// Returns the menu to which the player comes back from a game: the one from which he has started it.
 const char *GetMenuToReturnTo();
 
 void RegisterNetworkMenuCommands();

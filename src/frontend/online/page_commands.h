@@ -1,14 +1,14 @@
 #pragma once
 
-// What most commands of pages have in common: they print a text of the menus, or answer a question.
+// Helpers for commands of pages, most of which print a text of the menus or answer a question.
 
 #include "resources/text/text_tables.h"
 
 namespace Kovra
 {
-/// For commands that fill a text. Always true.
+/// For commands that fill a text. Always returns true.
 bool PrintMenuText(const char *key);
-/// "1" or "0". Always true.
+/// Prints "1" or "0". Always returns true.
 bool PrintAnswer(bool answer);
 
 // Commands without an argument

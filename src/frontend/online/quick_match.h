@@ -1,20 +1,19 @@
 #pragma once
 
-// The shortest way into a game with others: the best one that is open is joined, and where there is none the player
-// opens his own (net/lobby/automatch.h). On its page he says which mode and which place he wants, if he minds.
-// "Frontend.QuickMatch.", "Frontend.Browse.FindQuickmatch", "Network.Matchmaking."
+// Quick match: joins the best open game, or hosts one if there is none (net/lobby/automatch.h). On its page the player
+// can choose a mode and a map. "Frontend.QuickMatch.", "Frontend.Browse.FindQuickmatch", "Network.Matchmaking."
 //
 // Main thread.
 
 namespace Kovra
 {
 inline constexpr const char *kQuickMatchPage = "QuickMatch";
-inline constexpr const char *kQuickMissionPage = "QuickMission"; // the same for games with friends
+inline constexpr const char *kQuickMissionPage = "QuickMission"; // for co-op
 
 void RegisterQuickMatch();
 void DeleteQuickMatchBox();
-/// Each frame in the menus: a player in his own game goes on looking for others.
+/// Call each frame in the menus. A player in his own game goes on looking for others.
 void UpdateQuickMatch();
-/// He waits in it, and may move to a game with more players.
+/// Returns true while the player waits in his own game, from which he may move to one with more players.
 bool IsLookingForPlayers();
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-// The page that lists the games of others: "Frontend.Browse.". The search and its results are the lobby's
-// (net/lobby/lobby.h).
+// The server browser: "Frontend.Browse.". The search and its results belong to the lobby (net/lobby/lobby.h).
 //
 // Main thread.
 

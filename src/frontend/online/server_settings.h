@@ -11,36 +11,36 @@ namespace Kovra
 {
 struct LevelEntry;
 
-/// As players read it. "" for modes that aren't played with others.
+/// Returns the mode's name for players, or "" if it isn't a multiplayer mode.
 const char16_t *GetGameTypeName(GameMode mode);
-/// The same of a preset; 0 is a mix of the host's own.
+/// Returns a preset's name for players; 0 is the host's own mix.
 const char16_t *GetDifficultyName(NameHash preset);
 
-/// The levels of a mode, in the order of the menus. Null behind the last; missions that the player hasn't reached yet
-/// come last.
+/// Returns the levels of a mode, in the order of the menus, and null past the last. Leaves out missions that the player
+/// hasn't reached yet.
 const LevelEntry *GetMapOfMode(u32 index, GameMode mode);
-/// By the name of its file. A map of matches has another name there than the mission that is played on it. Null if this
-/// machine doesn't have it.
+/// Finds a level by the name of its file. The map of a match has another name there than the mission that is played on
+/// it. Returns null if this machine doesn't have it.
 const LevelEntry *FindMap(NameHash level, GameMode mode);
 
-/// What a new game with others begins with.
+/// Returns the settings with which a new multiplayer game begins.
 HostSettings GetDefaultHostSettings();
-/// The same for another mode, on the level with this number among those of the mode.
+/// Returns the usual settings of a mode. map: index of the level among those of the mode.
 HostSettings GetUsualSettings(GameMode mode, u32 map);
-/// The copy that the pages show.
+/// Returns the copy that the pages edit.
 HostSettings &GetEditedSettings();
-/// The copy becomes these. isForced: the lists of the pages are set in any case.
+/// Replaces the copy. isForced: the pages' lists are set in any case.
 void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced);
 
-/// The pages begin anew when they open next, with the game's own settings.
+/// Drops the copy. When the pages open next, they start with the game's own settings.
 void DropEditedSettings();
-/// The page of a lobby opens. Its host's changes on the other pages stay, for CommitEditedSettings to take.
+/// Call when the page of a lobby opens. Keeps what its host has changed on the other pages, for CommitEditedSettings.
 void EndEditingSettings();
-/// Opens a lobby with these. Its game will be on the level that they name.
+/// Opens a lobby with these settings. Its game will be on the level that they name.
 void HostLobby(const HostSettings &settings);
-/// Host: his game, and that of his lobby, become this one.
+/// Host: applies the settings to his game and to his lobby.
 void ChangeHostedGame(const HostSettings &settings);
-/// Each frame on the page of a lobby: what its host has changed on the others goes to all.
+/// Call each frame on the page of a lobby. Sends to all members what its host has changed on the other pages.
 void CommitEditedSettings();
 
 void RegisterServerSettings();

@@ -1,7 +1,7 @@
 #pragma once
 
-// The console names of what a host decides: "Dravik2.Settings.FriendlyFire" is that of the game that runs,
-// "Frontend.ServerSettings.FriendlyFire" that of the copy which he edits.
+// Console names of the settings that a host decides: "Dravik2.Settings.FriendlyFire" is for the running game,
+// "Frontend.ServerSettings.FriendlyFire" for the copy that he edits.
 
 #include "core/types.h"
 
@@ -9,8 +9,8 @@ namespace Kovra
 {
 struct HostSettings;
 
-/// Names of all fields begin with the prefix. The block must stay where it is.
+/// Registers all fields, with names that begin with the prefix. `settings` must not be moved afterwards.
 void RegisterGameSettingsVariables(HostSettings &settings, const char16_t *prefix);
-/// Only the rules that pages ask for while a game runs.
+/// Registers only the rules that pages ask for while a game runs.
 void RegisterStoredGameSettingsVariables(HostSettings &settings, const char16_t *prefix);
 }

@@ -11,7 +11,7 @@ namespace Kovra
 {
 struct LobbyMember;
 
-/// Null for a free place, and outside a lobby.
+/// Returns null for an empty slot, and outside a lobby.
 LobbyMember *FindTeamMember(u32 team, u32 place);
 const char16_t *GetTeamName(u32 team);
 
@@ -22,8 +22,8 @@ bool IsTalking(const LobbyMember &member);
 bool HasMicrophone(const LobbyMember &member);
 bool IsMemberFriend(const LobbyMember &member);
 
-/// For commands that fill an image: whether he is muted, else whether he speaks, else whether he hosts. Nothing for
-/// others, and for null.
+/// For commands that fill an image: shows that the member is muted, else that he speaks, else that he is the host.
+/// Shows nothing for others, and for null.
 bool ShowSignOf(const LobbyMember *member);
 
 void RegisterTeamLists();

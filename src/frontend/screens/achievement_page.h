@@ -2,9 +2,9 @@
 
 namespace Kovra
 {
-/// Start-up: the page that lists the achievements that can be won.
+/// Start-up: registers the page that lists the achievements.
 void RegisterAchievementPage();
 
-/// Each frame of play: what he comes nearer to, or has won, is shown on the HUD.
+/// Call each frame of play. Shows on the HUD what the player has won, or made progress in.
 void ShowAchievementNotices();
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-// What the player has achieved in all his games, as a part of his profile (saves/profile/profile_files.h). A level
-// that he begins anew takes nothing away from it.
+// Statistics over all games of the player, as a part of his profile (saves/profile/profile_files.h). Restarting a level
+// takes nothing away from them.
 //
 //     RegisterCareerStatistics();   // start-up
 //     BeginCareerLevel();           // a level begins, or goes on from a checkpoint
 //     UpdateCareer();               // each frame of play
-//     SaveProfile();                // when a level ends or begins anew
+//     SaveProfile();                // when a level ends or restarts
 //
 // Main thread.
 
@@ -16,16 +16,16 @@ namespace Kovra
 {
 enum class Career : u8
 {
-    Campaign, // and games with friends
+    Campaign, // and co-op
     Adversarial,
     All,
 };
 
-/// Ids from 1040 to 1102; others are 0.
+/// id: 1040 to 1102. Returns 0 for others.
 u32 GetCareerValue(u32 id, Career career);
 
 void UpdateCareer();
-/// The game has come to its end, and counts (saves/profile/lasting_statistics.h).
+/// Call at the end of a game that counts (saves/profile/lasting_statistics.h).
 void CountCareerGame();
 
 void BeginCareerLevel();

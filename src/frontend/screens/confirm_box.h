@@ -1,6 +1,6 @@
 #pragma once
 
-// What the player is asked before something is lost.
+// Asks the player before something is lost.
 //
 //     ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
 //
@@ -10,19 +10,20 @@
 
 namespace Kovra
 {
-/// A message box with Yes and No, in place of the question before. `textKey`: of the menu texts. Where data has no page
-/// for message boxes nobody could answer: then it is a yes, at once. When anything else takes the box away it is a no.
+/// Shows a message box with Yes and No, in place of the previous question. textKey: of the menu texts. If the data has
+/// no page for message boxes, nobody could answer: that counts as a yes, at once. If something else closes the box,
+/// that counts as a no.
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullptr);
-/// Whether something stays that has been done already. It is undone by a no, after so many seconds without an answer,
-/// and when anything else takes the box away.
+/// Asks whether to keep a change that has already been made. Undoes it after a no, after undoAfter seconds without an
+/// answer, and if something else closes the box.
 void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter);
-/// When another player asks: it comes unexpected, and can't be answered in its first second. Either function may be
-/// null. declineAfter: seconds without an answer that count as a no; 0 waits for ever.
+/// For questions by another player: they come unexpected, and can't be answered in their first second. Either function
+/// may be null. declineAfter: seconds without an answer that count as a no; 0 waits for ever.
 void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter);
-/// The text is a format with "%s", for this name.
+/// textKey: of a format with "%s", for this name.
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)());
-/// The same where a no loses something: accepting or going back in haste is a yes.
+/// For questions where a no loses something: accepting or going back in haste counts as a yes.
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)());
-/// What this player was asked makes no sense any more: the question goes, unanswered. Those of others stay.
+/// Removes a question to this player, unanswered, when it makes no sense any more. Questions by others stay.
 void DropConfirmBox();
 }

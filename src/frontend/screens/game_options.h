@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// The page on which the player chooses what the game tells and shows him. What he sets counts at once.
+/// Registers the page on which the player chooses what the game tells and shows him. Changes take effect at once.
 void RegisterGameOptions();
 }

@@ -1,14 +1,14 @@
 #pragma once
 
-// The page on which the player puts what he does on keys of his choice, and chooses how his pad is laid out.
+// The page on which the player assigns keys and chooses the layout of his gamepad.
 
 namespace Kovra
 {
-/// Start-up: what the page binds to.
+/// Start-up: registers the names that the page binds to.
 void RegisterKeyOptionCommands();
 
-/// The player is asked for a key.
+/// Returns true while the player is asked for a key.
 bool HasPendingRebind();
-/// He needn't answer any more.
+/// Cancels the request for a key.
 void ResetPendingRebind();
 }

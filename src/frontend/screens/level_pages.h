@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// Menu pages that game code opens, by their place in a table. Data names them so.
+/// Menu pages that game code opens, by their index in a table. Data uses the same numbers.
 enum LevelPage : u32
 {
     kPageHUD = 0,
     kPageScope = 2,
     kPagePause = 3,
     kPageMap = 4,
-    kPageOverlay = 5, // open during a level, like the next but one
+    kPageOverlay = 5, // open during a level, like kPageTagMarkers
     kPageBinoculars = 6,
     kPageTagMarkers = 7,
     kPageObjectiveMarkers = 8,
@@ -22,9 +22,9 @@ enum LevelPage : u32
     kPageMissionComplete = 15,
 };
 
-/// The page's id, the hash of its name. 0 for a place without one.
+/// Returns the page's id, the hash of its name, or 0 if there is none.
 NameHash GetLevelPage(u32 index);
 
-/// Those that belong to a running level.
+/// Closes the pages that belong to a running level.
 void CloseLevelPages();
 }

@@ -1,20 +1,20 @@
 #pragma once
 
-// The page that is seen while a level loads: what its mission is about, and a hint. A player who has come from the
-// menus may read on when all is loaded: the level waits for him.
+// The page that is shown while a level loads, with the mission's briefing and a hint. If the player has come from the
+// menus, he may read on when everything is loaded: the level waits for him.
 //
 // Main thread.
 
 namespace Kovra
 {
-/// The next level that loads waits for its player.
+/// The next level that loads will wait for its player.
 void RequestBriefing();
 bool IsBriefingWanted();
-/// A level begins to load.
+/// Call when a level begins to load.
 void ResetLoadingPage();
-/// All is there. Once it is true he wants to begin, or nobody has to be asked.
+/// Call when everything is loaded. Returns true once the player wants to begin, or if nobody has to be asked.
 bool IsBriefingOver();
-/// The page asks for a key.
+/// Returns true while the page asks for a key.
 bool IsWaitingForPlayer();
 
 void RegisterLoadingPage();

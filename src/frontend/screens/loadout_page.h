@@ -1,13 +1,13 @@
 #pragma once
 
-// The page on which a player chooses what he takes into a level: while it loads, or during a match, for his next life.
-// What he sets counts at once while the level loads, else when he leaves the page.
+// The loadout page: opens while a level loads, and during a match for the player's next life. Changes take effect at
+// once while the level loads, else when he leaves the page.
 //
 // Main thread.
 
 namespace Kovra
 {
-/// A level begins to load: nobody has confirmed anything yet.
+/// Call when a level begins to load: nobody has confirmed anything yet.
 void ResetLoadoutPage();
 
 void RegisterLoadoutPage();

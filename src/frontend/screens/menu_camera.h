@@ -1,7 +1,7 @@
 #pragma once
 
-// The camera before the scene that lies behind the menus. It goes from place to place as pages open; pages can also
-// send it by "FrontEnd.ActivateCutscene" and the name of a place, "mainmenu", or of a way, "mainmenu-options".
+// The camera of the scene behind the menus. It moves from view to view as pages open; pages can also send it by
+// "FrontEnd.ActivateCutscene" and the name of a view, "mainmenu", or of a path, "mainmenu-options".
 //
 // Main thread.
 
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Where it can stand. The scene has a ViewPoint for each, numbered from kFirstMenuViewId on.
+/// The views of the camera. The scene has a ViewPoint for each, numbered from kFirstMenuViewId on.
 enum class MenuView : u8
 {
     Title,
@@ -25,12 +25,12 @@ inline constexpr u32 kFirstMenuViewId = 2010;
 
 void RegisterMenuCamera();
 
-/// A way isn't interrupted by another one.
+/// Sends the camera to a view or along a path. Doesn't interrupt a path that it is following.
 void ActivateCutscene(const char *name);
-/// The next one is, whatever it is.
+/// The next ActivateCutscene interrupts whatever the camera is doing.
 void ForceNextCutscene();
 void ResetCameraTransitions();
 
-/// Each frame of the front end, before the GUI.
+/// Call each frame of the front end, before the GUI.
 void FrontEndCameraResumeTask();
 }

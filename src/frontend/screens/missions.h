@@ -1,7 +1,7 @@
 #pragma once
 
-// The campaign's missions in the menus: one of them may be played by itself. What the player has found and won in each
-// stands beside it.
+// The campaign's missions in the menus, where one of them can be played by itself. Each shows what the player has found
+// and won in it.
 //
 // Main thread.
 
@@ -11,17 +11,17 @@ namespace Kovra
 {
 inline constexpr i32 kNoMission = -1;
 
-/// By its place in the campaign; kNoMission: the campaign itself. Its level becomes the current one.
+/// Selects a mission by its index in the campaign, and its level; kNoMission: the campaign itself.
 void SelectMission(i32 mission);
 i32 GetSelectedMission();
 
-/// Not the whole mission: the player only wants to hold out where it is decided. Levels ask the variable, and lead him
-/// there. SelectMission ends it.
+/// Selects a challenge: not the whole mission, the player only has to hold out where it is decided. Levels read the
+/// variable, and lead him there. SelectMission ends it.
 void SelectChallenge(i32 mission);
 bool IsChallengeSelected();
 inline constexpr char kChallengeVariable[] = "Frontend.SinglePlayer.Challenge.IsChosen";
 
-/// With the results: the best one stays.
+/// Call with the results. Keeps the best one.
 void KeepMissionScore();
 
 void RegisterMissionCommands();

@@ -18,28 +18,28 @@ namespace Kovra
 void StartPauseMenu();
 void ShutdownPauseMenu();
 
-/// When a level begins or goes back to a checkpoint, and when it ends.
+/// Call when a level begins or goes back to a checkpoint, and when it ends.
 void ResetPauseForLevel();
 
 /// An update task of a level: the pause key, the page and the game's time.
 void UpdatePause();
 
-/// In this frame.
+/// Returns true if it was pressed in this frame.
 bool IsPauseKeyPressed();
 
 void RequestPauseMenu();
 void SetLocalPauseRequest(bool isOn);
 
-/// The page is open. needsActive: and has been seen.
+/// Returns true if the page is open. needsActive: and has been seen.
 bool IsPauseMenuShown(bool failsIfClosing = false, bool needsActive = false);
 
-/// The game stands still for the pause menu, or for another page that asks for it.
+/// Returns true while the game is paused by the pause menu, or by another page that asks for it.
 bool IsGamePaused();
 
-/// Slow motion of the level: 1 is normal. It goes on after pauses and bullet cameras, until the level begins anew.
+/// Sets the level's slow motion: 1 is normal. Lasts beyond pauses and bullet cameras, until the level restarts.
 void SetGameSpeed(f32 speed);
-/// After something else has had the game's time.
+/// Call after something else has changed the time scale.
 void ApplyGameSpeed();
-/// Of the game's time, at once: 1 is normal, and almost nothing counts as 0.
+/// Sets the time scale of the game at once: 1 is normal, and almost nothing counts as 0.
 void SetTimeScale(f32 scale);
 }

@@ -2,10 +2,11 @@
 
 namespace Kovra
 {
-/// Start-up: what the pages of sound and controls bind to. They edit copies, through the variables
+/// Start-up: registers what the pages of sound and controls bind to. They edit copies, through the variables
 /// "Frontend.Options.Audio." and "Frontend.Options.Controls.".
 void RegisterPlayerOptionCommands();
 
-/// Nothing when nothing was changed. areChanged: by others than these pages.
+/// Keeps the options in the profile if they have changed. areChanged: something other than these pages has changed
+/// them.
 void SavePlayerOptions(bool areChanged = false);
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-// Between the player's profile (saves/profile/) and those who use what he has set. The pages of the options call
+// Copies options between the player's profile (saves/profile/) and the systems that use them. The options pages call
 // these.
 
 namespace Kovra
 {
-/// What the profile says counts from now on.
+/// Applies the options of the profile.
 void ApplyProfileOptions();
-/// What counts is put into the profile.
+/// Puts the present options into the profile.
 void KeepProfileOptions();
 
 /// Start-up.

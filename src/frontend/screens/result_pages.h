@@ -1,6 +1,6 @@
 #pragma once
 
-// How a level ends for a lone player: over the black picture a page says whether he has reached his goal. The level
+// The end of a level for a single player: over a black screen, a page says whether he has reached his goal. The level
 // waits until he has chosen what comes next.
 
 #include "core/types.h"
@@ -11,10 +11,10 @@ void StartResultPages();
 
 /// A step of the flow.
 void OnLevelEnd();
-/// After a level, until the player goes on.
+/// Returns true after a level, until the player goes on.
 bool IsShowingResults();
-/// Once after each mission that was won with friends: the next one, for their lobby. 0: there is none.
+/// Returns the next mission for the lobby, once after each co-op mission that was won; otherwise 0.
 NameHash TakeNextLevelTogether();
-/// The player has died, and the level hasn't ended.
+/// Opens the page for a player who has died before the level's end.
 void OpenDeathPage();
 }

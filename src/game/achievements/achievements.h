@@ -1,10 +1,9 @@
 #pragma once
 
-// What the player is honoured for. Most achievements count a statistic up to a number; others are given when something
-// happens, which is told by an event (entity/messages/achievement_triggers.h). What he comes nearer to, and what he
-// wins, waits as a notice for the HUD.
+// The player's achievements. Most count a statistic up to a target; others are unlocked by an event
+// (entity/messages/achievement_triggers.h). Progress and unlocked achievements are queued as notices for the HUD.
 //
-// Those that no level allows yet aren't offered: they count, but nobody is shown them. To offer one, change its row in
+// Achievements that no level allows yet aren't offered: they count, but aren't shown. To offer one, change its row in
 // achievements.cpp and give it a name and a text: "NAME.Name" and "NAME.Text" (data/texts/career_texts.inc).
 //
 // Main thread.
@@ -21,32 +20,32 @@ struct AchievementNotice
     bool mIsWon = false;
 };
 
-/// How far he has come with one that is offered.
+/// Progress of an offered achievement.
 struct AchievementState
 {
     const char *mName = nullptr;
     bool mIsWon = false;
     u32 mCurrent = 0;
-    u32 mTarget = 0; // 0: there is nothing to count
+    u32 mTarget = 0; // 0: nothing to count
 };
 
-/// By its place among those that are offered. False beyond the last.
+/// Gets an offered achievement by its index among them. Returns false if there is none.
 bool GetOfferedAchievement(u32 place, AchievementState &outState);
 NameHash GetAchievementNameKey(u32 achievement);
 
 bool IsAchievementUnlocked(u32 achievement);
 void UnlockAchievement(u32 achievement);
 
-/// A statistic of all his games has grown.
+/// Call it when a statistic of the player's whole career has grown.
 void CountForAchievements(u32 statistic, u32 before, u32 now);
 
-/// The oldest notice, or null.
+/// Returns the oldest notice, or null.
 const AchievementNotice *GetAchievementNotice();
 void RemoveAchievementNotice();
-/// In place of an older one of the same achievement; when too many wait, of the oldest.
+/// Replaces an older notice of the same achievement. If the queue is full, replaces the oldest one.
 void QueueAchievementProgress(u32 achievement, u32 current, u32 target, bool isWon = false);
 
-/// Start-up, and its end.
+/// Call them at start-up and shutdown.
 void StartAchievements();
 void StopAchievements();
 }

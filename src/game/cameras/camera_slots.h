@@ -20,9 +20,9 @@ struct CameraSlots
     CameraSlot mSlots[kCount];
 };
 
-/// Slots that the file doesn't have stay as they are, and so does everything without a file.
+/// Keeps slots that the file doesn't have, and all of them if there is no file.
 void LoadCameraSlots(CameraSlots &slots, const char *path);
 
-/// False when the file can't be written.
+/// Returns false if the file can't be written.
 [[nodiscard]] bool WriteCameraSlotFile(const CameraSlots &slots, const char *path);
 }

@@ -21,16 +21,16 @@ extern bool gIsFlyCameraOn;
 
 void RegisterFlyCameraCommands();
 
-/// Switches it on, in this place.
+/// Switches it on at this position.
 void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation);
 
-/// At the end of a level, whoever has switched it on.
+/// Switches it off at the end of a level.
 void StopFlyCamera();
 
 /// Does nothing while the camera is off.
 void UpdateFlyCamera();
 
-/// Beside an object that shows animations, left Control turns keys of the camera into its controls.
+/// Near an object that previews animations, left Control turns keys of the camera into controls of that object.
 enum class PreviewControl : u8
 {
     None, // only asks whether there is one
@@ -39,7 +39,7 @@ enum class PreviewControl : u8
     Toggle,
 };
 
-/// For the nearest such object. False when none is nearer than `radius` metres. Set by the owner of these objects;
-/// null: nobody does it.
+/// Controls the nearest such object. Returns false if none is within `radius` metres. Set by the owner of these
+/// objects; may be null.
 extern bool (*gControlPreviewObject)(const Vector3 &position, f32 radius, PreviewControl control);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Which camera the player looks through. The first of these that there is:
+// Chooses the camera through which the player looks. The first of these that there is:
 //
 //     the fly camera, a cutscene, a running bullet camera, the player's own when he watches others,
 //     that of his character, the player's own
 //
-// Only this updates them. Main thread.
+// Only this file updates the cameras. Main thread.
 
 #include "core/types.h"
 
@@ -13,15 +13,15 @@ namespace Kovra
 {
 /// Once a frame, after everything has moved.
 void UpdatePlayerView();
-/// Whether a cutscene shows the player something else. Its owner enters it; null: never.
+/// Returns true while a cutscene shows the player something else. Set by its owner; null: never.
 extern bool (*gHasCutsceneView)();
 inline bool SeesCutscene()
 {
     return gHasCutsceneView && gHasCutsceneView();
 }
 
-/// The camera of the player's character follows another one: takesLook: as that looks, else slowly turning to its aim.
-/// kNoEntity: his own again. False when it is his own, or nobody.
+/// Makes the camera of the player's character follow another one. takesLook: it takes over that one's look, else it
+/// turns slowly to its aim. kNoEntity: it follows his own again. Returns false if it follows his own, or nobody.
 bool SetRemoteCamera(EntityId id, bool takesLook);
 /// Start-up: its console command.
 void RegisterRemoteCamera();

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Triggers of a level that wait for one go off when he does it.
+/// Level triggers can wait for one of these and fire when a player does it.
 namespace PlayerDeed
 {
 inline constexpr NameHash kUsesScope = 0xE2F3A466;
@@ -15,7 +15,7 @@ inline constexpr NameHash kTakesPistol = 0x9D4D7CC4;
 inline constexpr NameHash kCrouches = 0x3D47DC1A;
 }
 
-/// Sounds that the game plays without being told their names.
+/// Sounds that the game code plays by fixed names.
 namespace ActionSound
 {
 inline constexpr NameHash kQuietKill = 0x97247082;
@@ -23,7 +23,7 @@ inline constexpr NameHash kBandage = 0x97A1D36E;
 inline constexpr NameHash kSightRaised = 0xD4F61B1D, kSightLowered = 0xD4F61CCF; // of scope and binoculars
 }
 
-/// Places on a person.
+/// Locators on a character's body.
 namespace BodyLocator
 {
 inline constexpr NameHash kHeart = 0x888689A5, kBelly = 0x888689A4;

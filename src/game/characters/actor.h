@@ -11,24 +11,24 @@ class ActorClient;
 struct ActorState;
 struct CharacterStateRecord;
 
-/// What is so about a character, by name. Their places in messages stand in actor_state.cpp alone.
+/// Named flags of a character. Only actor_state.cpp knows their bits in messages.
 struct ActorFlags
 {
     bool mIsPlayerSide = false;
     bool mAimsThroughSight = false;
     bool mIsPlayerDriven = false; // by the machine that sends its state
     bool mUsesBinoculars = false;
-    bool mIsTaken = false; // carried, or held in an action of two
+    bool mIsTaken = false; // carried, or held in a move for two
     bool mHoldsDownedPose = false;
-    bool mIsHostSteered = false; // its player's machine isn't listened to
+    bool mIsHostSteered = false; // the host ignores its player's machine
     bool mHasReceivedState = false;
     bool mIsSpawnerReady = false, mIsSpawnerFull = false;
     bool mIsInMarkup = false, mHasLowVisibility = false; // of the volume that it is in
     bool mIsDownAndOut = false;                          // was hit while down
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
-    bool mKeepsToAnchor = false; // its ways don't leave its anchor point
-    u8 mParts = 0;               // that it carries, and that belong elsewhere: with any no other search begins
+    bool mKeepsToAnchor = false; // its paths stay within its anchor point
+    u8 mParts = 0;               // level parts that it carries; meanwhile it starts no other search
 };
 
 /// How a character goes down, is revived or dies.
@@ -44,7 +44,7 @@ struct DownedState
     u8 mCount = 0;             // how often it has got up again
     bool mWasByHit = false;
     bool mWasByRevive = false;
-    f32 mHealth = 100; // that remains meanwhile
+    f32 mHealth = 100; // left while it is down
     EntityId mMarkupVolume = kNoEntity;
     bool mIsFinishable = true;
     bool mIsLastStandFinishable = true;
@@ -53,7 +53,7 @@ struct DownedState
     bool mIsInvulnerable = false;
 };
 
-/// Somebody helps a character up.
+/// State of a character that another one revives.
 struct ReviveState
 {
     EntityId mReviver = kNoEntity;
@@ -72,15 +72,15 @@ public:
     CharacterType GetCharacterType() const { return mType; }
     void SetCharacterType(CharacterType type) { mType = type; }
     Posture GetPosture() const { return mPosture; }
-    /// The client half of this machine follows at once.
+    /// Also updates the client half on this machine at once.
     void SetActorConditionState(Posture posture);
-    /// Null when it isn't there.
+    /// Returns null if this machine has no client half.
     ActorClient *FindClient() const;
-    /// kNoTeam for none.
+    /// Returns kNoTeam if it has none.
     i32 GetActorTeam() const;
 
     // Being hurt (actor_damage.cpp).
-    /// A player who can't do anything meanwhile.
+    /// Returns true for a player's character during a cutscene.
     bool IsHeldByScene() const;
     bool IsInvulnerable() const;
     bool IsFinishable() const { return mDowned.mIsFinishable && !IsInvulnerable(); }
@@ -88,25 +88,26 @@ public:
     void SetAiInvulnerable(bool isInvulnerable) { mDowned.mIsAiInvulnerable = isInvulnerable; }
     void SetActorOptionByte(bool isInvulnerable) { mDowned.mIsInvulnerable = isInvulnerable; }
     void SendDeathNotice();
-    /// True: the death speech is played.
+    /// Returns true if the death speech is to be played.
     bool ApplyDeathReaction(const DamageEvent &event);
     bool ApplyFinalDeathReaction(const DamageEvent &event);
-    /// Whether there is room and ground at a place beside it, in its own directions.
+    /// Returns true if there is room and ground at an offset in its own axes.
     bool IsOffsetClear(const Vector3 &offset) const;
-    /// False for an event that it had already, at the same time.
+    /// Returns false if it already had this event at the same time.
     bool RememberDamageEvent(const DamageEvent &event, f32 time);
     /// Gives health, part of it over some seconds.
     void Heal(f32 health, f32 duration);
-    /// What of it is yet to come.
+    /// Health that Heal has yet to give.
     f32 GetHealthToCome() const;
     void SetHealth(f32 health) { mHealth = health; }
-    /// What the dead has left: rounds for each gun of whoever searches him. Only once.
+    /// Lets a character search this one, once it is dead: each of the searcher's guns gets a clip of rounds. Works only
+    /// once.
     void GiveLoot(Actor &searcher);
 
     // Going down and getting up again (actor_downed.cpp).
-    /// In a state in which a hit can finish it.
+    /// Returns true while a hit can finish it.
     bool IsDown() const override { return mDowned.mIsInLastStand || (mDowned.mIsLying && !mDowned.mLiesForGood); }
-    /// As the last hit left it, or found it when it has ended it.
+    /// State after the last hit. If that hit finished the character, it also tells how it was down before.
     const DownedState &GetDownedByHit() const { return mDownedByHit; }
     bool CanBeDowned() const;
     f32 GetDownTime() const;
@@ -123,26 +124,26 @@ public:
     void ResetRecoveryState();
     void MarkRevived();
 
-    // What its client halves are told, and what that of its player tells (actor_state.cpp).
+    // State messages: to its client halves, and from its player's machine (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
     void GoOnAsLastTold();
     ActorState BuildActorState() const;
 
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
     void LeaveAnchor(EntityId anchor) { mAnchor = mAnchor == anchor ? kNoEntity : mAnchor; }
-    // What its blueprint gives it to begin with. Before its client halves are made.
+    // Gives it the items of its blueprint. Call it before its client halves are created.
     void GiveFirstItems();
-    /// At random, but nobody looks like another as long as there are enough.
+    /// Picks a skin at random, and one that nobody else has as long as there are enough.
     void ChooseSkin();
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
     bool AcceptsDamage(const DamageEvent &event) const override;
     bool ChangeByBlast(NameHash damageType) override;
-    /// Who looks out of a tank is hit from above, and then only while its hatch is open.
+    /// A tank's commander can be hit only while the hatch is open, and not by blasts from below.
     bool AcceptsDamageInTank(const DamageEvent &event) const;
     bool IsFinishedBy(const DamageEvent &event, const Blueprint *type) const override;
     void DecideHit(const DamageEvent &event, HitDecision &hit) override;
-    /// A dead body that has nothing left.
+    /// Returns true for a dead body that has been looted.
     bool IsSearched() const { return mIsSearched; }
     bool RemembersAttacker() const override { return mPosture != Posture::Down; }
     bool IsPlayerSide() const override { return mFlags.mIsPlayerSide; }
@@ -159,7 +160,7 @@ public:
     void Update() override;
     void DestroyFallen() override;
     bool HandleMessage(const EntityMessage &message) override;
-    // What trees, squads and scripts know of it by name (actor_properties.cpp).
+    // Properties that trees, squads and scripts read and set by name (actor_properties.cpp).
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
@@ -172,13 +173,13 @@ public:
     ReviveState mRevive;
     ItemHolder mItems; // the mirror
 
-    EntityId mPlayer = kNoEntity; // who plays it
+    EntityId mPlayer = kNoEntity; // the player who controls it
     u32 mAlertness = 0;           // 0 to 3; its mind sets it
     EntityId mSquad = kNoEntity;
     EntityId mSpawner = kNoEntity, mSpawnPoint = kNoEntity;
     EntityId mAnchor = kNoEntity;
     EntityId mGuidanceNode = kNoEntity;
-    EntityId mReviveTarget = kNoEntity; // whom it helps up
+    EntityId mReviveTarget = kNoEntity; // the character that it revives
     EntityId mVehicle = kNoEntity, mSeat = kNoEntity;
     u32 mRiding = 0; // RidingBits
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
@@ -186,7 +187,7 @@ public:
     BodyState mBodyState = BodyState::None;
     NameHash mVoice = 0;
     NameHash mTree = 0;
-    /// What level logic and trees note about him. Only they know what it means.
+    /// Notes of level logic and trees about this character. Only they know what these mean.
     struct Notes
     {
         bool mFlags[5] = {};
@@ -199,8 +200,8 @@ public:
     Stance mStance = Stance::None;
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
     f32 mStateReceivedTime = 0;
-    Vector3 mStateVelocity; // then
-    Vector3 mLead;          // of a guest on a vehicle, which is further on here than on his machine
+    Vector3 mStateVelocity; // at mStateReceivedTime
+    Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
 
 private:
     bool IsSittingInCover() const;

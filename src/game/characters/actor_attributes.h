@@ -1,7 +1,7 @@
 #pragma once
 
-// Attributes of the blueprints that make a character, for the game and for the builder of its data. A getter of another
-// kind than the one named here finds nothing.
+// Attributes of the blueprints that make a character, for the game and for the builder of its data. Only the getter of
+// the type named here finds an attribute.
 
 #include "core/text/name_hash.h"
 
@@ -39,7 +39,7 @@ inline constexpr NameHash kAiWeaponBlueprint = 0xEED4BDEC;
 inline constexpr NameHash kBehaviourTree = 0x08B9412E;
 inline constexpr NameHash kFirstWeapon = 0xE8B0EDFC;
 inline constexpr NameHash kItemList = 0x038C3B11;                 // continued by two digits, from 00
-inline constexpr NameHash kRisingClips = HashName("RisingClips"); // with which it gets up again; 0: it never does
+inline constexpr NameHash kRisingClips = HashName("RisingClips"); // played when it gets up again; 0: it never does
 inline constexpr NameHash kKnockOffPart = 0x76BAC230;
 inline constexpr NameHash kInnerModel = HashName("InnerModel"); // seen where the body is cut open
 inline constexpr NameHash kDamageTable = HashName("DamageTable");
@@ -57,32 +57,32 @@ inline constexpr NameHash kKnockOffCategory = 0xE3810363;
 inline constexpr NameHash kKnockOffRules = 0x71F71186;
 inline constexpr NameHash kKnockOffLocator = 0x0E875596;
 inline constexpr NameHash kKnockOffSurface = HashName("Surface"); // how they sound when they fall
-/// How somebody perceives, thinks and aims.
+/// How an AI perceives, thinks and aims.
 inline constexpr NameHash kAiCategory = HashName("AI");
-/// What is the same for all players: how they look around, run, breathe.
+/// Values shared by all players: how they look around, run and breathe.
 inline constexpr NameHash kPlayerCategory = HashName("Player");
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");
 inline constexpr NameHash kActorRulesCategory = HashName("ActorRules");
 
-/// Of kAiRulesCategory.
+/// Attributes of kAiRulesCategory.
 namespace AiRulesAttribute
 {
-inline constexpr NameHash kRisingChance = HashName("RisingChance"); // per cent, of whom a hit would kill; 0
+inline constexpr NameHash kRisingChance = HashName("RisingChance"); // per cent, for enemies that a hit would kill; 0
 inline constexpr NameHash kRisingPause = HashName("RisingPause");   // seconds from one to the next; 0
-inline constexpr NameHash kMostEnemies = HashName("MostEnemies");   // alive, before more arrive; 0: no limit
-// Factors, 1: what bullets do to players and to others, how often these hit, and how long they take to notice somebody.
+inline constexpr NameHash kMostEnemies = HashName("MostEnemies");   // alive at once; more wait; 0: no limit
+// Factors, 1 by default: damage of bullets to players and to others, how often the AI hits, and how long it takes to
+// notice somebody.
 inline constexpr NameHash kHurtsPlayers = 0x71E27A9F, kHurtsOthers = 0x65B3B5D0;
 inline constexpr NameHash kHitChance = 0x36845FD2, kNoticeTime = 0x430E7F42;
-// Of players: seconds after a hit, 5; health a second, 1.
+// Healing of players: seconds until it begins after a hit, 5; health a second, 1.
 inline constexpr NameHash kHealingPause = 0xBB5D2BFB, kHealingRate = 0x46384C09;
 }
 
 namespace ActorRulesAttribute
 {
-/// The player is warned of an enemy who suspects something, once so much of his doubt is left: 1 at once, 0 when he is
-/// sure.
+/// Doubt at which the player is warned of a suspicious enemy: 1 warns at once, 0 when the enemy is sure.
 inline constexpr NameHash kWarningDoubt = HashName("WarningDoubt");
 /// Blueprint with the hints that are shown while a level loads.
 inline constexpr NameHash kLoadingScreen = HashName("LoadingScreen");
@@ -97,9 +97,9 @@ inline constexpr NameHash kWeaponCategory = 0x9372777F;
 namespace DamageTypeAttribute
 {
 // Booleans
-inline constexpr NameHash kHurtsOthers = 0x386627A7;      // who isn't on the players' side; true
-inline constexpr NameHash kHurtsPlayers = 0xDE1CDEE0;     // who is; true
-inline constexpr NameHash kSparesHeads = 0xFF7EB1D5;      // false: a hit of the head finishes who is down; true
+inline constexpr NameHash kHurtsOthers = 0x386627A7;      // hurts characters that aren't on the players' side; true
+inline constexpr NameHash kHurtsPlayers = 0xDE1CDEE0;     // hurts characters on the players' side; true
+inline constexpr NameHash kSparesHeads = 0xFF7EB1D5;      // false: a headshot finishes a downed character; true
 inline constexpr NameHash kPutsDown = 0xEFC8DCD1;         // true
 inline constexpr NameHash kPutsDownByChance = 0xC6546D48; // false
 inline constexpr NameHash kIsFinishing = 0xE2AF55FB;      // false
@@ -111,6 +111,6 @@ inline constexpr NameHash kLastingTime = 0x8F50393E;  // seconds of damage over 
 inline constexpr NameHash kLastingTotal = 0xDF0394FA; // 0
 
 // Hash
-inline constexpr NameHash kStatusEffect = 0xA112D334; // shown meanwhile
+inline constexpr NameHash kStatusEffect = 0xA112D334; // shown while the damage lasts
 }
 }

@@ -23,18 +23,18 @@ struct ActorState;
 struct CharacterAnimationState;
 struct CharacterStateRecord;
 
-/// What is so about a character on this machine, by name. Their places in messages stand in actor_state.cpp alone.
+/// Named flags of a character on this machine. Only actor_state.cpp knows their bits in messages.
 struct ActorClientFlags
 {
-    bool mIsPlayers = false;          // on any machine: the same clips are chosen everywhere
+    bool mIsPlayers = false;          // of any machine: all machines must choose the same clips
     bool mIsPlayerControlled = false; // by the player of this machine
     bool mIsAiDriven = false;
     bool mAimsThroughSight = false;
     bool mIsAirborne = false;
     bool mUsesBinoculars = false;
-    bool mIsTaken = false; // carried, or held in an action of two: only a finishing hit counts
+    bool mIsTaken = false; // carried, or held in a move for two: only a finishing hit counts
     bool mHasHadKillingReaction = false;
-    bool mIsScripted = false; // hands off
+    bool mIsScripted = false; // controlled by a script: input is ignored
     bool mAimsThrow = false;
     bool mIsAwareOfPlayer[4] = {};
     bool mIsLedgeAhead = false;
@@ -44,43 +44,43 @@ struct ActorClientFlags
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
     bool mHasLandedHard = false; // too hard to get up
-    bool mIsSilent = false;      // its player's line is down, as the host tells
-    // As the host has them; where the entity half lives, that knows better.
-    bool mMayRise = false; // lies there, and isn't done for
+    bool mIsSilent = false;      // the host hears nothing from its player's machine
+    // The host's values. Where the entity half exists, ask that instead.
+    bool mMayRise = false; // is down, but not finished
     bool mIsFinishable = true;
 };
 
-/// The half of a character that every machine has: its model, its moves, what it holds. It is found by rays. On the
-/// machine that controls the character it decides where it goes and what it shoots.
+/// The half of a character that every machine has: its model, its moves, its items. Rays hit this half. On the machine
+/// that controls the character it decides where it goes and what it shoots.
 class ActorClient : public PhysicalObjectClient
 {
 public:
     explicit ActorClient(EntityId id);
     ~ActorClient() override;
 
-    // Who it is.
+    // Identity.
     CharacterType GetCharacterType() const { return mType; }
-    /// kNoEntity when nobody plays it.
+    /// Returns kNoEntity if no player controls it.
     EntityId GetPlayerId() const { return mPlayer; }
     bool IsControlledByPlayer() const { return mFlags.mIsPlayerControlled; }
-    /// It moves here, and the host is told: its player's, or an AI's on the host.
+    /// Returns true if this machine moves it and tells the host: its player's machine, or the host for an AI.
     bool IsSimulatedHere() const;
     /// Returns true if another machine moves it and hasn't been heard for a moment.
     bool IsOutOfTouch() const;
     bool IsAirborne() const { return mFlags.mIsAirborne; }
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
-    /// Of an AI.
+    /// For an AI only.
     Awareness GetAlertness() const { return Awareness(mAlertness); }
-    /// What an AI makes of a player's character, as the host has told it. 0: it sees him; 1: it knows nothing of him.
+    /// How unsure an AI is of a player's character, as told by the host. 0: it sees him; 1: it knows nothing of him.
     f32 GetDoubt(EntityId player) const;
     bool IsHostile() const override;
     EntityId GetControllerId() const override { return mPlayer; }
-    /// kNoTeam for none.
+    /// Returns kNoTeam if it has none.
     i32 GetActorTeam() const;
-    /// Null where the entity doesn't live.
+    /// Returns null on machines without the entity half.
     Actor *FindEntityHalf() const;
     f32 GetMaximumHealth() const { return mMaximumHealth; }
-    /// On the host the entity half has it too.
+    /// Also sets the health of the entity half, on the host.
     void SetHealth(f32 health);
 
     // Posture and stance.
@@ -90,11 +90,11 @@ public:
     bool IsProne() const { return mPosture == Posture::Prone; }
     bool IsStanding() const { return mPosture == Posture::Stand; }
     bool IsDowned() const { return mPosture == Posture::Down; }
-    /// Without `immediate` a move leads over. The shape of the body changes at once.
+    /// Changes the shape of the body at once. Unless `immediate`, a move leads to the new posture.
     void SetCharacterPosture(Posture posture, bool immediate);
-    /// The one that the selected item wants, else its own.
+    /// Returns the posture that the selected item demands, else its current or previous one.
     Posture GetPostureWithItem(bool previous) const;
-    /// That of the running move, else the stored one.
+    /// Returns the stance of the running move, else the stored one.
     Stance GetCharacterStance(bool ignoreMove = false) const;
     bool HasStance(bool ignoreMove = false) const { return GetCharacterStance(ignoreMove) != Stance::None; }
     bool IsInCoverStance() const { return IsCoverStance(GetCharacterStance()); }
@@ -102,7 +102,8 @@ public:
     SpeedClass GetSpeedClass() const { return mSpeedClass; }
     void SetSpeedClass(SpeedClass speedClass);
     bool IsRiding() const { return (mRiding & RidesAnywhere) != 0; }
-    /// Which of them the mount move limits the look by. Others than 0 to 2 are ignored.
+    /// Stores limits of the look, as set by moves. Ignores slots other than 0 to 2; GetLookLimits returns the first
+    /// that isn't 0.
     void SetLookLimits(u32 slot, i32 value);
     i32 GetLookLimits() const;
 
@@ -110,24 +111,24 @@ public:
     bool IsInMove() const;
     bool IsCurrentMoveInterruptible() const;
     bool IsCurrentMoveFree() const; // true without one
-    /// 0 without one. 8 to 10 change the posture, 13 emerges, 14 goes from cover to cover, 20 mounts, 21 dismounts.
+    /// Returns 0 if no move runs. 8 to 10 change the posture, 13 emerges, 14 goes from cover to cover, 20 mounts, 21
+    /// dismounts.
     i32 GetCurrentMoveKind() const;
     bool IsCoverEmerging() const { return GetCurrentMoveKind() == 13; }
     bool IsMovingCoverToCover() const { return GetCurrentMoveKind() == 14; }
     bool IsMountingGun() const { return GetCurrentMoveKind() == 20; }
     bool IsLeavingGun() const { return GetCurrentMoveKind() == 21; }
-    /// False: the character goes where its input says.
+    /// Returns false if the character goes where its input says.
     bool GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
-    /// A player falls. False when he can't.
+    /// Makes a player's character fall. Returns false if it can't.
     bool RequestFallMove();
 
-    // Directions, of length 1. They include whether it looks up or down.
-    /// Where it looks.
+    // Directions are unit vectors, and include looking up or down.
     Vector3 GetLookDirection() const { return mLookDirection; }
     void SetLookDirection(const Vector3 &direction);
-    /// Where its camera looks, when it has one.
+    /// Returns the direction of its camera, else its look direction.
     Vector3 GetAimDirection() const;
-    /// Where its body points.
+    /// Direction in which its body points.
     Vector3 GetFacing() const;
     Vector3 GetMoveDirection() const { return mMoveDirection; }
     void SetMoveDirection(const Vector3 &direction) { mMoveDirection = direction; }
@@ -135,37 +136,37 @@ public:
 
     // Items.
     ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
-    /// Null: none.
+    /// Returns null if it has none.
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
     Item *GetSelectedItem() const { return mItems.GetCurrentCategoryItem(kItemGroup); }
-    /// He throws it, lays it or puts it back.
+    /// Returns true while it throws, places or puts away the selected item.
     bool IsUsingItem() const;
-    /// The same, or that of the gun that it mans.
+    /// Returns the weapon of the turret that it mans, else its current weapon.
     Item *GetWeaponInUse() const;
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
     Item *GetInventoryWeapon(u32 entry) const;
     bool IsWeaponGroupBusy() const;
-    /// For a move that needs the hands. Whoever forgets to draw it again is helped by TakeWeaponBack.
+    /// Puts the weapon away for a move that needs the hands. If the move doesn't draw it again, TakeWeaponBack does.
     void HolsterWeapon();
-    /// Each frame: once the hands are free they have the weapon again.
+    /// Each frame: draws the weapon again once the hands are free.
     void TakeWeaponBack();
     void DrawWeapon(bool immediate);
     bool IsCurrentWeaponPutAway() const;
 
     // Shown.
-    /// Null without a model.
+    /// Returns null if it has no model.
     CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
     bool IsRagdoll() const { return mRagdoll != nullptr; }
-    /// It falls, pushed at a point in the world. False when it has no ragdoll.
+    /// Starts its ragdoll, with an impulse at a point in the world. Returns false if it has no ragdoll.
     bool RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point);
-    /// Gives its bones back to the clips.
+    /// Ends the ragdoll: clips move its bones again.
     void StopRagdoll();
-    /// The same, at another place: its limbs go over to what its clips say.
+    /// Ends the ragdoll and moves the character: its limbs fade from their pose to that of its clips.
     void LeaveRagdoll(const Vector3 &position, const Matrix3 &orientation);
     CharacterRagdoll *GetRagdoll() const { return mRagdoll; }
-    /// On whose shoulder it is, or will be in a moment. Null: nobody's.
+    /// Returns the character on whose shoulder it is, or will be in a moment, else null.
     const ActorClient *FindBearer() const;
-    /// BreathSounds::State. Only this machine's player hears himself breathe.
+    /// index: a BreathSounds::State. Only this machine's player hears his own breath.
     void RequestCharacterLoopSound(u32 index);
     u32 GetCharacterLoopSound() const { return mBreathSounds.GetState(); }
 
@@ -185,10 +186,10 @@ public:
     PlayerController *GetPlayerController() const { return mPlayerController; }
     CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
     ExertionMeter *GetExertionMeter() const { return mExertion; }
-    /// The model of a hat that can be shot off. 0: he has none, or no longer.
+    /// Returns the model of a hat that can be shot off, or 0 if he wears none.
     NameHash FindWornHat() const;
     PlayerHUD *GetPlayerHUD() const { return mHud; }
-    /// What the host is told each frame.
+    /// Builds the record that is sent to the host each frame.
     CharacterStateRecord BuildPlayerState() const;
 
     using PhysicalObjectClient::GetPosition;
@@ -196,7 +197,7 @@ public:
     Matrix3 GetOrientation() const override;
     void BeginLocalControl(EntityId player) override;
     void EndLocalControl() override;
-    /// It has been put there: whatever it did is over.
+    /// Moves it to another place and ends whatever it was doing.
     void Place(const Vector3 &position, const Matrix3 &rotation);
     bool CreateMoves() override;
     void ReadSpawnData(Stream &stream, f32 time) override;
@@ -214,44 +215,44 @@ public:
     void AdvancePose() override;
     void UpdatePose() override;
 
-    /// From the entity half on this machine, or from the host.
+    /// Takes over the posture set by the entity half on this machine, or by the host.
     void FollowPosture(Posture posture);
-    /// The entity half has died, perhaps without a hit.
+    /// Call it when the entity half has died, perhaps without a hit.
     void NoteDeath() { mHealth = 0; }
 
     ActorClientFlags mFlags;
-    ItemHolder mItems; // the one that decides
+    ItemHolder mItems; // the deciding copy; the entity half has a mirror
     EntityId mPlayer = kNoEntity;
 
-    // Kept for the moves, which alone change them.
+    // State of the moves: only they change it.
     Vector3 mMoveInput; // in the world, length up to 1
     Posture mPostureRequest = Posture::None;
-    f32 mPostureWait = 0;   // seconds until it may change by hand again
+    f32 mPostureWait = 0;   // seconds until input may change it again
     f32 mSlowDownTimer = 0; // seconds, after a hit
     f32 mIdleTime = 0;
     f32 mWeaponChangeTime = 0;
     f32 mFallStartHeight = 0;
     Vector3 mCoverSlide; // along the edge of cover, while it leans out
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
-    EntityId mHostsTurret = kNoEntity; // as the host has it
-    f32 mUnmannedTime = 0;             // seconds that he has been there, but not here
+    EntityId mHostsTurret = kNoEntity; // the turret that it mans on the host
+    f32 mUnmannedTime = 0;             // seconds for which the host had it at that turret, but this machine hadn't
     EntityId mVehicle = kNoEntity;
     u32 mRiding = 0; // RidingBits
     EntityId mPartner = kNoEntity, mCarrier = kNoEntity;
     bool mCarriesBody = false;
     bool mIsSearched = false; // a dead body that has nothing left
     BodyState mBodyState = BodyState::None;
-    f32 mUnheldTime = 0; // seconds that mCarrier has been known, but not how he takes it
+    f32 mUnheldTime = 0; // seconds for which mCarrier was known, but no move put it on his shoulder
     EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
     u8 mMarkByte = 0;
-    /// What a move lets it look at through a scope: a direction, and how far it may turn away, in radians.
+    /// How far it may turn while looking through a scope during a move: away from a direction, in radians.
     struct LookLimits
     {
         Vector3 mDirection; // zero: ahead
         f32 mAngle = 0;
     } mLookLimits;
 
-    // Game clock. The health that the host sends may lag behind either of them.
+    // Game clock. Health that the host sends may be older than these.
     f32 mDeathTime = -1, mRisingTime = -1;
 
     // Reviving another.
@@ -261,7 +262,7 @@ public:
     EntityId mReviver = kNoEntity;
     f32 mReviveTimeLeft = 0, mReviveDuration = 0, mDownTimeLeft = 0; // seconds
 
-    // Made by their owners when local control begins (characters.h), and deleted by them when it ends.
+    // Created by their owners (characters.h) when local control begins, and deleted by them when it ends.
     PlayerController *mPlayerController = nullptr;
     CharacterLocomotion *mLocomotion = nullptr;
     ThirdPersonCamera *mCamera = nullptr;
@@ -290,18 +291,18 @@ private:
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
     bool mHasFaded = false;                    // dead, and no longer seen
-    const DamageRecord *mRunningHit = nullptr; // while its damage is taken: perhaps it dies of it
+    const DamageRecord *mRunningHit = nullptr; // the hit whose damage is being applied, in case it kills
     u32 mClipTags = 0;                         // of the last frame
     NameHash mCarrierMarker = 0;               // entry that shows who has the flag
-    NameHash mPoseTable = 0;                   // without a weapon that has its own
+    NameHash mPoseTable = 0;                   // used if the weapon has none of its own
     bool mHasPutWeaponAway = false;            // for a move or a scene
     NameHash mWeaponBeforeFall = 0;            // of a player
-    u32 mSceneThing = 0;                       // entry on its model: what it has in the hand in a scene
+    u32 mSceneThing = 0;                       // entry on its model: the object that it holds in a scene
     u32 mAlertness = 0;                        // 0 to 3, of an AI
     f32 mDoubts[4] = {1, 1, 1, 1};             // of an AI, about the players
     BreathSounds mBreathSounds;
     f32 mCalmTime = 0;   // seconds since it was hurt
-    f32 mLastHealth = 0; // then
+    f32 mLastHealth = 0; // in the last frame
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

@@ -10,7 +10,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "net/game/network_game.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
@@ -204,7 +203,8 @@ static bool IsOnVehicle(const Vector3 &place)
 
 bool ActorClient::IsOutOfTouch() const
 {
-    return !IsSimulatedHere() && (mFlags.mIsSilent || GetHostSilence() > kLongestSilence);
+    const f32 hostSilence = gCharacterHooks.mGetHostSilence ? gCharacterHooks.mGetHostSilence() : 0;
+    return !IsSimulatedHere() && (mFlags.mIsSilent || hostSilence > kLongestSilence);
 }
 
 /// What the machine that moves the character knows better isn't taken: it is a tick old.

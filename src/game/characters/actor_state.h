@@ -1,6 +1,6 @@
 #pragma once
 
-// What the halves of a character tell each other again and again. Layouts can't change.
+// State messages between the halves of a character. Layouts can't change.
 
 #include "core/maths/quaternion.h"
 #include "game/characters/character_types.h"
@@ -11,10 +11,10 @@ namespace Kovra
 class ActorClient;
 struct EntityMessage;
 
-/// From the machine of its player to the entity half: payload of MessageId::PlayerState.
+/// Payload of MessageId::PlayerState, from the player's machine to the entity half.
 struct CharacterStateRecord
 {
-    /// Whether both machines play the same level; it isn't asked each time.
+    /// Whether both machines play the same level. Not every message asks.
     enum LevelCheck : u32
     {
         NotAsked,
@@ -37,7 +37,7 @@ struct CharacterStateRecord
     u8 mIsTaken = 0;
     u8 mFlag12 = 0;
     u32 mFlags14 = 0; // three bits
-    // A blueprint of the sender's, and what it sums up to there.
+    // A blueprint of the sender's data, and its checksum there.
     u32 mCheckCategory = 0;
     u32 mCheckEntry = 0;
     u32 mCheckValue = 0;
@@ -45,20 +45,20 @@ struct CharacterStateRecord
 };
 static_assert(sizeof(CharacterStateRecord) == 88);
 
-/// Plain, or packed in an adversarial game, when it asks about the level, and for who stands on a vehicle: that is
-/// elsewhere on the host, and takes him along. Null when there is no message left.
+/// Packs the record in an adversarial game, when it asks about the level, and for a player on a vehicle: the vehicle
+/// may be elsewhere on the host, so his position is sent relative to it. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record,
                                                          EntityId vehicle = kNoEntity);
-/// On which vehicle this machine's player stands. kNoEntity: none.
+/// Returns the vehicle on which this machine's player stands, or kNoEntity.
 EntityId FindVehicleBelow(const ActorClient &character);
-/// False when the payload is damaged. The place of who stands on a vehicle is that on this machine's; outLead leads
-/// there from where his own machine has him.
+/// Returns false if the payload is damaged. For a player on a vehicle, the position is the one on this machine's
+/// vehicle; outLead is the vector there from his position on his own machine.
 [[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord,
                                              Vector3 *outLead = nullptr);
-/// Whether the sender has the same data as this machine, as far as the record tells.
+/// Returns true if the sender has the same data as this machine, as far as the record tells.
 bool HasSameData(const CharacterStateRecord &record);
 
-/// What the last hit looked like.
+/// How the last hit looked.
 struct HitInfo
 {
     f32 mDistance = -1e30f;
@@ -68,13 +68,13 @@ struct HitInfo
     u32 mFlags = 0;
 };
 
-/// From the entity half to all client halves: payload of MessageId::ClassState.
+/// Payload of MessageId::ClassState, from the entity half to all client halves.
 struct ActorState : BasicObjectStatePayload
 {
     NameHash mStatusEffect = 0;
     HitInfo mHit;
     f32 mAim[3] = {};  // heading and pitch in parts of their range, and one unused
-    f32 mMove[3] = {}; // the same
+    f32 mMove[3] = {}; // like mAim
     u32 mSpeedClass = 0;
     u32 mStance = 0;
     u32 mSecondFlags = 0;
@@ -94,12 +94,12 @@ struct ActorState : BasicObjectStatePayload
 };
 static_assert(sizeof(HitInfo) == 40 && sizeof(ActorState) == 196);
 
-/// Of one of up to four players. Only the lowest bit of the value counts.
+/// Sets whether the character is aware of one of up to four players. Only the lowest bit of the value counts.
 void SetPlayerFlag(ActorState &state, u32 value, EntityId player);
-/// kNoEntity: all are at 1.
+/// Sets mAwareness for one player. kNoEntity sets all to 1.
 void SetPlayerScale(ActorState &state, f32 percent, EntityId player);
 
-// Directions as they travel.
+// Convert directions to and from the angles in messages.
 void PackAngles(const Vector3 &direction, f32 (&outAngles)[3]);
 Vector3 UnpackAngles(const f32 (&angles)[3]);
 }

@@ -6,15 +6,16 @@ namespace Kovra
 {
 class ActorClient;
 
-/// Something that belongs to a moment of a clip: dust under a foot, the ground that shakes under a heavy one. The
-/// attribute is one of the character's blueprint, and names a blueprint of the category "AnimationEvent". What isn't
-/// near the camera isn't shown, but can still shake it.
+/// Plays an effect that belongs to a moment of a clip: dust under a foot, the ground shaking under a heavy one. The
+/// attribute is one of the character's blueprint, and names a blueprint of the category "AnimationEvent". Effects far
+/// from the camera aren't shown, but can still shake it.
 void PlayAnimationEventEffect(NameHash attribute, const ActorClient &character);
 
-/// What belongs to his steps. beginningTags: ClipTag, of all clips that play on him, in the frame in which they begin.
+/// Plays the effects of footsteps. beginningTags: ClipTags that begin in this frame, of all clips that play on the
+/// character.
 void PlayStepEffects(const ActorClient &character, u32 beginningTags);
 
-/// Attributes of characters' blueprints for steps. Each names what all blueprints of characters may have.
+/// Attributes for footsteps in characters' blueprints. Each names a blueprint of the category "AnimationEvent".
 namespace StepAttribute
 {
 inline constexpr NameHash kWalk = HashName("StepEffect.Walk");
@@ -23,7 +24,7 @@ inline constexpr NameHash kFirst = HashName("StepEffect.First");
 inline constexpr NameHash kSecond = HashName("StepEffect.Second");
 }
 
-/// An animation set, for all who leap: shown where they come down.
+/// An animation set for all characters that leap: shown where they land.
 inline constexpr NameHash kLandingSet = 0x27DD40AA;
 
 /// Attributes of an "AnimationEvent".

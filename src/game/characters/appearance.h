@@ -1,6 +1,6 @@
 #pragma once
 
-// What characters look like, as the blueprints of kAppearanceCategory say.
+// Looks of characters, from the blueprints of kAppearanceCategory.
 
 #include "core/text/name_hash.h"
 
@@ -13,15 +13,15 @@ struct CharacterSkin
 {
     NameHash mModel = 0;     // 0: there is no such skin
     NameHash mBareModel = 0; // without its hat; 0: it has none that comes off
-    NameHash mHat = 0;       // which flies off then
+    NameHash mHat = 0;       // that flies off then
 };
 
 inline constexpr u32 kMostSkins = 10;
 
 /// `character`: the character's own blueprint, or null.
 CharacterSkin GetCharacterSkin(const Blueprint *character, u32 index);
-/// Where hats sit on every model. 0 without data.
+/// Returns the locator for hats on every model, or 0 without data.
 NameHash GetHatLocator();
-/// The one with this model, whatever its number.
+/// Returns the skin with this model, whatever its index.
 CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model);
 }

@@ -8,9 +8,9 @@ class EntityCollisionShape;
 class PhysicsComponent;
 enum class BodyKind : u32;
 
-/// What a character's body is in this posture: a capsule that stands on the place of its owner.
+/// Returns the shape of a character's body: a capsule that stands on its owner's position.
 const EntityCollisionShape &GetBodyShape(Posture posture);
-/// Null without memory.
+/// Returns null if out of memory.
 [[nodiscard]] PhysicsComponent *CreateCharacterBody(BodyKind kind, Posture posture);
 /// Metres from the ground to the eyes.
 f32 GetEyeHeight(Posture posture);

@@ -4,12 +4,12 @@
 
 namespace Kovra
 {
-/// The breath of a player's character, for himself. Who runs pants after a while, and goes on for some breaths when he
-/// has stopped.
+/// The breath of a player's character, heard by himself only. He pants after running for a while, and for some breaths
+/// after he has stopped.
 class BreathSounds
 {
 public:
-    /// The numbers that his body knows them by.
+    /// Indices for ActorClient::RequestCharacterLoopSound.
     enum State : u32
     {
         LowersScope = 8,
@@ -18,7 +18,7 @@ public:
         HoldsBreath = 11,
         Runs = 12,
         Rests = 13,
-        StrainsHard = 16, // against the recoil of what he fires
+        StrainsHard = 16, // against the recoil of his weapon
         Strains = 17,
         Silent = 18,
     };

@@ -6,10 +6,11 @@ namespace Kovra
 {
 class Actor;
 
-/// Of the blueprint of who is changed, or only thinks otherwise, when something hits him that doesn't hurt him.
+/// Attribute of a character's blueprint: the tree that it gets when hit by a blast that changes it instead of hurting
+/// it.
 inline constexpr NameHash kChangedTree = 0xFBA58E24;
 
-/// Host: another character takes its place, with its second gun and its squad. tree: what that one has in mind; 0: what
-/// its blueprint says. False when the blueprint makes no character; then nothing changes.
+/// Host: replaces a character by a new one, which keeps its second gun and its squad. tree: the new one's behaviour
+/// tree; 0 for that of its blueprint. Returns false, and changes nothing, if the blueprint makes no character.
 bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tree);
 }

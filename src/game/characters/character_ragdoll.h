@@ -11,37 +11,38 @@ class Stream;
 /// Start-up: how hits act on ragdolls can be set from the console.
 void RegisterRagdollImpulseVariables();
 
-// What a checkpoint and other machines know of how a character lies. Read, it is kept for his client half, which lies
-// down so.
+// The pose of a fallen character, for checkpoints and other machines. A pose that was read is kept until his client
+// half takes it.
 void WriteFallenPose(Stream &stream, EntityId character);
 void ReadFallenPose(Stream &stream, EntityId character);
-/// Those that nobody has taken.
+/// Discards the poses that no client half has taken.
 void ForgetFallenPoses();
 
-// Each machine lets the dead fall by itself. Once one has come to rest on the host, he lies so on all of them.
+// Each machine lets the dead fall by itself. Once a body has come to rest on the host, it takes that pose on all of
+// them.
 void StartFallenPoses();
-/// Host, at a network tick.
+/// Host, at a network tick: sends the poses of bodies that have come to rest.
 void TellWhereTheDeadLie();
 
-/// A character that has fallen. It lasts until he gets up or goes, or until too many lie about.
+/// The ragdoll of a character. It lasts until he gets up or is removed, or until there are too many.
 class CharacterRagdoll final : public ModelRagdoll, public RagdolledCharacter
 {
 public:
-    /// Null when the character has no model, or no ragdoll that fits it. impulse: at that point, in kilogram metres a
-    /// second.
+    /// Returns null if the character has no model, or no ragdoll that fits it. impulse: at that point, in kilogram
+    /// metres a second.
     static CharacterRagdoll *Start(ActorClient &character, const Vector3 &impulse, const Vector3 &point);
     ~CharacterRagdoll() override;
 
-    /// By somebody who shoots or strikes at him as he lies there.
+    /// Applies another shot or blow to him as he lies there.
     void HitAgain(const Vector3 &impulse, const Vector3 &point);
-    /// By somebody who has to do with him.
+    /// Call it while somebody handles the body: it no longer follows the pose on the host.
     void Disturb();
-    /// True once each time.
+    /// Returns true once each time the ragdoll comes to rest.
     bool HasComeToRest();
-    /// Not at once, so that nobody sees him jump.
+    /// Leads to another pose, gradually so that nobody sees him jump.
     void LieDownAs(DynamicArray<BodyPlace> &&bodies);
     void MoveToGoal();
-    /// Each frame: whoever may get up again is given up last.
+    /// Each frame: protects characters who may get up again, so that their ragdolls are given up last.
     void UpdateProtection();
 
     bool MayGiveRagdollUp() const override;

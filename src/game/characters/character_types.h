@@ -1,6 +1,6 @@
 #pragma once
 
-// The words that everybody uses for what a character is and does.
+// Enums for what a character is and does, shared by everybody.
 
 #include "core/types.h"
 
@@ -15,9 +15,9 @@ enum class CharacterType : i32
     Special = 3,   // second appearance, revived by hits, never heals by itself
     Big = 4,       // a hit never crosses more than a fifth of its health
     Jumper = 5,    // uses jump links
-    LastStand = 6, // finished by a hit of the head sphere
-    Unnamed7 = 7,  // nobody creeps up to these two; our data have neither
-    Unnamed8 = 8,  // any hit knocks his hat off, as that of a big one
+    LastStand = 6, // finished by a hit to the heart
+    Unnamed7 = 7,  // can't be killed from behind, like the next; our data has neither
+    Unnamed8 = 8,  // any hit knocks his hat off, as with Big
     Ordinary = 9,  // players too
 };
 
@@ -40,8 +40,8 @@ enum class Posture : i32
     None, // of a request: none is asked for
 };
 
-/// What a character does about cover: it sits with its back to the wall, or has come out to shoot. Left and right are
-/// those of who looks at the wall. Stored and sent numbers; players see them in clips and cameras.
+/// How a character uses cover: it sits with its back to the wall, or has come out to shoot. Left and right are as seen
+/// when facing the wall. Stored and sent numbers, which also choose clips and cameras.
 enum class Stance : i32
 {
     None = 0,
@@ -64,7 +64,7 @@ constexpr bool IsCoverStance(Stance stance)
     return stance == Stance::EmergedOver || stance == Stance::EmergedLeft || stance == Stance::EmergedRight;
 }
 
-/// Can be seen and hit.
+/// Returns true if the character can be seen and hit.
 constexpr bool IsOutOfCover(Stance stance)
 {
     return stance == Stance::None || IsCoverStance(stance) || stance == Stance::LeavingSecond ||
@@ -79,7 +79,7 @@ enum class SpeedClass : i32
     Sprint,
 };
 
-/// Seats that a character can have in vehicles, a bit each.
+/// Seats in vehicles, one bit each.
 enum RidingBits : u32
 {
     RidesAsTankCommander = 1,
@@ -88,7 +88,7 @@ enum RidingBits : u32
     RidesAnywhere = 0x1FFF,
 };
 
-/// What others do with a character's body.
+/// How others handle a character's body.
 enum class BodyState : i32
 {
     Grabbed,
@@ -101,6 +101,6 @@ enum class BodyState : i32
 inline constexpr u16 kActorClass = 0x8001;
 inline constexpr u16 kPlayerInfoClass = 0x800A;
 
-/// Of GetActorTeam.
+/// Result of GetActorTeam for characters without a team.
 inline constexpr i32 kNoTeam = 4;
 }

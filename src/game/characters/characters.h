@@ -3,8 +3,8 @@
 // Characters: soldiers, guards, players.
 //
 // A character is an Actor on the host, which decides, and an ActorClient on every machine, which shows it and moves it
-// where it is controlled. A PlayerInfo says which one a player has. Who carries what is in item_holder.h, who is hurt
-// in damage_event.h, and the words that all use in character_types.h.
+// where it is controlled. A PlayerInfo says which one a player has. See item_holder.h for items, damage_event.h for
+// damage, and character_types.h for the shared enums.
 //
 //     StartCharacters();                          // start-up
 //     FindActorClient(id), FindLocalPlayerActor() // anywhere
@@ -23,52 +23,54 @@ struct DamageRecord;
 template <class T>
 class ClassInstanceTable;
 
-/// A step of start-up: the hooks of the game's flow, message handlers.
+/// A step of start-up: registers hooks of the game's flow and message handlers.
 void StartCharacters();
 /// Each frame of a level, before the entities.
 void UpdateCharacters();
-// When the world has been torn down: to begin the level again, or for good.
+// After the world has been torn down: to restart the level, or for good.
 void ResetCharacters();
 void ReleaseCharacterLevelData();
 
 const ClassInstanceTable<Actor> &GetActors();
 const ClassInstanceTable<ActorClient> &GetActorClients();
-/// Null when there is none, and when it is about to go.
+/// Returns null if there is none, or if it is about to be removed.
 Actor *FindActor(EntityId id);
 ActorClient *FindActorClient(EntityId id);
 
-/// The character of this machine's player. Null when he has none.
+/// Returns the character of this machine's player, or null if he has none.
 ActorClient *FindLocalPlayerActor();
-/// This machine's player or his character. Other machines' players don't count.
+/// Returns true for this machine's player and his character, but not for players of other machines.
 bool IsPlayerCharacter(EntityId id);
-/// A character that any player controls.
+/// Returns true if any player controls the character.
 bool IsPlayerControlled(EntityId character);
 
-/// Rules that the settings choose; null without data.
+/// Rules chosen by the settings; null without data.
 const Blueprint *GetAIRulesBlueprint();
 const Blueprint *GetGameRulesBlueprint();
 const Blueprint *GetActorBlueprint();
 
-/// Occasions to say something, by their stored numbers.
+/// Occasions for speech, by their stored numbers.
 enum class CharacterSpeech : u32
 {
     Death = 38,
 };
 
-/// What others add to a character. Each owner enters his functions at start-up; null: nobody does it.
+/// Functions that other subsystems provide. Each owner sets its own at start-up; null if nobody does.
 struct CharacterHooks
 {
-    // Owner: frontend/hud. It was hurt.
+    // Owner: frontend/hud.
     void (*mShowHit)(const ActorClient &victim, const DamageRecord &record);
     void (*mShowNearMiss)(const ActorClient &character); // of a bullet
 
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
+    f32 (*mGetHostSilence)(); // seconds since this machine last heard from its host; 0 on the host
 
-    // Owner: vehicles. False: this one is no tank, and hides nobody. outIsOpen: whoever is in it can be hit.
+    // Owner: vehicles. Returns false if the vehicle isn't a tank, and so protects nobody. outIsOpen: its commander can
+    // be hit.
     bool (*mFindTankHatch)(EntityId vehicle, bool &outIsOpen);
 
-    // Owner: the AI's senses. Somebody without a mind knows nobody.
+    // Owner: the AI's senses. Characters without a mind know nobody.
     bool (*mKnowsCharacter)(const Actor &character, EntityId whom);
     f32 (*mGetDoubt)(const Actor &character, EntityId whom); // as ActorClient::GetDoubt
 

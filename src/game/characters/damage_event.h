@@ -1,6 +1,6 @@
 #pragma once
 
-// What a hit is. Whoever hurts something fills a DamageEvent and sends it:
+// Damage. To hurt something, fill in a DamageEvent and send it:
 //
 //     DamageEvent event = MakeDamageEvent(HashName("Fall"), character, 1000);
 //     SendDamageEvent(event);
@@ -23,8 +23,8 @@ inline constexpr NameHash kDamageTypeCategory = 0x9643CB29;
 inline constexpr NameHash kBlastDamage = 0x41B0F569;
 inline constexpr NameHash kMeleeDamage = 0xD2C22890;     // of a kill from behind: counted, and worth more
 inline constexpr NameHash kResurrectDamage = 0x93DF92A1; // "Resurrect"
-inline constexpr NameHash kUnbandedDamage = 0x5625AD09;  // hurts big ones without a limit
-inline constexpr NameHash kFinalDamage = 0x14D52D9B;     // doesn't revive special ones
+inline constexpr NameHash kUnbandedDamage = 0x5625AD09;  // hurts CharacterType::Big without a limit
+inline constexpr NameHash kFinalDamage = 0x14D52D9B;     // doesn't revive CharacterType::Special
 
 /// Payload of MessageId::Damage: the layout can't change.
 struct DamageEvent
@@ -59,13 +59,13 @@ struct DamageEvent
 };
 static_assert(sizeof(DamageEvent) == 108);
 
-/// What has become of a hit, for the client halves. Payload of MessageId::DamageTaken: the layout can't change.
+/// The result of a hit, for the client halves. Payload of MessageId::DamageTaken: the layout can't change.
 struct DamageRecord
 {
     u32 mTag = 0;
     NameHash mType = 0;
     NameHash mWeapon = 0;
-    EntityId mInstigator = kNoEntity; // who is credited
+    EntityId mInstigator = kNoEntity; // gets the credit
     EntityId mSecondId = kNoEntity;
     i32 mShot = 0;
     f32 mAmount = 0; // that was applied
@@ -91,37 +91,37 @@ struct DamageRecord
 };
 static_assert(sizeof(DamageRecord) == 120);
 
-/// The rest is neutral.
+/// Creates an event with these values, and neutral ones for the rest.
 DamageEvent MakeDamageEvent(NameHash type, EntityId target, f32 amount, EntityId instigator = kNoEntity);
 
-/// The record of a hit before anybody has decided what it does.
+/// Creates the record of a hit before its effect has been decided.
 DamageRecord MakeDamageRecord(const DamageEvent &event);
 
-/// Posts it to its target, packed in a multiplayer game. While no message can be had, up to 10 events wait. The target
-/// may be gone on return, and so may the sender.
+/// Posts the event to its target, packed in a multiplayer game. If out of messages, up to 10 events wait. On return the
+/// target may be gone, and so may the sender.
 void SendDamageEvent(const DamageEvent &event);
-/// The message that SendDamageEvent posts, for who sends it later. Null when there are no messages left.
+/// Creates the message that SendDamageEvent posts, for callers that send it later. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateDamageEventMessage(const DamageEvent &event);
-/// Each frame: what had to wait.
+/// Each frame: sends events that had to wait.
 void SendWaitingDamageEvents();
-/// For the end of a level.
+/// Call it at the end of a level.
 void DropWaitingDamageEvents();
 
-/// The event of MessageId::Damage or PackedDamage. False when the payload is damaged.
+/// Reads the event of MessageId::Damage or PackedDamage. Returns false if the payload is damaged.
 [[nodiscard]] bool ReadDamageEvent(const EntityMessage &message, DamageEvent &outEvent);
-/// The record of MessageId::DamageTaken or PackedDamageTaken. False when the payload is damaged.
+/// Reads the record of MessageId::DamageTaken or PackedDamageTaken. Returns false if the payload is damaged.
 [[nodiscard]] bool ReadDamageRecord(const EntityMessage &message, DamageRecord &outRecord);
-/// For a multiplayer game MessageId::PackedDamageTaken, else DamageTaken. Null when there are no messages left.
+/// Creates MessageId::PackedDamageTaken in a multiplayer game, else DamageTaken. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateDamageRecordMessage(const DamageRecord &record);
 
 /// Host: finds the target, applies its factor for the damage type and lets it take the damage.
 void ApplyDamageEvent(const DamageEvent &event);
-/// Host, multiplayer games: false for an event that the target had already, and for one of a player who doesn't take
-/// part. The time is that of the message.
+/// Host, multiplayer games: returns false for an event that the target already had, and for one of a player who doesn't
+/// take part. time: that of the message.
 [[nodiscard]] bool FilterDuplicateDamageEvent(const DamageEvent &event, f32 time);
 
-/// What the target's damage table makes of a type: 1 when it names no table.
+/// Returns the factor of the target's damage table for a type, or 1 if it names no table.
 f32 GetDamageTypeMultiplier(const EntityObject &target, NameHash type, bool hitsHead);
-/// The largest entry for the type; 0 without a table.
+/// Returns the table's factor for a type, or 0 if it has none.
 f32 LookupDamageTableMultiplier(NameHash table, NameHash type);
 }

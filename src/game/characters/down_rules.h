@@ -6,14 +6,14 @@ namespace Kovra
 {
 struct Blueprint;
 
-/// When an enemy falls instead of dying. The rules of the difficulty set it.
+/// When an enemy goes down instead of dying. Set by the rules of the difficulty.
 struct DownRules
 {
-    /// Values that the blueprint doesn't have stay. Null: all do.
+    /// Keeps values that the blueprint doesn't have. Null keeps all.
     void Read(const Blueprint *rules);
 
     bool mIsExtended = false; // enemies can get up again
-    // Chances in percent, and how long the last one who fell must be over, in seconds.
+    // Chances in per cent, and seconds that must have passed since the last enemy went down.
     f32 mChance = 0, mDelay = 0;
     f32 mSecondChance = 0, mSecondDelay = 0;
     f32 mTimer = 0, mSecondTimer = 0;

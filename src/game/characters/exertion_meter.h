@@ -1,7 +1,7 @@
 #pragma once
 
 // How hard a player's character breathes. His heart beats faster while he runs and when he is hit, and slows down
-// again. Behind a scope he can hold his breath, and concentrates while his heart is slow; until it has got too fast.
+// again. Behind a scope he can hold his breath, and concentrates as long as his heart beats slowly enough.
 
 #include "core/types.h"
 
@@ -13,29 +13,29 @@ class ActorClient;
 class ExertionMeter
 {
 public:
-    /// Takes its values from the data.
+    /// Reads its values from the data.
     explicit ExertionMeter(ActorClient &owner);
 
     /// Each frame.
     void Update();
 
-    /// False when he has to breathe first, or his heart beats too fast.
+    /// Returns false if he has to breathe first, or if his heart beats too fast.
     bool CanHoldBreath() const { return mRecoveryLeft <= 0 && mRate < mHighestStart; }
     bool CanFocus() const { return CanHoldBreath() && mRate < mFocusStart; }
-    /// Does nothing when it can't be, or is so already.
+    /// Starts or stops holding his breath. Does nothing if he can't, or already does.
     void SetEmptyLungActive(bool isOn);
     bool IsHoldingBreath() const { return mIsHolding; }
     bool IsFocused() const { return mIsFocused; }
     f32 GetHeartRate() const { return mRate; }
-    /// By so many beats a minute.
+    /// rise: beats a minute.
     void QuickenHeart(f32 rise) { mRate += rise; }
     f32 GetRestingRate() const { return mRestingRate; }
-    /// Since he holds his breath.
+    /// Seconds for which he has held his breath.
     f32 GetHoldTime() const { return mHoldTime; }
-    /// What he has of his sight, 0 to 1: its borders and its colours fade while he concentrates.
+    /// The sight left to him, 0 to 1: its borders and colours fade while he concentrates.
     f32 GetSightWidth() const { return mSightWidth; }
     f32 GetSightColour() const { return mSightColour; }
-    /// In a frame in which the heart beats.
+    /// Returns true in a frame in which the heart beats.
     bool HasBeat() const { return mHasBeat; }
 
 private:

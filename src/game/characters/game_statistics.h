@@ -1,11 +1,11 @@
 #pragma once
 
-// What this machine's player has done since the level began, for the pages at its end.
+// Statistics of this machine's player since the level began, for the pages at its end.
 //
 //     AddToStatistic(Statistic::Deaths, 1);
 //     GetGameStats().mCounters[u32(Statistic::Score)]
 //
-// Who goes back to a checkpoint has done what he had done then. Main thread.
+// Going back to a checkpoint restores the numbers that it was saved with. Main thread.
 
 #include "core/maths/vector.h"
 #include "core/text/name_hash.h"
@@ -22,35 +22,35 @@ enum class Statistic : u32
     Tags = 1,
     VehiclesDestroyed = 2,
     Shots = 3,
-    Hits = 4,     // of those
+    Hits = 4,     // shots that hit
     BestShot = 6, // the largest score of one
     HeadShots = 7,
     WiresLaid = 14,
     MinesLaid = 16,
     SatchelsLaid = 18,
     ExplosivesUsed = 20,
-    RunningKills = 24,   // through the scope, of whoever was on the run
-    SpottedKills = 25,   // through the scope, of whom a partner had marked
+    RunningKills = 24,   // through the scope, of running enemies
+    SpottedKills = 25,   // through the scope, of enemies that a partner had marked
     Blows = 28,          // in games with friends
     KillsFromPlace = 29, // through the scope, where the level counts them
     Deaths = 30,
     ScopedKills = 32,
-    MarkedKills = 33, // of those, who had a sign over them
+    MarkedKills = 33, // through the scope, of marked enemies
     PlayTime = 34,    // seconds
-    Waves = 36,       // that he has outlived
+    Waves = 36,       // that he has survived
     Score = 41,
     PartsPlaced = 43, // in the mode that is about them
     ShotgunKills = 53,
-    RisingKills = 54, // of those who lay there and would have risen again
+    RisingKills = 54, // of enemies who were down and would have got up again
     RiflemanKills = 55,
-    GeneralKills = 56, // nobody in our levels
+    GeneralKills = 56, // not in our levels
     BlastKills = 57,
-    DrudgeKills = 58, // and of those who are as simple
+    DrudgeKills = 58, // and similar simple enemies
     MarksmanKills = 59,
     CaptainKills = 60,
-    MostBlastKills = 61, // by one
+    MostBlastKills = 61, // by one blast
     LastKills = 62,      // by blasts, after his own death
-    FireDemonKills = 63, // these three are nobody in our levels, too
+    FireDemonKills = 63, // these three aren't in our levels, either
     BurningKills = 64,
     SummonerKills = 65,
     HeadKills = 66,
@@ -68,33 +68,33 @@ struct GameStatistics
     f32 mWay = 0;
     f32 mLongestKill = 0;
     f32 mHeldBreath = 0; // minutes
-    // Of kills through the scope: points that grow a little faster than the distance
+    // For kills through the scope: points that grow a little faster than the distance
     f32 mDistancePoints = 0;
-    f32 mMostDistancePoints = 0; // for one
+    f32 mMostDistancePoints = 0; // of one kill
 };
 
 const GameStatistics &GetGameStats();
 void AddToStatistic(Statistic statistic, u32 amount);
 
-// What happens to him
-/// Once for each bullet: those of one shot have one serial.
-/// isScoped: it counts for how well he aims.
+// Events of this machine's player
+/// Call it for each bullet: the bullets of one shot share a serial.
+/// isScoped: it counts for his accuracy.
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped = true);
-/// Of the bullets of one of his last shots.
+/// Returns the points of one of his last shots, for all its bullets.
 u32 GetShotPoints(i32 serial);
 void NoteKill(const KillReport &report);
 void NoteHeldBreath(f32 seconds);
-/// Through the scope. True when it was the farthest one.
+/// Adds the points of a kill through the scope. Returns true if it was the farthest one.
 bool NoteKillDistance(f32 points);
 /// Each frame.
 void NotePlay(const Vector3 &position, f32 seconds);
 
-/// The level begins, from the start or from a checkpoint.
+/// Call it when the level begins, from the start or from a checkpoint.
 void StartGameStats();
-/// With the checkpoint that is saved.
+/// Keeps the statistics with the checkpoint that is being saved.
 void KeepGameStats();
-/// As all statistics are stored.
+/// Returns the statistics in the form in which they are stored.
 StatisticsTable GetGameStatsTable();
-/// Those of a checkpoint that was read.
+/// Keeps the statistics of a checkpoint that was read.
 void KeepGameStats(const StatisticsTable &table);
 }

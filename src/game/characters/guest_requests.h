@@ -1,11 +1,11 @@
 #pragma once
 
-// A player's own machine says what his character does, and the host believes it as far as it is possible: he has the
-// thing, it lies within his reach, it can do so much. Nothing of this is asked of the host itself.
+// A player's own machine says what his character does. The host accepts it if it is possible: he has the item, the
+// target is within reach, the damage isn't too high. The host's own player isn't checked.
 //
 //     if (!IsSentByHost(message) && !IsPossible(*this, message)) { return true; }
 //
-// Whether the sender may speak for this character at all is settled before (net/packets/sender_rules.h). Host only.
+// net/packets/sender_rules.h has already checked that the sender may speak for this character. Host only.
 
 #include "core/maths/vector.h"
 
@@ -16,26 +16,26 @@ struct DamageEvent;
 struct EntityMessage;
 struct ExplosionRecord;
 
-/// Whose machine answers for it: that of the player himself, of his character, of whoever mans a gun or was the last
-/// to, of whoever still has a thrown thing in his hand. kNoEntity: only the host.
+/// Returns the player whose machine may speak for an entity: a player, his character, a turret that he mans or was the
+/// last to man, or a throwable still in his hand. Returns kNoEntity if only the host may.
 EntityId FindPlayerBehind(EntityId id);
 
-/// For messages to a character from the machine of its player.
+/// Checks a message to a character from its player's machine.
 bool IsPossible(const Actor &character, const EntityMessage &message);
-/// A hit that he tells of, on anybody.
+/// Checks a hit that a player reports, on any target.
 bool IsPossibleHit(const DamageEvent &event);
-/// What he says that he has let go off.
+/// Checks an explosion that a player reports.
 bool IsPossibleBlast(const ExplosionRecord &blast);
-/// He has shot at what somebody carries: it may go off.
+/// Checks a report that a player has shot an item on somebody's body, which may go off.
 bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message);
 
-/// Whether the match lets a dead player come back now.
+/// Returns true if the match lets a dead player respawn now.
 bool MayRespawn(EntityId player);
-/// A machine has gone. Its players go with their characters, and what they held or used is free again.
+/// Removes a machine that has left, with its players and their characters. Frees what these held or used.
 void DismissMachine(i32 machine);
-/// Those whom only a saved state still knows: they have left since it was saved.
+/// Removes players who are in a saved state, but have left since.
 void DismissAbsentPlayers();
 
-/// Within so many metres, as seen by a machine that lags behind.
+/// Returns true if a place is within `reach` metres. Allow for machines that lag behind.
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach);
 }

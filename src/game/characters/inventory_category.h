@@ -9,8 +9,8 @@ class Item;
 class ItemHolder;
 class Stream;
 
-inline constexpr NameHash kWeaponGroup = HashName("Weapon"); // what is shot
-inline constexpr NameHash kItemGroup = HashName("Item");     // what is thrown, placed or eaten
+inline constexpr NameHash kWeaponGroup = HashName("Weapon"); // guns and binoculars
+inline constexpr NameHash kItemGroup = HashName("Item");     // things to throw, place or eat
 inline constexpr NameHash kVehicleGroup = 0xA4EE0986;
 static_assert(kWeaponGroup == 0xD0CDC21C && kItemGroup == 0x317B13);
 
@@ -24,11 +24,11 @@ enum class SwitchState : u8
     Done,
 };
 
-/// Items of which a holder has one in the hands. It owns them.
+/// A group of items, one of which is in the holder's hands. It owns the items.
 class InventoryCategory
 {
 public:
-    /// Enters itself in the holder, which then owns it.
+    /// Registers itself in the holder, which takes ownership.
     InventoryCategory(ItemHolder &holder, NameHash key);
     virtual ~InventoryCategory();
     InventoryCategory(const InventoryCategory &) = delete;
@@ -37,33 +37,33 @@ public:
     ItemHolder &GetHolder() const { return mHolder; }
     NameHash GetKey() const { return mKey; }
 
-    /// For the constructor of an item. False when there is one of this id.
+    /// For the constructor of an item. Returns false if there is one with this id.
     bool RegisterCategoryItem(Item &item);
-    /// It is deleted with the next update: a shot may take away the weapon that fires it.
+    /// Deletes the item in the next update: a shot may take away the weapon that fires it.
     void RemoveItem(NameHash id);
     Item *FindItem(NameHash id) const;
     Span<Item *const> GetItems() const { return mItems; }
-    /// The one in the hands, or on its way there. Null: none.
+    /// Returns the item in the hands, or on its way there. Null if there is none.
     Item *GetCurrentItem() const { return FindItem(mCurrentItem); }
     Item *GetPreviousItem() const { return FindItem(mPreviousItem); }
 
     virtual bool CanSelect(const Item &item, u32 argument) const;
-    /// Where this machine decides: begins the change. False when the item can't be taken.
+    /// On the machine that decides: begins the change to an item. Returns false if it can't be taken.
     bool SelectItem(NameHash id, u32 argument = 0);
-    /// The item is in the hands at once, without a clip.
+    /// Puts the item into the hands at once, without a clip.
     void SetCurrentItem(NameHash id);
 
-    /// Each frame: the change goes on, and the items' own states.
+    /// Each frame: updates the change of items, and the items' own states.
     void Update();
 
     SwitchState GetSwitchState() const { return mSwitchState; }
-    /// While somebody else uses the hands.
+    /// True while something else uses the hands.
     bool mIsLocked = false;
     bool mIsFlagged = false; // made for an owner that had none: vehicles, turrets
     i32 mKind = 4;
 
     void Write(Stream &stream, bool isReplicated) const;
-    /// Behind the key.
+    /// Call it after the key has been read.
     [[nodiscard]] bool Read(Stream &stream, bool isReplicated);
 
 private:
@@ -80,13 +80,13 @@ private:
     SwitchState mSwitchState = SwitchState::Empty;
 };
 
-/// Makes the item that the data has under this id: a firearm when it is a weapon, else one of the other kinds. Null for
-/// an unknown id. The category owns it.
+/// Creates the item that the data has under this id: a firearm if it is a weapon, else one of the other kinds. Returns
+/// null for an unknown id. The category owns it.
 Item *CreateInventoryItem(InventoryCategory &category, NameHash id);
-/// For items that weapons/ builds. Null: there are none.
+/// Creates the items of weapons/. Null if there are none.
 using WeaponMaker = Item *(*)(InventoryCategory &category, NameHash id);
 void SetWeaponMaker(WeaponMaker maker);
 
-/// The first one of the kind, or null.
+/// Returns the first item of the kind, or null.
 Item *FindCategoryItemByKind(const InventoryCategory *category, i32 kind);
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 struct DamageEvent;
 
-/// What a player is told of somebody that he has killed: payload of MessageId::KillReport. The layout can't change.
+/// Tells a player whom he has killed: payload of MessageId::KillReport. The layout can't change.
 struct KillReport
 {
     enum Flag : u32
@@ -18,9 +18,9 @@ struct KillReport
         WasHeldByKiller = 0x40,
         WasDown = 0x80,
         InLastStand = 0x100,
-        Lies = 0x200, // and can get up again, unless this has finished him:
+        Lies = 0x200, // is down, and can get up again unless LiesForGood is set
         LiesForGood = 0x400,
-        HadRisen = 0x800, // before
+        HadRisen = 0x800, // had got up before
         WasFinishing = 0x1000,
     };
 
@@ -35,25 +35,26 @@ struct KillReport
     u32 mUnused = 0;
     u32 mFlags = 0;
 
-    /// An enemy may have two ends, but is one kill: who only lies there may rise again, and who has made his last stand
+    /// An enemy may go down twice, but is one kill: one who is only down may get up again, and one in his last stand
     /// was counted when he began it.
     bool IsKill() const { return mFlags & LiesForGood ? !(mFlags & InLastStand) : !(mFlags & Lies); }
-    /// He is worth something once, when he falls.
+    /// An enemy scores only once, when he goes down.
     f32 GetScore() const { return mFlags & LiesForGood ? 0 : mValue; }
 };
 static_assert(sizeof(KillReport) == 40);
 
-/// Owner: frontend/hud. This machine's player has killed somebody.
+/// Owner: frontend/hud. Shows that this machine's player has killed somebody.
 extern void (*gShowKill)(const KillReport &report);
 
-/// What enemies are worth sinks by MessageId::LowerKillFactor, until ResetKillFactor comes or the level begins.
+/// Registers the messages that change the score for enemies: MessageId::LowerKillFactor lowers it, until
+/// ResetKillFactor comes or the level begins.
 void StartKillFactor();
 void ResetKillFactor();
 
-/// Of all that is scored.
+/// Returns the factor for all scores.
 f32 GetRulesScoreFactor();
 
-/// Host: a hit has ended somebody or something. Only kills by players of another team count, in a match for its score
-/// too.
+/// Host: scores a character or object that a hit has killed. Only kills by players of another team count, in a match
+/// also for its score.
 void ScoreObjectKill(const DamageEvent &event);
 }

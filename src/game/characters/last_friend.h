@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-/// Each frame of a level, on the host. Friends come back, or are helped up, as long as one of them stands. When nobody
-/// does it is the end for all.
+/// Each frame of a level, on the host: ends a co-op game when no player is left standing. As long as one is, the others
+/// respawn or are revived.
 void UpdateLastFriend();
 }

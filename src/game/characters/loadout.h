@@ -1,8 +1,8 @@
 #pragma once
 
-// What a player takes into a level: a rifle, a pistol, another weapon, and things by number. He chooses on the loading
-// page, or while a match runs, and has it from his next character on. What there is to choose from stands in blueprints
-// (data/characters/add_loadouts.cpp); the rules of a game may forbid some of it.
+// A player's loadout: a rifle, a pistol, another weapon, and items by number. He chooses it on the loading page, or
+// during a match, and has it from his next character on. The choices are blueprints (data/characters/add_loadouts.cpp);
+// the rules of a game may forbid some of them.
 //
 // Main thread.
 
@@ -27,38 +27,38 @@ enum class LoadoutPlace : u8
     Second,
 };
 
-/// Those that the rules allow, and in missions only what he has found before; 0 behind the last. Nobody needs a second
-/// one.
+/// Returns a weapon that the rules allow, or 0 after the last. Missions offer only second weapons that the player has
+/// found. A loadout may have no second weapon.
 NameHash GetLoadoutWeapon(LoadoutPlace place, u32 index);
-/// All kinds; 0 behind the last.
+/// Returns an item of any kind, or 0 after the last.
 NameHash GetLoadoutThing(u32 index);
-/// That somebody may carry of one kind: 0 when the rules forbid it.
+/// Returns how many of one kind a player may carry, 0 if the rules forbid it.
 u32 GetMostOfThing(NameHash thing);
-/// For how many more things there is room.
+/// Returns for how many more items there is room.
 u32 GetLoadoutRoom(const Loadout &loadout);
 
-/// What his character has if he chooses nothing.
+/// Returns the loadout of a player who chooses nothing.
 Loadout GetDefaultLoadout();
-/// Without what the rules forbid and what there is no room for.
+/// Returns the loadout without what the rules forbid and what there is no room for.
 Loadout GetAllowedLoadout(const Loadout &loadout);
-/// Of this machine's player.
+/// Returns the loadout of this machine's player.
 Loadout GetOwnLoadout();
-/// It goes into his profile, and to the host of his game.
+/// Stores the loadout in the player's profile, and sends it to the host of his game.
 void ChooseLoadout(const Loadout &loadout);
 
-// Weapons that he has found: they are new until he has looked at them on the page.
+// Weapons that the player has found. They are new until he has looked at them on the page.
 void NoteFoundWeapon(NameHash weapon);
-/// By a cheat: all that there are.
+/// Cheat: finds all weapons.
 void FindAllWeapons();
 bool IsNewWeapon(NameHash weapon);
 void ForgetNewWeapons();
 
-/// Host: the things of a new character, as its player has chosen them.
+/// Host: gives a new character the items of its player's loadout.
 void GivePlayerItems(Actor &character);
 
-/// A guest's machine: before he comes into the host's world.
+/// Guest: sends the loadout, before the player enters the host's world.
 void TellLoadout();
 void ForgetLoadout(EntityId player);
-/// Enters the handler of MessageId::AppearanceAndLoadout.
+/// Registers the handler of MessageId::AppearanceAndLoadout.
 void StartLoadouts();
 }

@@ -9,7 +9,7 @@ class Actor;
 struct DamageEvent;
 struct PlayerInfoRecord;
 
-/// What a player has achieved in a match against others. Its layout can't change: the other machines get it so.
+/// A player's score in a match. Sent to other machines: the layout can't change.
 struct MemberScoreBlock
 {
     i32 mScore = 0;
@@ -33,15 +33,15 @@ enum class ModeCounter : u8
 void CountForMode(PlayerInfoRecord &player, ModeCounter counter, u8 count = 1);
 
 void AddTeamPoints(u32 team, i32 points);
-/// Who comes late plays for what his team has already.
+/// Gives a player who joins late the scores that the teams have already.
 void TakeTeamScores(PlayerInfoRecord &player);
-/// For him, and for his team where there are any.
+/// Adds points for the player, and for his team if there are teams.
 void AddMatchPoints(PlayerInfoRecord &player, i32 points);
 
-/// Who has fallen in a match, for all machines: to the client halves of players.
+/// A kill in a match, sent to the client halves of players on all machines.
 struct MatchKillPayload
 {
-    EntityId mKiller = kNoEntity; // players; kNoEntity: his own fault, or nobody's
+    EntityId mKiller = kNoEntity; // players; kNoEntity: suicide or accident
     EntityId mVictim = kNoEntity;
     NameHash mWeapon = 0; // of a weapon or an item
     f32 mDistance = 0;    // metres
@@ -49,11 +49,12 @@ struct MatchKillPayload
     u8 mIsExplosion = 0;
     u8 mUnused[2] = {};
 };
-/// The display's function. Null: nobody reads it.
+/// Set by the HUD; may be null.
 extern void (*gShowMatchKill)(const MatchKillPayload &kill);
 
-/// In a match, on the host. Either may be missing. True: it was an enemy, and the kill counts.
+/// Host: scores a kill in a match. Killer and victim may be null. Returns true if the victim was an enemy, so that the
+/// kill counts.
 bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent &event);
-/// Rifles against machine guns: who shoots a rifleman without a rifle of his own is the rifleman from then on.
+/// Rifles against machine guns: a player without a rifle who kills a rifleman changes sides with him.
 void SwapRifleVsMGRoles(Actor &killer, const Actor *victim);
 }

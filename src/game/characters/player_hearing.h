@@ -4,12 +4,12 @@ namespace Kovra
 {
 class ActorClient;
 
-// What the state of this machine's player does to all that he hears. Badly hurt, or out of breath behind a scope, he
-// hears his own heart; and there are mixes for who is hurt, who is dead, and who looks through glass. His own body
-// muffles nothing.
+// How the state of this machine's player changes what he hears. Badly hurt, or out of breath behind a scope, he hears
+// his own heart. There are mixes for a player who is hurt, dead, or looking through a sight. His own body muffles
+// nothing.
 
-/// Each frame, of the character that he steers.
+/// Each frame, for the character that he controls.
 void UpdatePlayerHearing(const ActorClient &character);
-/// He has none any longer.
+/// Call it when he has no character any more.
 void ResetPlayerHearing();
 }

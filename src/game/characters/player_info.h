@@ -1,7 +1,7 @@
 #pragma once
 
-// Who plays, and with which character. Each player has a PlayerInfo on the host, with a client half on every machine,
-// under the player's own id. Behind them stands a record that outlives both until the level is unloaded.
+// The players and their characters. Each player has a PlayerInfo on the host, with a client half on every machine,
+// under the player's own id. A record of each player outlives both until the level is unloaded.
 //
 // Main thread.
 
@@ -27,7 +27,7 @@ struct PlayerInfoRecord
     MemberScoreBlock mScore;
 };
 
-/// What all machines must know of each player in a match.
+/// State of each player in a match, for all machines.
 struct PlayerStandingPayload
 {
     i32 mSide = 2;
@@ -36,14 +36,14 @@ struct PlayerStandingPayload
     MemberScoreBlock mScore;
 };
 
-/// Made when missing. Null without memory.
+/// Creates the record if it is missing. Returns null if out of memory.
 PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player);
-/// Null when there is none.
+/// Returns null if there is none.
 PlayerInfoRecord *FindPlayerRecord(EntityId player);
 void ClearPlayerInfoRecords();
-/// A match begins again, with the same players.
+/// Call it when a match restarts with the same players.
 void ClearPlayerScores();
-/// Whether two players fight each other: only in matches, and not within a team.
+/// Returns true if two players fight each other: only in matches, and not within a team.
 bool AreRivals(EntityId player, EntityId other);
 
 /// Payload of the state message: the layout can't change.
@@ -87,10 +87,11 @@ public:
     f32 GetIdleTime() const { return mIdleTime; }
 
     bool mMayRespawn = true;
-    // Who has asked for a pause waits until all others want to go on, too. SendState tells the other machines.
+    // A player who has asked for a pause waits until all others want to resume, too. SendState tells the other
+    // machines.
     bool mWantsPause = false;
     bool mWantsResume = false;
-    bool mWantsFilm = false; // meanwhile
+    bool mWantsFilm = false; // during the pause
     NameHash mFilm = 0;      // a blueprint
     bool mIsIdleExempt = false;
 
@@ -119,10 +120,10 @@ public:
 const ClassInstanceTable<PlayerInfo> &GetPlayerInfos();
 const ClassInstanceTable<PlayerInfoClient> &GetPlayerInfoClients();
 
-/// The one there is, or a new one. Null without memory.
+/// Returns the existing one or a new one. Null if out of memory.
 PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag);
 void CreatePlayerInfoForJoiner(EntityId player);
 void SetPlayerSide(PlayerInfo &info, i32 side);
-/// Null is fine.
+/// name may be null.
 void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What friends have done in a level, for the page at its end: each machine counts for its own player, and tells the
-// others when the level is over.
+// Results of co-op players in a level, for the page at its end: each machine counts for its own player, and sends the
+// numbers to the others when the level is over.
 //
 // Main thread.
 
@@ -9,18 +9,18 @@
 
 namespace Kovra
 {
-/// By column of the page: frontend/screens/result_statistics.h says what each counts.
+/// One value for each column of the page: frontend/screens/result_statistics.h says what they count.
 struct PlayerResultsPayload
 {
     u32 mValues[3] = {};
 };
 
-/// Of this machine's player, to all machines.
+/// Sends the results of this machine's player to all machines.
 void TellPlayerResults(const PlayerResultsPayload &results);
-/// Null until he has told them.
+/// Returns null until that player's results have arrived.
 const PlayerResultsPayload *FindPlayerResults(EntityId player);
 
-/// For his client half.
+/// Stores results that the player's client half has received.
 void TakePlayerResults(EntityId player, const PlayerResultsPayload &results);
 void ClearPlayerResults();
 }

@@ -4,23 +4,24 @@
 
 namespace Kovra
 {
-/// Seconds in which nothing hurts a player who has come back.
+/// Seconds for which a player can't be hurt after a respawn.
 inline constexpr f32 kTimeToLookRound = 3;
 
 class Actor;
 class StartPoint;
 struct Vector3;
 
-/// Host: a new character for a player, at a start point or beside it. The one that he had goes. False when there is no
-/// memory.
+/// Host: creates a character for a player, at a start point or beside it, and removes his old one. Returns false if out
+/// of memory.
 bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vector3 &place);
-/// Host: it goes, and what it held or used is free again.
+/// Host: removes the character, and frees what it held or used.
 void RemovePlayerCharacter(Actor &character);
-/// kNoEntity when he has none.
+/// Returns kNoEntity if he has none.
 EntityId FindPlayerCharacter(EntityId player);
-/// Host: the character, or that which its player has now when it is gone. player: kNoEntity for nobody's.
+/// Host: returns the character, or, if that is gone, the one that its player has now. player: kNoEntity if no player
+/// controls it.
 EntityId FindPresentCharacter(EntityId character, EntityId player);
 
-/// As if it had fallen too far.
+/// Kills it like a fall from too high.
 void KillCharacter(EntityId character);
 }

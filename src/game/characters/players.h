@@ -1,6 +1,6 @@
 #pragma once
 
-// The player of this machine as the flow of a level sees him: the object that his messages reach, and his character.
+// The player of this machine during a level: the object that receives his messages, and his character.
 //
 // Main thread.
 
@@ -10,25 +10,25 @@ namespace Kovra
 {
 class PlayerObjectBase;
 
-/// Replaces the one there is. None is made on a machine without players.
+/// Replaces the existing one. Creates none on a machine without players.
 void CreateLocalPlayerObject();
 void DestroyLocalPlayerObject();
-/// Null outside levels.
+/// Returns null outside levels.
 PlayerObjectBase *GetLocalPlayerObject();
 
-/// kNoEntity when he has none.
+/// Returns kNoEntity if he has none.
 EntityId FindLocalCharacter();
 
-/// When a level begins: the player gets a character, unless a checkpoint had one for him. He sees through the
-/// fly camera.
+/// Call it when a level begins: gives the player a character, unless a checkpoint had one for him. If he gets none, the
+/// fly camera starts.
 void SpawnLocalPlayer();
-/// At the first start point that is active. False when there is none, and for a player whose character lives.
+/// Uses the first start point that is active. Returns false if there is none, or if the player's character is alive.
 bool SpawnPlayer(EntityId player);
 
-/// Host: how many the level is made for: all who are in the game, also who still loads, or as many as the server's
-/// settings say. 1 outside games with friends.
+/// Host: returns the number of players that the level is made for: all who are in the game, even if still loading, or
+/// the number in the server's settings. 1 outside co-op games.
 u32 CountCompany();
 
-/// Host: with something that can't be taken up again from a checkpoint.
+/// Host: returns true if any player is in a situation that can't be resumed from a checkpoint.
 bool IsAnyPlayerBusy();
 }

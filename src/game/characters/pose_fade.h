@@ -6,11 +6,11 @@
 
 namespace Kovra
 {
-/// Leads a model from the pose that it has now, wherever its bones are in the world, over to what its clips say.
+/// Fades a model from its present pose in the world to that of its clips.
 class PoseFade final : public BoneModifier
 {
 public:
-    /// The model is about to be placed there. seconds: that it takes.
+    /// Call it before the model is placed there. seconds: length of the fade.
     PoseFade(ModelInstance &model, const Vector3 &position, const Matrix3 &orientation, f32 seconds);
 
     bool IsOver() const { return mTime >= mDuration; }

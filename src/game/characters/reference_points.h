@@ -1,7 +1,7 @@
 #pragma once
 
-// Where on a character or another thing somebody looks, aims or shoots. Without a model, or without the bone, a point
-// above its place stands for it.
+// Points of a character or an object at which others look, aim or shoot. Without a model, or without the bone, a point
+// above its position is used.
 
 #include "core/maths/matrix.h"
 
@@ -20,14 +20,14 @@ inline constexpr NameHash kEyes = 0x002FBC62;
 
 Vector3 GetCharacterMiddlePoint(const ActorClient &character);
 Vector3 GetCharacterUpperPoint(const ActorClient &character);
-/// Of any entity. The origin for one without a place.
+/// For any entity. Returns the origin for one without a position.
 Vector3 GetEntityMiddlePoint(const BaseEntity &entity);
 Vector3 GetEntityUpperPoint(const BaseEntity &entity);
 
-/// What the vehicle's data says of a seat. Null when it has none of this number.
+/// Returns the vehicle's data for a seat, or null if there is no such seat.
 const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat);
 
-/// A bone or locator of its model, in the world. Where no model is shown, that of its data at rest stands for it. False
-/// when it has none. The results may be null.
+/// Finds a bone or locator of the entity's model, in the world. If no model is shown, uses the model of its data at
+/// rest. Returns false if there is none. The results may be null.
 bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation);
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-// Each team has a flag that stands at its base. Who takes the other one's, and brings it to his own while that stands
-// there, scores. A flag that has been dropped goes home when its own team touches it, or after a while.
+// Each team has a flag at its base. Players score by taking the other team's flag to their own base while their own
+// flag is there. A dropped flag returns to its base when its own team touches it, or after a while.
 //
-// Where one team attacks and the other defends, only the defenders' flag stands there. Who takes it and keeps it for a
-// while scores; when it stood long enough, its own team does. Then it is the others' turn.
+// In attack and defend, only the defenders have a flag. An attacker scores by taking it and holding it for a while; the
+// defenders score if it stays at its base long enough. Then the teams swap roles.
 //
-// Their places are spawn points of the level that have links: the first team's is the point itself, the second one's
-// the point that it is linked to. A level may have several such pairs.
+// The bases are the level's spawn points that have links: the first team's is the point itself, the second team's the
+// point that it is linked to. A level may have several such pairs.
 //
-// On the host; all others see the flags, and who carries one (ActorClient::SetCarriesFlag).
+// Runs on the host. The other machines see the flags and their carriers (ActorClient::SetCarriesFlag).
 
 #include "core/maths/vector.h"
 #include "core/text/name_hash.h"
@@ -22,25 +22,25 @@ class PickupObject;
 /// Blueprints of the pickups, by team.
 inline constexpr NameHash kFlagPickups[] = {HashName("flag_red"), HashName("flag_blue")};
 
-/// Seconds. The console sets them.
+/// In seconds. Set from the console.
 struct FlagTuning
 {
-    f32 mRespawnTime = 5;   // that one lies somewhere, and between two turns
+    f32 mRespawnTime = 5;   // until a dropped flag returns, and between two turns
     i32 mDefenceTime = 180; // that a flag has to be defended
-    i32 mCaptureTime = 10;  // that it has to be held
+    i32 mCaptureTime = 10;  // that the carrier has to hold it
 };
 extern FlagTuning gFlagTuning;
 
-/// When a match begins: stands them up, where it is played for them, and chooses the bases.
+/// Chooses the bases and places the flags, if the mode has any. Call it when a match begins.
 void SpawnTurnObjectives();
 void UpdateTurnObjectives();
-/// Somebody touches or shoots it.
+/// Call it when a character touches or shoots a flag.
 void TouchFlag(const PickupObject &flag, Actor &character);
-/// He dies, leaves or changes sides.
+/// Call it when a character dies, leaves or changes teams.
 void DropFlagOf(const Actor &character);
 
-/// False: the level has no bases.
+/// Returns false if the level has no bases.
 bool GetTeamBase(u32 team, Vector3 &outPlace);
-/// Both his feet are at a base: of his team, or any of them for who has none.
+/// Returns true if the character stands at its team's base, or at any base if it has no team.
 bool IsAtOwnBase(const Actor &character);
 }

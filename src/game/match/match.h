@@ -1,14 +1,14 @@
 #pragma once
 
-// A match of players against each other: when it begins and ends, and who has won.
+// A match between players: when it begins and ends, and who has won.
 //
 //   match.h                               course and result
-//   teams.h                               who plays for whom, and where he begins
+//   teams.h                               the players' teams and start points
 //   flags.h, tags.h                       what is carried in some modes
 //   game/characters/match_score.h         what a kill is worth
 //
-// The host decides. All others know the standings (PlayerInfoRecord::mScore) and the time, and work out the rest as he
-// does.
+// The host decides. All other machines know the standings (PlayerInfoRecord::mScore) and the time, and compute the rest
+// from them.
 //
 // Main thread.
 
@@ -19,30 +19,30 @@ namespace Kovra
 struct PlayerInfoRecord;
 enum class GameOutcome : u32;
 
-/// Open while the player holds its key.
+/// Shown while the player holds its key.
 inline constexpr NameHash kScoreboardPage = 0xAF6AD6B0;
 
-/// Start-up.
+/// Call it at start-up.
 void StartMatches();
-/// Host: the level's world runs.
+/// Host: places the flags and opens the zones. Call it when the level's world runs.
 void PlaceMatchThings();
-/// Each frame of a level. Nothing in other games.
+/// Call it each frame of a level. Does nothing outside matches.
 void UpdateMatch();
 
-/// After the warm-up, until it is over.
+/// Returns true from the end of the warm-up until the match is over.
 bool IsMatchRunning();
 i32 GetTeamScore(u32 team);
-/// One rifleman and those who hunt him play for themselves.
+/// Returns false if everyone plays for himself, as in the mode with one rifleman and his hunters.
 bool HasTeamScores();
-/// 0 or 1; kNoTeam for a draw, and where there are no teams.
+/// Returns the leading team, 0 or 1. Returns kNoTeam for a draw, or if there are no teams.
 i32 ComputeTeamResult();
-/// How many players stand before him in a match without teams, from 0 on.
+/// Counts the players who are ahead of this one in a match without teams: 0 for the leader.
 u32 GetMatchPlace(EntityId player);
 
-/// Two teams that are level when the time is up go on until one leads, but no longer than this: by the game clock. 0:
-/// they don't.
+/// If two teams are level when time is up, they play on until one leads. Returns the game-clock time at which this ends
+/// at the latest, or 0 if there is no sudden death.
 f32 GetSuddenDeathEnd();
 
-/// Host: why the match is over, or None.
+/// Host: returns why the match is over, or None.
 GameOutcome EvaluateGameOutcome();
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// Whoever falls leaves a tag behind, which his rivals collect by walking over it or shooting it. It counts when it is
-// brought to a base; who falls before has lost what he had in his hands, and it lies there for others. A tag of one's
-// own side is only taken away.
+// Killed players drop a tag, which their rivals collect by walking over it or shooting it. Tags score when their
+// collector reaches a base; if he dies before, he drops them again for others. Players who touch a tag of their own
+// side only remove it.
 //
-// On the host.
+// Runs on the host.
 
 #include "core/text/name_hash.h"
 #include "core/types.h"
@@ -16,13 +16,13 @@ class PickupObject;
 
 /// Blueprint of the pickup.
 inline constexpr NameHash kTagPickup = HashName("tag");
-inline constexpr u32 kMostTags = 3; // in one player's hands
+inline constexpr u32 kMostTags = 3; // that one player can carry
 
 void ForgetTags();
 void UpdateTags();
-/// He has fallen, by his own fault when there is no killer.
+/// Drops the victim's tags. killer: null if he died by his own fault.
 void LeaveTag(const Actor &victim, const Actor *killer);
-/// He changes sides with what he had in his hands.
+/// Drops the tags that a character carries when it changes teams.
 void DropTagsOf(const Actor &character);
 void TouchTag(PickupObject &tag, const Actor &character);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// The players of a match: for whom each of them plays, and where he begins. Teams are 0 and 1; in a match of each
-// against all others nobody has one.
+// The players' teams and start points in a match. Teams are 0 and 1; in matches of everyone against everyone players
+// have no team.
 //
-// Main thread. On the host, unless it says otherwise.
+// Main thread. On the host, unless a comment says otherwise.
 
 #include "core/text/name_hash.h"
 #include "core/types.h"
@@ -14,29 +14,30 @@ class StartPoint;
 struct PlayerInfoRecord;
 
 inline constexpr u32 kMatchTeams = 2;
-inline constexpr f32 kTeamChangePause = 30; // seconds between two changes of a player
+inline constexpr f32 kTeamChangePause = 30; // seconds between two changes by the same player
 
-/// Integer of the character that a start point makes: whose team begins there. Others don't count in matches.
+/// Integer attribute of the character that a start point names: the team that starts there. Matches ignore start points
+/// without it.
 inline constexpr NameHash kStartTeamAttribute = HashName("StartTeam");
-inline constexpr i32 kStartAlone = 2; // where each plays for himself
+inline constexpr i32 kStartAlone = 2; // value for matches without teams
 
-/// Any machine. kNoTeam for whoever isn't there.
+/// Any machine. Returns kNoTeam for unknown players.
 i32 GetPlayerTeam(EntityId player);
 /// Any machine.
 u32 CountTeamMembers(i32 team);
 
-/// To who comes: where fewer play, unless he has a team already, from the lobby.
+/// Puts a joining player into the smaller team, unless he has already chosen one in the lobby.
 void GiveTeam(PlayerInfoRecord &record);
 
-/// Any machine: the other team has fewer members, and he hasn't changed lately.
+/// Any machine. Returns true if the other team has fewer members and the player hasn't changed teams lately.
 bool CanChangeTeam(EntityId player);
-/// Any machine: the player of this one asks the host for it.
+/// Any machine: asks the host to move the local player to the other team.
 void AskForOtherTeam();
 
-/// Of his team, away from his rivals. Null when the level has none.
+/// Chooses a start point of the player's team, away from his rivals. Returns null if the level has none.
 const StartPoint *ChooseMatchStart(EntityId player);
 
 void StartTeams();
-/// Each frame of a match. After a while of uneven teams somebody changes sides.
+/// Call it each frame of a match. Moves a player to the smaller team if the teams stay uneven for a while.
 void BalanceTeams();
 }

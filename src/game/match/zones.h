@@ -1,10 +1,9 @@
 #pragma once
 
-// Domination: two teams fight over a few zones. Who stands in one alone for a while takes it, and it counts for his
-// team every second, until it has nothing more to give; then it belongs to nobody again. Whoever holds all of them long
-// enough has won.
+// Domination: two teams fight over a few zones. A team that is alone in a zone for a while captures it and scores every
+// second, until the zone is exhausted and becomes neutral again. A team that holds all zones long enough wins.
 //
-// On the host; all others see whose each zone is (ControlledZoneClient::GetOwner).
+// Runs on the host. The other machines see who owns each zone (ControlledZoneClient::GetOwner).
 //
 // Main thread.
 
@@ -12,13 +11,13 @@
 
 namespace Kovra
 {
-/// Seconds for which a team has to hold all of them.
+/// Seconds for which a team has to hold all zones to win.
 inline constexpr f32 kTotalDominationTime = 20;
 
-/// When a match begins.
+/// Call it when a match begins.
 void OpenZones();
-/// Each frame of a match. Nothing in other modes.
+/// Call it each frame of a match. Does nothing in other modes.
 void UpdateZones();
-/// A team has held all of them for long enough.
+/// Returns true if a team has held all zones for long enough.
 bool IsDominationTotal();
 }

@@ -1,14 +1,14 @@
 #pragma once
 
-// The keys under which moves find their clips, for the game and for the builder of its data. All are looked for in
-// blueprints of kClipSetCategory (animation/character/clip_names.h).
+// Keys with which moves find their clips, for the game and for the builder of its data. All are looked up in blueprints
+// of kClipSetCategory (animation/character/clip_names.h).
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Of a character's own set. Without its clip a move never begins. "Running": for who doesn't start from standing
-/// still.
+/// Keys of a character's own set. A move without its clip never begins. "Running": for a character who doesn't start
+/// from standing still.
 namespace MoveClip
 {
 inline constexpr NameHash kStandFromCrouch = 0xCC8ACC4F, kStandFromCrouchRunning = 0xD25617FA;
@@ -25,11 +25,11 @@ inline constexpr NameHash kLanding = 0x675A9406, kCrouchedLanding = 0xF3F71472;
 inline constexpr NameHash kReviveStart = 0x2A6DE81B, kRevive = 0x35D2D7C2, kReviveEnd = 0xCFD2237B;
 inline constexpr NameHash kDropBody = 0x8E398EB5;
 inline constexpr NameHash kMount = 0x892B4CE9, kDismount = 0x9E22DD7B; // of a mounted gun
-// Of whose body is carried.
+// For a character whose body is carried.
 inline constexpr NameHash kCarried = 0x1661BDB9, kDropped = 0xDC07AA3A, kDroppedToo = 0x965F8A31;
 }
 
-/// Sets that the game finds by themselves, the same for everybody.
+/// Sets that the game finds by itself, shared by everybody.
 namespace CommonClips
 {
 inline constexpr NameHash kBlows = 0x4A1375F3, kArmedBlows = 0x47504D47;
@@ -41,9 +41,9 @@ inline constexpr NameHash kGrenadeReactions = 0x5EDE87FD;
 inline constexpr NameHash kRisings[] = {0x3F31AF6C, 0x526699F9, 0x49F3E0D0}; // lists, by how he fell
 inline constexpr NameHash kJump = 0x0F8E9CF7, kJumpClip = 0x3EE73676;
 
-// How minds take cover.
+// How the AI takes cover.
 inline constexpr NameHash kLowCover = 0x2B361DD2, kHighCover = 0x3B8BB2E4;
-/// Out of it and back: to the left, to the right, and over it. 0: nobody does.
+/// Out of cover and back: to the left, to the right, and over it. 0: not used.
 inline constexpr NameHash kOutOfLowCover[3][2] = {
     {0x9D7F842D, 0xB7FEF8EA}, {0x12C762B6, 0x48368599}, {0x2A9F83E0, 0xA314BD5D}};
 inline constexpr NameHash kOutOfHighCover[3][2] = {{0xCF96DBBD, 0xA0D66F5A}, {0x239AFD26, 0x7A4DDD29}, {}};

@@ -1,6 +1,6 @@
 #pragma once
 
-// What characters do, and how the player has them do it.
+// Actions of characters, and how the player controls them.
 //
 // player/ reads the controls and sets look, speed and posture of the player's character. locomotion/ knows what the
 // surroundings offer, and moves the bodies. framework/ runs the moves, such as crouching or vaulting: actions that take
@@ -23,14 +23,14 @@ void StartMoves();
 /// An update task: moves of all characters, then their bodies.
 void UpdateMoves();
 
-/// A character is controlled on this machine from now on, or no more: the player's gets his keys and a camera. May come
-/// for one that has them.
+/// Call them when control of a character on this machine begins, and when it ends. This machine's player gets keys and
+/// a camera. GiveToLocalPlayer may be called for a character that has them.
 void GiveToLocalPlayer(ActorClient &character);
 void TakeFromLocalPlayer(ActorClient &character);
 
-/// An enemy sits behind something. Players do it by their stance (IsOutOfCover).
+/// Returns true if an enemy sits in cover. Players do so by their stance (IsOutOfCover).
 bool IsInAiCover(const ActorClient &character);
 
-/// A player's own machine may say that his character begins this move.
+/// Returns true if a player's own machine may begin this move for his character.
 bool MayPlayersBegin(NameHash move);
 }

@@ -8,7 +8,7 @@ namespace Kovra
 template <class T>
 class ClassInstanceTable;
 
-/// Where ammunition is to be found.
+/// Marks a place with ammunition.
 class AmmoMarker final : public BaseEntity
 {
 public:
@@ -26,7 +26,7 @@ public:
     Vector3 mPosition;
 };
 
-/// Hidden until somebody wants to show it.
+/// Client half: hidden until the HUD shows it.
 class AmmoMarkerClient final : public PlacedClientObject
 {
 public:

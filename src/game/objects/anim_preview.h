@@ -1,6 +1,6 @@
 #pragma once
 
-// A model that shows its clips to whoever makes them. Beside it the fly camera's keys choose the clip.
+// Shows a model's clips to animators. The fly camera's keys choose the clip.
 //
 //     AnimPreviewObject preview(id);
 //     preview.mContent.mParts.GrowAndAppend(HashName("Sentry"));
@@ -39,18 +39,18 @@ public:
     AnimPreviewContent mContent;
 };
 
-/// The same on each machine.
+/// Client half. Each machine reads it from the level itself.
 class AnimPreviewClient : public PlacedClientObject
 {
 public:
     explicit AnimPreviewClient(EntityId id);
     ~AnimPreviewClient() override;
 
-    /// In the middle of its model.
+    /// Returns the centre of its model.
     Vector3 GetCentre() const;
-    /// Plays the next clip, or the one before. step: 1 or -1.
+    /// Plays the next clip or the previous one. step: 1 or -1.
     void StepClip(i32 step);
-    /// Null when there is none.
+    /// Returns null if there is no clip.
     const char *GetClip() const
     {
         return mClip < mContent.mClips.GetCount() ? mContent.mClips[mClip].GetText() : nullptr;
@@ -64,7 +64,7 @@ public:
     void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
-    bool mIsHeld = false; // the clip stands still
+    bool mIsHeld = false; // the clip is paused
 
 private:
     void PlayClip();
@@ -76,6 +76,6 @@ private:
     f32 mTime = 0;   // seconds since the clip began
 };
 
-/// Start-up: the fly camera finds them.
+/// Start-up: lets the fly camera control previews.
 void StartAnimPreviews();
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// Sets that are shown on a model: a thing that it carries for a while, a clip for that thing or for the model itself,
-// and an effect that goes along. Each is an entry under an id, and can be stopped and started again while it is loaded.
+// Animation sets shown on a model: a carried thing, a clip for that thing or for the model itself, and an effect. Each
+// is loaded as an entry with an id, and can be stopped and restarted until it is removed.
 //
-//     entries.Load(*FindBlueprint(kAnimationSetCategory, name), name); // begins
-//     entries.Stop(name);                                             // gone from sight
+//     entries.Load(*FindBlueprint(kAnimationSetCategory, name), name); // starts it
+//     entries.Stop(name);                                             // hides it
 //     entries.Start(name);
 //     entries.Remove(name);
 //
@@ -29,9 +29,9 @@ inline constexpr NameHash kCarriedSetCategory = 0x843A3731; // of weapons, hats 
 
 namespace AnimationSetAttribute
 {
-inline constexpr NameHash kEntry = 0x00000D1B; // the id; else the set's name
-inline constexpr NameHash kClip = 0xD09D9165;  // of what is carried, or of the model itself
-inline constexpr NameHash kValue = 0xACA6EACE; // its first value
+inline constexpr NameHash kEntry = 0x00000D1B; // the entry's id; default: the set's name
+inline constexpr NameHash kClip = 0xD09D9165;  // for the carried thing, or for the model itself
+inline constexpr NameHash kValue = 0xACA6EACE; // initial value
 inline constexpr NameHash kEffect = 0xA62FA13F;
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kLocator = HashName("Locator");
@@ -40,27 +40,27 @@ inline constexpr NameHash kLocator = HashName("Locator");
 class AnimationEntries
 {
 public:
-    /// The model outlives them.
+    /// The model must outlive the entries.
     explicit AnimationEntries(ModelInstance &model) : mModel(model) {}
     ~AnimationEntries();
     AnimationEntries(const AnimationEntries &) = delete;
     AnimationEntries &operator=(const AnimationEntries &) = delete;
 
-    /// id 0: the set's own; value 0: the set's own. One that is there stays as it is. Returns its id, 0 when nothing
-    /// can be shown.
+    /// Loads and starts a set, unless the entry exists already. Pass 0 for id and value to use the set's own. Returns
+    /// the entry's id, or 0 if nothing can be shown.
     u32 Load(const Blueprint &set, NameHash name, u32 id = 0, u32 value = 0);
 
-    // Those that aren't loaded are ignored.
+    // Ids that aren't loaded are ignored.
     void Start(u32 id);
     void Stop(u32 id);
     void Remove(u32 id);
-    /// A locator: what is carried moves there.
+    /// Moves the carried thing to another locator.
     void SetValue(u32 id, u32 value);
 
     bool IsLoaded(u32 id) const { return FindEntry(id) != nullptr; }
     bool IsPlaying(u32 id) const;
 
-    /// Those that act on a model's sets. False for others.
+    /// Handles messages about animation sets. Returns false for all others.
     bool HandleMessage(const EntityMessage &message);
 
 private:

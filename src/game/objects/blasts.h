@@ -1,6 +1,6 @@
 #pragma once
 
-// Blasts that level data describes: something in the level goes off, by itself or because an event says so.
+// Explosions described by level data, triggered by the level or by an event.
 
 #include "core/maths/vector.h"
 
@@ -12,19 +12,19 @@ struct Blast
     NameHash mDefinition = 0; // see BlastDefinition
     EntityId mSource = kNoEntity;
     EntityId mSpared = kNoEntity;
-    EntityId mOnly = kNoEntity; // whom it hits alone
+    EntityId mOnly = kNoEntity; // if set, the only entity that is pushed
 };
 
-/// Of MessageId::Impact: a blast at an entity.
+/// Payload of MessageId::Impact: a blast at an entity.
 struct ImpactPayload
 {
     EntityId mEntity = kNoEntity;
     NameHash mDefinition = 0;
 };
 
-/// On the host: hurts and throws all that stands near.
+/// On the host: damages and pushes everything nearby.
 void ApplyBlast(const Blast &blast);
 
-/// Start-up: the messages that let something go off.
+/// Start-up: handles the messages that trigger blasts.
 void StartBlasts();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Ways that things stand in, as connections of the navigation graph. Main thread.
+// Finds the links of the navigation graph that objects block. Main thread.
 
 namespace Kovra
 {
@@ -10,8 +10,8 @@ struct NavLinkPlace;
 template <class T>
 class DynamicArray;
 
-// They replace the list by the connections that lead through. False without memory.
-/// And when there is no graph.
+// Both replace the list by the blocked links. They return false if out of memory.
+/// Also returns false if there is no graph.
 bool CollectBlockedLinks(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks);
 bool CollectLinksThrough(const VolumeShapeSet &shapes, DynamicArray<NavLinkPlace> &outLinks);
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// A piece that has come off a character: a helmet, a part of its equipment. Only this machine has it, and only for a
-// while. Whoever breaks one off calls RequestSpawn (game/objects/deferred_spawns.h). A piece that bends, such as a
-// strap, has a ragdoll of its model's name.
+// A piece that has come off a character: a helmet or a part of its equipment. It exists on this machine only, and for a
+// short time. To break one off, call RequestSpawn (game/objects/deferred_spawns.h). Pieces that bend, such as straps,
+// have a ragdoll named after their model.
 
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/model_ragdoll.h"
@@ -11,11 +11,11 @@
 
 namespace Kovra
 {
-/// What DeferredSpawn::mValues mean for one.
+/// Meaning of DeferredSpawn::mValues for body pieces.
 enum BodyPieceValue : u32
 {
     PieceModel,
-    PieceEffect, // blueprint with which it disappears; 0: it just goes
+    PieceEffect, // blueprint of the effect that removes it; 0: removed at once
     PieceSurface,
 };
 
@@ -29,7 +29,7 @@ public:
 
     bool HasRagdoll() const { return mRagdoll && mRagdoll->GetRagdoll(); }
 
-    /// It starts to disappear.
+    /// Starts to remove it.
     void Expire() override;
     void Update() override;
     void Shutdown() override;
@@ -46,9 +46,9 @@ private:
     const NameHash mEffectName;
     const NameHash mSurface;
     f32 mRestTime = 0;
-    Vector3 mRestPlace; // since then
+    Vector3 mRestPlace; // where it was when mRestTime began
 };
 
-/// Nothing without its model, and while there are 32.
+/// Does nothing if the model isn't loaded or there are already 32 pieces.
 void CreateBodyPiece(const DeferredSpawn &request);
 }

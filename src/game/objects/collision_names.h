@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Blueprint of the effects that a thing's collisions have, such as their sound: its own, else that of its material. 0
-/// for an unknown thing.
+/// Returns the blueprint of an object's collision effects, such as sounds: its own, or that of its material. Returns 0
+/// for unknown objects.
 NameHash GetCollisionEffectName(EntityId entity);
 }

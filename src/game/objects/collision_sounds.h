@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-/// Task of each frame, after the physics step: things that fall or knock against each other are heard, each surface by
-/// its "CollisionSound".
+/// Frame task, after the physics step: plays the sounds of falling and colliding objects, chosen by the
+/// "CollisionSound" of each surface.
 void PlayCollisionSounds();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// A place that two teams fight over. Only matches of that kind have any; in other games it stays asleep.
+// A zone that two teams fight over. Only domination matches use it; in other games it stays disabled.
 
 #include "core/containers/dynamic_string.h"
 #include "core/maths/vector.h"
@@ -12,10 +12,10 @@
 
 namespace Kovra
 {
-/// What a zone shows while it belongs to a side.
+/// How a zone looks while a side holds it.
 struct ZoneLook
 {
-    Vector4 mColour{1, 1, 1, 25}; // and how far it shines, in metres
+    Vector4 mColour{1, 1, 1, 25}; // alpha: range of the light, in metres
     u32 mValue = 0;
     f32 mScale = 1;
     f32 mOffset = 0;
@@ -55,7 +55,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// A team, or kNoTeam. All machines hear of it.
+    /// Sets a team or kNoTeam, and tells all machines.
     void SetOwner(i32 team);
 
     ZoneData mData;
@@ -82,6 +82,6 @@ public:
 private:
     ZoneData mData;
     i32 mTeam = kNoTeam;
-    TeamBeams mBeams; // it is seen from everywhere
+    TeamBeams mBeams; // visible from everywhere
 };
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 class GamePhysicalObject;
 
-/// Hurts what is inside again and again: fire, poison, the ground of a ravine.
+/// Damages everything inside at intervals: fire, poison, the bottom of a ravine.
 class MultiDamageVolume : public LogicBlock
 {
 public:
@@ -18,7 +18,7 @@ public:
     };
     enum ShapeFlags : u32
     {
-        IsLethal = 4, // in every frame
+        IsLethal = 4, // kills in every frame
         FollowsRotation = 16,
     };
 
@@ -33,7 +33,7 @@ public:
     u32 mShapeFlags = 0;
     f32 mDamage = 0;
     f32 mInterval = 1;        // seconds
-    bool mIsInverted = false; // hurts what is outside
+    bool mIsInverted = false; // damages what is outside
     NameHash mDamageType = 0x002E06D1;
     FollowedObject mFollowed;
 

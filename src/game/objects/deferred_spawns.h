@@ -1,7 +1,7 @@
 #pragma once
 
-// Small things that break off characters and fly about: helmets, parts of equipment. Whoever breaks them off asks for
-// them here; they are made at the end of the frame's entity update. There are never more than 32 for long.
+// Small things that break off characters: helmets, parts of equipment. Request them here; they are created at the end
+// of the frame's entity update. Excess ones beyond 32 are soon removed.
 //
 // Main thread.
 
@@ -21,10 +21,10 @@ struct DeferredSpawn
     u32 mFlags = 0;
 };
 
-/// When 32 are waiting the oldest is dropped.
+/// Drops the oldest request if 32 are waiting.
 void RequestSpawn(const DeferredSpawn &request);
 
-/// Part of everything that is made from a request.
+/// Base of everything created from a request.
 class SpawnedObject
 {
 public:
@@ -33,11 +33,11 @@ public:
     SpawnedObject(const SpawnedObject &) = delete;
     SpawnedObject &operator=(const SpawnedObject &) = delete;
 
-    /// It is to go soon. Called once.
+    /// Starts to remove the object. Called once.
     virtual void Expire() = 0;
 
-    const f32 mLifetime;        // seconds that it lies still
-    bool mIsPersistent = false; // stays, and doesn't count
+    const f32 mLifetime;        // seconds at rest until it is removed
+    bool mIsPersistent = false; // never removed, and doesn't count
 
 private:
     friend void CapSpawnedObjects();
@@ -46,11 +46,11 @@ private:
     SpawnedObject *mNext;
 };
 
-// Tasks of a frame.
-/// With more than 32, the one with the shortest life expires.
+// Frame tasks.
+/// If there are more than 32 objects, expires the one with the shortest lifetime.
 void CapSpawnedObjects();
 void SpawnRequestedObjects();
 
-/// When a level begins.
+/// Call it when a level begins.
 void ForgetSpawnRequests();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What an explosion does to everything around it. Who lets something go off fills a record:
+// Applies explosions to everything around them. To cause one, fill in a record:
 //
 //     ExplosionRecord blast{.mDamageType = type, .mInstigator = thrower, .mDamage = 150, .mImpulse = 40,
 //                           .mInnerRadius = 2, .mOuterRadius = 6, .mPosition = place};
@@ -8,9 +8,9 @@
 //
 // Other machines post MessageId::Explosion, and the host applies it.
 //
-// It hurts in full up to the inner radius, and ever less up to the outer one; who is behind cover gets only the share
-// that is seen from its middle. What else goes off by it has its turn when the first one is over, so a heap of mines
-// neither nests nor counts twice. Main thread.
+// Damage is full up to the inner radius and falls to zero at the outer one. Targets behind cover only take the share
+// that is visible from the centre. Explosions triggered by another one are queued until that is finished, so a heap of
+// mines neither nests nor counts twice. Main thread.
 
 #include "core/maths/vector.h"
 
@@ -26,7 +26,7 @@ struct ExplosionRecord
     NameHash mDamageType = 0;
     NameHash mItem = 0; // or weapon
     EntityId mSource = kNoEntity;
-    EntityId mInstigator = kNoEntity; // who gets the credit
+    EntityId mInstigator = kNoEntity; // gets the credit
     i32 mShot = 0;                    // serial of a player's shot
     f32 mDamage = 0;
     u32 mZero = 0;
@@ -42,27 +42,27 @@ struct ExplosionRecord
 };
 static_assert(sizeof(ExplosionRecord) == 72);
 
-/// Nothing when the outer radius is below the inner one.
+/// Does nothing if the outer radius is below the inner one.
 void ApplyExplosion(const ExplosionRecord &record);
 
-/// The record of MessageId::Explosion or PackedExplosion. False when the payload is damaged.
+/// Reads MessageId::Explosion or PackedExplosion. Returns false if the payload is damaged.
 [[nodiscard]] bool ReadExplosionRecord(const EntityMessage &message, ExplosionRecord &outRecord);
-/// For a multiplayer game the packed form. Null when there are no messages left.
+/// Uses the packed form in multiplayer games. Returns null if no message is free.
 [[nodiscard]] EntityMessage *CreateExplosionMessage(const ExplosionRecord &record);
 
-/// How much of a blast is left at a distance, 0 to 1.
+/// Returns the strength of a blast at a distance, 0 to 1.
 f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius);
 
-/// Where a request to blast an object comes from: a source, else the sender. Without a source the request says in which
-/// direction the object at `place` is thrown. False when nobody is there.
+/// Finds the origin of a request to blast an object: the position of its source, or of the sender. Without a source,
+/// the request gives the direction in which the object at `place` is thrown. Returns false if neither exists.
 [[nodiscard]] bool FindBlastOrigin(const EntityMessage &message, const BlastPayload &request, const Vector3 &place,
                                    Vector3 &outOrigin);
 
-/// What this machine shows of an explosion: a flash, and sound, effect and camera shake of that name.
+/// Shows an explosion on this machine: the effect, sound and camera shake of that name.
 void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect);
 
 /// Start-up.
 void StartExplosions();
-/// For the end of a level.
+/// Call it at the end of a level.
 void DropWaitingExplosions();
 }

@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// What goes off, once: by itself, or when somebody destroys it.
+/// An object that explodes once: by itself, or when it is destroyed.
 class ExplosiveObject : public GamePhysicalObject
 {
 public:
     ExplosiveObject(u16 classId, EntityId id);
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
-    /// Nothing when it has gone off already. It is marked for destruction on return.
+    /// Does nothing if it has already exploded. It is marked for destruction on return.
     void Detonate();
 
 protected:
@@ -22,22 +22,22 @@ protected:
         f32 mInnerRadius = 0, mOuterRadius = 0; // metres
     };
     virtual Charge GetCharge() const = 0;
-    /// False: it only disappears.
+    /// Returns false if it only disappears.
     virtual bool CanExplode() const { return true; }
-    /// Before the blast.
+    /// Called before the blast.
     virtual void OnDetonated() {}
-    /// Tells the client halves, and lets it go.
+    /// Tells the client halves and removes the object.
     virtual void EndExploded();
-    /// Who gets the credit: the player who has shot it, else its owner.
+    /// Returns who gets the credit: the player who shot it, or else its owner.
     EntityId FindInstigator() const;
-    /// The character whose it is. Of a player who has died and come back: his new one.
+    /// Returns the character that owns it. If that player has respawned, returns his new character.
     EntityId FindOwner() const;
-    /// Remembers which player its owner belongs to, while that character is there.
+    /// Records the owner's player while the owner's character exists.
     void NoteOwnerPlayer();
 
     bool mHasExploded = false;
     EntityId mOwnerPlayer = kNoEntity; // not saved
-    EntityId mKiller = kNoEntity;      // who has destroyed it
+    EntityId mKiller = kNoEntity;      // who destroyed it
     i32 mKillerShot = 0;
 };
 }

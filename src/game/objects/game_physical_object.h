@@ -1,7 +1,7 @@
 #pragma once
 
-// What the game adds to a physical object: damage, a team, effects that last, and the state that its client halves are
-// made from.
+// Adds the game's part to a physical object: damage, a team, lasting effects, and the state from which its client
+// halves are created.
 
 #include "game/objects/physical_object.h"
 
@@ -16,31 +16,31 @@ struct FullObjectStatePayload;
 struct ObjectStatePayload;
 struct TagPayload;
 
-/// What becomes of a hit, while it is decided.
+/// How a hit affects its target. The rules fill it in step by step.
 struct HitDecision
 {
-    const Blueprint *mType = nullptr; // of the damage; null: everything by default
+    const Blueprint *mType = nullptr; // damage type; null: defaults apply
     EntityId mCredited = kNoEntity;
     f32 mAmount = 0;
-    bool mIsCounted = false; // the caller says that it kills
+    bool mIsCounted = false; // the caller has decided that it kills
     bool mWasDown = false;
-    bool mApplies = false;  // it costs health
-    bool mFinishes = false; // it ends somebody who is down
+    bool mApplies = false;  // it takes health
+    bool mFinishes = false; // it kills a downed character
     bool mKills = false;
-    bool mLasts = true;      // what the type does afterwards, such as fire
-    bool mIsReported = true; // the AI hears of a death
+    bool mLasts = true;      // the type's lasting damage follows, such as fire
+    bool mIsReported = true; // the AI is told of a death
 };
 
-/// Health that comes back by itself, or runs out.
+/// Health that regenerates or drains over time.
 struct HealthChange
 {
     bool mIsRunning = false;
-    bool mAddsAtOnce = false; // while it drains: the next step gives the whole amount back
+    bool mAddsAtOnce = false; // while draining: the next step adds the whole amount instead
     bool mDrains = false;
     f32 mAmount = 0;
     f32 mDuration = 0; // seconds for the amount; 0: all of it in one frame
     f32 mElapsed = 0;
-    f32 mFloor = 0; // below which it doesn't drain on
+    f32 mFloor = 0; // draining stops below it
 };
 
 class GamePhysicalObject : public PhysicalObject
@@ -50,35 +50,35 @@ public:
     GamePhysicalObject(u16 classId, EntityId id);
     ~GamePhysicalObject() override;
 
-    /// The object's own answer to a hit: ApplyDamageEvent calls it after the target's damage table. isCounted: it
-    /// kills, whatever the amount. The object may be gone on return.
+    /// Applies a hit. ApplyDamageEvent calls it after the target's damage table. isCounted: the hit kills whatever the
+    /// amount. The object may be gone on return.
     virtual void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal);
     virtual void SendDamageToClients(const DamageRecord &record, bool isReliable);
-    /// Lowers the health, and kills at 0. Only while it is damageable and alive.
+    /// Lowers the health, and kills at 0. Does nothing if the object isn't damageable or is already dead.
     void ApplyDamageToHealth(f32 amount);
-    /// Each frame, while mHealthChange runs.
+    /// Call it each frame while mHealthChange is running.
     void RefillGauge(f32 seconds);
     HealthChange mHealthChange;
 
     // Rules of a hit, for characters.
-    /// A blast that can't hurt it changes it instead. It may have gone then. False: it doesn't.
+    /// Lets a blast change the object instead of hurting it. Returns true if it did; the object may be gone then.
     virtual bool ChangeByBlast(NameHash /*damageType*/) { return false; }
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }
-    /// Somebody who is down loses no health, and can be finished.
+    /// Returns true for downed characters: they lose no health, and can be finished off.
     virtual bool IsDown() const { return false; }
-    /// Whether the hit ends somebody who is down.
+    /// Returns true if the hit finishes off a downed character.
     virtual bool IsFinishedBy(const DamageEvent &, const Blueprint * /*type*/) const { return false; }
-    /// The last word about amount and death before anything happens.
+    /// Makes the final changes to amount and death before the hit is applied.
     virtual void DecideHit(const DamageEvent &event, HitDecision &hit);
-    /// Whether the last attacker is noted.
+    /// Returns true if the last attacker is recorded.
     virtual bool RemembersAttacker() const { return true; }
 
-    // What happened, for derived classes.
+    // Notifications for derived classes.
     virtual void OnDamageTaken(EntityId /*instigator*/, f32 /*amount*/, NameHash /*type*/) {}
     virtual void OnDamaged(const DamageRecord &) {}
     virtual void OnKilled(EntityId /*killer*/) {}
 
-    // Who and what it is.
+    // Identity.
     virtual bool IsPlayerSide() const { return false; }
     virtual bool IsNotPlayerSide() const { return false; }
     virtual EntityId GetPlayerId() const { return kNoEntity; }
@@ -86,21 +86,21 @@ public:
     virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool IsFlaggedFor(u32 /*what*/) const { return false; }
     virtual Vector3 GetAimPoint() const { return {}; }
-    /// The sphere that an explosion looks at. False when it has neither model nor body.
+    /// Gets the sphere that explosions test. Returns false if there is neither a model nor a body.
     virtual bool GetTargetSphere(Vector3 &outCentre, f32 &outRadius) const;
     virtual NameHash GetTeam() const { return mTeam; }
     void SetTeam(NameHash team) { mTeam = team; }
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
     void SetSurfaceMaterial(NameHash material) { mSurfaceMaterial = material; }
-    /// Blueprint of the effects of its collisions.
+    /// Blueprint of its collision effects.
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     void SetTypeKey(NameHash key) { mTypeKey = key; }
 
-    // An effect that is seen on it, such as fire.
+    // An effect that is shown on it, such as fire.
     NameHash GetStatusEffect() const { return mStatusEffect; }
     bool IsStatusOver() const { return mStatusTimeLeft == 0; }
     void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
-    /// Messages do it, which wake the object.
+    /// Set by messages, which wake the object.
     void SetStatusTime(f32 seconds) { mStatusDuration = mStatusTimeLeft = seconds; }
 
     EntityId GetLastAttacker() const { return mLastAttacker; }
@@ -109,13 +109,13 @@ public:
     void SetOwnerId(EntityId owner) { mOwnerId = owner; }
     bool IsTagged() const { return mIsTagged; }
 
-    /// With its client halves.
+    /// Moves the client halves too.
     virtual void Teleport(const Vector3 &position, const Quaternion &rotation);
-    /// It has fallen out of the world.
+    /// Called when it has fallen out of the world.
     virtual void DestroyFallen();
     virtual void UpdateStatus();
 
-    /// What MessageId::CreateClient carries. A class that adds to it calls its base first.
+    /// Writes the payload of MessageId::CreateClient. Overrides call their base first.
     virtual void WriteReplicatedState(Stream &stream) const;
 
     using PhysicalObject::GetPosition;
@@ -146,7 +146,7 @@ protected:
 
     EntityId mLastAttacker = kNoEntity;
 
-    // For SendState: the forms that records of classes begin with.
+    // For SendState: the first part of the classes' records.
     ObjectStatePayload GetObjectState() const;
     FullObjectStatePayload GetFullObjectState() const;
 
@@ -159,7 +159,7 @@ private:
     void ApplyTag(const TagPayload &tag);
     bool HandleDamageMessage(const EntityMessage &message);
 
-    // Where it is when it has no body.
+    // Its place while it has no body.
     Vector3 mVelocity;
     Vector3 mPosition;
     Vector3 mPreviousPosition;
@@ -176,12 +176,12 @@ private:
     bool mIsTagged = false;
     bool mWasSolidWhenHidden = false;
 
-    // Damage that goes on.
+    // Damage over time.
     f32 mBurnTimeLeft = 0; // seconds
     f32 mBurnRate = 0;     // health a second
 };
 
 const ClassInstanceTable<GamePhysicalObject> &GetGamePhysicalObjects();
-/// Null when there is none.
+/// Returns null if there is none.
 GamePhysicalObject *FindGamePhysicalObject(EntityId id);
 }

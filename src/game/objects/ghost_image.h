@@ -1,6 +1,7 @@
 #pragma once
 
-// A copy of somebody's model that stands where he was. It is seen from afar and gone when a player comes near.
+// A copy of a character's model that stays where the character was. It is visible from afar and vanishes when a player
+// comes near.
 //
 //     ghost.Show(character, position, rotation);
 //     ghost.Hide();
@@ -30,12 +31,12 @@ public:
 
     explicit GhostImage(EntityId id);
 
-    /// In the pose that he has now.
+    /// Copies the source's current pose.
     void Show(EntityId source, const Vector3 &position, const Quaternion &rotation);
     void Hide();
 
     bool HasClientClass() const override { return true; }
-    bool IsSaved() const override { return true; } // and comes back hidden
+    bool IsSaved() const override { return true; } // hidden when it is loaded
     bool GetPosition(Vector3 &outPosition) const override;
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
@@ -50,7 +51,7 @@ public:
     explicit GhostImageClient(EntityId id) : PlacedClientObject(GhostImage::kClass, id) {}
     ~GhostImageClient() override;
 
-    /// Null until its source had one.
+    /// Null until its source had a model.
     const ModelInstance *GetModel() const { return mModel; }
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -66,8 +67,8 @@ private:
     void SetFar(bool isFar);
 
     ModelInstance *mModel = nullptr;
-    ObjectEffect *mEffect = nullptr; // lets it come and go; null: it does so at once
+    ObjectEffect *mEffect = nullptr; // fades it in and out; null: no fading
     bool mIsShown = false;
-    bool mIsFar = false; // from all players
+    bool mIsFar = false; // far from all players
 };
 }

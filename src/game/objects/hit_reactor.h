@@ -6,12 +6,12 @@ namespace Kovra
 {
 class AnimationEntries;
 
-/// What a thing does when it is hit: it shows a set of animations for as long as the set's clip lasts. Characters
-/// flinch by themselves.
+/// Shows an animation set on an object when it is hit, for as long as the set's clip lasts. Characters have their own
+/// reactions.
 class HitReactor
 {
 public:
-    /// Of the object's blueprint: a set of kAnimationSetCategory.
+    /// Attribute of the object's blueprint: a set of kAnimationSetCategory.
     static constexpr NameHash kAttribute = 0xA6192844;
 
     HitReactor(AnimationEntries &entries, NameHash set) : mEntries(entries), mSet(set) {}
@@ -19,7 +19,7 @@ public:
     HitReactor(const HitReactor &) = delete;
     HitReactor &operator=(const HitReactor &) = delete;
 
-    /// From the beginning, also when it reacts already.
+    /// Restarts a reaction that is already running.
     void React();
     /// Each frame.
     void UpdateHitReactor(f32 time);
@@ -28,7 +28,7 @@ public:
 private:
     AnimationEntries &mEntries;
     const NameHash mSet;
-    u32 mEntry = 0;    // 0: it doesn't react
+    u32 mEntry = 0;    // 0: not reacting
     f32 mTimeLeft = 0; // seconds
 };
 }

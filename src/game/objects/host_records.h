@@ -1,7 +1,7 @@
 #pragma once
 
-// What the host tells all other machines at once, packed in bits: an effect that is to be seen, and what has changed of
-// things that no state is sent of. Layouts can't change. What a reader gives for a damaged stream is of its range.
+// Bit-packed records that the host sends to all other machines at once: effects to show, and changes to objects without
+// a replicated state. Layouts can't change. Values read from a damaged stream stay within their ranges.
 
 #include "core/maths/vector.h"
 
@@ -10,7 +10,7 @@ namespace Kovra
 class BitReader;
 class BitWriter;
 
-/// MessageId::EffectEvent.
+/// Payload of MessageId::EffectEvent.
 struct EffectEvent
 {
     NameHash mEffect = 0;
@@ -19,7 +19,7 @@ struct EffectEvent
     f32 mAngle = 0;  // radians, about its direction
     Vector3 mPosition;
     Vector3 mDirection;
-    Vector3 mSide; // zero: none was said
+    Vector3 mSide; // zero: not given
 };
 void WriteEffectEvent(BitWriter &writer, const EffectEvent &event);
 EffectEvent ReadEffectEvent(BitReader &reader);
@@ -30,7 +30,7 @@ struct ObjectChange
     {
         HasValue = 1 << 26,
         HasSource = 1 << 27,
-        // Without those two
+        // Only without the two above
         HasPosition = 1 << 28,
         HasDirection = 1 << 29,
         HasWeight = 1 << 30,
@@ -50,11 +50,11 @@ struct ObjectChange
 };
 inline constexpr u32 kMostObjectChanges = 32;
 
-/// One to kMostObjectChanges.
+/// Writes 1 to kMostObjectChanges changes.
 void WriteObjectChanges(BitWriter &writer, Span<const ObjectChange> changes);
-/// Gives back how many there are.
+/// Returns the number of changes, or 0 if the stream is damaged.
 u32 ReadObjectChanges(BitReader &reader, ObjectChange (&outChanges)[kMostObjectChanges]);
 
-/// Start-up: this machine shows the effects that its host tells of.
+/// Start-up: shows the effects that the host sends.
 void StartEffectEvents();
 }

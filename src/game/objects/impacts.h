@@ -8,14 +8,14 @@ namespace Kovra
 {
 struct EntityMessage;
 
-/// Sound of a bullet that just misses an ear.
+/// Sound of a bullet that narrowly misses the listener.
 inline constexpr char kPassingBulletSound[] = "Bullet.Passes";
 
-/// What both kinds of impact begin with. Layouts can't change.
+/// First part of both impact records. Layouts can't change.
 struct ImpactBase
 {
     u32 mTag = 0;
-    NameHash mDamageType = 0; // or the effect of what has exploded
+    NameHash mDamageType = 0; // or the exploded thing's effect
     NameHash mWeapon = 0;     // or item
     EntityId mShooter = kNoEntity;
     EntityId mSecondId = kNoEntity;
@@ -37,22 +37,22 @@ struct ImpactRecord : ImpactBase
 };
 static_assert(sizeof(ImpactRecord) == 80);
 
-/// Payload of MessageId::EntityHit: the same for an object, which gets it. It hurts nobody.
+/// Payload of MessageId::EntityHit: a shot or an explosion has hit the receiving object. It does no damage.
 struct EntityImpactRecord : ImpactBase
 {
     EntityId mTarget = kNoEntity;
-    NameHash mMaterialEffect = 0; // of where it was hit
+    NameHash mMaterialEffect = 0; // of the place that was hit
 };
 static_assert(sizeof(EntityImpactRecord) == 76);
 
-// The record of either form of the message. False when the payload is damaged.
+// Read either form of the message. Return false if the payload is damaged.
 [[nodiscard]] bool ReadImpactRecord(const EntityMessage &message, ImpactRecord &outRecord);
 [[nodiscard]] bool ReadImpactRecord(const EntityMessage &message, EntityImpactRecord &outRecord);
-// For a multiplayer game the packed form. Null when there are no messages left.
+// Use the packed form in multiplayer games. Return null if no message is free.
 [[nodiscard]] EntityMessage *CreateImpactMessage(const ImpactRecord &record);
 [[nodiscard]] EntityMessage *CreateImpactMessage(const EntityImpactRecord &record);
 
-/// A mark, with what else belongs to such a hit: the owner of the decals chooses by the names.
+/// Describes a mark and the hit that made it. The owner of the decals chooses the mark by the names.
 struct DecalRequest
 {
     Vector3 mPosition;
@@ -64,29 +64,29 @@ struct DecalRequest
     EntityId mInstigator = kNoEntity;
     EntityId mStruck = kNoEntity; // none: the level
     i32 mPart = -1;
-    i32 mBone = -1; // of what was struck, if it is known
+    i32 mBone = -1; // of the struck object, if known
 };
 
-/// What the data say about the surface: its effect and its marks. Null without data.
+/// Finds the surface's data, which name its effect and marks. Returns null if there are none.
 const struct Blueprint *FindStruckSurface(const DecalRequest &request);
 
-/// What a hit looks like: the mark, and what it throws out of the surface.
+/// Shows a hit: the mark, and the particles that fly out of the surface.
 void ShowImpact(const DecalRequest &request);
 
-/// Entered by their owners at start-up; null: nobody does it.
+/// Entered by the decals' owner at start-up. Null: no marks.
 extern void (*gSpawnDecal)(const DecalRequest &request);
 
-/// ShowImpact on a surface of the level.
+/// Calls ShowImpact for a surface of the level.
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator);
 
-/// Only the mark, of what is no shot, and how the surface sounds. volume: 0 to 1.
+/// Leaves a mark without the effects of a shot, and plays the surface's sound. volume: 0 to 1.
 void SpawnSurfaceMark(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                       NameHash material, EntityId instigator, f32 volume);
 
-/// What this machine shows of an impact: those that nobody can see leave nothing.
+/// Shows an impact on this machine. Shots out of sight leave no mark.
 void ShowImpactRecord(const ImpactRecord &record);
 
-/// Start-up: lets this machine show the impacts that the host tells about.
+/// Start-up: shows the impacts that the host sends.
 void StartImpacts();
 }

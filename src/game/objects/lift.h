@@ -1,7 +1,7 @@
 #pragma once
 
-// A platform that carries characters and things along a way of LiftSplines, from one LiftNode to another. Messages
-// start, stop and turn it.
+// A platform that carries characters and objects along a path of LiftSplines, from one LiftNode to another. Messages
+// start, stop and reverse it.
 //
 //     Lift lift(id);
 //     lift.SetModelPartWord(HashName("platform"), 0);
@@ -22,22 +22,22 @@ public:
     {
         EnabledInOldRecords = 0x1,
         GoesBack = 0x2,
-        TurnsWhenBlocked = 0x4, // and at the end of its way
-        WaitsWhenBlocked = 0x8, // with the flag above only for a while
-        // What can block it.
+        TurnsWhenBlocked = 0x4, // and at the end of its path
+        WaitsWhenBlocked = 0x8, // combined with TurnsWhenBlocked: only for a while
+        // Obstacles that stop it.
         BlockedByWorld = 0x10,
         BlockedByThings = 0x20,
         BlockedByCharacters = 0x40, // and vehicles
         Moving = 0x80,
-        JustStarted = 0x100, // may leave a stop
-        StartIsNews = 0x200, // to its client halves
+        JustStarted = 0x100, // may leave its current stop
+        StartIsNews = 0x200, // still to be told to its client halves
         StopIsNews = 0x400,
-        RestoresRest = 0x800, // a lift that rests blocks the ways of characters anew when it is read
+        RestoresRest = 0x800, // when loaded at a stop, the lift blocks the characters' paths again
     };
 
     explicit Lift(EntityId id);
 
-    /// Puts it on a path between two nodes. position: 0 at its start, 1 at its end.
+    /// Puts it on a path between two nodes. position: 0 at the start, 1 at the end.
     void SetPath(EntityId spline, f32 position = 0);
     void SetMoving(bool isMoving);
     void SetLiftDirection(bool goesBack);
@@ -55,21 +55,21 @@ public:
     void Update() override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
-    bool HasClientClass() const override { return false; } // its state makes the client half
+    bool HasClientClass() const override { return false; } // its state message creates the client half
     void SendState() override;
 
     NameHash mStartSound = 0;
     NameHash mStopSound = 0;
 
 private:
-    /// A place on the way.
+    /// A place on the path.
     struct PathPlace
     {
         EntityId mSegment = kNoEntity;
         f32 mPosition = 0; // 0 to 1
         bool mGoesBack = false;
     };
-    /// A piece of a frame's way.
+    /// Part of the distance travelled in one frame.
     struct Stretch
     {
         EntityId mSegment = kNoEntity;

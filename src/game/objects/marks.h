@@ -1,6 +1,6 @@
 #pragma once
 
-// Chooses the mark that a hit leaves, and puts it on the level, on a model or on a part of a container.
+// Chooses the decal for a hit, and puts it on the level, on a model or on a part of a container.
 
 namespace Kovra
 {
@@ -9,6 +9,6 @@ struct DecalRequest;
 /// Main thread.
 void SpawnDecal(const DecalRequest &request);
 
-/// Start-up: what ShowImpact shows leaves marks from now on.
+/// Start-up: lets ShowImpact leave marks.
 void StartMarks();
 }

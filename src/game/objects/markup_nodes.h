@@ -1,7 +1,7 @@
 #pragma once
 
-// Marks on the ground of a level for AI characters. They do nothing by themselves: whoever looks for one finds it in
-// the table of its class.
+// Nodes that mark places in a level for AI characters. They do nothing by themselves: the AI looks them up in the table
+// of their class.
 
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"
@@ -20,7 +20,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    u32 mOrder = 1; // among several
+    u32 mOrder = 1; // rank among several
     f32 mDistances[2] = {10, 5};
     u32 mValues[2] = {1, 0};
     u32 mFlags = 0;
@@ -40,7 +40,7 @@ public:
     u32 mKind = 0;
 };
 
-/// Faces the threat. Who takes cover there is turned the other way.
+/// Faces the threat. Characters who take cover here face the opposite way.
 class GameCoverPointNode final : public CoverpointNode
 {
 public:
@@ -54,7 +54,7 @@ public:
     void Write(Stream &stream) const override;
 };
 
-/// Where characters stay: those that it lists are tied to it while it is active.
+/// Keeps characters in an area: the listed ones are tied to it while it is active.
 class AnchorPoint final : public Node
 {
 public:
@@ -74,14 +74,14 @@ public:
 
     DynamicArray<EntityId> mEntities;
     VolumeShapeSet mShapes;
-    bool mUsesShapes = false; // else the radius
+    bool mUsesShapes = false; // if false, the radius applies
     f32 mRadius = 10;         // metres
     u32 mValue = 0;
-    bool mAnswer = true; // of a property
+    bool mAnswer = true; // value of its property
 };
 const ClassInstanceTable<AnchorPoint> &GetAnchorPoints();
 
-/// Part of a graph for moves in the face of an enemy.
+/// Node of a graph for movement in combat.
 class TacticalNode final : public Node
 {
 public:
@@ -96,7 +96,7 @@ public:
     DynamicArray<u32> mLinks[2];
 };
 
-/// Something to be shot at.
+/// A target for characters to shoot at.
 class ShootAtTarget final : public Node
 {
 public:

@@ -6,12 +6,12 @@
 
 namespace Kovra
 {
-/// A region with switches for who is in it.
+/// A region that changes rules for the characters inside it.
 class MarkupVolume final : public BaseEntity
 {
 public:
     static constexpr u16 kClass = 0x801B;
-    static constexpr NameHash kHidesCharacters = 0xF8077D64; // of its blueprint
+    static constexpr NameHash kHidesCharacters = 0xF8077D64; // attribute of its blueprint
 
     explicit MarkupVolume(EntityId id);
     ~MarkupVolume() override;
@@ -27,14 +27,14 @@ public:
     u32 mValue = 0;
 
     // From its blueprint.
-    bool mForbidsLastStand = false; // nobody gets up again here
-    bool mHidesCharacters = false;  // they are hard to see
+    bool mForbidsLastStand = false; // no last stand here
+    bool mHidesCharacters = false;  // characters are hard to see
     bool mOthers[4] = {};
 
 private:
     void ReadSwitches();
 };
 
-/// The first that holds the place; the one with this id before all others. Null: none.
+/// Returns the first volume that contains the position, or null. Tests the one with the id `hint` first.
 MarkupVolume *FindMarkupVolumeAt(const Vector3 &position, EntityId hint);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// The half of an object that is seen, on every machine:
+// The visible half of an object, on every machine:
 //
 //     PlacedClientObject -> ModelClientObject -> PhysicalObjectClient -> client halves of characters, vehicles, props
 //
-// It has a model, a health, and may hang on the model of another object. Without a model everything but the picture
-// works: servers and tests live on that. Rays find moving things by these objects alone.
+// It has a model and health, and can be attached to another object's model. Without a model everything but drawing
+// works, as on servers and in tests. Rays only find moving objects through this class.
 //
 // The renderer calls GetDrawBounds and UpdatePose, in which the object draws itself. Main thread.
 
@@ -30,7 +30,7 @@ struct DialogueEventPayload;
 struct ModelEffectPayload;
 struct ObjectAnimationPayload;
 
-/// What the entity half tells of itself, from either of its messages.
+/// State of the entity half, from either of its messages.
 struct ReplicatedObjectState
 {
     Vector3 mPosition;
@@ -44,23 +44,23 @@ struct ReplicatedObjectState
     u32 mStateFlags = 0; // PhysicalObject::StateFlags
     EntityId mAttachParent = kNoEntity;
     u32 mAttachParameter = 0;
-    NameHash mBlueprintName = 0; // 0: as before
+    NameHash mBlueprintName = 0; // 0: unchanged
     u16 mClockSpeed = 100;       // hundredths
     u8 mClockCycle = 0;
-    bool mHasParts = true; // else only the first of the parts, and neither time nor rate nor clock, are known
+    bool mHasParts = true; // if false, only the first part is known, and neither time, rate nor clock
 };
 
-/// Where on the other's model something hangs: at a locator, else at a bone.
+/// Where an object is attached to its parent's model: at a locator, or at a bone.
 struct AttachPoint
 {
     NameHash mLocator = 0;
-    i32 mBone = -1;    // -1: on the model itself
+    i32 mBone = -1;    // -1: the model itself
     u32 mPart = ~0u;   // path of a container's part; ~0u: the first that has the locator
-    Vector3 mPosition; // from there on
+    Vector3 mPosition; // relative to that
     Quaternion mRotation;
 };
 
-/// Of MessageId::AttachAtPointOfPart.
+/// Payload of MessageId::AttachAtPointOfPart.
 struct AttachAtPartPayload
 {
     AttachAtPointPayload mPoint;
@@ -73,70 +73,70 @@ public:
     ModelClientObject(u16 classId, EntityId id);
     ~ModelClientObject() override;
 
-    // Where it is seen in this frame: on the model that it hangs on, else where it was put.
+    // Its visible place in this frame: on its parent's model, or where it was placed.
     using PlacedClientObject::GetPosition;
     Vector3 GetPosition() const override;
     Matrix3 GetOrientation() const override;
-    /// Puts it there, with its model.
+    /// Moves the object and its model there at once.
     void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
-    /// A place that the host has sent, which was right at that time. Between two of them the object moves.
+    /// Adds a place sent by the host, with its time stamp. The object moves smoothly between two of them.
     void SetClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time);
 
-    /// Null when it has none.
+    /// Null if it has none.
     ModelInstance *GetModel() const { return mModel; }
-    /// What is shown on its model for a while. Null without a model.
+    /// Returns the temporary animation sets shown on its model. Null without a model.
     AnimationEntries *GetAnimationEntries();
-    // 0: whatever it is.
+    // event: 0 for any.
     bool IsSpeaking(NameHash event = 0) const { return mDialogue != -1 && (event == 0 || event == mDialogueEvent); }
     bool IsSounding(NameHash event) const { return mSound != -1 && (event == 0 || event == mSoundEvent); }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
-    /// Its body on this machine, whoever has it. Null when there is none.
+    /// Returns the body on this machine, of either half, or null.
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
-    /// Of its model. Null without one.
+    /// Returns the shape of its model, or null without one.
     const EntityCollisionShape *FindModelShape() const;
 
-    /// Runs its moves. Null when nobody has given it any; the object owns it.
+    /// Runs its moves. Owned by the object; null if it has no moves.
     MoveManager *GetMoveManager() const { return mMoveManager; }
 
-    // Hanging on the model of another object, or on a part of a container. `time` is that of the message: older ones
-    // than the last change count for nothing, and true is the answer. False when it hangs on something already, or the
-    // other has no model.
+    // Attach it to the model of another object, or to a part of a container. `time` is the message's time stamp:
+    // requests older than the last change are ignored, and return true. Return false if it is already attached, or if
+    // the parent has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
     virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
     virtual bool AttachToEntity(EntityId parent, const AttachPoint &point, f32 time);
     virtual bool Detach(f32 time);
 
-    /// From MessageId::HideByOwner and whoever carries it.
+    /// Called for MessageId::HideByOwner and by whatever carries the object.
     virtual void SetHiddenByOwner(bool isHidden);
 
-    // What happened to its health.
+    // Changes of its health.
     virtual void OnDied() {}
     virtual void OnHealthChanged(f32 /*health*/) {}
 
-    /// Shows a hit on the model: a flinch, a push. The time is that of the message.
+    /// Shows a hit on the model: a flinch or a push. time: the message's time stamp.
     virtual void ApplyHit(const DamageRecord & /*record*/, f32 /*time*/) {}
 
-    /// The model is new, or has other parts.
+    /// Called when the model is new or has different parts.
     virtual void OnModelChanged() {}
-    /// The pose of this frame. UpdatePose draws it.
+    /// Computes the pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
 
     void OnVisibilityChanged() override;
 
-    // What the renderer asks for.
+    // Called by the renderer.
     void UpdatePose() override;
     bool PrepareDraw() override;
     bool IsDrawn() const override;
     void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
-    // What rays ask for.
+    // Called by ray tests.
     EntityId GetRayEntity() const final { return GetId(); }
     u16 GetRayKind() const final { return GetClassId(); }
     Bounds GetRayBounds() const override;
     bool RayTest(const RayQuery &query, RayHit &hit) override;
-    /// Whether rays find it at all.
+    /// Returns true if rays can hit it.
     bool IsRayTestable() const { return mIsRayTestable && !IsHidden(); }
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -144,25 +144,25 @@ public:
     void Shutdown() override;
 
 protected:
-    /// Whether Update has nothing to do before something changes.
+    /// Returns true if Update has nothing to do until something changes.
     bool IsIdle() const;
-    /// Makes the model when there is none. Parts that aren't loaded stay away.
+    /// Creates the model if there is none. Parts that aren't loaded are left out.
     void SetModelParts(const NameHash (&parts)[3]);
-    /// `time` is that of the message. force: also the place of an object that moves.
+    /// time: the message's time stamp. force: also applies the place if the object is moving.
     void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
-    /// Only a later one than the last counts.
+    /// Ignores values older than the last one.
     void ApplyHealth(f32 health, f32 time);
-    /// 0: it stays.
+    /// 0: keeps the current one.
     void ApplyBlueprintName(NameHash name);
     void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
     void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
 
     f32 mHealth = 0;
     MoveManager *mMoveManager = nullptr;
-    bool mIsStateFrozen = false; // takes only health and blueprint from the host
+    bool mIsStateFrozen = false; // only applies health and blueprint from the host
 
 private:
-    /// From the level: then it is drawn with the sky.
+    /// Absent objects are not part of the level: they are drawn with the sky.
     void SetAbsent(bool isAbsent);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
     void ApplyAnimationState(const ReplicatedObjectState &state);
@@ -183,24 +183,24 @@ private:
     void AttachWhenItIsThere();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
-    /// On which it hangs at the host's. Here that may come a little later.
+    /// The parent it is attached to on the host, which may not exist here yet.
     struct AwaitedParent
     {
         EntityId mParent = kNoEntity;
         u32 mLocator = 0;
         f32 mTime = 0;
         bool mLinksBodies = false;
-        f32 mPatience = 10; // seconds
+        f32 mPatience = 10; // seconds left to wait
     };
 
     ModelInstance *mModel = nullptr;
-    AnimationEntries *mEntries = nullptr;   // made when they are first asked for
-    ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
-    NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
-    // The clip that was asked for last, as the host has it too.
+    AnimationEntries *mEntries = nullptr;   // created when first asked for
+    ModelAttachment *mAttachment = nullptr; // attaches it to its parent
+    NameHash mSentModel = 0; // the first part as last sent by the host; this machine may show another one
+    // The last requested clip, which the host plays too.
     NameHash mClip = 0;
     u32 mClipFlags = 0;
-    f32 mClipEnd = 1;    // part of its length
+    f32 mClipEnd = 1;    // fraction of its length
     u32 mSlotPlayer = 0; // node of the model's tree
     EntityId mAttachParent = kNoEntity;
     AttachPoint mAttachPoint;
@@ -211,16 +211,16 @@ private:
     bool mIsLinkedToParent = false;
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
-    bool mHasTransform = false; // one was received
-    // Both at its place; SoundHandles.
+    bool mHasTransform = false; // a place was received
+    // SoundHandles that follow the object.
     i32 mDialogue = -1; // speech
-    i32 mSound = -1;    // the last that it was told to play
+    i32 mSound = -1;    // the last requested sound
     NameHash mDialogueEvent = 0, mSoundEvent = 0;
 };
 
-/// Start-up: objects that are drawn with the sky.
+/// Start-up: registers the objects that are drawn with the sky.
 void StartSkyObjects();
 
-/// Null when there is none.
+/// Returns null if there is none.
 ModelClientObject *FindModelClientObject(EntityId id);
 }

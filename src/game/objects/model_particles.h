@@ -1,7 +1,7 @@
 #pragma once
 
-// Particles all over a model: it burns, smokes or crumbles. A blueprint lists effects, and from which size of a bone on
-// each is for it; every bone gets the one that is meant for the largest of those that it reaches.
+// Particles all over a model that burns, smokes or crumbles. A blueprint lists effects, each with the smallest bone
+// volume it is meant for. Every bone gets the effect with the highest minimum that it reaches.
 
 #include "core/containers/dynamic_array.h"
 #include "effects/effect_types.h"
@@ -14,13 +14,14 @@ class ModelInstance;
 class ModelParticles
 {
 public:
-    /// Null when the blueprint lists none, and without memory. They are at rest. The model outlives them.
+    /// Returns null if the blueprint lists no effects, or if out of memory. The emitters are off at first. The model
+    /// must outlive the particles.
     static ModelParticles *Create(const Blueprint &blueprint, ModelInstance &model);
     ~ModelParticles();
     ModelParticles(const ModelParticles &) = delete;
     ModelParticles &operator=(const ModelParticles &) = delete;
 
-    /// Off: those in the air live on.
+    /// When switched off, existing particles live on.
     void SetEmitting(bool isOn);
     /// Each frame.
     void FollowModel();

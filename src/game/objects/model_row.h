@@ -7,8 +7,8 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// Many copies of one model that belong to no object: beads on the way of a throw, pieces of a wire. Whoever shows them
-/// draws all of them anew in each frame, while objects draw themselves.
+/// Draws many copies of one model that belong to no object, such as the pieces of a wire. Draw each copy again in every
+/// frame, at the time when objects draw themselves.
 class ModelRow
 {
 public:
@@ -17,11 +17,11 @@ public:
     ModelRow(const ModelRow &) = delete;
     ModelRow &operator=(const ModelRow &) = delete;
 
-    /// Models that aren't loaded are never seen.
+    /// Does nothing if the model isn't loaded.
     void Draw(u32 index, NameHash model, const Vector3 &position, const Matrix3 &orientation);
-    /// In place of the light around them, for signs. Zero: they are lit as all is.
+    /// Replaces the light of the surroundings, for signs. Zero: normal lighting.
     void SetLight(const Vector3 &colour) { mLight = colour; }
-    /// Null before it was drawn.
+    /// Null until it was drawn.
     ModelInstance *GetInstance(u32 index) const { return index < mInstances.GetCount() ? mInstances[index] : nullptr; }
     void Clear();
 

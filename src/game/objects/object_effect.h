@@ -1,8 +1,7 @@
 #pragma once
 
-// Lets an object appear and disappear: burning up, dissolving, sinking. A blueprint says how long it takes and which
-// particles fly meanwhile. While the effect is on, the object isn't seen; on its way there it is eaten away, with a
-// glowing rim.
+// Makes an object appear or disappear: burning up, dissolving, sinking. A blueprint sets the duration and the
+// particles. While the effect is on, the object is hidden; during a fade it dissolves with a glowing rim.
 //
 //     PushDrawHook(effect);      // while IsEffectShowing
 //     model.UpdateModelInstance();
@@ -18,27 +17,27 @@ namespace Kovra
 class ModelInstance;
 class ModelParticles;
 
-/// What the blueprint says.
+/// Settings from the blueprint.
 struct ObjectEffectSettings
 {
     enum class Kind : i32
     {
         Plain,
-        Other,       // plain too, with another look
-        Plane,       // on where the model is below a plane
-        ByParticles, // as long as there are some
+        Other,       // like Plain
+        Plane,       // hides the part of the model below a plane
+        ByParticles, // lasts as long as its particles
     };
 
     f32 mPasses = 1;
-    f32 mDuration = 2.5f;      // seconds; a whole fade takes twice that
-    f32 mFirstEmission = 0.5f; // particles fly between these parts of a fade
+    f32 mDuration = 2.5f;      // seconds for half a fade
+    f32 mFirstEmission = 0.5f; // particles are emitted between these fractions of a fade
     f32 mLastEmission = 0.75f;
-    f32 mWobble = 0.05f; // how fast the holes wander, in radians a second
-    f32 mPlane[4] = {};  // below it: x a + y b + z c < d
+    f32 mWobble = 0.05f; // how fast the holes move, in radians a second
+    f32 mPlane[4] = {};  // a, b, c, d: hides points with a x + b y + c z < d
     Vector3 mRimColour = {2, 2, 2};
     Kind mKind = Kind::Plain;
-    i32 mPriority = 0;          // a lower one doesn't replace it
-    bool mBeginsAtOnce = false; // on at first, then off
+    i32 mPriority = 0;          // effects of lower priority don't replace it
+    bool mBeginsAtOnce = false; // starts fully on and fades out
 };
 
 class ObjectEffect final : public DrawHook, public SkinEffect
@@ -52,7 +51,7 @@ public:
         FadingOut,
     };
 
-    /// Null without such a blueprint, and without memory. The model outlives the effect.
+    /// Returns null if there is no such blueprint, or if out of memory. The model must outlive the effect.
     static ObjectEffect *Create(NameHash blueprint, ModelInstance *model);
     ~ObjectEffect();
     ObjectEffect(const ObjectEffect &) = delete;
@@ -61,24 +60,25 @@ public:
     NameHash GetBlueprint() const { return mBlueprint; }
     const ObjectEffectSettings &GetSettings() const { return mSettings; }
     State GetState() const { return mState; }
-    /// 0 when it is off, 1 when it is on.
+    /// Returns 0 when it is off and 1 when it is on.
     f32 GetFraction() const { return mFraction; }
-    /// Where it begins to be eaten away: 0 to 7, another one for each fade.
+    /// Returns the variation of the dissolve pattern, 0 to 7. It changes with each fade.
     i32 GetVariation() const { return mVariation; }
 
-    // speed: 2 is twice as fast. emits: with its particles. Nothing when it is there or on the way.
+    // speed: 2 is twice as fast. emits: with particles. They do nothing if the effect is already there or on its way.
     void FadeEffectIn(f32 speed, bool emits);
     void FadeEffectOut(f32 speed, bool emits);
-    /// To the end of the running fade.
+    /// Skips to the end of the running fade.
     void FinishEffectFade();
     void SetEffectState(State state);
 
     /// Each frame.
     void StepEffectEmitter(f32 seconds);
     bool IsEffectShowing() const;
-    /// For the material of the model; below 0 it is mostly there. towardsOn: as the fade in has it.
+    /// Returns the dissolve value for the model's material. Below 0 most of the model is visible. towardsOn: the lower
+    /// curve, for fading in.
     f32 ComputeEffectFadeValue(bool towardsOn) const;
-    /// So far gone that it needn't be drawn.
+    /// Returns true if the model has dissolved so far that it needn't be drawn.
     bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue(false) > kHidden; }
 
     bool TakeInstance(ModelInstance &instance) override;
@@ -87,7 +87,7 @@ public:
     bool FillParams(SkinEffectParams &params) override;
 
 private:
-    static constexpr f32 kHidden = 0.5f; // fade value from which nothing is left
+    static constexpr f32 kHidden = 0.5f; // above this fade value nothing is visible
 
     enum class Emission : u8
     {
@@ -112,7 +112,7 @@ private:
     State mState = State::Off;
     f32 mFraction = 0;
     f32 mSpeed = 1;
-    RandomState mRandom; // no game depends on how something fades
+    RandomState mRandom; // separate: fades mustn't affect the game's random numbers
     i32 mVariation;
     bool mEmits = true;
     Emission mEmission = Emission::Stopped;

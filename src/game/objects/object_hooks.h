@@ -1,7 +1,7 @@
 #pragma once
 
-// What physical objects ask of other parts of the game. Each owner enters its functions at start-up; null: the
-// object does without.
+// Functions of other subsystems that physical objects need. Each owner enters its own at start-up; objects do without
+// those that are null.
 
 #include "game/objects/physical_object.h"
 
@@ -12,7 +12,7 @@ class PhysicalObjectClient;
 class Vehicle;
 struct DamageEvent;
 
-/// What drives a physical object or a container, as that sees it. It belongs to the object.
+/// The AI of a physical object or a container, as the object sees it. Owned by the object.
 class ObjectAi
 {
 public:
@@ -21,22 +21,22 @@ public:
     virtual void Start() = 0;
     virtual void Stop() = 0;
     virtual bool IsRunning() const = 0;
-    /// The message stays the caller's: who wants to keep it takes a copy.
+    /// The caller keeps the message. Copy it to keep it.
     virtual void QueueMessageCopy(const EntityMessage &message) = 0;
-    /// To the machine of a player who has come while it has its body play one.
+    /// Sends the running animation to the machine of a player who has just joined.
     virtual void TellAnimationTo(EntityId /*player*/) {}
 
     virtual void ApplyBlueprint(const Blueprint &) {}
-    /// False: no such property. They answer before the object does.
+    /// Asked before the object itself. Return false if there is no such property.
     virtual bool GetProperty(NameHash, TypedValue &, const TypedValue *) { return false; }
     virtual bool SetProperty(NameHash, const TypedValue &) { return false; }
 
-    // Within the object's record.
+    // Parts of the object's record.
     virtual void Read(Stream &stream) = 0;
     virtual void Write(Stream &stream) const = 0;
 };
 
-/// False: not one of the messages that only an AI answers. Without AI nobody does.
+/// Passes on messages that only an AI handles; without an AI they are dropped. Returns false for all other messages.
 bool PassToAi(ObjectAi *ai, const EntityMessage &message);
 
 struct ObjectHooks
@@ -45,25 +45,24 @@ struct ObjectHooks
     ObjectAi *(*mCreateAi)(PhysicalObject &object);
     ObjectAi *(*mCreateContainerAi)(ContainerEntity &container);
     ObjectAi *(*mCreateVehicleAi)(Vehicle &vehicle);
-    /// Where a character that aims sends a shot from there. False: nobody drives it.
+    /// Finds the direction in which an aiming character fires from `origin`. Returns false if no AI controls it.
     bool (*mAimShot)(EntityId shooter, const Vector3 &origin, Vector3 &outDirection);
 };
 extern ObjectHooks gObjectHooks;
 
-/// Set by whoever casts the ray of a bullet, for that time. Objects with PhysicalObject::PassesBullets let it pass.
+/// Set while a bullet's ray is cast, by the caller. Objects with PhysicalObject::PassesBullets then let it pass.
 struct BulletTest
 {
     bool mIsOn = false;
-    /// Metres a second. Moving objects are then hit where they will be when the bullet has come so far. 0: where they
-    /// are.
+    /// Metres a second. Moving objects are hit where they will be when the bullet arrives. 0: where they are now.
     f32 mLeadSpeed = 0;
     Vector3 mMuzzle;
 };
 extern BulletTest gBulletTest;
 
-/// How far an object that moves has come when the bullet of gBulletTest reaches it. Zero without lead.
+/// Returns how far a moving object will have come when the bullet of gBulletTest reaches it. Zero without lead.
 Vector3 FindBulletLead(const PhysicalObjectClient &object);
 
-/// While it is set, nothing loses health.
+/// While set, nothing loses health.
 extern bool gIsDamageOff;
 }

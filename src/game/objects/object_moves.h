@@ -6,14 +6,14 @@ namespace Kovra
 {
 class ModelClientObject;
 
-/// The moves of things: they play templates of animations, as level logic asks. Characters have their own.
+/// Moves of objects: plays animation templates that level logic requests. Characters have their own moves.
 class ObjectMoveManager final : public MoveManager
 {
 public:
     explicit ObjectMoveManager(ModelClientObject &object);
 
     AnimationTree *FindAnimationTree() const override;
-    /// Each frame, from the object's update: it goes where its move has it.
+    /// Call it each frame from the object's update. Places the object where its move wants it.
     void DriveObject();
 
 private:

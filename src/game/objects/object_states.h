@@ -1,7 +1,7 @@
 #pragma once
 
-// What the entity half of an object sends of itself again and again: the head of the payload of MessageId::ClassState.
-// Each class has one of these forms at the front of its own record. Layouts can't change.
+// States that the entity half of an object sends regularly. Each class begins its payload of MessageId::ClassState with
+// one of these. Layouts can't change.
 
 #include "core/maths/quaternion.h"
 
@@ -14,7 +14,7 @@ enum ObjectStateBits : u32
     ObjectStatusIsOver = 4,
 };
 
-/// Of props and pickups.
+/// For props and pickups.
 struct ObjectStatePayload
 {
     u32 mBits = 0; // ObjectStateBits
@@ -27,15 +27,15 @@ struct ObjectStatePayload
     u32 mStateFlags = 0; // PhysicalObject::StateFlags
     EntityId mAttachParent = kNoEntity;
     u32 mAttachParameter = 0;
-    NameHash mBlueprintName = 0; // 0: as before
+    NameHash mBlueprintName = 0; // 0: unchanged
     NameHash mStatusEffect = 0;
 };
 static_assert(sizeof(ObjectStatePayload) == 68);
 
-/// Of characters and vehicles, which animate themselves.
+/// For characters and vehicles, which animate themselves.
 struct BasicObjectStatePayload
 {
-    u32 mBits = 0; // bit 0 alone is the same for all
+    u32 mBits = 0; // only bit 0 has the same meaning for all
     Quaternion mRotation;
     Vector3 mPosition;
     f32 mHealth = 0;
@@ -46,7 +46,7 @@ struct BasicObjectStatePayload
 };
 static_assert(sizeof(BasicObjectStatePayload) == 52);
 
-/// Of lifts and projectiles, whose client halves are made from it.
+/// For lifts and projectiles, whose client halves are created from it.
 struct FullObjectStatePayload
 {
     Quaternion mRotation;

@@ -1,13 +1,13 @@
 #pragma once
 
-// The entity half of everything that has a body in the world, on the host:
+// The entity half of every object with a body, on the host:
 //
 //     BaseEntity -> PhysicalObject -> GamePhysicalObject -> characters, vehicles, props, pickups, projectiles
 //
-// Whoever derives from these overrides what it answers differently; the bases are plain, so a found entity can be cast
-// down when its class's table has it. game/objects/model_client_object.h has the halves that are seen.
+// Derived classes override what they answer differently. Inheritance is not virtual, so an entity found in a class's
+// table can be cast down to that class. game/objects/model_client_object.h has the visible halves.
 //
-// A frozen object stays where it is and is still seen. Main thread.
+// Frozen objects stay in place and visible. Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/quaternion.h"
@@ -24,7 +24,7 @@ struct ObjectAnimationPayload;
 struct RayHit;
 struct RayQuery;
 
-/// Half of a connection between two nodes of the navigation graph.
+/// One end of a link between two nodes of the navigation graph.
 struct NavLinkPlace
 {
     u16 mNode = 0;
@@ -48,19 +48,19 @@ public:
         Intangible = 0x10, // the body is off, and rays pass
         AnimationMayFollowBody = 0x20,
         Hidden = 0x40,
-        Absent = 0x80, // from the level: nothing meets it, and it is drawn with the sky, relative to the camera
+        Absent = 0x80, // from the level: nothing collides with it, and it is drawn with the sky, relative to the camera
         BlocksNavigation = 0x200,
         IntangibleToo = 0x400,
         PassesRays = 0x1000,
         FixedInPlace = 0x2000,   // as Fixed
-        LinkedToParent = 0x4000, // the body follows whom it is attached to
+        LinkedToParent = 0x4000, // the body follows its parent
         PassesBullets = 0x10000,
     };
 
     PhysicalObject(u16 classId, EntityId id);
     ~PhysicalObject() override;
 
-    // Where it is and how it moves, per second. Without a body it is at the origin and at rest.
+    // Place and motion, per second. Objects without a body are at the origin and at rest.
     bool GetPosition(Vector3 &outPosition) const final;
     virtual Vector3 GetPosition() const;
     virtual Matrix3 GetOrientation() const;
@@ -68,15 +68,15 @@ public:
     virtual Vector3 GetAngularVelocity() const;
     virtual void SetPosition(const Vector3 &position);
     virtual void SetOrientation(const Matrix3 &orientation);
-    /// notify: its client halves too, at once.
+    /// notify: also moves the client halves, at once.
     virtual void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify);
     virtual void SetVelocity(const Vector3 &velocity);
     virtual void SetAngularVelocity(const Vector3 &velocity);
-    /// isVelocityChange: whatever the mass.
+    /// isVelocityChange: independent of the mass.
     virtual void AddVelocity(const Vector3 &velocity, bool isVelocityChange = true);
     virtual void ApplyImpulse(const Vector3 &impulse, const Vector3 &point, bool isVelocityChange = false);
 
-    /// Null for an object without one. The object owns it.
+    /// Null for objects without a body. Owned by the object.
     PhysicsComponent *GetPhysicsComponent() const { return mPhysics; }
 
     virtual f32 GetHealth() const { return mHealth; }
@@ -85,52 +85,52 @@ public:
     virtual bool IsAlive() const { return mHealth > 0; }
     bool IsDamageable() const { return mIsDamageable; }
     void SetDamageable(bool isDamageable) { mIsDamageable = isDamageable; }
-    /// Lets it die without a hit.
+    /// Kills it without a hit.
     virtual void Kill();
 
     u32 GetStateFlags() const { return mStateFlags; }
     bool HasStateFlag(StateFlags flag) const { return (mStateFlags & flag) != 0; }
-    /// The only way to change them: the body follows.
+    /// Always change the flags with these functions: they update the body.
     void SetPhysicalObjectFlags(u32 flags);
     void SetStateFlag(StateFlags flag, bool isSet);
     void SetCollisionsOff(bool isOff) { SetStateFlag(CollisionsOff, isOff); }
     void SetBlocksNavigation(bool blocks) { SetStateFlag(BlocksNavigation, blocks); }
 
-    // What it looks like. The first part also is the shape of the body.
+    // Its look. The first part is also the shape of the body.
     NameHash GetModelPart(u32 index) const { return mModelParts[index]; }
     void SetModelPartWord(NameHash part, u32 index);
     void SetModelAndAnimation(NameHash model, NameHash animation);
     void SetCollisionShapeSource(i32 source);
-    /// Takes the shape anew from the model.
+    /// Takes the shape from the model again.
     void RebuildCollisionShape();
-    /// Never null. An object with a shape of its own overrides it.
+    /// Never null. Objects with their own shape override it.
     virtual const EntityCollisionShape *FindCollisionShape() const;
 
-    /// Whom it hangs on, or kNoEntity.
+    /// Returns the object it is attached to, or kNoEntity.
     EntityId GetAttachParent() const { return mAttachParent; }
 
-    /// The body as rays see it. They ask the client half where there is one.
+    /// Tests a ray against the body. Rays use the client half where there is one.
     virtual bool RayTest(const RayQuery &query, RayHit &hit);
 
-    /// An explosion at `origin`. The impulse acts at `offset` from its position.
+    /// Applies an explosion at `origin`. The impulse acts at `offset` from the object's position.
     virtual void ApplyBlastImpulse(const Vector3 &origin, const Vector3 &offset, const BlastDefinition &blast);
     virtual void HandleBlastRequest(const EntityMessage &message);
 
-    // Links of the navigation graph that it stands in the way of.
+    // Links of the navigation graph that it blocks.
     virtual bool UpdateBlockedNavLinks();
     virtual void RefreshNavBlocking(bool suspend);
 
-    // Who drives it. Null for most objects.
+    // Null for most objects.
     ObjectAi *GetAi() const { return mAi; }
     virtual void CreateAiController();
     virtual void DestroyAiController();
     void SetAiPaused(bool isPaused);
 
-    // What it tells the level's links.
+    // Events for the level's links.
     virtual void FireDestroyedEvent();
     virtual void FireKilledEvent();
 
-    // Hooks of MessageId::HideByOwner, and of a change of Absent.
+    // Called for MessageId::HideByOwner, and when Absent changes.
     virtual void OnHiddenByOwner(bool /*isHidden*/) {}
     virtual void OnAbsenceChanged() {}
 
@@ -149,26 +149,26 @@ protected:
     void ApplyInitialState(u8 state) override;
     void OnStateChanged(u8 before, u8 now) override;
 
-    /// The new AI, or null when it has none. Vehicles and characters have their own.
+    /// Returns the new AI, or null if it has none. Vehicles and characters have their own.
     virtual ObjectAi *CreateAiControllerObject();
 
-    /// Gives it a body, or another one. The old one goes.
+    /// Takes ownership of a new body and removes the old one.
     void SetPhysicsComponent(PhysicsComponent *component);
-    /// Whether Update has nothing to do before something changes.
+    /// Returns true if Update has nothing to do until something changes.
     bool IsIdle() const;
-    /// Whether its flags let the body take part while the object is live.
+    /// Returns true if its flags allow an active body while the object is live.
     bool IsBodyWanted() const;
-    /// False when it hangs on something already.
+    /// Returns false if it is already attached.
     bool AttachTo(const EntityMessage &message);
     bool Detach();
 
     f32 mHealth = 1;
     f32 mMaximumHealth = 1;
 
-    // The animation that MessageId::PlayObjectAnimation asked for.
+    // The animation requested by MessageId::PlayObjectAnimation.
     NameHash mAnimation = 0;
     u32 mAnimationFlags = 0x10000;
-    f32 mAnimationTime = 0; // seconds since then
+    f32 mAnimationTime = 0; // seconds since its start
     f32 mAnimationRate = 1;
 
     // From MessageId::SetAnimationClock.
@@ -200,18 +200,18 @@ private:
     u32 mStateFlags = 0;
     NameHash mModelParts[3] = {};
     i32 mShapeSource = -1;
-    u32 mSavedBodyKind = 2; // for the end of a link to a parent
+    u32 mSavedBodyKind = 2; // restored when it is detached from its parent
     bool mIsDamageable = false;
     bool mAreLinksBlocked = false;
-    bool mIsBodySuspended = false; // by its state
-    bool mIsFrozenInPlay = false;  // and so still seen
+    bool mIsBodySuspended = false; // because of its entity state
+    bool mIsFrozenInPlay = false;  // and therefore still visible
     ObjectAi *mAi = nullptr;
     DynamicArray<KeyedLinkSet> mKeyedLinkSets;
     DynamicArray<NavLinkPlace> mBlockedLinks;
-    EntityMessage *mPendingClientMessage = nullptr; // until there is a client half
+    EntityMessage *mPendingClientMessage = nullptr; // kept until there is a client half
 };
 
 const ClassInstanceTable<PhysicalObject> &GetPhysicalObjects();
-/// Null when there is none.
+/// Returns null if there is none.
 PhysicalObject *FindPhysicalObject(EntityId id);
 }

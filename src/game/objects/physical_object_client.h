@@ -1,7 +1,7 @@
 #pragma once
 
 // The client half of a GamePhysicalObject, and the base of those of characters, vehicles, props and projectiles. It
-// follows the entity's body where that is on this machine, and otherwise what the host sends.
+// follows the entity half's body if that is on this machine, or else the host's messages.
 
 #include "game/objects/model_client_object.h"
 #include "game/objects/velocity_estimate.h"
@@ -30,10 +30,10 @@ public:
     PhysicalObjectClient(u16 classId, EntityId id);
     ~PhysicalObjectClient() override;
 
-    /// The data of MessageId::CreateClient, as WriteReplicatedState of the entity half has written it. Read once. A
-    /// class that adds to it calls its base first.
+    /// Reads the data of MessageId::CreateClient, written by the entity half's WriteReplicatedState. Called once.
+    /// Overrides call their base first.
     virtual void ReadSpawnData(Stream &stream, f32 time);
-    /// The end of it.
+    /// Called at the end of the base's data.
     virtual void OnSpawnFlags(u32 /*stateFlags*/) {}
 
     using ModelClientObject::GetPosition;
@@ -41,10 +41,10 @@ public:
     Matrix3 GetOrientation() const override;
     Vector3 GetVelocity() const override;
     void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
-    /// The entity half's where that lives, else the object's own.
+    /// Returns the entity half's body if that is on this machine, or else the object's own.
     PhysicsComponent *GetPhysicsComponent() const override;
 
-    // Who and what it is.
+    // Identity.
     virtual ItemHolder *GetItemHolder() const { return nullptr; }
     virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool IsArmed() const { return false; }
@@ -59,10 +59,10 @@ public:
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     NameHash GetStatusEffect() const { return mStatusEffect; }
-    /// With what is seen of it, such as fire.
+    /// Also shows the effect, such as fire.
     void SetStatusEffect(NameHash effect);
-    /// Lets it appear or disappear as a blueprint says; 0 ends that. Null when there is none, and when a more important
-    /// one runs.
+    /// Starts the effect that makes it appear or disappear as a blueprint says; 0 ends the current one. Returns null if
+    /// there is no such blueprint, or if a more important effect is running.
     ObjectEffect *SetObjectEffectBlueprint(NameHash blueprint);
     ObjectEffect *GetObjectEffect() const { return mEffect; }
     EntityId GetLinkedId() const { return mLinkedId; }
@@ -71,25 +71,24 @@ public:
     bool IsDamageable() const { return mIsDamageable; }
     u32 GetStateFlags() const { return mStateFlags; }
 
-    // A player of this machine takes it over, and lets it go.
+    // Called when a player of this machine takes control of it, and when he releases it.
     virtual void BeginLocalControl(EntityId /*player*/) {}
     virtual void EndLocalControl() {}
 
-    /// Makes the move manager with the moves that the object can do. False without memory.
+    /// Creates the move manager with the object's moves. Returns false if out of memory.
     virtual bool CreateMoves();
 
-    // A hit that the host has told about. It is dead already, or lets others show it: then only OnDamageEvent is
-    // called.
+    // Hits reported by the host. If the object is already dead, or DefersDamage is true, only OnDamageEvent is called.
     virtual bool DefersDamage() const { return false; }
-    /// Before such a call.
+    /// Called before OnDamageEvent in that case.
     virtual void RunDamagePrelude() {}
-    /// Whether the hit ends somebody who is down.
+    /// Returns true if the hit finishes off a downed character.
     virtual bool IsFinishedBy(const DamageRecord &) const { return false; }
     virtual bool AcceptsEvent(const DamageRecord &) const { return true; }
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
-    /// After OnDamageEvent, once.
+    /// Called once, after OnDamageEvent.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
-    /// The mark of a shot, told by the machine that fired.
+    /// Shows the mark of a shot, reported by the machine that fired.
     virtual void OnHitEvent(const EntityImpactRecord &impact);
 
     void ApplyHit(const DamageRecord &record, f32 time) override;
@@ -103,14 +102,14 @@ public:
 
 protected:
     bool IsIdle() const;
-    // The head of the class's MessageId::ClassState. force: also the place of an object that moves.
+    // Apply the first part of the class's MessageId::ClassState. force: also applies the place if the object is moving.
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
     void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
-    /// Where the entity half is on another machine: a body with the model's shape that follows the object, for others
-    /// to stand on and to bump into. False when there is one already, and without a model.
+    /// If the entity half is on another machine: creates a body with the model's shape that follows the object, so that
+    /// others can stand on it and collide with it. Returns false if there already is one, or no model.
     bool MakeOwnBody(BodyKind kind);
-    /// Gives it a body of its own. The old one goes.
+    /// Takes ownership of a body for the client half and removes the old one.
     void SetClientBody(PhysicsComponent *body);
     PhysicsComponent *GetClientBody() const { return mBody; }
 
@@ -122,23 +121,23 @@ private:
     void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
-    ObjectMoveManager *mObjectMoves = nullptr; // the move manager, unless a subclass has made its own
+    ObjectMoveManager *mObjectMoves = nullptr; // the move manager, unless a subclass has created its own
     ObjectEffect *mEffect = nullptr;
-    HitReactor *mHitReactor = nullptr;  // made by the first hit
-    VelocityEstimate mVelocityEstimate; // for an object without one
+    HitReactor *mHitReactor = nullptr;  // created by the first hit
+    VelocityEstimate mVelocityEstimate; // for objects without a leading body
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;
     NameHash mSurfaceMaterial = 0;
     NameHash mTeam = 0;
     EntityId mLinkedId = 0;
     EntityId mOwnerId = kNoEntity;
-    bool mIsCreated = false; // its creation data was read
+    bool mIsCreated = false; // its creation data has been read
     bool mIsDamageable = false;
     bool mIsTagged = false;
     u32 mStateFlags = 0; // PhysicalObject::StateFlags
 };
 
-/// Null when there is none.
+/// Returns null if there is none.
 PhysicalObjectClient *FindPhysicalObjectClient(EntityId id);
 const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// A loose thing of a level: a crate, a barrel, debris. To place one where data is made:
+// A loose object in a level: a crate, a barrel, debris. To place one where data is made:
 //
 //     PhysicsObject crate(id);
 //     crate.SetBodyKind(BodyKind::Free);
@@ -15,7 +15,7 @@ namespace Kovra
 {
 enum class BodyKind : u32;
 
-/// Surfaces that probes of the world are told to pass: see ProbeDistance. To them the object is one of these.
+/// Surface flags that this object has for probes of the world, which may be told to ignore them: see ProbeDistance.
 struct ProbePasses
 {
     bool m400 = false;
@@ -30,7 +30,7 @@ public:
 
     explicit PhysicsObject(EntityId id);
 
-    /// Gives it a body, or switches the one it has. A fixed object blocks the navigation links that it covers.
+    /// Gives it a body, or changes the kind of its body. Fixed objects block the navigation links that they cover.
     void SetBodyKind(BodyKind kind, bool updateNavigation = true);
 
     void ReapplyState() override;
@@ -51,7 +51,7 @@ private:
     void WriteBodySettings(Stream &stream) const;
 
     bool mIsAnnounced = false; // to its client halves
-    bool mIsToldIdle = false;  // they know how it lies
+    bool mIsToldIdle = false;  // they know that it is at rest
     bool mFlagA = true;        // stored only
     bool mBlocksView = false;
 };

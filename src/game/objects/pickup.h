@@ -1,9 +1,9 @@
 #pragma once
 
-// Things that lie about and can be taken: weapons, rounds, items, flags, the tags of the fallen.
+// Things that can be picked up: weapons, ammunition, items, flags, and the tags of killed players.
 //
-// A level's pickups come from its data. Others are made while it runs, by SpawnPickup. Who takes one gets what it holds
-// (GivePickup); then it is hidden, and comes back after a while or goes.
+// A level's pickups come from its data; SpawnPickup creates others during the game. Players who take one get its
+// content (GivePickup). The pickup is then hidden, and respawns after a while or is removed.
 
 #include "effects/effect_types.h"
 #include "game/objects/game_physical_object.h"
@@ -17,37 +17,37 @@ class ActorClient;
 enum class PickupKind : i32
 {
     Nothing,
-    Rounds, // for a weapon that the taker has
+    Rounds, // ammunition for a weapon that the taker has
     Weapon,
     Item,
-    Refill, // stands there for good: who uses it fills up an item
-    Event,  // tells the taker's links; also what is to be collected
+    Refill, // stays in place and refills an item when used
+    Event,  // fires an event for the taker; also used for collectibles
     Flag,
     Tag,
 };
 
 inline constexpr u32 kNoPickupTeam = 4;
 
-/// What it holds, as both halves know it.
+/// Its content, as both halves know it.
 struct PickupContent
 {
-    NameHash mMatch = 0; // the weapon that its rounds are for
+    NameHash mMatch = 0; // the weapon that its ammunition is for
     NameHash mItem = 0;
     NameHash mWeapon = 0;
     PickupKind mKind = PickupKind::Nothing;
     i32 mRefilled = 0; // key of the item that a refill is for
     i32 mValue = 0;    // stored only
     i32 mQuantity = 0;
-    EntityId mOwner = kNoEntity; // of a tag the fallen player, of a flag who dropped it
+    EntityId mOwner = kNoEntity; // tag: the killed player; flag: the player who dropped it
     i32 mEventValue = -1;
-    NameHash mEffects[4] = {}; // the first two: the sound for other takers, and for the player
+    NameHash mEffects[4] = {}; // the first two: pickup sounds for others and for players
     u32 mTeam = kNoPickupTeam;
     bool mWasSpawned = false;
-    bool mIsTransient = false; // goes when it comes to rest
+    bool mIsTransient = false; // removed when it comes to rest
     bool mIsAtHome = false;    // a flag at its team's base
 };
 
-/// How to make one while the level runs.
+/// Describes a pickup to spawn during the game.
 struct PickupRequest
 {
     NameHash mBlueprint = 0;
@@ -55,10 +55,10 @@ struct PickupRequest
     Matrix3 mOrientation;
     Vector3 mVelocity;
     Vector3 mAngularVelocity;
-    i32 mQuantity = -1; // below 0: drawn at random, as the blueprint says
+    i32 mQuantity = -1; // below 0: random, within the blueprint's limits
     u32 mTeam = kNoPickupTeam;
     bool mIsTransient = false;
-    bool mFalls = true; // else it stays where it is
+    bool mFalls = true; // if false, it stays where it is
     EntityId mOwner = kNoEntity;
 };
 
@@ -72,16 +72,16 @@ public:
 
     const PickupContent &GetContent() const { return mContent; }
     bool IsTaken() const { return mIsTaken; }
-    /// Taken also when the taker has no room for it.
+    /// Also removed if the taker has no room for it.
     bool IsAlwaysTaken() const { return mIsAlwaysTaken; }
     void Take();
     void SetAtHome(bool isAtHome) { mContent.mIsAtHome = isAtHome; }
-    /// Where it comes back.
+    /// Sets where it respawns.
     void SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation);
-    /// Of an event: what its taker's achievement event says.
+    /// For events: the value sent with the taker's achievement event.
     void SetEventValue(i32 value) { mContent.mEventValue = value; }
     void SetQuantity(i32 quantity) { mContent.mQuantity = quantity; }
-    /// Of a tag: who killed its owner.
+    /// For tags: the player who killed the owner.
     EntityId mSecondPlayer = kNoEntity;
 
     void ReapplyState() override;
@@ -90,7 +90,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
-    /// Each match has its own flags.
+    /// Flags aren't saved: each match creates its own.
     bool IsSaved() const override
     {
         return !mContent.mIsTransient && mRemovalTime <= 0 && mContent.mKind != PickupKind::Flag;
@@ -106,7 +106,7 @@ private:
     u32 GetStateWord() const;
     void SetListed(bool isListed);
     void Respawn();
-    /// False when it has gone.
+    /// Returns false if it has been removed.
     bool UpdateTimes();
     bool IsTimed() const;
     void UpdateRest();
@@ -115,20 +115,20 @@ private:
     PickupContent mContent;
     Vector3 mSpawnPosition;
     Matrix3 mSpawnOrientation;
-    f32 mLifetime = 0;        // seconds, of one that expires
-    f32 mRespawnInterval = 0; // seconds; 0: never comes back
+    f32 mLifetime = 0;        // seconds, if it expires
+    f32 mRespawnInterval = 0; // seconds; 0: never respawns
     f32 mRespawnTimer = 0;
     f32 mAge = 0;
-    f32 mRemovalTime = 0; // seconds until it goes; 0: it doesn't
+    f32 mRemovalTime = 0; // seconds until it is removed; 0: it stays
     f32 mSpawnTime = 0;   // game clock
     i32 mMaximumRespawns = -1;
     i32 mRespawns = 1;
-    u32 mStoredState = 0; // bits that have no meaning here
+    u32 mStoredState = 0; // bits without a meaning here
     bool mIsTaken = false;
     bool mIsExpiring = false;
     bool mIsAlwaysTaken = false;
-    bool mIsListed = false; // counts among those of which there may be 32
-    bool mHangs = false;    // where it was saved, and doesn't fall
+    bool mIsListed = false; // counts towards the limit of 32
+    bool mHangs = false;    // it was saved in mid-air, and doesn't fall
 };
 
 class PickupObjectClient : public PhysicalObjectClient
@@ -140,58 +140,58 @@ public:
     const PickupContent &GetContent() const { return mContent; }
     bool IsTaken() const { return mIsTaken; }
     EffectHandle GetMarker() const { return mMarker; }
-    /// When a player of this machine has come to another team.
+    /// Call it when a player of this machine has changed teams.
     void RefreshTeamLook();
 
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
-    /// Of a flag: who asked to bring it back, or kNoEntity.
+    /// For flags: the player who asked to return it, or kNoEntity.
     EntityId mReturner = kNoEntity;
 
 private:
     void SetTaken(bool isTaken);
     void ShowChange();
     EffectHandle ShowBlueprintEffect(NameHash key) const;
-    /// Flags and tags look another way to those whose they are.
+    /// Flags and tags look different to their own side.
     void ApplyTeamLook();
-    /// What shows from afar where they lie.
+    /// Starts the marker that shows flags and tags from afar.
     void StartMarker();
     void MoveMarker();
 
     PickupContent mContent;
     EffectHandle mMarker = kNoEffect;
-    EffectHandle mGlow = kNoEffect; // since it came back
-    f32 mMarkerHeight = 0;          // above it
-    bool mIsOwn = false;            // of this machine's player, or of his team
+    EffectHandle mGlow = kNoEffect; // shown since it respawned
+    f32 mMarkerHeight = 0;          // metres above the pickup
+    bool mIsOwn = false;            // belongs to this machine's player or his team
     bool mIsTaken = false;
 };
 
-/// Host. Null, and nothing happens, without such a blueprint. When 32 lie about one of them goes.
+/// Host. Returns null if there is no such blueprint. If there are already 32, removes one of them.
 PickupObject *SpawnPickup(const PickupRequest &request);
 
-/// Host, for MessageId::TakePickup: gives the taker what it holds, and takes it away when that worked. Flags and tags
-/// are the game modes'.
+/// Host, for MessageId::TakePickup: gives the content to the taker, and removes the pickup if that worked. Flags and
+/// tags are passed on to their game modes.
 void GivePickup(EntityId pickup, GamePhysicalObject &taker);
 
-/// Host: the weapon in its hands falls to the ground, for others to take.
+/// Host: drops the character's current weapon for others to take.
 void DropWeapon(const GamePhysicalObject &character);
 
-/// Fills up the weapon that a refill is for, when the hand is in the crate.
+/// Refills the weapon that a crate is for. Called when the character's hand is in the crate.
 void UseRefill(const ActorClient &character, EntityId refill);
 
-/// Each frame, for this machine's player: he takes rounds that he walks over, and what he reaches for.
+/// Call it each frame. This machine's player takes ammunition that he walks over, and whatever he reaches for.
 void TakePickupsInFront();
-/// The weapon or item that he would take. Null when there is none.
+/// Returns the weapon or item that the character could take, or null.
 const PickupObjectClient *FindThingInReach(const ActorClient &character);
-/// It is there, and he has a use and room for it.
+/// Returns true if the pickup is there and the character has a use and room for it.
 bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup);
 
 const ClassInstanceTable<PickupObject> &GetPickups();
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients();
 
-/// Calls visit(pickup) for those in a box, and for some that are just outside; on any machine.
+/// Any machine. Calls visit(pickup) for the pickups in a box, and for some just outside.
 template <class Visit>
 void VisitPickupsInBox(const Bounds &box, Visit &&visit)
 {
@@ -205,6 +205,6 @@ void VisitPickupsInBox(const Bounds &box, Visit &&visit)
                    });
 }
 
-/// Whether something to be collected was found in an earlier game. Entered by the player's records; null: nothing was.
+/// Tells whether a collectible was found in an earlier game. Entered by the player's records; null: none was.
 extern bool (*gIsCollectibleFound)(i32 index);
 }

@@ -19,14 +19,14 @@ struct PickupStatePayload
 };
 static_assert(sizeof(PickupStatePayload) == 76);
 
-/// All that the blueprint says of the content; the rest stays.
+/// Reads the content that the blueprint defines; the rest stays unchanged.
 void ReadPickupContent(PickupContent &content, const Blueprint &blueprint);
 
-// The seven words that records and creation data begin with.
+// The first seven words of records and creation data.
 void ReadPickupWords(PickupContent &content, Stream &stream);
 void WritePickupWords(const PickupContent &content, Stream &stream);
 
-// All of it, for client halves.
+// The whole content, for client halves.
 void ReadReplicatedContent(PickupContent &content, Stream &stream);
 void WriteReplicatedContent(const PickupContent &content, Stream &stream);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Grenades and whatever else flies and goes off. One is made in the thrower's hand, or on its way at once, by messages
-// that his items send to him; only his entity half does that. Every machine gets a client half.
+// Grenades and everything else that flies and explodes. Messages from the thrower's items create projectiles in his
+// hand or directly in flight; only his entity half handles them. Every machine gets a client half.
 
 #include "game/objects/explosive.h"
 #include "game/objects/physical_object_client.h"
@@ -22,7 +22,7 @@ public:
     GenericProjectile(EntityId id, EntityId thrower);
     ~GenericProjectile() override;
 
-    /// From the hand, or from anywhere. fuse: seconds.
+    /// Launches it from the hand or from anywhere. fuse: seconds.
     void Launch(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, EntityId thrower,
                 f32 damageScale, f32 fuse);
     bool IsLaunched() const { return mIsLaunched; }
@@ -51,10 +51,10 @@ private:
 
     const ItemDefinition *mDefinition = nullptr;
     f32 mDamageScale = 1;
-    f32 mFuse = 1;      // seconds, from the launch on
+    f32 mFuse = 1;      // seconds from the launch
     f32 mTimeAlive = 0; // seconds
     bool mIsLaunched = false;
-    bool mIsDud = false; // it never goes off
+    bool mIsDud = false; // it will never explode
     bool mHasTouched = false;
     bool mFacesVelocity = true, mFacesBackwards = false;
 };
@@ -88,17 +88,17 @@ private:
 
 const ClassInstanceTable<GenericProjectile> &GetProjectiles();
 
-// What the thrower is told. His items must have the thing.
+// Handle the thrower's messages. He must have the item.
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower);
-/// That which he hasn't let go yet. Whoever is quicker than the answer of the host doesn't know its id: kNoEntity.
+/// Returns a projectile that he still holds. Pass kNoEntity if his machine doesn't know its id yet.
 GenericProjectile *FindProjectileInHand(const Actor &thrower, EntityId id);
 void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower);
 
-// Host, for those who go up with what they carry: a thing that is thrown hangs on them, and who hits it lets it go off.
-/// Null when there is none.
+// Host, for characters who blow themselves up: the charge is attached to them, and explodes if it is hit.
+/// Returns null if there is none.
 GenericProjectile *FindCarriedCharge(const Actor &carrier);
-/// False when he has no such thing.
+/// Returns false if he has no such item.
 bool TakeCarriedCharge(Actor &carrier);
-/// False when there was nothing. The carrier may be gone on return.
+/// Returns false if there was none. The carrier may be gone on return.
 bool DetonateCarriedCharge(const Actor &carrier);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// A place from which an AI character shoots. Around it lie eight sectors for each stance that he can take there: where
-// walls leave him a view. From linked points he can go on when he has been noticed.
+// A place from which an AI character shoots. For each stance it has eight sectors around it, which tell where walls
+// leave a view. If the character is noticed, he can move on to a linked point.
 //
-// On the host.
+// Runs on the host.
 
 #include "entity/classes/nodes/node.h"
 
@@ -12,7 +12,7 @@ namespace Kovra
 class PhysicalObject;
 enum class Posture : i32;
 
-/// How somebody shoots. Stored numbers.
+/// A shooter's stance. Stored numbers.
 enum class FiringStance : u32
 {
     Stand = 0,
@@ -33,20 +33,20 @@ public:
     explicit SniperPoint(EntityId id);
     ~SniperPoint() override;
 
-    /// Whether somebody can shoot there. One who stays there has it in use.
+    /// Returns true if the point can be used. IsFree: and nobody else is using it.
     bool IsReady() const { return IsActive() && !IsMarkedForDestroy(); }
     bool IsFree() const { return IsReady() && (mNodeFlags & InUse) == 0; }
 
-    // The first sector that a direction lies in; heights don't count. kNoSector: none.
+    // Return the first sector that contains the direction, ignoring heights, or kNoSector.
     u32 FindSectorFacing(FiringStance stance, const Vector3 &direction);
     u32 FindSectorTowards(FiringStance stance, const Vector3 &place);
-    /// One to look into next, near the direction.
+    /// Picks a sector with a view to look into next, near the direction.
     u32 ChooseSector(FiringStance stance, const Vector3 &direction);
-    /// Any direction in it. False for one that has no view.
+    /// Picks a random direction in the sector. Returns false if that has no view.
     bool PickSectorDirection(FiringStance stance, u32 sector, Vector3 &outDirection);
-    /// A stance from which the target can be hit. FiringStance::None: there is none.
+    /// Returns a stance from which the target can be hit, or FiringStance::None.
     FiringStance FindFirePosition(const PhysicalObject &target, EntityId shooter);
-    /// The first free linked point from which it can be hit. Null: none.
+    /// Returns the first free linked point from which the target can be hit, or null.
     SniperPoint *FindLinkedFirePosition(const PhysicalObject &target, EntityId shooter) const;
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
@@ -57,12 +57,12 @@ public:
     EntityId mLinkedPoints[kLinks];
     bool mLeavesOutSectors = false;
     bool mIsLeftOut[kSectors] = {};              // while mLeavesOutSectors
-    bool mIsStanceLeftOut[kStances] = {0, 0, 1}; // nobody lies down to shoot
+    bool mIsStanceLeftOut[kStances] = {0, 0, 1}; // prone is never used
     f32 mRange = 20;                             // metres
-    f32 mValue = 0;                              // for people
+    f32 mValue = 0;                              // for level designers
 
 private:
-    /// Between two level directions of length 1.
+    /// Lies between two horizontal unit vectors.
     struct Sector
     {
         u32 mKind = 0;
@@ -76,7 +76,7 @@ private:
     bool NarrowSector(const Vector3 &eye, Sector &sector) const;
 
     Sector mSectors[kStances][kSectors];
-    bool mIsComputed = false; // when somebody asks: the walls may come after it
+    bool mIsComputed = false; // computed on first use: the walls may be loaded later
 };
 
 const ClassInstanceTable<SniperPoint> &GetSniperPoints();

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// A place where something is loud enough to cover other sounds.
+/// A place with a noise loud enough to mask other sounds.
 class SoundMasker final : public Node
 {
 public:
@@ -18,7 +18,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    // For those who make levels; the game only keeps the words.
+    // For level designers; the game only stores these values.
     VolumeShapeSet mVolume;
     u32 mValue = 0;
     bool mFlag = false;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Tells the level's logic that the next point decides a match. A level has one at most.
+/// Tells the level's logic when the next point decides the match. A level has at most one.
 class SuddenDeath final : public BaseEntity
 {
 public:
@@ -23,7 +23,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// For the rules of the match, on the host. Nothing in a level without one.
+    /// Called by the match rules on the host. Does nothing if the level has none.
     static void Announce(bool begins);
 };
 }

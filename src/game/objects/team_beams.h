@@ -1,11 +1,11 @@
 #pragma once
 
-// Beams of light that stand over what two teams fight for, seen from everywhere, in the colour of the team that holds
-// it, white while nobody does. An objective of a domination match owns them and calls
+// Beams of light above an objective that two teams fight over. They are visible from everywhere, in the colour of the
+// team that holds it, or white if nobody does. An objective of a domination match owns them and calls
 //
 //     mBeams.Update(position, team);
 //
-// whenever it hears that it was moved or taken.
+// whenever it is moved or captured.
 //
 // Main thread.
 
@@ -33,12 +33,12 @@ public:
     TeamBeams(const TeamBeams &) = delete;
     TeamBeams &operator=(const TeamBeams &) = delete;
 
-    /// Team: the slot of who holds it, or kNoTeam. Does nothing in other kinds of game.
+    /// team: the slot of the team that holds it, or kNoTeam. Does nothing in other game modes.
     void Update(const Vector3 &position, i32 team);
     /// Null until the first update.
     const LightShaftRecord *GetRecord(u32 beam) const { return mRecords[beam]; }
 
-    static constexpr u32 kBeams = 2; // one within the other
+    static constexpr u32 kBeams = 2; // one inside the other
     TeamBeam mBeams[kBeams];
 
 private:

@@ -1,10 +1,10 @@
 #pragma once
 
-// Charges that somebody has laid, or that a level has: they wait for an enemy, or for a shot.
+// Charges laid by characters or placed in a level. They wait for an enemy, or for a shot.
 //
-//     Trap       goes off when somebody of another team comes into its box. Those of TrapKind::Satchel only when
+//     Trap       explodes when an enemy enters its box. Those of TrapKind::Satchel only explode when
 //                they are destroyed.
-//     Tripmine   the same with a wire to a peg instead of the box.
+//     Tripmine   the same with a wire to a peg instead of a box.
 
 #include "game/objects/explosive.h"
 #include "game/objects/model_row.h"
@@ -16,7 +16,7 @@ namespace Kovra
 class Actor;
 struct EntityMessage;
 
-/// Attributes of kItemCategory, besides those of what is thrown (game/weapons/item_definition.h).
+/// Attributes of kItemCategory, in addition to those of thrown items (game/weapons/item_definition.h).
 namespace TrapAttribute
 {
 // Integer
@@ -36,7 +36,7 @@ inline constexpr NameHash kArmedEffect = 0xCD20CBFC;
 inline constexpr NameHash kCameraShake = 0xA8BABAC5;
 inline constexpr NameHash kGroundDecal = 0x48FA4770;
 inline constexpr NameHash kPegModel = 0x7C0B8283, kWireModel = 0xC467CB82; // of trip-mines
-// What it looks like to its owner and his friends; else as to all others.
+// Models for the owner and his team. Default: the same as for everyone.
 inline constexpr NameHash kFriendlyModel = 0x78D5C653;
 inline constexpr NameHash kFriendlyPegModel = 0x3984B76D, kFriendlyWireModel = 0x35DF5158;
 }
@@ -48,7 +48,7 @@ enum class TrapKind : u32
     Satchel = 2,
 };
 
-/// Payload of MessageId::PlaceItem. Without a wire it is only 32 bytes long.
+/// Payload of MessageId::PlaceItem. Only 32 bytes long without a wire.
 struct PlacementRecord
 {
     Vector3 mPosition;
@@ -60,7 +60,7 @@ struct PlacementRecord
 static_assert(sizeof(PlacementRecord) == 60);
 inline constexpr u32 kPlacementSizeWithoutWire = 32;
 
-/// The wire of a short one ends where it begins. False when the payload is damaged.
+/// Without a wire, its end is set to the position. Returns false if the payload is damaged.
 [[nodiscard]] bool ReadPlacementRecord(const EntityMessage &message, PlacementRecord &outRecord);
 
 class Trap : public ExplosiveObject
@@ -71,7 +71,7 @@ public:
     explicit Trap(EntityId id) : Trap(kClass, id) {}
     ~Trap() override;
 
-    /// For him and his friends it isn't there.
+    /// Sets the owner: neither he nor his team triggers the trap.
     void SetPlacer(const Actor &placer);
     virtual void InitFromPlacement(const PlacementRecord &record);
     virtual OrientedBox GetTriggerVolume() const;
@@ -94,7 +94,7 @@ private:
 
     NameHash mEffect = 0; // of the explosion
     NameHash mDamageType = 0;
-    Bounds mBox = {{0, 0}, {0, 0}, {0, 0}}; // in its own space
+    Bounds mBox = {{0, 0}, {0, 0}, {0, 0}}; // relative to the trap
     bool mHasBox = false;
     f32 mInnerRadius = 0, mOuterRadius = 0; // metres
     f32 mDamage = 0, mImpulse = 0;
@@ -112,7 +112,7 @@ public:
     explicit Tripmine(EntityId id) : Trap(kClass, id) {}
 
     void InitFromPlacement(const PlacementRecord &record) override;
-    /// Along the wire.
+    /// The space along the wire.
     OrientedBox GetTriggerVolume() const override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
@@ -134,14 +134,14 @@ public:
 
 protected:
     TrapClient(u16 classId, EntityId id);
-    /// Whether the player of this machine has nothing to fear from it.
+    /// Returns true if the trap is harmless to this machine's player.
     bool IsFriendly();
-    /// A mark on the ground below.
+    /// Leaves a mark on the ground below.
     void PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const;
 
 private:
     EntityId mPlacer = kNoEntity;
-    EntityId mPlacerPlayer = kNoEntity; // who may die and come back as somebody else
+    EntityId mPlacerPlayer = kNoEntity; // the placer may die and respawn as another character
     u32 mArmedEffect = 0;               // an EffectHandle
 };
 
@@ -160,11 +160,11 @@ private:
     ModelRow mWire, mPeg;
 };
 
-/// A wire between two places, of pieces a quarter of a metre long.
+/// Draws a wire between two places, in pieces 0.25 metres long.
 void DrawWire(ModelRow &pieces, NameHash model, const Vector3 &from, const Vector3 &to);
 
-/// Host, for MessageId::PlaceItem. Null when the character has no such item.
+/// Host, for MessageId::PlaceItem. Returns null if the character has no such item.
 Trap *PlaceExplosive(const PlacementRecord &record, Actor &placer);
-/// Host: all that he has laid, without a bang.
+/// Host: removes all traps that the player has laid, without exploding them.
 void RemoveTrapsOf(EntityId player);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// A mounted gun. Whoever mans it stands behind it, looks where it can point, and fires it; the gun follows his aim. Its
-// place is where he stands, its direction where it points at rest.
+// A mounted gun. The gunner stands behind it and fires it, and the gun follows his aim within its limits. Its position
+// is where he stands, its direction where it points at rest.
 //
-// The entity half names the weapon and the limits, from its blueprint. The client half shows and fires it; the moves of
-// the character tell it who has it (SetTurretOperator), and the entity half hears of that from there.
+// The entity half takes the weapon and the limits from its blueprint. The client half shows and fires the gun. The
+// gunner's moves tell the client half who mans it (SetTurretOperator), and the entity half reads it from there.
 
 #include "animation/turret_aim.h"
 #include "game/characters/item_holder.h"
@@ -20,11 +20,11 @@ namespace TurretAttribute
 inline constexpr NameHash kWeapon = 0xD0CDC21C;
 inline constexpr NameHash kYawLimit = 0x6AAD2D56, kPitchLimit = 0xB52EAD28; // degrees to each side: 90, 30
 inline constexpr NameHash kMannedClip = 0xADCE645C, kUnmannedClip = 0x0C548867;
-inline constexpr NameHash kMountClip = 0x538A3D4F, kDismountClip = 0xBC4C4B55; // of whoever mans it
+inline constexpr NameHash kMountClip = 0x538A3D4F, kDismountClip = 0xBC4C4B55; // played by the gunner
 inline constexpr NameHash kYawClip = HashName("YawClip"), kPitchClip = HashName("PitchClip");
 inline constexpr NameHash kReach = HashName("Reach");       // metres from the gunner to the gun's axis
 inline constexpr NameHash kTurnRate = HashName("TurnRate"); // degrees a second: 180
-// An entity on which it stands, and the locator there. It goes along with it.
+// An entity that carries the turret, and the locator on it.
 inline constexpr NameHash kCarrier = HashName("Carrier"), kCarrierPlace = HashName("CarrierPlace");
 }
 
@@ -36,9 +36,9 @@ public:
     explicit Turret(EntityId id);
 
     EntityId GetOperator() const { return mOperator; }
-    /// Who mans it, or was the last to.
+    /// Returns the current gunner, or the last one.
     EntityId GetLastOperator() const { return mLastOperator; }
-    /// Game time until which nobody else should take it.
+    /// Game time until which others should leave it free.
     f32 GetReleaseTime() const { return mReleaseTime; }
 
     ItemHolder *GetInventory() const override { return const_cast<ItemHolder *>(&mItems); }
@@ -56,7 +56,7 @@ public:
 private:
     void StandOnCarrier();
 
-    ItemHolder mItems; // the mirror
+    ItemHolder mItems; // mirrors the client half's weapon
     NameHash mWeapon = 0;
     EntityId mCarrier = kNoEntity;
     NameHash mCarrierPlace = 0;
@@ -72,20 +72,20 @@ public:
     ~TurretClient() override;
 
     EntityId GetOperator() const { return mOperator; }
-    /// kNoEntity: nobody mans it any more.
+    /// kNoEntity: nobody mans it.
     void SetTurretOperator(EntityId character);
-    /// Where it points at rest.
+    /// Its orientation at rest.
     const Matrix3 &GetHomeRotation() const { return mHomeRotation; }
     f32 GetYawLimit() const { return mYawLimit; }
     NameHash GetMountClip() const { return mMountClip; }
     NameHash GetDismountClip() const { return mDismountClip; }
-    /// Behind the gun, for whoever aims there.
+    /// Returns where the gunner stands for this aim.
     Vector3 GetGunnerPlace(const Vector3 &aim) const;
-    /// The nearest direction that the gun can point in.
+    /// Returns the nearest direction that the gun can point in.
     Vector3 LimitAim(const Vector3 &aim) const;
-    /// Its mount lets it, and no wall is in the way of its gunner, who goes round with it.
+    /// Returns true if the gun's limits allow it and no wall blocks the gunner as he moves round with the gun.
     bool CanPointAt(const Vector3 &place) const;
-    /// How far it comes round towards the wanted direction in so many seconds.
+    /// Returns the aim after turning towards the wanted direction for `time` seconds.
     Vector3 TurnAim(const Vector3 &now, const Vector3 &wanted, f32 time) const;
 
     ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
@@ -99,7 +99,7 @@ public:
     void Shutdown() override;
 
 private:
-    /// Null when there is none, and when he has left it without a word.
+    /// Returns null if there is none, or if he has left without notice.
     ActorClient *FindOperator() const;
     void FollowParent();
 
@@ -116,6 +116,6 @@ private:
 };
 
 const ClassInstanceTable<TurretClient> &GetTurretClients();
-/// Null when there is none.
+/// Returns null if there is none.
 TurretClient *FindTurretClient(EntityId id);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// How fast something goes, from where it is seen in each frame: for what has no body on this machine. A change takes
+/// Estimates an object's velocity from its visible positions, for objects without a body on this machine. Changes take
 /// 0.4 seconds to show in full.
 class VelocityEstimate
 {
@@ -12,10 +12,10 @@ public:
     /// Metres a second.
     const Vector3 &GetVelocity() const { return mVelocity; }
 
-    /// From rest: for something that was put elsewhere.
+    /// Starts again from rest, because the object was moved elsewhere.
     void Reset() { mIsNew = true; }
 
-    /// Each frame. seconds: of game time.
+    /// Call it each frame. seconds: game time.
     void UpdateVelocityEstimate(const Vector3 &position, f32 seconds)
     {
         if (mIsNew)

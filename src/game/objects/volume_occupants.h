@@ -1,7 +1,7 @@
 #pragma once
 
-// Who is inside a volume: players, characters, vehicles, things. Volume triggers ask by their modes, damage volumes for
-// all.
+// Finds players, characters, vehicles and objects inside a volume. Volume triggers search by their modes, damage
+// volumes for everything.
 
 #include "core/types.h"
 
@@ -11,17 +11,17 @@ class GamePhysicalObject;
 class VolumeShapeSet;
 class VolumeTrigger;
 
-/// Instead of an entity: the trigger has found all players.
+/// Returned instead of an entity if the trigger has found all players.
 inline constexpr EntityId kAllPlayers = 1000;
 
-/// The first that the trigger's modes find, kAllPlayers, or kNoEntity.
+/// Returns the first entity that matches one of the trigger's modes, kAllPlayers, or kNoEntity.
 EntityId SelectVolumeEntity(const VolumeTrigger &trigger);
-/// All of them together. Some count by more than one mode.
+/// Counts all matching entities. Some count once for each of several modes.
 u32 CountVolumeEntities(const VolumeTrigger &trigger);
 
-/// The shape of its body reaches into the volume. Without one its position counts.
+/// Returns true if the shape of its body overlaps the volume. Without a body, its position counts.
 bool IsObjectInVolume(const GamePhysicalObject &object, const VolumeShapeSet &volume);
 
-/// Start-up: volume triggers find characters from then on.
+/// Start-up: lets volume triggers find characters.
 void StartVolumeOccupants();
 }

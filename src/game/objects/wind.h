@@ -1,13 +1,13 @@
 #pragma once
 
-// The wind of the level, as bullets feel it.
+// The level's wind, as it affects bullets.
 
 #include "core/maths/vector.h"
 
 namespace Kovra
 {
-/// Whether the game's options and rules want it.
+/// Returns true if the game's options and rules enable wind.
 bool IsWindEnabled();
-/// Metres a second. Zero where no wind blows.
+/// In metres a second. Zero without wind.
 Vector3 GetWindVector();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The wind of a level, besides its steady breeze: it blows one way, grows and drops, and now and then comes in a gust.
-// Its blueprint says how strongly. A level has one at most.
+// The wind of a level, in addition to its steady breeze. It has one direction, varies in strength, and gusts now and
+// then. Its blueprint sets the strengths. A level has at most one.
 
 #include "core/maths/random.h"
 #include "entity/core/base_entity.h"
@@ -60,19 +60,19 @@ private:
     void SetStrength(f32 strength);
 
     Settings mSettings;
-    RandomState mRandom; // nobody else's chance depends on the wind
+    RandomState mRandom; // separate: the wind mustn't affect the game's random numbers
     Vector3 mWind;
     Vector3 mSentWind;
     f32 mSentTime = -1e9f; // game clock
     f32 mStrength = 0;
-    f32 mFrom = 0, mTarget = 0; // of the change that goes on
+    f32 mFrom = 0, mTarget = 0; // of the current change
     f32 mChangeTime = 0, mChangeLeft = 0;
     f32 mHoldLeft = 0;
-    f32 mGustTime = 0; // of the game's clock, when it last could have come
+    f32 mGustTime = 0; // game clock, when a gust was last possible
     bool mIsGusting = false;
 };
 
-/// What particles and bullets feel of it.
+/// Client half: applies the wind to particles and bullets.
 class WindAffectorClient final : public ClientObject
 {
 public:

@@ -12,7 +12,7 @@ struct SpawnLimits
 {
     i32 mMaxInPlay = 3;
     i32 mMaxToSpawn = 6;    // SpawnPoint::kNoLimit
-    i32 mSpawnsPerStep = 1; // at once; as much room must be free
+    i32 mSpawnsPerStep = 1; // spawned together, once there is room for all of them
 };
 
 /// Keeps a part of the level populated.
@@ -24,7 +24,7 @@ public:
 
     enum ControllerFlag : u32
     {
-        ChecksDistance = 0x1, // of the players
+        ChecksDistance = 0x1, // to the players
         OnlyInView = 0x2,
         OnlyOutOfView = 0x4,
         HasToldAllDead = 0x8,
@@ -41,11 +41,11 @@ public:
     explicit SpawnController(EntityId id);
     ~SpawnController() override;
 
-    /// For as many as play.
+    /// The limits for the current number of players.
     const SpawnLimits &GetLimits() const;
     SpawnLimits &GetLimits() { return const_cast<SpawnLimits &>(std::as_const(*this).GetLimits()); }
     u32 GetInPlayCount() const { return mInPlay.GetCount(); }
-    /// False: it didn't come from here.
+    /// Returns false if the object wasn't spawned here.
     bool NoteSpawnedEnd(EntityId object, bool wasKilled);
     bool ReplaceSpawnedId(EntityId object, EntityId next) { return Kovra::ReplaceSpawnedId(mInPlay, object, next); }
 
@@ -59,20 +59,20 @@ public:
     void Write(Stream &stream) const override;
 
     SpawnLimits mLimits[kMostPlayers]; // for 1 to 4 players
-    f32 mMinimumDelay = 1;             // seconds between two
+    f32 mMinimumDelay = 1;             // seconds between two spawns
     f32 mMaximumDelay = 1;
-    f32 mMinimumGameDelay = 0; // further seconds, once there have been as many as may live at once
+    f32 mMinimumGameDelay = 0; // additional seconds between two, after the first mMaxInPlay spawns
     f32 mMaximumGameDelay = 0;
-    f32 mMinimumDistance = 1; // of the players
+    f32 mMinimumDistance = 1; // metres to the players
     f32 mMaximumDistance = 100;
     u32 mControllerFlags = 0;
     DynamicArray<SpawnTemplate> mTemplates;
     DynamicArray<PointSlot> mPoints;
     SpawnChooser mTemplateChooser;
     SpawnChooser mPointChooser;
-    EntityId mGuidanceNode = kNoEntity; // for those that come
-    EntityId mSquad = kNoEntity;        // for those whose point names none
-    EntityId mLinkedActor = kNoEntity;  // nobody comes any more when he is dead
+    EntityId mGuidanceNode = kNoEntity; // for spawned characters
+    EntityId mSquad = kNoEntity;        // for characters whose spawn point names none
+    EntityId mLinkedActor = kNoEntity;  // spawning stops when this character dies
 
 private:
     i32 GetPlayerCount() const;
@@ -94,24 +94,24 @@ private:
     void ReadPopulation(Stream &stream, u32 version);
     void WritePlainRecord(Stream &stream) const;
 
-    f32 mTimer = 0;        // seconds until the next one may come
-    f32 mGameTimer = -100; // the same; below -50 it isn't drawn yet
+    f32 mTimer = 0;        // seconds until the next spawn
+    f32 mGameTimer = -100; // additional seconds until then; below -50: not drawn yet
     i32 mSpawnedTotal = 0;
     i32 mRemovedTotal = 0;
-    i32 mPlayerCount = -1; // the most there have been
+    i32 mPlayerCount = -1; // the highest number so far
     bool mHasToldReady = false;
-    u8 mStoredBytes[2] = {}; // only travel with the record
+    u8 mStoredBytes[2] = {}; // only kept for saving
     DynamicArray<EntityId> mInPlay;
-    DynamicArray<SpawnRequest> mWaiting; // until there is room
+    DynamicArray<SpawnRequest> mWaiting; // requests that wait until there is room
 };
 
 const ClassInstanceTable<SpawnController> &GetSpawnControllers();
 
-/// All characters but the players' and their comrades.
+/// Counts all living characters except the players and their comrades.
 u32 CountLivingEnemies();
 
-/// Something that a spawner may have made was killed, or has gone.
+/// Call it when an object that a spawner may have made was killed or removed.
 void NoteSpawnedEnd(EntityId object, bool wasKilled);
-/// Somebody takes the place of somebody else, and counts as him for the spawners that made that one.
+/// Call it when one character replaces another: it counts for the spawners that made the old one.
 void NotifySpawnedReplaced(EntityId object, EntityId next);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Where enemies come from. A spawn controller keeps so many alive in a part of the level; each of them appears at one
-// of its spawn points. The level's logic steers both with messages, and hears of each birth and death by events:
+// Where enemies appear. A spawn controller keeps a number of them alive in a part of the level; each appears at one of
+// its spawn points. The level's logic controls both with messages, and receives an event for each spawn and death:
 //
 //     RequestSpawn, SetMaxInPlay, SetMaxToSpawn, ResetSpawnCount, DestroySpawned, KillSpawned
 //
-// On the host.
+// Runs on the host.
 
 #include "entity/classes/nodes/node.h"
 #include "entity/messages/message_ids.h"
@@ -18,9 +18,9 @@ class PhysicalObject;
 namespace SpawnerEvent
 {
 inline constexpr u16 kKilled = 3;
-inline constexpr u16 kAllDead = 120; // and nobody is left to come
+inline constexpr u16 kAllDead = 120; // and no more will spawn
 inline constexpr u16 kSpawnCount = 120, kKillCount = 250;
-inline constexpr u16 kLastCount = 100; // events 121 to 220 and 251 to 350 say how many there have been
+inline constexpr u16 kLastCount = 100; // events 121 to 220 and 251 to 350 carry the count
 inline constexpr u16 kSpawned = 223;
 inline constexpr u16 kLimitReached = 250;
 inline constexpr u16 kReady = 10031;
@@ -35,7 +35,7 @@ public:
 
     enum SpawnPointFlag : u32
     {
-        IsHiddenFromPlayers = 0x1, // nobody comes while a player could see it
+        IsHiddenFromPlayers = 0x1, // doesn't spawn while a player could see it
         HasToldAllDead = 0x4,
         HasToldLimit = 0x8,
         UsesPositionNode = 0x10,
@@ -44,20 +44,20 @@ public:
     explicit SpawnPoint(EntityId id);
     ~SpawnPoint() override;
 
-    /// Its own limits.
+    /// Returns false if one of its own limits is reached.
     bool CanSpawnHere(bool ignoresInPlay) const;
-    /// A moment has gone by since the last one.
+    /// Returns true once mReuseDelay has passed since the last spawn.
     bool IsRested() const;
-    /// One without templates takes all.
+    /// Returns true if its list of templates has this blueprint or a parent of it, or is empty.
     bool IsTemplateAllowed(const Blueprint *blueprint) const;
-    /// Where whoever comes stands: this point, or its position node.
+    /// Returns where spawned objects are placed: this point or its position node.
     const OrientedNode &GetPlace() const;
 
-    /// Makes the object and puts it there. It isn't live yet: call FinishSpawn next. Null when its blueprint names no
+    /// Creates and places the object. It isn't live until FinishSpawn is called. Returns null if the blueprint names no
     /// physical object.
     PhysicalObject *Spawn(const SpawnRequest &request);
     void FinishSpawn(PhysicalObject &object, const SpawnRequest &request);
-    /// False: it didn't come from here.
+    /// Returns false if the object wasn't spawned here.
     bool NoteSpawnedEnd(EntityId object, bool wasKilled);
     bool ReplaceSpawnedId(EntityId object, EntityId next);
 
@@ -68,13 +68,13 @@ public:
     void Write(Stream &stream) const override;
 
     u32 mSpawnPointFlags = UsesPositionNode;
-    EntityId mPositionNode = kNoEntity; // whoever comes stands there instead
+    EntityId mPositionNode = kNoEntity; // spawned objects are placed there instead
     i32 mMaxToSpawn = kNoLimit;
     i32 mMaxInPlay = kNoLimit;
     f32 mReuseDelay = 1; // seconds
     DynamicArray<SpawnTemplate> mTemplates;
     SpawnChooser mChooser;
-    EntityId mGuidanceNode = kNoEntity; // for those that come
+    EntityId mGuidanceNode = kNoEntity; // for spawned characters
     EntityId mSquad = kNoEntity;
     bool mSpawnsHidden = false;
     bool mSpawnsDownAndOut = false;
@@ -93,9 +93,9 @@ private:
 const ClassInstanceTable<SpawnPoint> &GetSpawnPoints();
 
 // For both kinds of spawners.
-/// To each of them, from the spawner.
+/// Sends a message from the spawner to each of the objects.
 void SendToSpawned(const BaseEntity &spawner, MessageId message, const DynamicArray<EntityId> &objects);
-/// What a message makes of a limit. `least`: of relative changes.
+/// Applies a message that changes a limit, and returns the new limit. `least`: lower bound for relative changes.
 i32 ChangeSpawnLimit(const EntityMessage &message, i32 limit, i32 least);
 bool RemoveSpawnedId(DynamicArray<EntityId> &objects, EntityId object);
 bool ReplaceSpawnedId(DynamicArray<EntityId> &objects, EntityId object, EntityId next);

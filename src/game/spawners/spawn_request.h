@@ -1,6 +1,6 @@
 #pragma once
 
-// Whom a spawner makes, and how it chooses. Data of levels, in the layout of their records.
+// Describes spawned objects, and chooses among them. Level data, in the layout of their records.
 
 #include "core/containers/dynamic_array.h"
 #include "game/characters/property_names.h"
@@ -11,7 +11,7 @@ class Stream;
 struct GameSpawnRequestPayload;
 struct SpawnRequestPayload;
 
-/// What may be asked of spawners.
+/// Properties of spawners that can be queried.
 namespace SpawnerProperty
 {
 inline constexpr NameHash kInPlay = 0x4C84F67A, kTotal = 0x6AE47A44;
@@ -25,11 +25,11 @@ struct SpawnTemplate
     void Read(Stream &stream);
     void Write(Stream &stream) const;
 
-    f32 mWeight = 1; // how often it is chosen, against the others
+    f32 mWeight = 1; // chance relative to the other templates
     NameHash mBlueprintName = 0;
     NameHash mBlueprintCategory = 0;
-    u32 mVariant = 0; // the tree that its AI runs; 0: that of the blueprint
-    u32 mStance = 0;  // how its AI begins
+    u32 mVariant = 0; // the tree that its AI runs; 0: the blueprint's
+    u32 mStance = 0;  // initial awareness of its AI
     bool mSeesPlayersOnly = true;
     bool mIsDownAndOut = false;
 };
@@ -39,31 +39,31 @@ struct SpawnRequest
     SpawnTemplate mTemplate;
     EntityId mPoint = kNoEntity;
 
-    // From the controller. Without one the point acts alone.
+    // Set by the controller. Without one the point acts alone.
     EntityId mController = kNoEntity;
     EntityId mGuidanceNode = kNoEntity;
     EntityId mSquad = kNoEntity;
 };
 
-/// What a message asks for. A short payload says nothing about the AI.
+/// Makes a template from a spawn message. Without `more` the AI's settings keep their defaults.
 SpawnTemplate MakeSpawnTemplate(const SpawnRequestPayload &asked, const GameSpawnRequestPayload *more);
 
-/// Chooses among things with weights.
+/// Chooses from a list of weights.
 class SpawnChooser
 {
 public:
     enum Kind : u32
     {
         ByWeight,
-        Shuffled, // each once before any comes again
+        Shuffled, // each one once before any is repeated
         InTurn,
     };
 
     u32 GetKind() const { return mKind; }
     void SetKind(u32 kind);
-    /// -1: there is nothing above 0, or the kind is unknown.
+    /// Returns an index, or -1 if no weight is above 0 or the kind is unknown.
     i32 Choose(Span<const f32> weights);
-    /// Of those that are all possible: only ByWeight looks at the weights.
+    /// Chooses one of the templates. Only ByWeight uses their weights.
     i32 Choose(const DynamicArray<SpawnTemplate> &templates);
 
 private:

@@ -1,12 +1,12 @@
 #pragma once
 
-// Things that the player uses: a lever, a door, a body to search. He stands in the trigger's volume, looks the right
-// way and presses a key; a search takes a while, in which he holds it.
+// Triggers that the player uses: a lever, a door, a body to search. He stands in the trigger's volume, faces the right
+// way and presses a key. To search, he holds the key for a while.
 //
 //     UseTriggers(character, isInteractPressed, isSearchPressed); // each frame of the player
 //     GetTriggerOffer()                                           // for the HUD: prompt and progress
 //
-// The entity half hears of it and fires its links. Main thread.
+// The entity half is informed and fires its links. Main thread.
 
 #include "entity/classes/triggers/trigger_client.h"
 #include "entity/core/volume_trigger_base.h"
@@ -17,13 +17,13 @@ class ActorClient;
 template <class T>
 class ClassInstanceTable;
 
-/// What a level says of one, for both halves.
+/// Settings from the level, for both halves.
 struct InteractionSettings
 {
     bool mNeedsFacing = false;
-    f32 mFacingAngle = 0; // degrees, to both sides of mFacing
+    f32 mFacingAngle = 0; // degrees to either side of mFacing
     Vector3 mFacing;
-    NameHash mTextCategory = 0; // of the prompt
+    NameHash mTextCategory = 0; // of the prompt text
     NameHash mText = 0;
 
     void Read(Stream &stream);
@@ -33,8 +33,8 @@ struct InteractionSettings
 struct SearchSettings
 {
     f32 mSeconds = 0;
-    bool mGivesPart = false; // who has searched carries something
-    bool mTakesPart = false; // only for who carries it
+    bool mGivesPart = false; // the searcher then carries a part
+    bool mTakesPart = false; // requires a part, and uses it up
 
     void Read(Stream &stream, bool hasFlags);
     void Write(Stream &stream) const;
@@ -56,13 +56,13 @@ public:
     virtual void LetGo(EntityId character);
 
     InteractionSettings mSettings;
-    EntityId mInteractor = kNoEntity; // who has used it
+    EntityId mInteractor = kNoEntity; // the character that uses it
 
 protected:
     InteractionTrigger(u16 classId, EntityId id);
 
     EntityId SelectOccupant() override { return kNoEntity; }
-    bool SkipUpdate() override { return true; } // the players' machines watch
+    bool SkipUpdate() override { return true; } // the players' machines check it
     void OnTrigger() override;
     void OnUntrigger() override;
     void WriteClientState(Stream &stream) const override;
@@ -109,7 +109,7 @@ private:
     bool mIsSearched = false;
 };
 
-/// Host: this character has gone, and uses or searches nothing any more.
+/// Host: ends this character's use and search of all triggers. Call it when the character is removed.
 void FreeTriggersOf(EntityId character);
 
 class InteractionTriggerClient : public VolumeTriggerClient
@@ -120,9 +120,9 @@ public:
 
     const InteractionSettings &GetSettings() const { return mSettings; }
     bool IsInUse() const { return (mTriggerFlags & VolumeTriggerBase::Triggered) != 0; }
-    /// The character stands where it must, looks where it must, and nobody uses the trigger.
+    /// Returns true if the character stands in the volume and faces the right way, and nobody uses the trigger.
     bool IsOfferedTo(const ActorClient &character) const;
-    /// This machine's player uses it, once he is on his feet.
+    /// Makes this machine's player use it, as soon as he is on his feet.
     void RequestUse() { mIsRequested = true; }
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -149,13 +149,13 @@ public:
     explicit SearchTriggerClient(EntityId id) : InteractionTriggerClient(SearchTrigger::kClass, id) {}
 
     EntityId GetSearcher() const { return mSearcher; }
-    /// From 0 to 1.
+    /// Returns the progress of the search, 0 to 1.
     f32 GetProgress() const;
 
-    // tellHost: it is this machine's player.
+    // tellHost: true if the searcher is this machine's player.
     void BeginSearch(EntityId searcher, bool tellHost);
     void EndSearch(bool tellHost);
-    /// Each frame in which this machine's player may search here. True: he does, or he is offered it.
+    /// Call it each frame for this machine's player. Returns true if he searches here or could do so.
     bool UpdateSearch(ActorClient &character, bool isHeld);
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -168,28 +168,28 @@ protected:
 private:
     SearchSettings mSearch;
     EntityId mSearcher = kNoEntity;
-    f32 mTime = 0; // seconds that it has taken
+    f32 mTime = 0; // seconds spent searching
 };
 
-/// What this machine's player can use where he stands.
+/// The trigger that this machine's player can use at his position.
 struct TriggerOffer
 {
     EntityId mTrigger = kNoEntity;
-    const char16_t *mPrompt = nullptr; // null: nothing to say
-    const char16_t *mDeed = nullptr;   // what he is doing while he searches; null: searching
+    const char16_t *mPrompt = nullptr; // null: no prompt
+    const char16_t *mDeed = nullptr;   // text shown while he searches; null: "searching"
     bool mIsSearching = false;
-    bool mLacksPart = false;    // he would need to carry something
-    bool mHasHandsFull = false; // he carries something, and can't search
-    f32 mProgress = 0;          // of the search, to 1
+    bool mLacksPart = false;    // he needs to carry a part
+    bool mHasHandsFull = false; // he already carries a part, and can't search
+    f32 mProgress = 0;          // of the search, 0 to 1
 };
-/// Each frame, for the player's character: offers the first trigger in reach, and uses it while the key is down.
+/// Call it each frame for the player's character. Offers the first trigger in reach, and uses it while the key is held.
 const TriggerOffer &UseTriggers(ActorClient &character, bool interacts, bool searches);
-/// In a frame in which he can't use anything. A search stands still until he lets go of the key.
+/// Call it in frames in which the player can't use triggers. A running search pauses until he releases the key.
 void ForgetTriggerOffer(const ActorClient &character, bool searches);
-/// That of the last frame.
+/// Returns the offer of the last frame.
 const TriggerOffer &GetTriggerOffer();
 
-/// Start-up: messages to whom a trigger serves find him.
+/// Call it at start-up. Passes messages for a trigger's user on to that character.
 void StartInteractionTriggers();
 
 const ClassInstanceTable<InteractionTriggerClient> &GetInteractionTriggerClients();

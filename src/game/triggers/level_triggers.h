@@ -1,6 +1,6 @@
 #pragma once
 
-// Triggers that ask about the game itself: how it is played, by how many, and whether all of them have come.
+// Triggers that depend on the game itself: its mode, the number of players, and whether all of them have arrived.
 
 #include "entity/classes/triggers/trigger_client.h"
 #include "entity/core/volume_trigger_base.h"
@@ -10,7 +10,7 @@ namespace Kovra
 template <class T>
 class ClassInstanceTable;
 
-/// Looks once, each time it is enabled, and triggers when all of its conditions hold.
+/// Checks once each time it is enabled, and triggers if all its conditions hold.
 class StateTrigger : public TriggerBase
 {
 public:
@@ -22,8 +22,8 @@ public:
         InCoop = 0x2,
         InSharedCampaign = 0x4,
         InSeparateCoop = 0x8,
-        OfOtherContent = 0x10, // which no game has yet
-        // Easy, medium and hard: of the rules, of the enemies, of the player.
+        OfOtherContent = 0x10, // not in any game yet
+        // Easy, medium and hard: for the rules, the enemies and the player.
         FirstRules = 0x20,
         FirstAiRules = 0x100,
         FirstActorRules = 0x800,
@@ -43,7 +43,7 @@ protected:
     bool ShouldTrigger() override;
 };
 
-/// Tells by its event how many play.
+/// Fires an event that tells the number of players.
 class PlayerCountTrigger : public TriggerBase
 {
 public:
@@ -51,7 +51,7 @@ public:
 
     enum Event : u16
     {
-        EventOnePlayer = 10021, // and the next three
+        EventOnePlayer = 10021, // followed by those for two to four players
     };
 
     explicit PlayerCountTrigger(EntityId id) : TriggerBase(kClass, id) {}
@@ -64,7 +64,7 @@ protected:
     void OnTrigger() override;
 };
 
-/// Waits until the characters of all players are inside. It does so once.
+/// Triggers once, when the characters of all players are inside.
 class Airlock : public VolumeTriggerBase
 {
 public:
@@ -75,8 +75,8 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    Vector3 mDirection{0, 0, 1}; // out of it, on the side that is closed until then
-    bool mIsSealed = false;      // nobody gets in
+    Vector3 mDirection{0, 0, 1}; // points outwards, on the side that stays closed until then
+    bool mIsSealed = false;      // nobody can enter
     bool mIsUsed = false;
 
 protected:
@@ -87,7 +87,7 @@ protected:
     void WriteClientState(Stream &stream) const override;
 };
 
-/// For what holds players back.
+/// Client half, which blocks the players' movement.
 class AirlockClient : public VolumeTriggerClient
 {
 public:
@@ -96,7 +96,7 @@ public:
 
     const Vector3 &GetDirection() const { return mDirection; }
     bool IsSealed() const { return mIsSealed; }
-    /// All have come: from now on the way back is closed.
+    /// Returns true once all players have arrived: the way back is then closed.
     bool IsUsed() const { return mIsUsed; }
 
 protected:

@@ -1,7 +1,6 @@
 #pragma once
 
-// Rounds that are not in a weapon yet, by their kind. What a kind does stands in the data: a record here only adds how
-// many there are.
+// Reserve ammunition, by type. The data says what a type does; a record only adds how many rounds there are.
 
 #include "core/types.h"
 
@@ -21,7 +20,7 @@ struct AmmoRecord
     NameHash mTrailEffects[2] = {};
     NameHash mAdversarialTrailEffects[2] = {};
     NameHash mPresentation = 0; // replaces the weapon's own when not 0
-    NameHash mMuzzleFlash = 0;  // the same
+    NameHash mMuzzleFlash = 0;  // like mPresentation
     NameHash mCasingModel = 0;
     u32 mMaximumCount = 0;
     f32 mWindFactor = 0;
@@ -35,10 +34,10 @@ struct AmmoRecord
     u32 GetCount() const { return mIsUnlimited ? mMaximumCount : mCount; }
 };
 
-/// Fills the record from the data. False when there is nothing of this id; the record then stays.
+/// Fills the record from the data. Returns false, and leaves it unchanged, if the data has no such id.
 bool LoadAmmoData(AmmoRecord &record);
 
-// In a checkpoint. Older forms can be read. False: of a version yet unknown, or damaged.
+// For checkpoints. Older versions can be read. Returns false if the version is unknown or the data is damaged.
 void WriteAmmoRecord(const AmmoRecord &record, Stream &stream);
 [[nodiscard]] bool ReadAmmoRecord(AmmoRecord &record, Stream &stream);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// A bullet on its way, for those who follow it: bullet_path.cpp lets it fly, bullet_impact.cpp says what it does to
-// what it meets.
+// A bullet in flight, for the files that follow it: bullet_path.cpp moves it, bullet_impact.cpp says what it does to
+// what it hits.
 
 #include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
@@ -34,7 +34,7 @@ struct Bullet
     f32 mFullPower;
     f32 mTravelled = 0;
     bool mIsFirstImpact = true;
-    // Who was hit already, and takes no more.
+    // Entities that were hit already, and take no more damage.
     EntityId mHitEntities[kMostPoints] = {};
     u32 mHitCount = 0;
 
@@ -43,12 +43,12 @@ struct Bullet
     u32 mLastRicochet = ~0u; // point; ~0: none
 };
 
-/// CastRay, but what moves is met where the bullet of gBulletTest will find it.
+/// Like CastRay, but meets moving objects where the bullet of gBulletTest will find them.
 bool CastBulletRay(const RayQuery &query, RayHit &hit);
 
-/// It hurts, leaves marks and goes on, or has no power left. Whoever was hit may be gone afterwards.
+/// Does damage and leaves marks. The bullet goes on, or has no power left. The target may be gone afterwards.
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit);
 
-/// The most damage that a player's bullet can do where the event says that it hit.
+/// Returns the most damage that a player's bullet can do at the point that the event names.
 f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The way of one bullet. A player's falls, is slowed down by what it goes through, and glances off; all others fly
-// straight to the first thing that they hit.
+// The path of one bullet. A player's bullet falls, is slowed down by what it goes through, and ricochets; all others
+// fly straight to the first thing that they hit.
 //
 // Main thread; a bullet's messages are delivered within the call, so shooter and target may be gone afterwards.
 
@@ -12,7 +12,7 @@ namespace Kovra
 class Firearm;
 struct RayHit;
 
-/// What a surface does to bullets, from its blueprint. Costs are in power.
+/// How a surface affects bullets, from its blueprint. Costs are in power.
 struct PenetrationParams
 {
     f32 mBaseCost = 20;
@@ -23,7 +23,7 @@ struct PenetrationParams
 };
 PenetrationParams ReadSurfacePenetrationParams(NameHash material);
 
-/// Payload of MessageId::NearMiss: a bullet has only just missed somebody. The layout can't change.
+/// Payload of MessageId::NearMiss: a bullet has just missed somebody. The layout can't change.
 struct NearMissPayload
 {
     NameHash mAnimationSet = 0; // of the weapon
@@ -38,7 +38,7 @@ static_assert(sizeof(NearMissPayload) == 32);
 /// serial: 0 for shots that no player fires.
 void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction, i32 serial);
 
-/// Moves a bullet by a step and lets it fall. Returns how far it has come.
+/// Moves a bullet by a step, with gravity and wind. Returns the distance that it has covered.
 f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vector3 &direction, f32 length, f32 &speed,
                RayHit &hit);
 }

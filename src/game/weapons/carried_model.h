@@ -7,7 +7,7 @@ namespace Kovra
 class InstanceAttachment;
 class ModelInstance;
 
-/// A thing that hangs on a person where all can see it, and where bullets meet it: their hit names the locator.
+/// An object that hangs on a character, visible to all. Bullets can hit it: such a hit names the locator.
 class CarriedModel
 {
 public:
@@ -16,7 +16,8 @@ public:
     CarriedModel(const CarriedModel &) = delete;
     CarriedModel &operator=(const CarriedModel &) = delete;
 
-    /// Each frame: a person may get another body. False when it doesn't hang there, for want of a model or a locator.
+    /// Each frame, since a character's model may change. Returns false if the object isn't attached, for want of a
+    /// model or a locator.
     bool Hang(ModelInstance *body, NameHash model, NameHash locator);
     void Drop();
 

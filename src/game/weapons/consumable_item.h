@@ -6,7 +6,7 @@ namespace Kovra
 {
 struct ConsumablePayload;
 
-/// What its owner uses up for his health.
+/// An item that its owner consumes for his health.
 class ConsumableItem : public Item
 {
 public:
@@ -18,16 +18,16 @@ public:
     void OnItemStateChanged(ItemState before, ItemState now) override;
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;
-    /// It does what such a message says.
+    /// Returns true if the message describes a use of this item.
     bool IsLike(const ConsumablePayload &used) const;
 
 private:
     void UseConsumable() const;
 
     NameHash mEffect = 0;
-    f32 mValues[2] = {}; // what it gives at once, and how long the rest takes
+    f32 mValues[2] = {}; // health, and seconds that it takes
 };
 
-/// Not while the weapon in the hands is in use. For all items that aren't weapons.
+/// Returns false while the weapon in the hands is in use. For all items that aren't weapons.
 bool CanUseBesideWeapon(const Item &item);
 }

@@ -10,7 +10,7 @@ namespace Kovra
 class ActorClient;
 struct AmmoRecord;
 
-/// What an item does, by the codes that its messages carry.
+/// Actions of a firearm, by the codes in its messages.
 enum class FireMode : u8
 {
     None,
@@ -30,7 +30,7 @@ struct FirearmTuning
     f32 mWalkFactor = 2, mRunFactor = 4, mMountedFactor = 0.5f;
     f32 mFireRate = 1; // shots a second
     f32 mBulletSpeed = 300;
-    f32 mHeadDistance = 0; // up to there heads count; below 0: everywhere
+    f32 mHeadDistance = 0; // up to there headshots count; below 0: everywhere
     u32 mPelletCount = 1;
     u32 mBurstMin = 1, mBurstMax = 1;
     u32 mClipCapacity = 10;
@@ -50,11 +50,11 @@ struct FirearmTuning
     NameHash mLaunchedItem = 0;
     NameHash mRecoilCurve = 0;
     f32 mRecoil = 0; // of the view: how fast it is thrown up, radians a second
-    // Of an AI's spread.
+    // The AI's spread.
     NameHash mSpreadCurve = 0;
     f32 mSpreadCurveRange = 200; // metres
     f32 mCrouchedTargetFactor = 1;
-    /// Of explosive bullets.
+    /// For explosive bullets.
     struct Blast
     {
         f32 mDamage = 0, mImpulse = 0;
@@ -75,25 +75,25 @@ public:
     AmmoRecord *GetWeaponAmmoRecord() const;
     bool CanReload() const;
 
-    // Of guns that go on after a checkpoint as if nothing had been. Seconds, and shots.
+    // For guns that resume firing after a checkpoint. Seconds, and shots.
     f32 GetTimeToShot() const { return mRefireTimer > 0 ? mRefireTimer : 0; }
     u32 GetBurstLeft() const;
-    /// Call it before the gun is drawn. Its next burst is what is left of the last one.
+    /// Call it before the gun is drawn: its next burst is the rest of the last one.
     void ResumePace(f32 timeToShot, u32 burstLeft);
     bool IsWaiting() const { return mRefireTimer > 0; }
     bool HasBurstToEnd() const { return mResumedBurst > 0; }
 
-    /// What the player of this machine wants of it, each frame.
+    /// Each frame: applies the buttons that this machine's player presses.
     void HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed);
 
     // Aiming (shot_aim.cpp).
-    /// Half of the cone in which shots fly, radians.
+    /// Half the angle of the cone in which shots fly, radians.
     f32 GetSpread() const { return mSpread; }
     f32 GetShotRange() const { return mClassCode == 0 ? 1000.0f : 500.0f; }
     void ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientation) const;
-    /// Where a shot would start now, and where to.
+    /// Start and direction of a shot that is fired now.
     void ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const;
-    /// Where the player's shot would hit, or the end of its range.
+    /// Returns the point that the player's shot would hit, or the end of its range.
     Vector3 FindAimedPoint() const;
 
     void LoadItemData() override;
@@ -115,7 +115,7 @@ public:
     bool HandleItemMessage(const EntityMessage &message) override;
     void ReleaseFromOwner() override;
 
-    /// The ring of its sight is turned.
+    /// Call it when the zoom of its sight changes.
     void PlayZoomSound(bool zoomsIn);
 
 private:
@@ -138,7 +138,7 @@ private:
     void Fire(u32 shots);
     f32 GetAiSpreadFactor() const;
 
-    // What is seen and heard of it (firearm_presentation.cpp).
+    // Effects and sounds (firearm_presentation.cpp).
     Vector3 FindSoundPlace() const;
     void PlayWeaponEvent(WeaponEvent event);
     void PlayEmptySound() const;
@@ -160,32 +160,32 @@ private:
     f32 mSpread = 0.1f;
     f32 mRecoveryTimer = 0;
     f32 mRefireTimer = 0;
-    f32 mStrainTimer = 0;  // seconds until his breath is heard again
+    f32 mStrainTimer = 0;  // seconds until its owner's breath is heard again
     f32 mLastAmmoTime = 0; // stamp of the last message
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
-    bool mHasFlash = false;           // yet to be seen
-    bool mHasCasing = false;          // that the bolt has yet to throw out
+    bool mHasFlash = false;           // yet to be shown
+    bool mHasCasing = false;          // yet to be ejected
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
     WeaponSounds mSounds;
     ShakeId mFireShake = kNoShake; // while it fires
 };
 
-/// The direction, deflected by a point of the unit disc.
+/// Returns the direction, deflected by a point of the unit disc.
 Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread);
 
 /// A player's shot may be followed by the bullet camera.
 extern bool gIsBulletCamEnabled;
 
-/// Each shot of a player on this machine has another one: hits and kills name it.
+/// Returns a new serial for a shot of a player on this machine. Hits and kills refer to it.
 i32 NextLocalShotSerial();
-/// When a level begins.
+/// Call it when a level begins.
 void ResetShotSerials();
 
-/// Each frame, for the character of this machine's player: what he presses goes to the weapon in his hands.
+/// Each frame: passes the controls of this machine's player to the weapon in his character's hands.
 void HandlePlayerWeapon(const ActorClient &character);
 
-/// A step of start-up: firearms are made from data, cameras know them, console names.
+/// A step of start-up: lets the game create firearms from data and cameras read their values; console names.
 void StartWeapons();
 }

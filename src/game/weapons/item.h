@@ -43,7 +43,7 @@ enum class ItemState : u8
     Stowing,
 };
 
-/// What an item is in use for.
+/// Why an item is in use.
 enum class ItemRequest : u8
 {
     None = 0,
@@ -54,7 +54,7 @@ enum class ItemRequest : u8
 class Item
 {
 public:
-    /// Enters itself in the category, which then owns it.
+    /// Registers itself in the category, which takes ownership.
     Item(ItemKind kind, InventoryCategory &category, NameHash id);
     virtual ~Item() = default;
     Item(const Item &) = delete;
@@ -69,10 +69,11 @@ public:
     virtual void BindToOwner() {}
     virtual void ReleaseFromOwner() {}
     virtual void LoadItemData();
-    /// Null without data.
+    /// Returns null without data.
     virtual const Blueprint *GetDataRecord() const;
 
-    // Its forms in checkpoints and on the way to other machines. False: unknown or damaged.
+    // State for checkpoints and for other machines. Reading returns false if the version is unknown or the data is
+    // damaged.
     virtual void WriteItemState(Stream &stream) const;
     [[nodiscard]] virtual bool ReadItemState(Stream &stream);
     virtual void WriteReplicatedItemState(Stream &stream) const;
@@ -82,41 +83,41 @@ public:
     virtual bool HasCount() const { return !IsEmpty(); }
     virtual u32 RemoveCount(u32 count);
     virtual u32 AddCount(u32 count);
-    /// How many there was room for.
+    /// Returns how many there was room for.
     virtual u32 AddCountReportAdded(u32 count);
     virtual bool HasRoom() const { return !IsFull(); }
     virtual void SetCount(u32 count);
     virtual u32 GetCount() const { return mIsUnlimited ? mMaximumCount : mCount; }
-    /// What the display shows; of a firearm the rounds in the clip.
+    /// The number on the HUD; for a firearm the rounds in the clip.
     virtual void SetUnits(u32 count) { SetCount(count); }
     virtual u32 GetUnits() const { return GetCount(); }
     virtual bool IsEmpty() const { return GetCount() == 0; }
     virtual bool IsFull() const { return GetCount() >= mMaximumCount; }
 
-    // What it is like.
+    // Properties.
     virtual bool IsSelectable() const { return true; }
     virtual bool IsAutomatic() const { return false; }
     virtual bool IsBusy() const { return false; }
-    /// How the owner must hold himself for it; Posture::None: as he likes.
+    /// Returns the posture that the owner must take for it, or Posture::None for any.
     virtual Posture GetPostureOverride() const;
-    /// The fastest that the owner can go with it.
+    /// Returns the fastest speed class of an owner who holds it.
     virtual SpeedClass GetMaxMoveLevel() const;
-    /// The locator of its owner where it hangs for all to see, and to shoot at. 0: nowhere.
+    /// Returns the locator of its owner where it hangs, to be seen and shot at. 0 if nowhere.
     virtual NameHash GetCarriedAt() const { return 0; }
-    /// What its player sees of it besides: in the same moment objects draw themselves.
+    /// Draws its effects. Called when objects draw themselves.
     virtual void UpdateItemEffects() {}
-    /// Whether its player lets it go by letting go of the button.
+    /// Returns true if its player uses it by releasing the button.
     virtual bool WaitsForRelease() const { return false; }
-    /// Valid as long as the data. "????" without a text.
+    /// The text is valid as long as the data, and "????" if there is none.
     const char *GetDisplayName() const;
     const char *GetDescription() const;
 
-    // States. Each of these is false when the item refuses, and then nothing changes.
+    // States. These functions return false, and change nothing, if the item refuses.
     ItemState GetState() const { return mState; }
     f32 GetTimeInState() const { return mTimeInState; } // seconds
     ItemRequest GetRequest() const { return mRequest; }
     u8 GetActionCode() const { return mActionCode; }
-    /// What it does next. 0: nothing.
+    /// Returns the action that follows, or 0.
     u8 GetQueuedAction() const { return mQueuedAction; }
     bool SetNextItemState(ItemState state);
     bool HasPendingChange() const { return mIsChangePending; }
@@ -130,29 +131,29 @@ public:
     bool FinishItemAction();
     bool EndItemState(ItemState from, bool atOnce);
 
-    // What others ask for. They go to the machine that decides.
+    // Requests: they go to the machine that decides.
     virtual bool RequestItemUse(bool atOnce, u8 parameter);
     bool RequestWeaponAction(u8 action, u8 parameter);
     virtual bool SelectItemAction(u8 action, u8 parameter);
 
-    /// In an action, or on the way there. strict: only while it was asked for.
+    /// Returns true in an action, or on the way there. strict: only while one was requested.
     bool TestItemStateForAction(ItemState type, bool strict) const;
-    /// Drawn, or on the way there. strict: only while it was asked for.
+    /// Returns true if the item is drawn, or on the way there. strict: only while that was requested.
     bool IsWeaponStateUsable(ItemState type, bool strict) const;
     virtual bool CanUseNow() const { return !IsEmpty(); }
     virtual bool CanRequestItem(u8, u8) const { return true; }
     virtual bool CanUseItem(u8 action, u8 parameter) const;
     virtual void OnItemStateChanged(ItemState before, ItemState now);
-    /// Where the owner is shown.
+    /// Updates the client half's copy.
     virtual void UpdateItemLocal() = 0;
-    /// In the entity half's copy.
+    /// Updates the entity half's copy.
     virtual void UpdateItemMirror() = 0;
 
-    /// False for messages that aren't the item's.
+    /// Returns false for messages that the item doesn't handle.
     virtual bool HandleItemMessage(const EntityMessage &message);
 
-    EntityId mAssociatedEntity = kNoEntity; // a thrown thing that is still in the hand
-    i32 mClassCode = 0;                     // of a weapon its class
+    EntityId mAssociatedEntity = kNoEntity; // the throwable that is still in the hand
+    i32 mClassCode = 0;                     // of a weapon: WeaponPlace
     NameHash mAnimationSet = 0;
     i32 mItemType = 0;
     i32 mDataValue = 0;
@@ -162,9 +163,9 @@ public:
     bool mIsUnlimited = false;
 
 protected:
-    /// He is dead or down, or a scene plays, in which a player couldn't let go of what he holds.
+    /// Returns true if the owner is dead or down, or in a cutscene, where a player couldn't release what he holds.
     bool IsOwnerOut() const;
-    /// It counts for the player who has used it.
+    /// Counts the use for its player's achievements.
     void TellItemUse() const;
     void AllowStates(u32 mask) { mAllowedStates |= mask; }
     bool IsAllowed(ItemState state) const { return (mAllowedStates >> u32(state) & 1) != 0; }
@@ -173,7 +174,7 @@ private:
     friend bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
     friend bool RequestItemDeactivate(Item &item, bool atOnce);
 
-    /// The first of these states that is allowed.
+    /// Goes to the first of these states that is allowed.
     template <class... States>
     bool GoToFirst(States... states)
     {
@@ -182,7 +183,7 @@ private:
     bool WasInAction() const;
     void FollowSelection(u8 action, u8 parameter);
     void FollowStep(u8 parameter);
-    /// False when there is no message left.
+    /// Returns false if out of messages.
     bool PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const;
 
     const ItemKind mKind;
@@ -204,10 +205,10 @@ private:
 
 /// Takes an item into use. atOnce: without its clip.
 bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
-/// Puts it away.
+/// Puts an item away.
 bool RequestItemDeactivate(Item &item, bool atOnce);
-/// The copy that decides, as far as this machine knows it. Null when it is gone.
+/// Returns the deciding copy, as far as this machine knows it. Null if it is gone.
 const Item *FindAuthorityItem(const Item &mirror);
-/// Null for unknown ids and for firearms.
+/// Returns null for unknown ids and for firearms.
 Item *CreateItemFromRecord(NameHash id, InventoryCategory &category);
 }

@@ -6,8 +6,8 @@ namespace Kovra
 {
 class Item;
 
-/// A clip that its owner plays with an item, by a key of the item's data. For an owner without one all of it has
-/// happened at once.
+/// A clip that its owner plays with an item, by a key of the item's data. If the owner has no such clip, it counts as
+/// played at once.
 class ItemClip
 {
 public:
@@ -19,12 +19,12 @@ public:
     };
 
     void Play(const Item &item, NameHash key, End end = End::FadesOut);
-    /// Fades out what is played.
+    /// Fades out the current clip.
     void Stop(const Item &item);
 
     bool IsPlaying() const { return mClip != 0; }
     bool IsOver(f32 time) const { return time >= mLength; }
-    /// Whether the clip has come to its mark. Without the mark it is the end that counts.
+    /// Returns true once the clip has passed a mark. A clip without the mark must have ended.
     bool HasPassed(u32 tag, f32 time) const;
 
 private:

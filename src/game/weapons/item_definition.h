@@ -1,6 +1,6 @@
 #pragma once
 
-// What a thing is like that is thrown: how it flies, when it goes off and what that does.
+// A throwable item: how it flies, when it goes off and what that does.
 //
 //     const ItemDefinition *definition = FindOrCreateItemDefinition(item);
 //
@@ -22,9 +22,9 @@ inline constexpr NameHash kModel = HashName("Skin");
 inline constexpr NameHash kAttachmentModel = 0x34274E25;
 inline constexpr NameHash kAttachmentLocator = 0x54AA30;
 inline constexpr NameHash kFlightEffect = 0x599CBA04;
-inline constexpr NameHash kHeldEffect = HashName("HeldEffect"); // as long as somebody carries it, at its fuse
+inline constexpr NameHash kHeldEffect = HashName("HeldEffect"); // while somebody carries it, at its fuse
 inline constexpr NameHash kLandingEffect = 0x8C8D644B;          // model that shows where it will land
-inline constexpr NameHash kArcEffect = 0x32D3284C;              // shows its way: its trails lie along it
+inline constexpr NameHash kArcEffect = 0x32D3284C;              // shows its path: its trails lie along it
 inline constexpr NameHash kDetonationEffect = 0xABA3CEA7;
 inline constexpr NameHash kCameraShake = 0xC76DDD6C;
 inline constexpr NameHash kHandLocator = 0x29494A90;
@@ -32,7 +32,7 @@ inline constexpr NameHash kIdleClip = 0xD0A1AD65;
 inline constexpr NameHash kLoopSound = 0x688C90F;
 inline constexpr NameHash kImpactDamageType = 0xFF85A8EF;
 inline constexpr NameHash kExplosionDamageType = 0xDE875A88;
-inline constexpr NameHash kPickup = 0xC5150A7C; // what is left of one that won't go off
+inline constexpr NameHash kPickup = 0xC5150A7C; // left behind by one that won't go off
 
 // Floats
 inline constexpr NameHash kImpactImpulse = 0xACE07ED;
@@ -61,7 +61,7 @@ inline constexpr NameHash kContactBehaviour = 0x808BB980;
 inline constexpr NameHash kIsFeared = 0x45819193;
 inline constexpr NameHash kPassesMore = 0x181F8800;
 
-// Clips of who throws it, or lays it
+// Clips of the character who throws or places it
 inline constexpr NameHash kWindUpClip = 0xA7450D16;
 inline constexpr NameHash kHoldClip = 0xA7415390;
 inline constexpr NameHash kReleaseClip = 0x418F2235;
@@ -70,7 +70,7 @@ inline constexpr NameHash kLowReleaseClip = 0x3A086B2A; // crouched and in cover
 inline constexpr NameHash kReleaseDownClip = 0x6FF2D82B, kReleaseAheadClip = 0x47D3C158, kReleaseUpClip = 0x6FF2D831;
 }
 
-/// Of what burns in somebody's hands.
+/// Locator of the fuse that burns in somebody's hands.
 inline constexpr char kFuseLocator[] = "Fuse";
 
 struct ItemDefinition
@@ -80,17 +80,17 @@ struct ItemDefinition
     ItemDefinition &operator=(const ItemDefinition &) = delete;
     ~ItemDefinition();
 
-    /// Times its damage, when a shot sets it off on somebody's belt: also an old one kills who carries it.
+    /// Factor for its damage when a shot sets it off on somebody's belt: even an old one kills its carrier.
     static constexpr f32 kOnTheBody = 1.5f;
 
-    /// What a contact does to it.
+    /// Its reaction to a contact.
     enum ContactBehaviour : i32
     {
         Bounces = 0,
         GoesOff = 1, // once it is armed; before, it never will
     };
 
-    /// The box in which it moves, for who looks ahead.
+    /// Returns the box with which its path can be predicted.
     Bounds GetBounds() const;
     u16 GetPassedSurfaces() const { return mPassesMore ? 640 : 516; }
 
@@ -122,8 +122,9 @@ struct ItemDefinition
     EntityCollisionShape *mShape = nullptr;
 };
 
-/// With what the data says now; what it doesn't say stays. Null without memory. Valid until the level's data goes.
+/// Returns the definition with the data's present values; it keeps those that the data doesn't have. Null if out of
+/// memory. Valid until the level's data is released.
 const ItemDefinition *FindOrCreateItemDefinition(NameHash name, NameHash category = kItemCategory);
-/// When the world has been torn down.
+/// Call it after the world has been torn down.
 void ClearItemDefinitions();
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What data says an item is: WeaponAttribute::kItemType. Pages of the HUD know the numbers too.
+/// The type that the data gives an item: WeaponAttribute::kItemType. Pages of the HUD know the numbers too.
 namespace ItemType
 {
 inline constexpr i32 kMedicine = 0;
@@ -12,7 +12,7 @@ inline constexpr i32 kRifle = 1; // it has a scope
 inline constexpr i32 kPistol = 2;
 inline constexpr i32 kMachineGun = 3;
 inline constexpr i32 kShotgun = 4;
-inline constexpr i32 kHeavy = 5; // a launcher, or a keg on the shoulders: nobody lies down with it
+inline constexpr i32 kHeavy = 5; // a launcher, or a keg on the shoulders: can't be used prone
 inline constexpr i32 kGrenade = 7;
 inline constexpr i32 kMine = 8;
 inline constexpr i32 kTripMine = 9;
@@ -21,7 +21,7 @@ inline constexpr i32 kBinoculars = 11;
 inline constexpr i32 kOtherThrown = 12;
 }
 
-/// Where somebody has a weapon: Item::mClassCode, and the entries of ActorClient::GetInventoryWeapon.
+/// Slots for weapons: Item::mClassCode, and the entries of ActorClient::GetInventoryWeapon.
 namespace WeaponPlace
 {
 inline constexpr i32 kRifle = 0;

@@ -7,8 +7,8 @@ namespace Kovra
 class EntityCollisionShape;
 class PhysicsComponent;
 
-/// Small things that a weapon throws out, such as empty cases: a ring of a few, of which the oldest is thrown again.
-/// Only whoever is near sees them.
+/// Small things that a weapon throws out, such as empty cases. Only a few exist at a time: the oldest is reused. Only
+/// players nearby see them.
 class ModelEmitter
 {
 public:
@@ -17,10 +17,10 @@ public:
     ~ModelEmitter();
 
     /// model: of all of them. size: how many there are at a time.
-    /// bounce: sound of whatever falls.
+    /// bounce: sound of their impacts.
     void SpawnFromEmitter(EntityId owner, NameHash model, u32 size, const Vector3 &position, const Matrix3 &orientation,
                           const Vector3 &velocity, NameHash bounce = 0);
-    /// In the moment when objects draw themselves.
+    /// Call it when objects draw themselves.
     void Draw();
 
 private:
@@ -38,7 +38,7 @@ private:
     NameHash mBounceSound = 0;
     u32 mNext = 0;
     NameHash mModel = 0;
-    f32 mDropOffset = 0; // metres that a thin one starts higher
+    f32 mDropOffset = 0; // metres that a thin model starts higher
     EntityCollisionShape *mShape = nullptr;
     ModelRow mModels;
 };

@@ -13,7 +13,7 @@ struct Flash
     f32 mDuration = 0.07f; // seconds
 };
 
-/// Lights up what is around for a moment.
+/// Lights up the surroundings for a moment.
 void ShowFlash(const Flash &flash);
 void ShowMuzzleFlash(const Vector3 &muzzle);
 /// Each frame.

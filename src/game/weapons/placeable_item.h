@@ -10,18 +10,18 @@ namespace Kovra
 {
 class ActorClient;
 
-/// A place on the ground, and how a thing lies there.
+/// A position on the ground, and the orientation of an object there.
 struct GroundPlace
 {
     Vector3 mPosition;
     Matrix3 mOrientation;
 };
 
-/// Ground in front of somebody, `distance` metres away, that isn't steeper than 45 degrees. isFlat: other ground around
-/// the place counts too, so that nothing hangs over an edge.
+/// Finds ground in front of a character, `distance` metres away, that isn't steeper than 45 degrees. isFlat: checks the
+/// ground around it too, so that nothing hangs over an edge.
 bool ProbePlacement(const ActorClient &owner, f32 distance, f32 height, bool isFlat, GroundPlace &outPlace);
 
-/// Mines and charges: its owner lays one on the ground in front of him.
+/// Mines and charges: the owner places one on the ground in front of him.
 class PlaceableItem : public Item
 {
 public:
@@ -36,23 +36,24 @@ public:
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;
 
-    /// How far off a part of it may lie, metres.
+    /// Returns how far away a part of it may be placed, in metres.
     virtual f32 GetReach() const { return mProbeDistance; }
-    /// Looks once in a frame, however often it is asked.
+    /// Probes the ground only once a frame, however often it is called.
     bool IsPlacementValid() const;
 
 protected:
-    /// Tells the entity half to lay it, with a wire from there to the place or without, and takes it from the others.
+    /// Tells the entity half to place the item, with a wire from there to wireEnd unless that is null, and takes one
+    /// from the owner.
     void AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd);
     const GroundPlace &GetPlace() const { return mPlace; }
-    /// Each frame: what he lays is in his hand from when he takes it until it lies there.
+    /// Each frame: shows the item in the owner's hand from when he takes it until he has placed it.
     void UpdateHand(NameHash model);
 
     ItemClip mClip;
 
 private:
     f32 mProbeDistance = 2, mProbeHeight = 0.5f; // metres
-    i32 mPlacementMode = 0;                      // 1: the ground isn't looked at again while it is laid
+    i32 mPlacementMode = 0;                      // 1: the ground isn't probed again while it is placed
     bool mIsLaid = false;
     CarriedModel mInHand;
 
@@ -61,7 +62,7 @@ private:
     mutable bool mIsValid = false;
 };
 
-/// A trip-mine: laid first, then its owner carries the wire to where it is to end.
+/// A trip mine: its owner places it, then carries the wire to its end.
 class CarriedPlaceableItem : public PlaceableItem
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the blueprint of a kind of rounds says, beside WeaponAttribute::kMaximumCount. AmmoRecord holds it in the game.
+// Attributes of an ammunition type, besides WeaponAttribute::kMaximumCount. AmmoRecord holds them in the game.
 
 #include "core/text/name_hash.h"
 

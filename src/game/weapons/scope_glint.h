@@ -1,6 +1,6 @@
 #pragma once
 
-// The glass of a telescopic sight flashes when somebody aims it at the player: brighter the better he aims.
+// The glass of a telescopic sight flashes when an enemy aims it at the player: the better his aim, the brighter.
 
 #include "core/types.h"
 
@@ -8,22 +8,22 @@ namespace Kovra
 {
 class ActorClient;
 
-// Of an enemy's blueprint, floats.
+// Attributes of an enemy's blueprint, floats.
 inline constexpr NameHash kGlintInterval = 0xBFA5EBBB; // seconds
-inline constexpr NameHash kGlintFacing = 0x7A712C05;   // degrees: who looks farther away sees nothing
+inline constexpr NameHash kGlintFacing = 0x7A712C05;   // degrees: players who look farther away see nothing
 
-/// 0: it can't be seen. cosine: between his aim and the way to the player.
+/// Returns 0 if invisible. cosine: of the angle between the shooter's aim and the direction to the player.
 f32 GetGlintBrightness(f32 cosine);
 
-/// Host: who is about to shoot gives himself away on all machines. False: he has no such sight, or none flashes in this
-/// game.
+/// Host: shows on all machines that a character is about to shoot. Returns false if he has no such sight, or if none
+/// flashes in this game.
 bool AnnounceShot(const ActorClient &shooter);
-/// Each machine, to its own player.
+/// Each machine: shows the flash to its own player.
 void ShowAnnouncedShot(const ActorClient &shooter);
 
-/// An update of each frame, for all who aim at the player of this machine.
+/// An update task, each frame: flashes of all who aim at this machine's player.
 void UpdateScopeGlints();
-/// A level begins: nobody has flashed yet.
+/// Call it when a level begins.
 void ForgetScopeGlints();
 /// Start-up: console names.
 void StartScopeGlints();

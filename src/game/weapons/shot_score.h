@@ -1,14 +1,13 @@
 #pragma once
 
-// What a player's bullet is worth, and whether it is shown by a bullet camera. FireShot tells of all that the bullet
-// meets:
+// Scores a player's bullet, and decides whether a bullet camera shows it. FireShot reports all that the bullet meets:
 //
 //     ShotScore score(weapon, serial, isScoped);
 //     score.NotePoint(place, Kind::Passing, {});
 //     score.NoteHit(event, exit);
 //     score.Finish(); // may start the bullet camera
 //
-// What a scoped shot does takes place when its bullet arrives: Send keeps the message until then.
+// A scoped shot takes effect when its bullet arrives: Send keeps the message until then.
 //
 // Main thread.
 
@@ -30,18 +29,18 @@ public:
     ShotScore(const Firearm &weapon, i32 serial, bool isScoped);
 
     void NotePoint(const Vector3 &place, BulletPathSegment::Kind kind, const Vector3 &normal);
-    /// Before the event is sent. exit: where the bullet comes out again; null: it doesn't.
+    /// Call it before the event is sent. exit: where the bullet comes out again; null if it doesn't.
     void NoteHit(const DamageEvent &event, const Vector3 *exit);
-    /// travelled: metres that the bullet has come.
+    /// travelled: metres that the bullet has flown.
     void Send(EntityMessage *message, f32 travelled) const;
-    /// It has hit what somebody carries on him: that goes off.
+    /// Call it when the bullet has hit an item that somebody carries: the item goes off.
     void NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled);
     void Finish();
 
     f32 GetScore() const { return mScore; }
 
 private:
-    /// Whom a bullet camera would show.
+    /// A victim that a bullet camera could show.
     struct Candidate
     {
         u32 mSegment = 0; // 0: nobody
@@ -49,7 +48,7 @@ private:
         f32 mTravelled = 0;
     };
 
-    /// It counts for whoever plays him.
+    /// Raises an achievement event for the shooter's player.
     void TellShooter(NameHash event, i32 value, f32 travelled) const;
     void NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const;
     f32 ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const;
@@ -72,20 +71,21 @@ private:
     Candidate mKilled, mHurt;
 };
 
-/// Of a hit at this distance, metres: far ones are worth much more.
+/// Returns the score of a hit at this distance, in metres: far ones are worth much more.
 f32 GetDistanceScore(f32 distance);
-/// Where the metres of a shot are points: long ones count for more than short ones. Whoever adds them up rounds up.
+/// Returns the points for a shot's distance, in metres: long shots count for more than short ones. Round up after
+/// adding them.
 f32 GetDistancePoints(f32 distance);
 
 inline constexpr NameHash kScoreCategory = 0x72ADFECF;
 
-/// Of bullet cameras: when they come.
+/// Rules for when a bullet camera starts.
 namespace BulletCamRule
 {
 inline constexpr NameHash kLeastDistance = 0x6512250D;   // metres to the victim
-inline constexpr NameHash kIsAlwaysAllowed = 0x73D1506B; // however lately there was another
+inline constexpr NameHash kIsAlwaysAllowed = 0x73D1506B; // however recent the last one
 inline constexpr NameHash kNeedsKill = 0x9F584690;
-inline constexpr NameHash kCrowdRadius = 0x61A46B9A; // metres: who stands nearby counts too
+inline constexpr NameHash kCrowdRadius = 0x61A46B9A; // metres: characters near the victim count too
 }
 
 /// Attributes of the victims' blueprints.

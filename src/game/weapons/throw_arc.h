@@ -1,6 +1,7 @@
 #pragma once
 
-// Where a thing goes that is thrown: for whoever aims, and for the AI. It flies as bodies do, with gravity alone.
+// Predicts where a throwable flies, for the player's aim and for the AI. Like other bodies it is subject to gravity
+// alone.
 //
 // Main thread.
 
@@ -12,9 +13,9 @@ class ActorClient;
 class Item;
 struct ItemDefinition;
 
-/// Where a throw begins, near the hand: whoever aims sees the way from there.
+/// Returns where a throw begins, near the hand. The path that a player sees while aiming starts there.
 Vector3 FindThrowOrigin(const ActorClient &thrower);
-/// Zero without a definition.
+/// Returns zero without a definition.
 Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definition);
 
 struct ThrowArc

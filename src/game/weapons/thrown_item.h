@@ -45,11 +45,11 @@ private:
     f32 mCooldown = 0;                // seconds
     f32 mReadyTime = 0, mFuseEnd = 0; // scaled time
     bool mIsSpawned = false;          // there is one in the hand
-    bool mIsTakenBack = false;        // and to be destroyed, once the host has said which it is
+    bool mIsTakenBack = false;        // to be destroyed once the host has sent its id
     bool mIsQuick = false;            // thrown without aiming
     bool mIsCancelled = false;
-    bool mIsAiming = false; // its way is shown
-    f32 mArcStart = 0;      // scaled time, since when
+    bool mIsAiming = false; // its path is shown
+    f32 mArcStart = 0;      // scaled time, when the path appeared
     ItemClip mClip;
     ThrowArc mArc;
     EffectHandle mArcEffect = kNoEffect;

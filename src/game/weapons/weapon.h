@@ -10,8 +10,8 @@ namespace Kovra
 class CharacterAnimationController;
 class InstanceAttachment;
 
-/// What is held with both hands, and has a model there. Clips of the owner go with its states; without an animated
-/// owner each is over at once.
+/// An item that is held with both hands, and has a model there. Clips of the owner accompany its states; without an
+/// animated owner each state is over at once.
 class Weapon : public Item
 {
 public:
@@ -27,22 +27,22 @@ public:
     void UpdateItemLocal() override;
     void UpdateItemMirror() override;
 
-    /// Where it is and how it is turned: a locator of its model, in the world. False without a model.
+    /// Finds a locator of its model, in the world. Returns false if it has no model.
     bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
-    /// Hidden, it still knows where it is.
+    /// A hidden model still moves with its owner.
     void ShowModel(bool isShown) const;
-    /// Moves its own parts once; nothing without such a clip.
+    /// Plays a clip of the model's own parts once. Does nothing if there is no such clip.
     void PlayModelClip(NameHash clip) const;
-    /// Blueprint of what its holder does with it (animation/character/clip_names.h).
+    /// Returns the blueprint of its holder's clips (animation/character/clip_names.h).
     NameHash GetHolderClips() const { return mHolderClips; }
-    /// How its holder stands and goes with it. 0: as ever.
+    /// Returns the poses of a character who holds it, or 0 for the usual ones.
     NameHash GetHolderPoseTable() const { return mPoseTable; }
     WeaponAnimationState &GetAnimationState() { return mAnimationState; }
 
-    // What bullets and cameras ask.
+    // Values for bullets and cameras.
     f32 mPenetrationPower = 0;
     f32 mBaseDamage = 50;
-    f32 mHitWeight = 1; // how much whom it hits flinches
+    f32 mHitWeight = 1; // how strongly a victim flinches
     NameHash mDamageType = 0;
     f32 mNearMissRadius[2] = {3, 3}; // of players, of others
     f32 mAimReach = 5;               // of the aim assist, beyond the camera's distance
@@ -54,14 +54,15 @@ protected:
     CharacterAnimationController *GetController() const;
     f32 GetActionLength(WeaponAction action) const;
     bool IsActionPlaying(WeaponAction action) const;
-    /// Whether the clip that plays has come to its mark. False without clip or mark.
+    /// Returns true if the playing clip has passed a mark, false without clip or mark.
     bool HasActionPassed(u32 tag) const;
     void PlayAction(WeaponAction action);
-    /// Seconds of the game since the last call in an earlier frame: an item may be updated several times in one.
+    /// Returns the seconds of game time since the last call in an earlier frame: an item may be updated several times
+    /// in one.
     f32 TakeFrameTime();
 
 private:
-    /// Plays a clip of drawing or putting away. Its length in seconds.
+    /// Plays a clip of drawing or putting away. Returns its length in seconds.
     f32 PlayHolderClip(NameHash key);
     void UpdateModel();
     void DropModel();

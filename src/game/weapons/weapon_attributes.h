@@ -1,13 +1,13 @@
 #pragma once
 
-// Attributes of weapons, for the game and for the builder of its data. A getter of another kind than the one named here
-// finds nothing. Angles are in degrees.
+// Attributes of weapons, for the game and for the builder of its data. Only the getter of the type named here finds an
+// attribute. Angles are in degrees.
 
 #include "core/text/name_hash.h"
 
 namespace Kovra
 {
-/// Of a person: where a weapon hangs that isn't in the hands.
+/// Locator of a character for a weapon that isn't in his hands.
 inline constexpr NameHash kBackLocator = 0x06BC80E3;
 inline constexpr NameHash kMuzzleLocator = HashName("muz");
 static_assert(kMuzzleLocator == 0x1A7D2);
@@ -26,20 +26,20 @@ inline constexpr NameHash kDisplayName = 0x07D3E1FD;
 // Hashes
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kStowedLocator = 0x0E875596;           // of its holder, where it hangs
-inline constexpr NameHash kHeldLocator = HashName("HeldAt");     // the same; his right hand
-inline constexpr NameHash kMagazineModel = HashName("Magazine"); // that falls while it is loaded
+inline constexpr NameHash kHeldLocator = HashName("HeldAt");     // of its holder, where he holds it; his right hand
+inline constexpr NameHash kMagazineModel = HashName("Magazine"); // dropped while reloading
 inline constexpr NameHash kHolderClips = 0xB039C7AD;             // blueprint of animation/character/clip_names.h
 inline constexpr NameHash kDamageType = 0x9643CB29;
 inline constexpr NameHash kScopedDamageType = 0x6BC394F9;
 inline constexpr NameHash kAmmoType = 0xA2AC3708;
 inline constexpr NameHash kEmptySound = 0x8AE88296;
 inline constexpr NameHash kOwnEmptySound = 0x48D1CA41;
-inline constexpr NameHash kMuzzleFlash = 0xBBD6D0B3;              // effect
-inline constexpr NameHash kLaunchedItem = 0x3E123CA3;             // that leaves it in place of bullets
-inline constexpr NameHash kRecoilCurve = 0x1B978A2;               // of kWeaponCategory, by the zoom
-inline constexpr NameHash kSpreadCurve = 0x2AF0EE4E;              // the same: of an AI's spread, by the distance
-inline constexpr NameHash kShake = 0x27B6127F;                    // of who fires; of an automatic one while it fires
-inline constexpr NameHash kEachShotShake = 0x618EDAAB;            // of an automatic one, besides
+inline constexpr NameHash kMuzzleFlash = 0xBBD6D0B3;   // effect
+inline constexpr NameHash kLaunchedItem = 0x3E123CA3;  // fired in place of bullets
+inline constexpr NameHash kRecoilCurve = 0x1B978A2;    // of kWeaponCategory, by the zoom
+inline constexpr NameHash kSpreadCurve = 0x2AF0EE4E;   // of that category: an AI's spread, by the distance
+inline constexpr NameHash kShake = 0x27B6127F;         // of the shooter; of an automatic weapon while it fires
+inline constexpr NameHash kEachShotShake = 0x618EDAAB; // of an automatic weapon, for each shot
 inline constexpr NameHash kGlintEffect = HashName("GlintEffect"); // of its telescopic sight
 
 // Floats
@@ -47,7 +47,7 @@ inline constexpr NameHash kNarrowFov = 0x34A390C9, kWideFov = 0x34A391B7, kAimFo
 inline constexpr NameHash kPenetrationPower = 0x0FB40045;
 inline constexpr NameHash kNearMissOfPlayers = 0x8A470DB2, kNearMissOfOthers = 0x951AD31A; // metres
 inline constexpr NameHash kBaseDamage = 0xB02E8B6F;
-inline constexpr NameHash kHitWeight = HashName("HitWeight"); // how much whom it hits flinches; 1
+inline constexpr NameHash kHitWeight = HashName("HitWeight"); // how strongly a victim flinches; 1
 inline constexpr NameHash kAimReach = 0x48F873B8;
 inline constexpr NameHash kAimCone = 0x480EB34E;
 inline constexpr NameHash kMinSpread = 0x42091245, kMaxSpread = 0x13FDFBD7, kTargetSpread = 0x05A4D784;
@@ -56,7 +56,7 @@ inline constexpr NameHash kSpreadGrowthRate = 0x9E05EFBE, kSpreadRecoveryRate = 
 inline constexpr NameHash kRecoveryDelay = 0x12F4DE65;
 inline constexpr NameHash kFireRate = 0xAAB7656D; // shots a second
 inline constexpr NameHash kBulletSpeed = 0xDA28923E;
-inline constexpr NameHash kHeadDistance = 0x475035BF; // up to there heads count; -1: everywhere
+inline constexpr NameHash kHeadDistance = 0x475035BF; // up to there headshots count; -1: everywhere
 inline constexpr NameHash kProneFactor = 0xA434E780, kCrouchFactor = 0xCC3922DE, kStandFactor = 0xA45FE232;
 inline constexpr NameHash kCrouchedTargetFactor = 0xC2CF3763; // of an AI's spread
 inline constexpr NameHash kSpreadCurveRange = 0x46E3066E;     // metres
@@ -78,12 +78,12 @@ inline constexpr NameHash kIsQuiet = 0xE780E30D;
 inline constexpr NameHash kUsesNoAmmo = 0x3F527AF7;
 inline constexpr NameHash kScalesSpread = 0xA858679C;
 inline constexpr NameHash kLoadsOneByOne = 0xC1447763;
-inline constexpr NameHash kAsksForSingleRounds = 0xEBC18CD7; // whether the game may say otherwise
+inline constexpr NameHash kAsksForSingleRounds = 0xEBC18CD7; // whether settings or rules may turn kLoadsOneByOne off
 inline constexpr NameHash kIsTimedByClips = 0xDA7B9D28;
 inline constexpr NameHash kCanReloadByHand = 0x3600E569;
 }
 
-/// Sounds of a weapon, hashes: what its owner hears, and what all others do. They go by the number of WeaponEvent.
+/// Sounds of a weapon, hashes: for its owner, and for all others. mEvent is a WeaponEvent.
 namespace WeaponSound
 {
 struct Channel
@@ -104,12 +104,12 @@ inline constexpr Channel kChannels[] = {{7, 0xBBAAEC04, 0x17F88913},
 inline constexpr NameHash kShot = kChannels[2].mOthers, kOwnShot = kChannels[2].mOwn;
 inline constexpr NameHash kZoomIn = kChannels[5].mOwn, kZoomOut = kChannels[6].mOwn;
 
-// Of what falls out of it.
+// Impacts of its empty cases and magazines.
 inline constexpr NameHash kCasing = 0x94DD9381;
 inline constexpr NameHash kMagazine = HashName("Magazine.Falls");
 }
 
-/// Of surfaces and objects: what they do to bullets. Floats, angles in degrees from the normal.
+/// Attributes of surfaces and objects: what they do to bullets. Floats, angles in degrees from the normal.
 namespace PenetrationAttribute
 {
 inline constexpr NameHash kBaseCost = 0xD47D6827; // of power
@@ -117,21 +117,21 @@ inline constexpr NameHash kCostPerMetre = 0x85137739;
 inline constexpr NameHash kRicochetCost = 0x0AA831F4;
 inline constexpr NameHash kMinAngle = 0xB17780DF, kMaxAngle = 0x1B561D0D;
 inline constexpr NameHash kDeflection = 0xB7FB44E1;
-// Of an object: its parts that no rifle may hit. Hashes
+// Weak parts of an object, which a player's rifle can find. Hashes
 inline constexpr NameHash kWeakParts[] = {HashName("WeakPart"), HashName("OtherWeakPart")};
 }
 
-/// Damage of a rifle that has found a weak part, without its scope and through it.
+/// Damage types of a rifle's hit on a weak part, without its scope and through it.
 inline constexpr NameHash kWeakPartDamage = 0x3B20F7B1, kScopedWeakPartDamage = 0x6B9A27BA;
 
-/// Of the rules, booleans: what bends the way of a player's bullet.
+/// Rules, booleans: what bends the path of a player's bullet.
 namespace BallisticRule
 {
 inline constexpr NameHash kBulletDrop = 0xA5344705;
 inline constexpr NameHash kWind = 0x8837EEB1;
 }
 
-/// Of the rules: tables of damage for parts of the body, hashes.
+/// Rules, hashes: damage tables for parts of the body.
 namespace ZoneTable
 {
 inline constexpr NameHash kLimbs = 0xBFC56AF6; // of the legs

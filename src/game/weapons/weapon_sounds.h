@@ -1,7 +1,7 @@
 #pragma once
 
-// What a weapon is heard doing. Whoever has it hears other sounds than those around him. Each event has one voice: the
-// next shot ends the last one. Main thread.
+// Sounds of a weapon. Its owner hears other ones than those around him. Each event has one voice: the next shot ends
+// the last one. Main thread.
 
 #include "audio/sounds/play_sound.h"
 
@@ -30,7 +30,7 @@ public:
     WeaponSounds &operator=(const WeaponSounds &) = delete;
 
     void Load(const Blueprint &weapon);
-    /// isOwn: the player of this machine has it.
+    /// isOwn: this machine's player has the weapon.
     void PlayWeaponEventSound(WeaponEvent event, const Vector3 &position, EntityId owner, bool isOwn, f32 volume = 1);
     bool IsWeaponEventActive(WeaponEvent event) const;
     void StopWeaponEvent(WeaponEvent event);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Animations are read once and shared. An object refers to those it plays; what happens to the object starts and stops
-// them, and so do conditions. They change how an element and all below it are drawn (elements/draw_overrides.h).
+// Animations are read once and shared by all objects that play them. Events of an object start and stop its animations,
+// and so do conditions. They change how an element and all below it are drawn (elements/draw_overrides.h).
 
 #include "gui/core/event_actions.h"
 #include "gui/core/property.h"
@@ -22,7 +22,7 @@ struct GUIAnimation
         KeyPair = 0x10, // texture rectangles: cross-fades between two keys
     };
 
-    /// Words of a key's value, 0 for a type that doesn't exist.
+    /// Returns the size of a key's value in 32-bit words, 0 for an unknown type.
     u32 GetValueSize() const;
 
     u32 mStateMask = 0; // old data: the widget states in which it plays
@@ -41,20 +41,20 @@ struct GUIAnimation
     GUIEventActionTable mEvents;
 };
 
-/// Null when there is none. Animations live until the GUI is reset.
+/// Returns null if there is no such animation. Animations live until the GUI is reset.
 const GUIAnimation *FindGUIAnimation(NameHash name);
-/// Nobody finds them any more. They are deleted once the pages that play them are.
+/// Removes all animations from the registry. They are deleted after the pages that play them.
 void ReleaseGUIAnimations();
 void DeleteReleasedAnimations();
 
-/// Takes it over. False, and it is deleted, when the name is taken.
+/// Takes ownership. Returns false, and deletes the animation, if its name is taken.
 bool RegisterGUIAnimation(GUIAnimation *animation);
 
 /// Returns whether the animation asks for the legacy mode.
 bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation);
 void WriteGUIAnimation(Stream &stream, const GUIAnimation &animation);
 
-/// Animations in files.
+/// An animation and its name, for files.
 struct NamedAnimation
 {
     const char *mName;
@@ -63,11 +63,12 @@ struct NamedAnimation
 bool ReadAnimationsChunk(const ChunkHeader &header, Stream &stream);
 void WriteAnimationsChunk(Stream &stream, Span<const NamedAnimation> animations);
 
-/// Animations play by the state of their widget alone. The last one that was read decides for all.
+/// In legacy mode, only the state of its widget decides whether an animation plays. The last animation that was read
+/// sets the mode for all.
 bool IsLegacyAnimationMode();
 void SetLegacyAnimationMode(bool on);
 
-/// An object's own use of an animation.
+/// An object's playback state of a shared animation.
 struct GUIAnimationRef
 {
     enum Flags : u32
@@ -80,12 +81,12 @@ struct GUIAnimationRef
         Stored = RewindOnReset | EndOnReset
     };
 
-    GUIConditionList mConditions; // starts over when they begin to hold
+    GUIConditionList mConditions; // restarts when they become true
     DynamicString mName;
     const GUIAnimation *mAnimation = nullptr;
     f32 mTime = 0; // seconds of the animation, whatever the speed
     f32 mSpeed = 1;
-    u32 mLastFrame = ~0u; // in which it went on
+    u32 mLastFrame = ~0u; // frame in which it last advanced
     f32 mDelay = 0;
     f32 mDelayLeft = 0;
     f32 mDrivenValue = 0; // the smoothed position
@@ -98,28 +99,28 @@ void CopyAnimationRef(GUIAnimationRef &ref, const GUIAnimationRef &source);
 void ReadAnimationRef(Stream &stream, GUIAnimationRef &ref);
 void WriteAnimationRef(Stream &stream, const GUIAnimationRef &ref);
 
-/// Does what the animation's table says for the event.
+/// Applies the actions that the animation's event table lists for the event.
 void TriggerAnimationRef(GUIAnimationRef &ref, u32 event);
 void RewindAnimationRef(GUIAnimationRef &ref);
 void SetAnimationRefToEnd(GUIAnimationRef &ref);
 void ResetAnimationRef(GUIAnimationRef &ref, bool restart);
 
-/// Once a frame: conditions and condition events.
+/// Handles conditions and condition events. Call it once a frame.
 void UpdateAnimationRef(GUIAnimationRef &ref);
 
-/// Without its delay. 0 for speed 0.
+/// Seconds without the delay; 0 if the speed is 0.
 f32 GetAnimationRefDuration(const GUIAnimationRef &ref);
 
-/// Endless ones don't count where something waits for an animation.
+/// Returns false for endless animations, so that nothing waits for them.
 bool IsAnimationRefCounted(const GUIAnimationRef &ref);
 
-/// Delay and duration if the event plays it, else 0.
+/// Returns delay plus duration in seconds if the event plays the animation, else 0.
 f32 GetPlayDuration(const GUIAnimationRef &ref, u32 event);
 
-/// Whether the track changes anything now. One that doesn't is rewound.
+/// Returns whether the track changes anything now. Rewinds it if not.
 bool IsTrackApplied(GUIAnimationRef &ref, u32 drawMask);
 
-/// The keys around a track's position. Up to four numbers each, the others are 0.
+/// The two keys around a track's position. Each has up to four numbers, the others are 0.
 struct TrackValue
 {
     Vector4 mBefore;
@@ -129,7 +130,7 @@ struct TrackValue
     Vector4 Interpolate() const { return mBefore + (mBehind - mBefore) * mFraction; }
 };
 
-/// Goes on in time, once a frame. False, and nothing changes, when the animation has no keys or fewer numbers than
-/// asked for.
+/// Advances the animation, at most once a frame, and gets its keys for the new position. Returns false, and changes
+/// nothing, if the animation has no keys or fewer numbers than asked for.
 bool EvaluateTrack(GUIAnimationRef &ref, u32 numbers, TrackValue &outValue);
 }

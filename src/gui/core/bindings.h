@@ -17,7 +17,7 @@ void CopyBinding(GUICommandBinding &binding, const GUICommandBinding &source);
 void ReadCommandBinding(Stream &stream, GUICommandBinding &binding);
 void WriteCommandBinding(Stream &stream, const GUICommandBinding &binding);
 
-/// A console variable that data names. It may come and go at any time.
+/// A console variable that data names. It may be added or removed at any time.
 class GUIVariableRef
 {
 public:
@@ -27,19 +27,19 @@ public:
     const char *GetName() const { return mName.GetText(); }
     bool IsBound() const { return mKey != 0; }
 
-    /// Null while there is none.
+    /// Returns null if there is no such variable.
     const Var *ResolveVariable() const;
 
-    // 0, false or null for a variable that is missing or of another type.
+    // Return 0, false or null if the variable is missing or of another type.
     bool GetBoundBool() const;
     i32 GetBoundInt() const;
     f32 GetBoundFloat() const;
     const char16_t *GetBoundText() const;
 
-    /// A number or truth value of any type as a number, and its limits. False for other variables.
+    /// Gets any number or truth value as a float, with its limits. Returns false for other variables.
     bool GetBoundNumber(f32 &outValue, f32 &outMinimum, f32 &outMaximum) const;
 
-    // Through the console, which checks range and length. Nothing without a name.
+    // Write through the console, which checks range and length. Do nothing without a name.
     void WriteBoundBool(bool value) const;
     void WriteBoundInt(i32 value) const;
     void WriteBoundFloat(f32 value) const;
@@ -57,35 +57,35 @@ private:
     mutable const Var *mVariable = nullptr;
 };
 
-/// What a command printed, up to 255 characters.
+/// A command's output, up to 255 characters.
 struct CommandAnswer
 {
     char16_t mText[256] = {};
     bool mSucceeded = false; // the command's result
 };
 
-/// False when there is no such command.
+/// Returns false if there is no such command.
 bool RunForAnswer(const GUICommandBinding &binding, const char *argument, CommandAnswer &outAnswer);
 
-/// Commands that fill an object and that show or hide it. They get their number as argument, unless data gives another:
-/// lists set it to the row.
+/// Commands that fill an object and that show or hide it. Their argument is the number below, unless data sets another;
+/// lists set the number to the row.
 struct GUIObjectCommands
 {
     GUICommandBinding mPopulate;
     GUICommandBinding mVisibility;
     u32 mPopulateNumber = 0;
     u32 mVisibilityNumber = 0;
-    bool mPopulateRan = false; // with success, at the last update
+    bool mPopulateRan = false; // the last update ran it successfully
 };
 
 void CopyObjectCommands(GUIObjectCommands &commands, const GUIObjectCommands &source);
 void ReadObjectCommands(Stream &stream, GUIObjectCommands &commands);
 void WriteObjectCommands(Stream &stream, const GUIObjectCommands &commands);
 
-/// The object that a running command fills: what populate callbacks write to. Null outside of commands.
+/// Returns the object that the running command fills, for populate callbacks to write to. Null outside of commands.
 GUIObject *GetPopulateTarget();
 
-/// Another target while it lives.
+/// Overrides the populate target for the lifetime of this object.
 class PopulateTargetScope
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-// Comparisons with console variables and commands, on which data makes things depend.
+// Conditions in GUI data: comparisons with console variables and the output of commands.
 
 #include "core/containers/dynamic_array.h"
 #include "gui/core/bindings.h"
@@ -14,7 +14,7 @@ enum class GUICompare : u32
     GreaterOrEqual,
     Less,
     LessOrEqual,
-    NotEqual // any other number always holds
+    NotEqual // any other number is always true
 };
 
 template <typename Value>
@@ -38,7 +38,7 @@ bool CompareValues(GUICompare compare, Value value, Value operand)
     return true;
 }
 
-/// A variable, or without one what a command answers, against a value given as text.
+/// Compares a variable, or without one the output of a command, with a value given as text.
 struct GUICondition
 {
     GUICommandBinding mCommand;
@@ -47,7 +47,8 @@ struct GUICondition
     GUICompare mCompare = GUICompare::Equal;
 };
 
-/// True for a variable that doesn't exist and for a text that isn't a value of its type, false for a missing command.
+/// Returns true if the variable doesn't exist or the text isn't a value of its type, false if the command doesn't
+/// exist.
 bool EvaluateCondition(const GUICondition &condition);
 
 struct GUIConditionList
@@ -61,10 +62,10 @@ struct GUIConditionList
 
     DynamicArray<GUICondition> mConditions;
     Mode mMode = Mode::All;
-    bool mDisabled = false; // never holds; set by widgets, not stored
+    bool mDisabled = false; // always false; set by widgets, not stored
 };
 
-/// An empty list holds.
+/// Returns true for an empty list.
 bool EvaluateConditionList(const GUIConditionList &list);
 
 void CopyConditionList(GUIConditionList &list, const GUIConditionList &source);

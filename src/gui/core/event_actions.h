@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What data does when something happens to an object or an animation.
+/// Actions that data attaches to the events of an object or an animation.
 enum GUIActions : u32
 {
     kActionPlay = 0x001,
@@ -33,16 +33,17 @@ struct GUIEventActionTable
     DynamicArray<GUIEventAction> mEntries;
 };
 
-/// Null when there is none.
+/// Returns null if the event has no entry.
 const GUIEventAction *FindEventAction(const GUIEventActionTable &table, u32 event);
 
-/// 0 without an entry.
+/// Returns 0 if the event has no entry.
 u32 GetActionsForEvent(const GUIEventActionTable &table, u32 event);
 
-/// Bit 0 for the first condition event, if its conditions hold now, up to bit 3.
+/// Returns a bit for each condition event whose conditions hold now: bit 0 for the first, up to bit 3.
 u32 GetConditionEventMask(const GUIEventActionTable &table);
 
-/// Sounds, music and dialogue of an entry, in the name of an owner who may stop them. Null is fine.
+/// Runs the sound, music and dialogue actions of an entry, which may be null. owner: whose sounds StopGUISoundsOf
+/// stops.
 void RunSoundActions(const GUIEventAction *action, const void *owner);
 
 void CopyEventActionTable(GUIEventActionTable &table, const GUIEventActionTable &source);

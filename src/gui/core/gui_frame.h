@@ -6,22 +6,22 @@ namespace Kovra
 {
 class MenuPage;
 
-// Between the files of the GUI's core.
+// Functions that the files of the GUI's core share.
 
 // gui_registration.cpp
 void RegisterGUIMenuCommands();
 void RegisterGUIChunkReaders();
-/// The widget with the focus, for data and game code.
+/// Publishes the id of the focused widget to data and game code.
 void SetActiveWidget(u32 id);
 void PublishFocusedPage(u32 id);
 void PublishPageState(const MenuPage *focusedPage, bool isInputSuppressed);
 
 // gui_frame.cpp
-/// Ends typing into a widget of the page, which goes.
+/// Ends typing into a widget of a page that is being removed.
 void EndTextEditOn(const MenuPage &page);
-/// A page wants to be drawn into the texture.
+/// Asks for the texture that modal pages are drawn into.
 void RequestGUIOutputTexture();
-/// At the end of UpdateGUI, when no command of theirs is running.
+/// Call it at the end of UpdateGUI, when no command of these objects is running.
 void DeleteReleasedGUIObjects();
 
 // gui_input.cpp
@@ -31,6 +31,6 @@ u32 ReadGUINavigationInput();
 void ResetPageFrame();
 
 // page_registry.cpp
-/// Pages go with the load set that they came with.
+/// Sets whether pages are removed together with the load set that they came from.
 void FollowLoadSets(bool follow);
 }

@@ -11,7 +11,7 @@
 //
 // A new class adds one line to object_types.cpp. Objects are found by id, a hash that data gives them and that is
 // unique over all pages. Pages are only deleted at the end of UpdateGUI, so no command that an object runs can delete
-// it. Whoever takes objects out of a page gives them to DeleteAfterUpdate.
+// it. Objects that were removed from a page are deleted with DeleteAfterUpdate.
 //
 // Main thread.
 
@@ -38,7 +38,7 @@ public:
         TextStyle
     };
 
-    /// What moves an object's pivot when its parent isn't as large as designed, along one axis.
+    /// How an object's pivot moves along one axis when its parent isn't as large as designed.
     enum class Anchor : u32
     {
         Near,
@@ -67,64 +67,64 @@ public:
     const char *GetName() const { return mName.GetText() ? mName.GetText() : ""; }
     virtual void SetName(const char *name);
 
-    /// Tells the parent.
+    /// Sets the id and notifies the parent.
     void SetObjectId(u32 id);
-    /// A random id, unless the object has one.
+    /// Assigns a random id, unless the object has one.
     void AssignUniqueId();
 
     // The tree. Children are drawn in their order.
 
     virtual GUIObject *GetParent() const { return mParent; }
     virtual u32 GetChildCount() const { return mChildren.GetCount(); }
-    /// Null beyond the last.
+    /// Returns null past the last child.
     virtual GUIObject *GetChild(u32 index) const { return index < mChildren.GetCount() ? mChildren[index] : nullptr; }
-    /// Without rows and templates that a class counts as well.
+    /// Children without the rows and templates that some classes count too.
     Span<GUIObject *const> GetOwnChildren() const { return mChildren; }
-    /// Takes the child over. False: it is still the caller's.
+    /// Takes ownership. Returns false, without taking ownership, if the object refuses the child.
     virtual bool AddChild(GUIObject *child);
-    /// The child is the caller's then. False when it isn't one.
+    /// Returns the child to the caller's ownership. Returns false if it isn't a child of this object.
     virtual bool RemoveChild(GUIObject *child);
     bool MoveChildTo(GUIObject *child, u32 index);
-    /// For objects that keep something by a child's id.
+    /// Called when a child's id changes, for objects that refer to their children by id.
     virtual void OnChildIdChanged(u32 /*oldId*/, u32 /*newId*/) {}
 
-    /// Of any depth. Null for 0, which is no id.
+    /// Searches all levels below the object. Returns null for 0, which is no id.
     virtual GUIObject *FindChildById(u32 id) const;
     GUIObject *FindChildByNameHash(NameHash name, bool recursive) const;
-    /// Null for what isn't on a page.
+    /// Returns null if the object isn't on a page.
     MenuPage *GetRootPage() const;
 
     // Each frame
 
-    /// The mask: states of the widgets above and of the page.
+    /// stateMask: states of the widgets above and of the page.
     virtual void Draw(u32 stateMask) = 0;
-    /// Real time, in seconds: menus go on while the game is paused.
+    /// seconds: real time, because menus keep running while the game is paused.
     virtual void Update(f32 seconds);
-    /// Returns the input flags that it has used.
+    /// Returns the input flags that it has consumed.
     virtual u32 ProcessInput(const GUIInput &) { return 0; }
-    /// When its page opens.
+    /// Called when its page opens.
     virtual void Initialise(bool restart);
 
     // Place
 
     virtual void Layout(const Rect &rect);
-    /// Layout for a rectangle in pixels.
+    /// Lays the object out in a rectangle given in pixels.
     void SetScreenRect(const Rect &rect);
     virtual void SetDesignRect(const Rect &rect) { mDesignRect = rect; }
     const Rect &GetRect() const { return mRect; }
-    /// What it really covers, where that depends on its content.
+    /// Returns the area that is really covered, for classes where that depends on the content.
     virtual Rect GetScreenRect() { return mRect; }
-    /// Moves the children, in pixels.
+    /// Offset of the children, in pixels.
     virtual Vector2 GetOrigin() const { return {}; }
-    /// With all below it. Nothing below a hundredth of a pixel.
+    /// Moves the object and all below it, in pixels. Ignores distances up to a hundredth of a pixel.
     void MoveBy(const Vector2 &distance);
     void MoveTo(const Vector2 &point) { MoveBy(point - mRect.mMin); }
     /// Grows the design rectangles around their children's. Old pages need it.
     void FitToChildren();
     virtual bool ContainsPoint(const Vector2 &point) const { return RectContains(mRect, point); }
-    /// The widget at a point, the last drawn first.
+    /// Returns the topmost widget at a point.
     virtual GUIObject *FindChildAt(const Vector2 &point);
-    /// Beyond which nothing below it is drawn. False when there is no limit.
+    /// Gets the rectangle to which its children are clipped. Returns false if there is none.
     virtual bool GetClipRect(Rect &outRect) const;
     virtual void PropagateAlignFlags();
     virtual void PropagateAnchors();
@@ -133,57 +133,57 @@ public:
 
     bool IsHidden() const { return mFlags & kHidden; }
     bool IsFullyHidden() const { return mFlags & kFullyHidden; }
-    /// Without the animation.
+    /// Sets the flag only, without an animation.
     void SetHidden(bool hidden) { SetFlag(kHidden, hidden); }
     void AnimateVisibility(bool hide, bool immediate = false);
-    /// Asks conditions and command. True when the visibility has changed.
+    /// Checks the conditions and the command. Returns true if the visibility has changed.
     bool UpdateVisibility(bool animate);
-    /// Asks the conditions alone, of all below it as well.
+    /// Checks only the conditions, also those of all objects below it.
     void ReapplyVisibility();
-    /// The same when a page opens: what is hidden is so at once.
+    /// For a page that opens: checks the conditions like ReapplyVisibility, but hides objects at once.
     void RefreshVisibility();
 
     // Events
 
-    /// Something has happened to the object: runs what data attaches to it.
+    /// Runs the actions that data attaches to an event of the object.
     virtual void FireEvent(u32 event, bool recurse);
-    /// For this object. True: handled.
+    /// Handles an event for this object. Returns whether it was handled.
     virtual bool HandleGUIEvent(const GUIEvent &) { return false; }
-    /// For the object or one below it.
+    /// Handles an event for this object or one below it. Returns whether it was handled.
     virtual bool RouteGUIEvent(const GUIEvent &event);
     /// Ends typing into the object.
     virtual void EndEdit(bool /*accepted*/) {}
-    /// Takes what the object's populate command prints, a null text when it fails. Null for objects that can't be
-    /// filled. The object is GetPopulateTarget() then.
+    /// Returns the sink for the output of the object's populate command, which gets a null text if the command fails.
+    /// Null for objects that can't be filled. While the sink is called, GetPopulateTarget() returns the object.
     virtual ConsoleSink GetPopulateCallback() const { return nullptr; }
 
-    // How long it is busy with an event, in seconds, all below it included.
+    // How long an event keeps the object and all below it busy, in seconds.
 
-    /// With animations that apply to the event's state.
+    /// Counts the animations that apply to the event's state.
     virtual f32 GetEventDuration(u32 event) const;
-    /// With animations that the event plays.
+    /// Counts the animations that the event plays.
     f32 GetEventActionDuration(u32 event) const;
     f32 GetTransitionDuration(PageState state) const;
 
     // Records and copies
 
-    /// Of a record's version, as object_types.cpp lists them. The parent is known, but has the child only afterwards.
-    /// A class reads its base first, its own fields then, and its children where their place is. What can't be read
-    /// fails the stream; the whole page is dropped then.
+    /// Reads a record of this version, see object_types.cpp. The parent is known, but has the child only afterwards. A
+    /// class reads its base first, then its own fields, and its children where the record has them. Invalid data fails
+    /// the stream, and the whole page is dropped.
     virtual void Read(Stream &stream, u32 version);
-    /// The newest version.
+    /// Writes the newest version.
     virtual void Write(Stream &stream) const;
-    /// Everything but name, id and tree.
+    /// Copies everything except name, id and tree.
     virtual void CopyFrom(const GUIObject &source);
     virtual void CopyPart(const GUIObject &source, Part part);
 
     void SetFlag(u32 flags, bool on) { mFlags = on ? mFlags | flags : mFlags & ~flags; }
 
-    /// Null when there is none.
+    /// Returns null if there is no such property.
     const GUIProperty *FindProperty(GUIPropertyType type) const;
-    /// Null when there are 255.
+    /// Returns null if there are already 255.
     GUIProperty *AddProperty(u32 stateMask, GUIPropertyType type);
-    /// Makes them when there are none.
+    /// Creates the commands if there are none.
     GUIObjectCommands &GetOrCreateCommands();
 
     u32 mFlags = 0;              // GUIObjectFlags
@@ -199,11 +199,11 @@ public:
     DynamicArray<GUIAnimationRef> mAnimationRefs;
     GUIEventActionTable mEventActions;
     GUIObjectCommands *mCommands = nullptr; // owned
-    f32 mSwipeFactor = 1;                   // moves so far with its page's swipe
+    f32 mSwipeFactor = 1;                   // how far it moves with its page's swipe
     bool mFollowsSwipe = false;
 
 protected:
-    /// That their page opens or closes.
+    /// Tells the children that their page opens or closes.
     void TellChildren(GUIEventKind kind);
     /// For objects that a class owns besides its children, such as the rows of a list: this becomes their parent.
     void AdoptObject(GUIObject &object) { object.mParent = this; }
@@ -230,13 +230,13 @@ private:
     u32 mConditionMask = 0;
 };
 
-/// At the end of UpdateGUI. The object must be out of its parent. Null is fine.
+/// Deletes an object at the end of UpdateGUI. Remove it from its parent first. Ignores null.
 void DeleteAfterUpdate(GUIObject *object);
 
-/// Copies of all children of `source`, with ids of their own, become children of `parent`.
+/// Adds copies of all children of `source`, with ids of their own, to `parent`.
 void CloneTree(const GUIObject &source, GUIObject &parent);
 
-/// A copy with all below it. Without a name it takes the source's, made unique below its parent. Null when the parent
-/// refuses it. Without a parent it is the caller's.
+/// Copies an object and all below it. Without a name the copy takes the source's, made unique below its parent. Returns
+/// null if the parent refuses the copy. Without a parent, the caller owns it.
 GUIObject *CloneObject(GUIObject *parent, const GUIObject &source, const char *name = nullptr);
 }

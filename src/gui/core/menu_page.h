@@ -9,7 +9,7 @@ class GUIWidget;
 /// The root of one screen: a menu, a layer of the HUD, a message box. It knows which of its widgets has the focus, runs
 /// the commands of its life, and opens and closes for as long as the animations of its objects take.
 ///
-/// Pages are opened and closed by id through page_registry.h, which owns them.
+/// Pages are opened and closed by id through open_pages.h. The registry in page_registry.h owns them.
 class MenuPage final : public GUIObject
 {
 public:
@@ -27,32 +27,33 @@ public:
 
     PageState GetState() const { return mState; }
     bool IsTransitionClosing() const { return mState == kPageClosing || mState == kPageClosingBack; }
-    /// Not while it closes, nor for a moment after it has opened.
+    /// Returns false while the page closes, and for a moment after it has opened.
     bool IsPageAcceptingInput() const;
     bool IsBackAllowed() const { return mPageFlags & kAllowBack; }
     /// Seconds since it got the focus, 0 without it.
     f32 GetFocusTime() const { return mFocusTime; }
 
-    /// With this id on this page, or null.
+    /// Returns the widget with this id on this page, or null.
     GUIWidget *FindWidget(u32 id) const;
     GUIWidget *GetFocusedWidget() const { return FindWidget(mFocusedWidgetId); }
     u32 GetFocusedWidgetId() const { return mFocusedWidgetId; }
-    /// With the events of both widgets. False, and nothing has the focus, when there is no such widget.
+    /// Moves the focus and fires the events of both widgets. Returns false, and clears the focus, if there is no such
+    /// widget.
     bool ChangeFocus(u32 id);
     void FocusInitialWidget();
 
-    // For page_registry.h
+    // For open_pages.h
 
-    /// Together with another.
+    /// Opens the page together with its parent page.
     void OpenAsChild(const MenuPage &parent);
     void CloseAsChild(const MenuPage &parent, bool immediately);
-    /// Without an animation.
+    /// Closes the page without an animation.
     void CloseImmediately();
-    /// It has left the open pages, with or without a transition.
+    /// Called when the page has left the list of open pages, with or without a transition.
     void OnForgotten();
-    /// Once for each opening.
+    /// Runs the command once for each opening.
     void RunDeinitCommand();
-    /// From the units of its objects' design rectangles to those that it was designed for.
+    /// Scale from the units of its objects' design rectangles to those of mDesignSize.
     Vector2 GetDesignScale() const;
     f32 GetSwipeOffset() const { return mSwipeOffset; }
 
@@ -61,7 +62,7 @@ public:
     GUICommandBinding mUpdateCommand;                                     // each frame
     GUICommandBinding mDeinitCommand;                                     // once it has closed
     GUICommandBinding mBackCommand;                                       // when it was left by going back
-    Vector2 mDesignSize;                                                  // of what it was designed for; 0: none
+    Vector2 mDesignSize;                                                  // size that it was designed for; 0: none
     i32 mPriority = 500;           // higher ones lie on top and get the focus; up to 70: part of the HUD
     DynamicArray<u32> mChildPages; // ids of pages that open and close with it
     bool mChildPageOnly = false;
@@ -69,9 +70,9 @@ public:
     Vector4 mClearColour{0, 0, 0, 1};  // of that texture
     DynamicArray<u32> mPreferredFocus; // widgets that get the focus first
 
-    i32 mLoadSet = -1; // that it came with and goes with
+    i32 mLoadSet = -1; // the load set that it was loaded and is removed with
 
-    // Set by who opens it.
+    // Set by the code that opens it.
     u32 mPendingFocusId = 0;
     u32 mBackPageId = 0;
     u32 mBackWidgetId = 0;

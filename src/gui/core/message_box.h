@@ -15,7 +15,7 @@ namespace Kovra
 class MessageBox
 {
 public:
-    /// At most one of the buttons and one of the others. An activity has no button but No.
+    /// Combine at most one of the buttons with at most one of the others. An activity allows no button but No.
     enum Flags : u32
     {
         Confirm = 0x01,
@@ -40,29 +40,30 @@ public:
 
     static constexpr i32 kUsualPriority = 3;
 
-    /// Flags that don't go together count as none. Text: its key in a category of the text tables. A box with a name
+    /// Flags that can't be combined count as none. textKey: its key in a category of the text tables. A box with a name
     /// can be opened from the console.
     MessageBox(u32 flags, i32 priority, NameHash textKey, const char *name = nullptr);
-    /// Leaves the queue.
+    /// Removes the box from the queue.
     virtual ~MessageBox();
     MessageBox(const MessageBox &) = delete;
     MessageBox &operator=(const MessageBox &) = delete;
 
     virtual Result OnAccept() { return Result::RemoveUnlessWanted; }
     virtual Result OnDecline() { return Result::RemoveUnlessWanted; }
-    /// Once a frame while it is queued.
+    /// Called once a frame while the box is queued.
     virtual Result Poll() { return Result::Keep; }
-    /// Prints its text. False when there is none.
+    /// Prints the text of the box. Returns false if there is none.
     virtual bool PopulateText();
     virtual bool PopulateNumericLabel() { return false; }
     virtual void OnQueued() {}
     virtual void OnRemoved() {}
-    /// For boxes that show themselves: asked each frame.
+    /// For boxes that open by themselves. Called each frame.
     virtual bool IsWanted() { return false; }
 
-    /// False, and the flags stay, when they don't go together.
+    /// Returns false, and keeps the old flags, if the new ones can't be combined.
     bool SetBoxButtons(u32 flags);
-    /// Whoever presses a key in its first second hasn't meant it: for boxes that come unexpected.
+    /// True during the first second, when a key press was probably not meant for the box. For boxes that appear
+    /// unexpectedly.
     bool HasJustCome() const;
     u32 GetFlags() const { return mFlags; }
     i32 GetPriority() const { return mPriority; }
@@ -84,25 +85,25 @@ private:
     bool mIsOwned = false; // deleted by the queue
 };
 
-/// Higher priorities come first, of equal ones the newest. isOwned: the queue deletes it. A box that is queued already
-/// stays where it is.
+/// Queues a box. Higher priorities come first, the newest first among equal ones. isOwned: the queue deletes it. Does
+/// nothing if the box is already queued.
 void ShowMessageBox(MessageBox &box, bool isOwned = false);
-/// False when it isn't queued. An owned box is deleted at the end of UpdateGUI.
+/// Removes a box from the queue. Returns false if it isn't queued. An owned box is deleted at the end of UpdateGUI.
 bool FinishMessageBox(MessageBox &box);
 void CloseAllMessageBoxes();
 
-/// The one that is shown, or null.
+/// Returns the box that is shown, or null.
 MessageBox *GetFirstMessageBox();
 bool IsMessageBoxQueued(const MessageBox &box);
-/// The page that the player sees below the boxes.
+/// Id of the page that the player sees below the boxes.
 u32 GetPageBelowMessageBox();
-/// Another has taken its place.
+/// Call it when another page has replaced the one below the boxes.
 void SetPageBelowMessageBox(u32 id);
 
 // Steps of the GUI
 void RegisterMessageBoxCommands();
 void UpdateMessageBoxes();
 void DeleteFinishedMessageBoxes();
-/// Takes the boxes out of the queue without telling them.
+/// Empties the queue without calling OnRemoved.
 void ClearPendingMessageBoxes();
 }

@@ -10,14 +10,14 @@ namespace Kovra
 inline constexpr u32 kMessageBoxPage = HashName(Names::kMessageBoxPage);
 static_assert(kMessageBoxPage == 0x9B39AC64);
 
-/// Opens it if need be, and gives it the focus. False when data has no such page.
+/// Opens the page if necessary and gives it the focus. Returns false if data has no such page.
 bool OpenMessageBoxPage();
 void CloseMessageBoxPage();
 
-/// Shows what the first box's flags ask for.
+/// Shows the buttons and fields that the first box's flags ask for.
 void ApplyHeadFlags();
 
-// What the page's commands do, in message_box.cpp.
+// Actions of the page's commands, in message_box.cpp.
 void AnswerMessageBox(bool accepted);
 void ShowNamedMessageBox(const char *name);
 }

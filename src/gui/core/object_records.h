@@ -1,7 +1,7 @@
 #pragma once
 
-// The children of an object in its record. Records don't store their length: a version, type or count that can't be
-// right fails the stream, and the page that is being read is dropped.
+// How the children of an object are stored in its record. Records don't store their length, so an invalid version, type
+// or count fails the stream, and the page that is being read is dropped.
 
 #include "core/streams/primitives.h"
 
@@ -9,21 +9,21 @@ namespace Kovra
 {
 class GUIObject;
 
-/// The version that a record begins with. A newer one than `newest` fails the stream.
+/// Reads the version at the start of a record. Fails the stream if it is newer than `newest`.
 u32 ReadRecordVersion(Stream &stream, u32 newest);
 
 /// Adds the children to the object.
 void ReadChildObjects(Stream &stream, GUIObject &parent);
 void WriteChildObjects(Stream &stream, const GUIObject &parent);
 
-/// One object with its type and version in front. Null, and the stream has failed, when it can't be read. The caller
-/// gives it to its parent.
+/// Reads one object, preceded by its type and version. Returns null, with a failed stream, if it can't be read. The
+/// caller adds it to its parent.
 GUIObject *ReadChildRecord(Stream &stream, GUIObject &parent);
 void WriteChildRecord(Stream &stream, const GUIObject &object);
 
-/// The name of the innermost object that couldn't be read, "" for none, once.
+/// Gets the name of the innermost object that couldn't be read, "" for none, and clears it.
 void TakeFailedObjectName(char (&outName)[64]);
 
-/// Old records have whole numbers where newer ones have floats; both mean the same.
+/// Reads a value that old records store as a whole number and newer ones as a float.
 f32 ReadWholeOrFloat(Stream &stream);
 }

@@ -10,24 +10,25 @@ class GUIObject;
 struct ObjectType
 {
     GUIType mType;
-    const char *mName;  // in default names; null: only files make it
-    u32 mNewestVersion; // of its records, and what is written
+    const char *mName;  // for default names; null if only files create it
+    u32 mNewestVersion; // of its records; always the one that is written
     GUIObject *(*mCreate)();
-    bool mReadsNewer = false; // records of any version
+    bool mReadsNewer = false; // accepts records of any version
 };
 
-/// For CreateGUIObject, the readers, and tests that put classes of their own in.
+/// The table of CreateGUIObject and the readers. Writable, so that tests can add classes of their own.
 Span<ObjectType> GetObjectTypes();
 
-/// Null when there is none.
+/// Returns null if there is no such type.
 const ObjectType *FindObjectType(GUIType type);
 
-/// With a default name, such as "Widget_Button_0003", but on no page. Null for a type that can't be made.
+/// Creates an object with a default name, such as "Widget_Button_0003", that is on no page yet. Returns null for a type
+/// that only files create.
 GUIObject *CreateGUIObject(GUIType type, const Rect &designRect);
 
-/// The same as a child of `parent`, in a colour if one is given. Null also when the parent refuses it.
+/// Creates an object as a child of `parent`, in a colour if one is given. Returns null also if the parent refuses it.
 GUIObject *CreateChildObject(GUIObject &parent, GUIType type, const Rect &designRect, const Vector4 *colour);
 
-/// Default names count from 0 again.
+/// Restarts the numbers of default names at 0.
 void ResetDefaultNames();
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// All pages that data has brought, found by id: the hash of their name. Opening and closing is in open_pages.h.
+// All pages that were loaded, found by id: the hash of their name. Opening and closing is in open_pages.h.
 //
-// A page that goes is out of everybody's sight at once and deleted at the end of UpdateGUI, so that the commands it
-// runs may remove it. Hold ids across frames, never pointers.
+// A removed page can't be found any more, but is only deleted at the end of UpdateGUI, so that the commands it runs may
+// remove it. Hold ids across frames, never pointers.
 //
 // Main thread.
 
@@ -13,37 +13,38 @@ namespace Kovra
 {
 struct ChunkHeader;
 
-/// Takes the page over; one with the same name goes. False, and the page is the caller's, when 160 others are there.
+/// Takes ownership and replaces a page of the same name. Returns false, without taking ownership, if there are already
+/// 160 pages.
 bool RegisterMenuPage(MenuPage *page);
 
-/// A page made by code, with a default name if it has none. Null when the registry is full.
+/// Creates a page from code, with a default name if `name` is null. Returns null if the registry is full.
 MenuPage *CreateMenuPage(const char *name, const Rect &designRect);
 
-/// Null when there is none, as for 0.
+/// Returns null if there is no such page, as for 0.
 MenuPage *FindMenuPage(u32 id);
 Span<MenuPage *const> GetMenuPages();
 
-/// False when there is no such page.
+/// Returns false if there is no such page.
 bool ReleaseMenuPage(u32 id);
 void DestroyAllMenuPages();
 
-/// Pages that have gone, and what DeleteAfterUpdate got.
+/// Deletes removed pages and the objects that were passed to DeleteAfterUpdate.
 void DeleteReleasedObjects();
 
-/// Of any page: the page itself, or the first object below one.
+/// Searches all pages. Returns the page with this id, or the first object below one.
 GUIObject *FindGUIObject(u32 id);
 
-/// Whether any object has it, also one that is on no page.
+/// Returns whether any object has this id, including objects that are on no page.
 bool IsObjectIdTaken(u32 id);
-/// For objects, whenever theirs changes. 0 is none.
+/// Called by objects when their id changes. 0 means none.
 void CountObjectIds(u32 oldId, u32 newId);
 
-// Widgets by id, which finds them without a walk through their page. Kept by GUIWidget and MenuPage.
+// Widgets by id, to find them without searching their page. Maintained by GUIWidget and MenuPage.
 void EnterFocusMap(GUIWidget &widget);
 void LeaveFocusMap(const GUIObject &widget);
 GUIWidget *FindInFocusMap(u32 id);
 
-// Pages as they stand in files. One that can't be read whole is left out, with a line on the console.
+// Pages in files. A page that can't be read completely is left out, with a line on the console.
 void WritePageChunk(Stream &stream, const MenuPage &page);
 bool ReadPageChunk(const ChunkHeader &header, Stream &stream);
 }

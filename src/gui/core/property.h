@@ -5,7 +5,8 @@
 
 namespace Kovra
 {
-/// What a property or an animation track changes while its object is drawn. Elements ignore those that they don't have.
+/// Values that a property or an animation track changes while its object is drawn. Elements ignore those that they
+/// don't have.
 enum class GUIPropertyType : u32
 {
     Position = 1,
@@ -71,9 +72,9 @@ struct GUIProperty
     };
     DynamicArray<char16_t> mWideText; // with its terminator
     DynamicString mText;
-    i32 mTexture = -1; // of the texture table
+    i32 mTexture = -1; // index in the texture table
 
-    // What the value doesn't have reads as 0.
+    // Components that the value doesn't have read as 0.
     i32 GetInt() const { return static_cast<i32>(mWords[0]); }
     f32 GetFloat() const { return mFloats[0]; }
     Vector2 GetVector2() const { return {mFloats[0], mFloats[1]}; }
@@ -88,13 +89,13 @@ struct GUIProperty
     /// Null changes nothing.
     void SetText(const char *text);
     void SetWideText(const char16_t *text);
-    /// By name, which is what a file stores. Null and "" give no texture.
+    /// Sets the texture by name, as files store it. Null and "" mean no texture.
     void SetTexture(const char *name);
     /// Category 0 is the element's own.
     void SetTextKey(NameHash category, NameHash key);
 };
 
-/// In a state of the draw mask, and with its conditions.
+/// Returns whether the draw mask has one of its states and its conditions hold.
 bool DoesPropertyApply(const GUIProperty &property, u32 drawMask);
 
 void CopyGUIProperty(GUIProperty &property, const GUIProperty &source);

@@ -8,17 +8,17 @@ namespace Kovra
 {
 class MenuPage;
 
-/// For a picture of this size, in pixels.
+/// Fits the virtual screen to a picture of this size, in pixels.
 void SetVirtualScreen(f32 width, f32 height);
 
-/// Pixels for each unit.
+/// Pixels per unit of the virtual screen.
 Vector2 GetScreenScale();
-/// Of the picture, in pixels.
+/// Size of the picture, in pixels.
 Vector2 GetScreenSize();
 
-/// Lays the page out where its flags want it.
+/// Lays the page out as its flags ask.
 void FitPageToScreen(MenuPage &page);
 
-/// After the picture has changed its size: all open pages.
+/// Lays out all open pages again. Call it after the size of the picture has changed.
 void RefreshGuiPageLayout();
 }

@@ -16,21 +16,21 @@ class GUIObject;
 
 inline constexpr u32 kMostPlayerName = 32; // characters
 inline constexpr u32 kMostChatLine = 173;
-inline constexpr NameHash kChatEntryPage = 0x8AD3AF4A; // where one is written
+inline constexpr NameHash kChatEntryPage = 0x8AD3AF4A; // where the player types
 
-/// Both start empty.
+/// Empties both the chat and the kill feed.
 void InitChatDisplay();
 void ClearMessageLog();
-/// Only what a level shows: the next one begins without it.
+/// Clears only the lines of a level, so that the next one begins without them.
 void ClearGameLines();
 
-/// In a level, system lines and kill messages go after a while, and so does the box that shows the chat.
+/// Hides old system lines, kill messages and the chat box after some seconds in a level.
 void ExpireChatLines();
 void ShowChatBox(bool isShown);
 
-/// A text of the program's own, as it stands.
+/// Adds a text of the program itself, unchanged.
 void AddMessageLine(const char16_t *text);
-/// In the system's colour, for both the front end and the level. Expires.
+/// Adds a line in the system's colour to both the front end and the level. It expires.
 void AddSystemLine(const char16_t *text);
 
 enum class ChatAudience : u32
@@ -40,7 +40,7 @@ enum class ChatAudience : u32
     LastTeam = FirstTeam + 3
 };
 
-/// As it came from the network.
+/// A chat message as received from the network.
 struct ReceivedChat
 {
     const char16_t *mSender = u"";
@@ -51,13 +51,13 @@ struct ReceivedChat
     const char16_t *mTeamTag = u"(Team)"; // in the player's language
 };
 
-/// Whether it is for the local player (gFeedViewer).
+/// Returns whether the message is for the local player (gFeedViewer).
 bool FilterChatMessage(const ReceivedChat &message);
-/// Adds it as a line, if it is.
+/// Adds the message as a line if it is for the local player.
 void OnChatMessage(const ReceivedChat &message);
 
 /// Ids of the objects, pages or lists, that hold the text "Text_1" in which the lines are shown.
 void SetChatTemplates(u32 lobbyId, u32 gameId);
-/// Which of a list's templates has room for the line: 0 for one row of text, 1 for two, 2 for more.
+/// Returns the list's template that has room for the line: 0 for one row of text, 1 for two, 2 for more.
 u32 ChooseChatTemplate(GUIObject &holder, const char16_t *line);
 }

@@ -10,7 +10,8 @@ namespace Kovra
 /// A step of start-up: the console learns how long its lines may be.
 void StartConsolePanel();
 
-/// Closes the console but for a strip with so many of its newest lines; 0 takes the strip away. Nothing without a font.
+/// Closes the console except for a strip with its newest `count` lines; 0 removes the strip. Does nothing without a
+/// font.
 void ShowRecentLines(u32 count, bool atOnce);
 
 /// The last pass of a frame.

@@ -14,13 +14,13 @@ enum DebugTextFlags : u32
     kDebugTextInFont = 0x4, // as running text in the debug font, if one is set
 };
 
-/// Off at first.
+/// Hidden by default.
 void SetDebugTextShown(bool isShown);
 
-/// -1, as at first: none.
+/// -1 for none, the default.
 void SetDebugFont(i32 font);
 
-/// In columns. Of the flags only kDebugTextInFont matters.
+/// Returns the width in columns. Only kDebugTextInFont matters of the flags.
 f32 MeasureDebugTextWidth(const char *text, u32 flags);
 
 void DrawDebugTextV(i32 column, i32 row, u32 colour, u32 flags, const char *format, const FormatArgument *arguments,

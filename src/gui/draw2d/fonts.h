@@ -19,14 +19,14 @@ struct FontPage;
 
 inline constexpr NameHash kTypeface = 0xC9966885; // the game's
 
-/// Fonts are named "\fonts\arial". -1 when there is none.
+/// Returns the index of a font, or -1. Fonts have names like "\fonts\arial".
 i32 FindFontByHash(NameHash name);
 i32 FindFontByName(const char *name);
 
-/// Instead of the game's typeface; -1 goes back to that. A place without a font changes nothing.
+/// Replaces the game's typeface as the default; -1 restores it. Ignores an index without a font.
 void SetDefaultFont(i32 font);
 
-/// Takes the default font for -1 and for a place without a font. Returns the one that is current then.
+/// Selects a font; the default font for -1 and for an index without a font. Returns the selected one.
 i32 SelectFont(i32 font);
 inline i32 ResetFont()
 {
@@ -34,22 +34,22 @@ inline i32 ResetFont()
 }
 i32 GetCurrentFont();
 
-/// Null while there is no font.
+/// Returns null while there is no font.
 const Font *GetSelectedFont();
 
-/// At size 1.
+/// Line height at size 1.
 f32 GetLineHeight();
-/// How much farther apart the two stand than others; most often closer.
+/// Returns the extra space between two characters, mostly negative.
 f32 GetKerning(char16_t left, char16_t right, f32 size);
 
-/// A character of a font with the page that it stands on; without both when there is none.
+/// A glyph of a font and its page. Both are null if there is none.
 struct FoundGlyph
 {
     const FontGlyph *mGlyph = nullptr;
     const FontPage *mPage = nullptr;
 };
 
-/// What the font lacks becomes a question mark, but for carriage returns.
+/// Returns a question mark for characters that the font lacks, except for carriage returns.
 FoundGlyph FindGlyph(const Font &font, char16_t code);
 f32 GetKerning(const Font &font, const FontGlyph *left, char16_t right, f32 size);
 }

@@ -12,10 +12,10 @@ namespace Kovra
 {
 struct TextStyle;
 
-/// The blend mode of text from now on. Returns the one before.
+/// Sets the blend mode of text. Returns the previous one.
 BlendMode SetBlendMode2D(BlendMode mode);
 
-/// Texts in fonts that store distances are drawn in this style while it lives. Scopes nest.
+/// Sets the style of texts in distance field fonts for the lifetime of this object. Scopes nest.
 class TextStyleScope
 {
 public:
@@ -42,7 +42,7 @@ public:
     /// clip: in pixels; nothing is drawn beyond it.
     GlyphPen(const Font &font, f32 size, const Rect &clip, TextShadow shadow = TextShadow::None);
 
-    /// At the upper left corner of its line. False when it lies outside.
+    /// Draws a glyph. x, y: upper left corner of its line. Returns false if it lies outside.
     bool DrawGlyphQuad(const FoundGlyph &glyph, f32 x, f32 y, u32 colour);
 
 private:

@@ -1,7 +1,7 @@
 #pragma once
 
-// How the GUI comes into a frame: its pages on the screen or on a surface in the world, and what lies over them.
-// DrawGUIOverlay stands in gui/gui.h.
+// How the GUI is drawn in a frame: its pages on the screen or on a surface in the world, and what lies over them.
+// DrawGUIOverlay is declared in gui/gui.h.
 //
 // Main thread.
 
@@ -13,10 +13,10 @@ namespace Kovra
 void Start2dOverlay();
 void Shutdown2dOverlay();
 
-/// What others draw with the pages. Their owners set them; missing ones are skipped.
+/// Functions of other subsystems for drawing the pages. Their owners set them; null ones are skipped.
 struct OverlayHooks
 {
-    void (*mShowFilms)() = nullptr; // brings their next pictures to their textures, and draws subtitles
+    void (*mShowFilms)() = nullptr; // updates the textures of movies, and draws subtitles
     bool (*mIsPauseMenuShown)() = nullptr;
     bool (*mIsHUDHidden)() = nullptr; // by menus through which the world is seen
 };
@@ -26,17 +26,17 @@ extern OverlayHooks gOverlayHooks;
 void GuiTexturePass();
 void GuiDrawPass();
 
-/// For menus that a projector throws onto the world: brings their pointer to where the player points. False when he
-/// doesn't point at any.
+/// For menus that are projected onto the world: moves their pointer to where the player points. Returns false if the
+/// player doesn't point at any.
 bool PickProjectedGui();
 
-/// needsActive: not before the page has been told that it is open.
+/// needsActive: returns false until the page has received its open event.
 bool IsMenuPageShown(NameHash page, bool failsIfClosing, bool needsActive);
-/// One of the four pages besides the pause that cover the world.
+/// Returns whether one of the four pages that cover the world, besides the pause menu, is shown.
 bool IsInGameMenuPageShown(bool failsIfClosing, bool needsActive);
 
-/// Instead of all passes, where there is no world.
+/// Draws only the menus, in place of all passes, if there is no world.
 void DrawMenusAlone();
-/// The same, while a menu covers the world. False: it doesn't, and nothing was drawn.
+/// Draws only the menus if one covers the world. Returns false, without drawing, if none does.
 bool DrawMenuFrame();
 }

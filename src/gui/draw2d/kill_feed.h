@@ -11,7 +11,7 @@ namespace Kovra
 {
 inline constexpr i32 kNoFeedTeam = 4;
 
-/// Who looks at the kill feed and the chat. The network game keeps it up to date.
+/// The player who sees the kill feed and the chat. The network game keeps it up to date.
 struct FeedViewer
 {
     EntityId mPlayer = kNoEntity;
@@ -20,7 +20,7 @@ struct FeedViewer
 };
 
 extern FeedViewer gFeedViewer;
-/// When he changes sides, the names that stand there keep their colours.
+/// Names that are already in the feed keep their colours when the player changes sides.
 void SetFeedViewer(const FeedViewer &viewer);
 
 enum class KillWeaponKind : u32
@@ -47,6 +47,6 @@ void AddDeathMessage(const FeedPlayer &victim, NameHash picture);
 // For chat_display.cpp.
 void RegisterKillFeedCommands();
 void ClearKillFeed();
-/// Those that were added before this time of the game clock.
+/// Removes the messages that were added before this time of the game clock.
 void DropKillMessagesBefore(f32 time);
 }

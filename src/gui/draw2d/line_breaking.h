@@ -6,9 +6,10 @@
 
 namespace Kovra
 {
-/// False for Japanese, Chinese and Korean: their words have no blanks between them, and a cut word gets no hyphen.
+/// Returns false for Japanese, Chinese and Korean: their words have no spaces between them, and a broken word gets no
+/// hyphen.
 bool LanguageUsesSpaces(u32 language);
 
-/// Whether the next line may begin with `next`.
+/// Returns whether the next line may begin with `next`.
 bool CanBreakAfter(u32 language, char16_t character, char16_t next);
 }

@@ -9,8 +9,8 @@
 //
 //     DrawTileInRect(HashName("arrow"), rect, 0xFFFFFFFF);
 //
-// What was submitted is drawn later, together with text and in the order of the calls. Places and sizes are pixels of
-// the picture, colours ARGB.
+// Submitted quads are drawn later, together with text and in the order of the calls. Places and sizes are pixels of the
+// picture, colours ARGB.
 //
 // Main thread, within a frame.
 
@@ -26,7 +26,7 @@ void SetOverlayQuadRotated(OverlayQuad &quad, f32 centreX, f32 centreY, f32 widt
 void SetOverlayQuadUV(OverlayQuad &quad, f32 u, f32 v, f32 width, f32 height);
 void SetOverlayQuadCornerColours(OverlayQuad &quad, u32 topLeft, u32 topRight, u32 bottomLeft, u32 bottomRight);
 
-/// False when all of it lies beyond one side of the picture.
+/// Returns false if all of it lies beyond one side of the picture.
 bool IsOverlayQuadOnScreen(const OverlayQuad &quad);
 
 inline void SubmitOverlayQuad(const OverlayQuad &quad)
@@ -34,27 +34,27 @@ inline void SubmitOverlayQuad(const OverlayQuad &quad)
     Queue2DQuad(quad);
 }
 
-/// Only what lies within the rectangle, also of a turned quad.
+/// Draws only the part within the rectangle, also of a rotated quad.
 void SubmitClippedQuad(const OverlayQuad &quad, const Rect &clip);
 
-/// Before anything else than these functions and text draws, binds or changes states.
+/// Call it before anything but text and these functions draws, binds or changes states.
 inline void FlushOverlayDrawing()
 {
     Flush2DBatch();
 }
 
-/// Replaces what is there, at once. 0 makes it transparent black.
+/// Overwrites the whole screen at once. 0 makes it transparent black.
 void FillScreen(u32 colour);
 void FillRect(const Rect &rect, u32 colour, BlendMode blendMode = BlendMode::Alpha);
 
-// Tiles. False, and nothing is drawn, for an unknown one.
+// Tiles. Return false, without drawing, for an unknown tile.
 
 bool DrawTileInRect(NameHash tile, const Rect &rect, u32 colour, BlendMode blendMode = BlendMode::Alpha);
-/// As large as it was painted.
+/// Draws a tile in its original size.
 bool DrawTileAt(NameHash tile, const Vector2 &position, u32 colour, BlendMode blendMode = BlendMode::Alpha);
-/// A part of it, in fractions of the tile.
+/// Draws a part of a tile, given in fractions of the tile.
 bool DrawTileRegion(NameHash tile, const Rect &part, const Vector2 &position, const Vector2 &size, u32 colour,
                     BlendMode blendMode = BlendMode::Alpha);
-/// In pixels; 0 for an unknown one.
+/// Size in pixels; 0 for an unknown tile.
 Vector2 GetTileSize(NameHash tile);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The picture of the player's pointer. Where it stands: core/input/pointer.h.
+// The picture of the player's pointer. For its position see core/input/pointer.h.
 //
 // Main thread.
 
@@ -10,19 +10,19 @@ namespace Kovra
 {
 struct PointerCursor
 {
-    Vector2 mHotSpot; // the point that points, in pixels from the upper left corner
+    Vector2 mHotSpot; // pixels from the upper left corner
     Vector2 mSize{32, 32};
     Rect mTexturePart;
     NameHash mTexture = 0; // name without its extension
 };
 
-/// The first picture of a name stays.
+/// Ignores a name that is already registered.
 void RegisterCursor(NameHash name, const PointerCursor &cursor);
 
-/// 0: none. Nothing changes for a name without a picture.
+/// 0 selects none. Ignores a name without a picture.
 void SelectCursor(NameHash name);
 
-/// Within a frame. Over menus, while the player uses the mouse.
+/// Draws the pointer over menus while the player uses the mouse. Call it within a frame.
 void DrawCursor();
 
 /// A step of shut-down.

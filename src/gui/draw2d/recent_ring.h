@@ -4,17 +4,17 @@
 
 namespace Kovra
 {
-/// The last so many of something. Index 0 is the newest.
+/// Ring buffer that keeps the newest kCapacity entries. Index 0 is the newest.
 template <class T, u32 kCapacity>
 class RecentRing
 {
 public:
     u32 GetCount() const { return mCount; }
-    /// Null beyond the oldest.
+    /// Returns null past the oldest.
     T *Find(u32 index) { return index < mCount ? &mEntries[(mNewest + index) % kCapacity] : nullptr; }
     T *FindOldest() { return Find(mCount - 1); }
 
-    /// A full ring loses its oldest.
+    /// A full ring drops its oldest entry.
     void AddNewest(const T &entry)
     {
         mNewest = (mNewest + kCapacity - 1) % kCapacity;

@@ -6,14 +6,15 @@
 
 namespace Kovra
 {
-/// Around a picture of 16:9; with three screens side by side, around the middle one. For pages that want it.
+/// Draws bars around a 16:9 picture; with three screens side by side, around the middle one. For pages that ask for
+/// them.
 void DrawAspectBars();
 
-/// The shape that cameras of cutscenes give their picture, as width / height: black bars fill the rest.
+/// Sets the aspect ratio of cutscene cameras, width / height. Black bars fill the rest.
 void SetLetterboxAspect(f32 aspect);
 f32 GetLetterboxAspect();
 void DrawLetterbox();
 
-/// How much of the picture's height the upper bar covers, and the lower one as much again.
+/// Fraction of the picture's height that each of the two bars covers.
 f32 GetLetterboxMargin();
 }

@@ -13,7 +13,7 @@ struct TrailPoint
 {
     f32 mX; // pixels
     f32 mY;
-    f32 mDepth;      // metres, at least 0.1: what is far is thin
+    f32 mDepth;      // metres, at least 0.1: distant parts are thin
     f32 mVisibility; // 0 to 1
     f32 mExpiry;     // game time, in seconds
 };
@@ -22,7 +22,7 @@ struct ScreenTrail
 {
     static constexpr u32 kMaxPoints = 64;
 
-    /// In place of the oldest one, when there are too many.
+    /// Adds a point, replacing the oldest one if the trail is full.
     void PushTrailPoint(const TrailPoint &point);
     /// 0 is the oldest.
     const TrailPoint &GetPoint(u32 index) const { return mPoints[(mFirst + index) % kMaxPoints]; }
@@ -30,13 +30,13 @@ struct ScreenTrail
     f32 mLifetime = 1;  // of a point, in seconds
     f32 mNewWidth = 20; // at a depth of one metre, in pixels
     f32 mOldWidth = 0;
-    f32 mSpacing = 1; // of what the ribbon is made of
-    f32 mAspect = 1;  // height / width of it
-    // Of what leaves it
+    f32 mSpacing = 1; // between the stamps that form the ribbon, in tenths of its width
+    f32 mAspect = 1;  // height / width of a stamp
+    // The source
     f32 mIntensity = 1;
-    f32 mTolerance = 1;         // pixels: who hardly moves leaves no new point
-    bool mNeedsSight = true;    // nothing may stand before it
-    f32 mHidingDistance = 0.5f; // metres, at which something before it hides it
+    f32 mTolerance = 1;         // pixels: a hidden source that moves less adds no point
+    bool mNeedsSight = true;    // objects in front of it hide it
+    f32 mHidingDistance = 0.5f; // metres: objects nearer to it than this don't hide it
 
     f32 mRed = 1;
     f32 mGreen = 1;
@@ -46,9 +46,9 @@ struct ScreenTrail
     u32 mCount = 0;
 };
 
-/// Each frame: the source has come to this place of the world.
+/// Call it each frame with the source's position in the world.
 void UpdateGlowTrail(ScreenTrail &trail, const Vector3 &source);
 
-/// With a texture that glows, from the GUI's.
+/// texture: a glowing one from the GUI's table.
 void DrawScreenTrail(const ScreenTrail &trail, i32 texture);
 }

@@ -12,26 +12,26 @@ namespace Kovra
 struct EntityMessage;
 struct TeleportPayload;
 
-/// A step of start-up, of each load and of each reset of a level: no colour, no players.
+/// Clears colour and players. A step of start-up, of each load and of each reset of a level.
 void ResetScreenFade();
 
-/// Ignored while another one goes on. Handler of the message.
+/// Message handler. Ignores the message while another fade is running.
 bool HandleTeleportMessage(const EntityMessage &message);
 bool StartTeleportFade(const TeleportPayload &request);
 
-/// Who is moved: the first two players.
+/// Sets the entity of one of the first two players, who are moved.
 void SetFadeEntity(u32 player, EntityId entity);
 
-/// How they are moved. Its owner sets it.
+/// Function that moves a player. Its owner sets it.
 using FadePlacer = void (*)(EntityId entity, const Vector3 &position, const Quaternion &rotation);
 void SetFadePlacer(FadePlacer placer);
 
-/// Once a frame, also without a picture.
+/// Call it once a frame, even if nothing is drawn.
 void UpdateScreenFade();
 
-/// What covers the screen now, ARGB.
+/// Colour that covers the screen now, ARGB.
 u32 GetTeleportColour();
 
-/// A pass, of all fades.
+/// A pass that draws all fades.
 void DrawScreenFadePass();
 }

@@ -28,25 +28,25 @@ enum TextFlags : u32
     kTextBottom = 0x20,     // the whole text
     kTextMiddle = 0x40,
     kTextWrap = 0x80,      // at the width of the layout rectangle
-    kTextInRect = 0x100,   // x and y count from the rectangle's corner; with kTextWrap x doesn't count
+    kTextInRect = 0x100,   // x and y are relative to the rectangle's corner; with kTextWrap x is ignored
     kTextCapitals = 0x200, // a to z
     kTextMeasureOnly = 0x400,
     kTextJustify = 0x800,
-    kTextFormat = 0x1000, // for those functions that take arguments: else the text stands for itself
+    kTextFormat = 0x1000, // for functions with arguments: inserts them, else the text is drawn as it is
     kTextDarkShadow = 0x2000,
     kTextLightShadow = 0x4000,
     kTextScaled = 0x8000,   // for text elements: grows with its rectangle
     kTextSnapped = 0x10000, // lines begin at whole pixels
 };
 
-/// A glyph on its way to the screen.
+/// A glyph that is about to be drawn.
 struct TextGlyph
 {
     char16_t mCode;
     u32 mColour;
     u32 mIndex;     // in the text
     u32 mLineStart; // index of the line's first character
-    u32 mLineEnd;   // and behind its last
+    u32 mLineEnd;   // index after its last character
 };
 
 struct TextRequest
@@ -61,22 +61,22 @@ struct TextRequest
     u32 mColour = 0xFFFFFFFF; // ARGB
     u32 mFlags = 0;           // TextFlags
 
-    i32 mCaret = -1; // "_" stands at this character, or behind the last one
+    i32 mCaret = -1; // "_" is drawn at this character, or after the last one
     bool mIsCaretSteady = false;
 
-    /// For texts that appear bit by bit. Sees each glyph and may change code and colour; false leaves it out. It
-    /// neither draws nor measures text itself.
+    /// For texts that appear bit by bit. Called for each glyph; may change code and colour, and returns false to leave
+    /// it out. It must not draw or measure text itself.
     bool (*mFilter)(TextGlyph &glyph, void *owner) = nullptr;
     void *mFilterOwner = nullptr;
 };
 
-/// Where a text has ended, in the units of the request.
+/// End of a drawn text, in the units of the request.
 struct TextExtent
 {
     bool mIsDrawn = false; // any of it
     f32 mLastLineEnd = 0;  // x
     f32 mRightmost = 0;    // x of the longest line's end
-    f32 mBottom = 0;       // y of a further line; with kTextBottom that of the first
+    f32 mBottom = 0;       // y of the next line; with kTextBottom that of the first
 };
 
 TextExtent DrawText2D(const TextRequest &request);
@@ -84,31 +84,31 @@ TextExtent DrawText2D(const TextRequest &request);
 // Measuring. The rectangle is the layout rectangle.
 
 f32 MeasureTextHeight(const char16_t *text, const Rect &rect, f32 lineSpacing, f32 size, u32 flags);
-/// Of the longest line.
+/// Width of the longest line.
 f32 MeasureTextWidth(const char16_t *text, const Rect &rect, f32 size, u32 flags);
-/// Of the first `count` characters without wrapping, in pixels. Of the flags only kTextCapitals matters.
+/// Width of the first `count` characters without wrapping, in pixels. Only kTextCapitals matters of the flags.
 f32 MeasureLineWidth(const char16_t *text, f32 size, u32 count = ~0u, u32 flags = 0);
 f32 MeasureNarrowTextWidth(const char *text, f32 size, u32 count = ~0u);
 
-/// What a text that begins with a size says, else 1.
+/// Returns the size factor at the beginning of a text, 1 if there is none.
 f32 GetTextSizePrefix(const char16_t *text);
 
 struct TextLine
 {
     u32 mNext = 0;  // index of the next line's first character
-    f32 mWidth = 0; // without blanks at its end, with the hyphen
+    f32 mWidth = 0; // without trailing blanks, with the hyphen
     u32 mWords = 0;
-    bool mHasHyphen = false; // a word is cut
+    bool mHasHyphen = false; // a word is broken
     bool mEndsParagraph = false;
 };
 
-/// The first line that fits the width, in pixels. At least one character long.
+/// Returns the first line that fits the width, in pixels. It has at least one character.
 TextLine FitTextLine(const char16_t *text, f32 width, f32 size);
 
-/// Cuts a text to the width, so that it ends in "..." if wanted. False when it doesn't fit even so.
+/// Cuts a text to the width, ending in "..." if wanted. Returns false if it doesn't fit even then.
 bool FitTextToWidth(char16_t *text, f32 width, f32 size, bool withEllipsis);
 
-// With arguments. Longer texts than 255 characters are cut.
+// Draw a text with arguments. Texts longer than 255 characters are cut.
 
 void DrawFormattedText(const TextRequest &request, const FormatArgument *arguments, u32 count);
 void DrawFormattedText(const TextRequest &request, const char *text, const FormatArgument *arguments, u32 count);

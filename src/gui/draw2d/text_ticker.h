@@ -1,6 +1,6 @@
 #pragma once
 
-// A text that is longer than its place runs through it from right to left, again and again.
+// Scrolls a text that is longer than its place from right to left, again and again.
 //
 //     if (mTicker.Step(text, size, flags, rect, mTickerSpeed))
 //     {
@@ -16,14 +16,15 @@ namespace Kovra
 class TextTicker
 {
 public:
-    /// From the beginning, when the text is shown anew.
+    /// Starts from the beginning. Call it when the text is shown again.
     void Restart() { *this = {}; }
 
-    /// Once a frame, in the font, size and flags that the text is drawn in. Speed in pixels a second; start: where the
-    /// text begins, counted from the rectangle's left side. False when the text fits, and is drawn as it stands.
+    /// Call it once a frame, with the font, size and flags that the text is drawn in. Speed in pixels a second; start:
+    /// where the text begins, counted from the rectangle's left side. Returns false if the text fits and needs no
+    /// ticker.
     bool Step(const char16_t *text, f32 size, u32 flags, const Rect &rect, f32 speed, f32 start = 0);
 
-    /// Into the request's rectangle, on one line.
+    /// Draws the text into the request's rectangle, on one line.
     void Draw(const TextRequest &request) const;
 
 private:

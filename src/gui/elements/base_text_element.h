@@ -19,7 +19,7 @@ public:
 
     void SetTextElementFont(const char *name);
     void SetTextRevealEnabled(bool isOn);
-    /// Outline, glow and shadow. Fonts without distances are drawn without them.
+    /// Outline, glow and shadow. Only distance field fonts show them.
     TextStyle &GetOrCreateStyle();
 
     NameHash mFontName = 0; // the default font, if there is none of this name
@@ -30,16 +30,17 @@ public:
     TextStyle *mStyle = nullptr;         // owned
 
 protected:
-    /// What doesn't depend on the text. The style is a copy that animations may change.
+    /// Returns the values that don't depend on the text. `style` receives a copy of the style, which animations may
+    /// change.
     TextDrawValues GetTextValues(const Rect &rect, TextStyle &style) const;
-    /// False when nothing of it would be seen. Selects the font otherwise.
+    /// Selects the font. Returns false, and selects nothing, if the text would be invisible.
     static bool BeginText(const TextDrawValues &values);
-    /// With shadow, glow and reveal effect. With a ticker the text runs through its place.
+    /// Draws the text with shadow, glow and reveal effect. With a ticker it scrolls through its rectangle.
     void DrawStyledText(const TextDrawValues &values, TextRequest &request, const TextTicker *ticker = nullptr);
 
-    /// How much larger it is than designed.
+    /// Scale of its rectangle compared with the design.
     Vector2 GetPlaceScale() const;
-    /// Of the text, as it is drawn.
+    /// Size factor that the text is drawn with.
     f32 GetDrawSize() const;
 
     void CopyTextSettings(const BaseTextElement &source);

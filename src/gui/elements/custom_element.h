@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// A place that game code fills: data names a command that draws there and one that runs before. Their code asks
-/// GetCurrentCustomElement for the place.
+/// An area that game code fills: data names a command that draws there and one that updates it first. Both get the
+/// element from GetCurrentCustomElement.
 class CustomElement final : public GUIElement
 {
 public:
@@ -28,6 +28,6 @@ private:
     f32 mSeconds = 0;
 };
 
-/// The one whose command is running, or null.
+/// Returns the element whose command is running, or null.
 const CustomElement *GetCurrentCustomElement();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What an element really draws with: its own values, changed by its properties and then by the animations of the
+// The values that an element is drawn with: its own, changed by its properties and then by the animations of the
 // element and of all its parents. An element fills the values, calls its function, and draws from them.
 
 #include "gui/elements/gui_element.h"
@@ -8,10 +8,10 @@
 
 namespace Kovra
 {
-/// A byte for each channel, as quads and glyphs take colours.
+/// Packs a colour into one byte per channel, as quads and glyphs take it.
 u32 PackColourARGB(const Vector4 &colour);
 
-/// Of texts, and of status texts, which leave out what they don't have.
+/// Values of texts and status texts. Status texts ignore those that they don't have.
 struct TextDrawValues
 {
     Rect mRect;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// A film on a picture, from when the page opens until it closes. It stops while the element is hidden.
+/// A movie on a picture. It plays from when the page opens until it closes, and stops while the element is hidden.
 class FMVElement final : public ImageElement
 {
 public:
@@ -19,7 +19,7 @@ public:
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
 
-    /// After any of the following has changed.
+    /// Call it after changing any of the following.
     void RebindMovie();
     bool IsPlaying() const { return mIsPlaying; }
 
@@ -38,13 +38,14 @@ private:
     bool mIsPlaying = false;
 };
 
-/// What the GUI wants from films. Their owner sets it; without it films are not shown.
+/// Functions that play movies. Their owner sets them; without them movies aren't shown.
 struct MovieElementHooks
 {
-    /// Into the element's texture. Returns the film's number, or -1.
+    /// Registers a movie that is played into the element's texture. Returns its number, or -1.
     i32 (*mRegister)(const FMVElement &element) = nullptr;
     void (*mUnregister)(i32 movie) = nullptr;
-    /// Each frame in which it is wanted: starts it and keeps it going. False while it doesn't play.
+    /// Called in each frame in which the movie should play: starts it and keeps it going. Returns false while it isn't
+    /// playing.
     bool (*mKeepPlaying)(i32 movie) = nullptr;
     void (*mStop)(i32 movie) = nullptr;
 };

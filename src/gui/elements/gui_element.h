@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Base of what is only drawn: pictures, texts, films. DrawContent takes what it draws with from draw_overrides.h.
+/// Base of objects that are only drawn: pictures, texts, movies. DrawContent gets its values from draw_overrides.h.
 class GUIElement : public GUIObject
 {
 public:
@@ -17,10 +17,10 @@ public:
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
 
-    /// Into a rectangle in pixels.
+    /// Draws the element into a rectangle in pixels.
     virtual void DrawContent(u32 drawMask, const Rect &rect) = 0;
 
-    // When the page opens and closes.
+    // Called when the page opens and closes.
     virtual bool OnShow(const GUIEvent &) { return false; }
     virtual bool OnHide(const GUIEvent &) { return false; }
 

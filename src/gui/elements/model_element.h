@@ -17,7 +17,7 @@ public:
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
 
-    /// 0: none.
+    /// 0 means none.
     void SetModel(NameHash model, NameHash animation, u32 animationParameter);
 
     /// Angles in radians, about x, y and z.
@@ -32,13 +32,14 @@ public:
         Vector3 mModelRotation{0, kPi, 0};
         Vector3 mModelPosition;
         Vector3 mCameraRotation;
-        Vector3 mSpin; // of the model, in a second
+        Vector3 mSpin; // of the model, per second
         bool mIsOrthographic = false;
         bool mIsSquare = false; // whatever the element's shape
     };
     Settings mSettings;
 
-    /// Opens the model as an x-ray does, along the way from one bone to another. Not stored: for whoever shows it.
+    /// Cuts the model open like an x-ray, along the path from one bone to another. Not stored: set by the code that
+    /// shows it.
     struct Cut
     {
         i32 mStartBone = 0;
@@ -49,7 +50,7 @@ public:
         bool mIsSecondCut = false;
         const ModelElement *mInside = nullptr; // its model is seen inside
     };
-    /// It begins to grow.
+    /// Sets a new cut, which starts to grow.
     void SetCut(const Cut &cut);
     const Cut &GetCut() const { return mCut; }
     f32 GetCutSeconds() const { return mCutSeconds; }
@@ -58,24 +59,24 @@ public:
 private:
     void DestroyModel();
 
-    void *mModel = nullptr; // of the hooks
+    void *mModel = nullptr; // created by the hooks
     Cut mCut;
     f32 mCutSeconds = 0; // since it began
 };
 
-/// What the GUI wants from the renderer's models. Their owner sets it; without it models are not shown.
+/// Functions that show the renderer's models. Their owner sets them; without them models aren't shown.
 struct ModelElementHooks
 {
-    /// With its animation. Null while the model isn't there.
+    /// Creates the element's model with its animation. Returns null while the model isn't available.
     void *(*mCreate)(const ModelElement &element) = nullptr;
     void (*mDestroy)(void *model) = nullptr;
     void (*mUpdate)(void *model, f32 seconds) = nullptr;
-    /// Puts the view back. The rectangle is in pixels.
+    /// Draws the model and restores the view. The rectangle is in pixels.
     void (*mDraw)(void *model, const ModelElement &element, const Rect &rect) = nullptr;
 };
 extern ModelElementHooks gModelElementHooks;
 
-/// Null for objects of other types.
+/// Returns null for objects of other types.
 inline ModelElement *AsModel(GUIObject *object)
 {
     return object && object->GetGUIObjectType() == GUIType::Model ? static_cast<ModelElement *>(object) : nullptr;

@@ -1,8 +1,8 @@
 #pragma once
 
-// The content of lists comes from console commands. A list has a template, and for each row its commands run with the
-// row's index: what they print becomes a text, "1" or "0" shows or hides an object, and pictures are set by
-// ApplyImageSourceToTarget from inside of the command. A row for which no command succeeds lies behind the last one.
+// The content of lists comes from console commands. A list has a template whose commands run for each row, with the
+// row's index as argument: their output becomes a text, "1" or "0" shows or hides an object, and a command sets
+// pictures with ApplyImageSourceToTarget. The first row for which no command succeeds ends the list.
 
 #include "core/containers/dynamic_array.h"
 #include "gui/core/bindings.h"
@@ -19,14 +19,14 @@ struct RowCommands
         GUICommandBinding mCommand;
     };
 
-    /// Null when there is none.
+    /// Returns null if the child has no command.
     const GUICommandBinding *Find(u32 childId) const;
     void SetCommand(u32 childId, const char *name);
     void ChangeChildId(u32 oldId, u32 newId);
-    /// For a copy of the object whose children the commands are for.
+    /// Adds the commands of `source` for `parent`, a copy of `sourceParent` whose children have ids of their own.
     void AddCopies(const RowCommands &source, const GUIObject &sourceParent, const GUIObject &parent);
 
-    // The count is stored by the owner. Empty entries fill up to it.
+    // The owner stores the count. Missing entries are written as empty ones.
     void ReadEntries(Stream &stream, u32 count);
     void WriteEntries(Stream &stream, u32 count) const;
     static constexpr u32 kLeastEntrySize = 8; // bytes
@@ -47,7 +47,7 @@ struct ListRow
     bool mHasChanged = false; // out: the list must be laid out again
 };
 
-/// False behind the last row.
+/// Returns false past the last row.
 bool FillListRow(ListRow &row);
 
 struct ImageSource
@@ -64,14 +64,14 @@ struct ImageSource
     bool mHasColour = false;
 };
 
-/// For commands: what they fill gets this picture. False when it is no image.
+/// For commands: sets the picture of the object that they fill. Returns false if that isn't an image.
 bool ApplyImageSourceToTarget(const ImageSource &source);
-/// The same, but only while a row is filled.
+/// Does so only while a list row is being filled.
 bool ApplyImageSourceToRow(const ImageSource &source);
 
 struct TextSource
 {
-    const char16_t *mText = nullptr; // null: that of the element's key shows again
+    const char16_t *mText = nullptr; // null: shows the text of the element's key again
     bool mHasText = true;
     Vector4 mColour;
     bool mHasColour = false;
@@ -81,6 +81,6 @@ struct TextSource
     bool mHasOffset = false;
 };
 
-/// For commands that say more about a text than what they could print. False when what they fill is no text.
+/// For commands that set more of a text than its characters. Returns false if the object that they fill isn't a text.
 bool ApplyTextSourceToTarget(const TextSource &source);
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// A text of its own, or one that the player's language has for a key.
+/// A text of its own, or the translation of a text key.
 class TextElement final : public BaseTextElement
 {
 public:
@@ -21,28 +21,28 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
-    /// A copy. Null changes nothing.
+    /// Copies the text. Null changes nothing.
     void SetTextElementText(const char16_t *text);
-    /// That of the key shows again.
+    /// Shows the text of the key again.
     void ClearTextElementText();
-    /// Null when it has none of its own.
+    /// Returns null if it has no text of its own.
     const char16_t *GetTextElementText() const { return mText.IsEmpty() ? nullptr : mText.GetData(); }
     void SetTextKey(NameHash category, NameHash key);
-    /// Its own or that of the key. Null when there is none.
+    /// Returns its own text or that of the key. Null if there is none.
     const char16_t *GetShownText() const;
 
     NameHash mTextCategory;
     NameHash mTextKey = 0;
     f32 mLineSpacing = 1;
     f32 mTickerSpeed = 0; // designed units a second, for texts that are too long; 0: they are cut
-    i32 mCaret = -1;      // of TextRequest
+    i32 mCaret = -1;      // see TextRequest::mCaret
 
 private:
     DynamicArray<char16_t> mText; // with its terminator
     TextTicker mTicker;
 };
 
-/// Null for objects of other types.
+/// Returns null for objects of other types.
 inline TextElement *AsText(GUIObject *object)
 {
     return object && object->GetGUIObjectType() == GUIType::Text ? static_cast<TextElement *>(object) : nullptr;
@@ -52,7 +52,7 @@ inline const TextElement *AsText(const GUIObject &object)
     return object.GetGUIObjectType() == GUIType::Text ? static_cast<const TextElement *>(&object) : nullptr;
 }
 
-/// With a default name. Null when the parent refuses it.
+/// Creates a text with a default name. Returns null if the parent refuses it.
 TextElement *CreateTextElement(GUIObject &parent, const Rect &place, const char16_t *text, const char *font,
                                const Vector4 *colour = nullptr);
 }

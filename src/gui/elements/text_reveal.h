@@ -1,6 +1,6 @@
 #pragma once
 
-// Shows a text bit by bit, each time that it comes into sight: after a delay, letter by letter, faded in, and from
+// Reveals a text bit by bit, each time that it comes into sight: after a delay, letter by letter, faded in, and from
 // changing letters if wanted. A cursor may run ahead.
 //
 //     TextRequest request = ...;
@@ -28,11 +28,11 @@ public:
         AllLinesBackwards,
     };
 
-    /// With the next drawing, because the text is another.
+    /// Restarts with the next drawing. Call it when the text has changed.
     void Restart() { mLastFrame = kNever; }
 
-    /// Each frame, before the text is drawn. False while there is nothing to draw. The effect must live until the text
-    /// is drawn.
+    /// Call it each frame before drawing the text. Returns false while there is nothing to draw. The effect must live
+    /// until the text is drawn.
     bool ApplyTo(TextRequest &request);
 
     void Read(Stream &stream);

@@ -6,8 +6,8 @@ namespace Kovra
 {
 class Stream;
 
-/// Outline, glow and shadow of texts in fonts that store distances. Softness: from where to where the colour fades, in
-/// the font's distances, of which 0.5 is the letter's edge.
+/// Outline, glow and shadow of texts in distance field fonts. Softness: distances between which the colour fades; 0.5
+/// is the letter's edge.
 struct TextStyle
 {
     f32 mEdgeThreshold = 0.5f;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Pictures that follow each other. Value reports to it start and stop its animations.
+/// A picture that is animated frame by frame. Value reports start and stop its animations.
 class AnimImage final : public GUIWidget
 {
 public:
@@ -16,8 +16,8 @@ public:
         PingPong
     };
 
-    /// What value reports ask for, as their sub-kind. The value holds the animation in its lowest byte, then the play
-    /// mode and the number of loops, 255 for endless ones.
+    /// Sub-kinds of value reports. The value holds the animation in its lowest byte, then the play mode and the number
+    /// of loops, 255 for endless ones.
     enum Request : u16
     {
         Play = 1,
@@ -38,7 +38,7 @@ public:
     struct Animation
     {
         u32 mFrameRate = 0;        // frames per second
-        DynamicArray<u32> mFrames; // places in mFrameSources; others show nothing
+        DynamicArray<u32> mFrames; // indices in mFrameSources; others show nothing
     };
 
     AnimImage() : GUIWidget(GUIType::AnimImage) {}
@@ -51,7 +51,7 @@ public:
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
 
-    /// Nothing for an animation without frames.
+    /// Does nothing for an animation without frames.
     void StartAnimation(u32 animation, PlayMode mode, u16 loops, bool isBackwards);
     void StopAnimation() { mPlayMode = PlayMode::Stopped; }
     u32 GetCurrentFrame() const { return mCurrentFrame; }
@@ -64,7 +64,7 @@ private:
     void StepFrame(const Animation &animation);
     void StepLoop(u32 frames);
     void StepPingPong(u32 frames);
-    /// False when that was the last.
+    /// Returns false after the last loop.
     bool CountLoop();
 
     i32 mCurrentAnimation = -1;

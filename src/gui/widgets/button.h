@@ -5,16 +5,16 @@
 
 namespace Kovra
 {
-/// Leads somewhere and runs commands, when it is pressed: by an input while it has the focus, by the pointer, or by
-/// itself.
+/// Leads to a page or widget and runs commands when it is pressed: by an input while it has the focus, by the pointer,
+/// or by itself.
 class Button final : public GUIWidget
 {
 public:
     enum Flags : u32
     {
-        ClosesPage = 0x01,    // once it has led to another
+        ClosesPage = 0x01,    // after it has led to another
         Automatic = 0x02,     // presses itself once, and silently
-        NoBackLink = 0x04,    // one can't go back from where it leads
+        NoBackLink = 0x04,    // the player can't go back from where it leads
         BackSound = 0x08,     // its page presses it for "back"
         HotKey = 0x10,        // also listens without the focus
         GoesBack = 0x20,      // without a target
@@ -37,7 +37,7 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
-    /// Nothing happens without a binding for exactly this input. A click counts as kInputAccept.
+    /// Presses the button. Does nothing without a binding for exactly this input. A click counts as kInputAccept.
     void ActivateButton(u32 inputFlags);
 
     u32 mButtonFlags = ClosesPage;

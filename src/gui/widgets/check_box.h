@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Yes or no. Children that look different with it have conditions on the same variable.
+/// A choice of yes or no. Children that look different when it is checked have conditions on the same variable.
 class CheckBox final : public ValueWidget
 {
 public:

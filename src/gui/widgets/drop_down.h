@@ -7,8 +7,8 @@ namespace Kovra
 {
 class ListBox;
 
-/// Shows a choice, and opens the first list box among its children for another. The list's variables hold the choice.
-/// What the open list is to cover must come before the drop-down on its page.
+/// Shows the current choice, and opens the first list box among its children to change it. The list's variables hold
+/// the choice. Objects that the open list should cover must come before the drop-down on its page.
 class DropDown final : public GUIWidget
 {
 public:
@@ -18,7 +18,7 @@ public:
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
     bool KeepsBack() const override { return mIsOpen; }
-    // With the list, while it is open.
+    // These include the list while it is open.
     bool ContainsPoint(const Vector2 &point) const override;
     GUIObject *FindChildAt(const Vector2 &point) override;
     bool GetClipRect(Rect &outRect) const override;

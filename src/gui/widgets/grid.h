@@ -7,8 +7,8 @@ namespace Kovra
 {
 class Group;
 
-/// A table of cells, copies of a group among its children. A cell is there while a populate command in it succeeds for
-/// its index; those that are there fill the table row by row. The selection is the cell with the focus.
+/// A table of cells, copies of a group among its children. A cell is shown while one of its populate commands succeeds
+/// for its index; shown cells fill the table row by row. The selection is the cell with the focus.
 class Grid final : public ListWidget
 {
 public:
@@ -29,15 +29,15 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override { FocusGridCell(index); }
 
-    /// Gives it the size of its table, as reading does.
+    /// Resizes the grid to fit its table, as reading does.
     void FitToCells();
 
     u32 mColumns = 2; // both at least 1
     u32 mRows = 2;
     u32 mCellLimit = 0;                // 0: all
     Vector2 mShear;                    // x: added for each row, y: for each column
-    bool mRememberCell = false;        // where the focus has left
-    bool mKeepCellHighlighted = false; // that one
+    bool mRememberCell = false;        // the focus returns to the cell that it left
+    bool mKeepCellHighlighted = false; // the cell that the focus left
     bool mScrollable = true;
     u32 mTrackIds[2] = {}; // path elements among the children that scroll along x and y
 

@@ -18,7 +18,7 @@ public:
     void CopyFrom(const GUIObject &source) override;
 
     u32 mGroupIndex = 0;
-    bool mIsTemplate = false; // a grid makes its cells like it
+    bool mIsTemplate = false; // a grid copies it for its cells
     bool mIsCell = false;     // made by a grid
 };
 }

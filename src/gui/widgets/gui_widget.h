@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Of the property SoundMask: sounds that a widget doesn't make.
+/// Values of the property SoundMask: sounds that a widget doesn't make.
 enum GUISoundMask : u32
 {
     kNoMoveSound = 0x01,
@@ -13,7 +13,7 @@ enum GUISoundMask : u32
     kNoRefusedSound = 0x10
 };
 
-/// Base of what takes input. The widget with its page's focus gets the player's input; it moves the focus to a
+/// Base of objects that take input. The widget with its page's focus gets the player's input; it moves the focus to a
 /// neighbour or acts on it in OnInput.
 ///
 /// A widget is in one WidgetState. Every change fires the events of both states, to which data attaches what the player
@@ -43,7 +43,8 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
-    // Handlers of events. True: handled. Disabled widgets don't get OnInput, OnRollOn and OnRollOff.
+    // Event handlers. They return whether the event was handled. Disabled widgets don't get OnInput, OnRollOn and
+    // OnRollOff.
 
     /// The page opens. Tells the children and returns to the default state.
     virtual bool OnShow(const GUIEvent &event);
@@ -59,7 +60,7 @@ public:
 
     /// For OnEnableChanged of the classes that can be disabled.
     bool ApplyEnableChange(const GUIEvent &event);
-    // For classes that run no command then.
+    // For classes that run no command on roll-on and roll-off.
     bool EnterRollOnState();
     bool EnterRollOffState();
 
@@ -67,23 +68,23 @@ public:
     bool IsRolledOn() const { return mRolledOn; }
     void ChangeWidgetState(WidgetState state);
 
-    /// May take the focus, as far as it goes by the widget itself.
+    /// Returns whether the widget may take the focus, regardless of the widgets above it.
     bool IsSelectable() const { return mFocusableWhenHidden || (!IsHidden() && mFocusable); }
-    /// Also goes by the widgets above it.
+    /// Returns whether the widget and all widgets above it allow the focus.
     bool CanTakeFocus() const;
-    /// Its page may press it for "back": it has the flag for it and acts on kInputAccept.
+    /// Returns whether its page may press it for "back": it has the flag for it and acts on kInputAccept.
     virtual bool IsBackButton() const { return false; }
-    /// While it has the focus, "back" is for the widget and not for its page.
+    /// Returns whether "back" is for the widget and not for its page while it has the focus.
     virtual bool KeepsBack() const { return false; }
 
-    /// The widget that gets the focus in a direction; those that can't take it are passed over. 0 for none.
+    /// Returns the next widget in a direction that can take the focus, or 0.
     u32 FindNeighbour(Direction direction) const;
     u32 CountNeighbours() const;
     /// Moves the focus for a direction flag. Returns the flag, or 0.
     u32 NavigateFocus(u32 inputFlags);
-    /// GUISoundMask.
+    /// Returns the flags of GUISoundMask.
     u32 GetSoundMask() const;
-    /// Of its design rectangle as it is shown; the page's, for a widget without a size.
+    /// Pixels per unit of its design rectangle; the page's, for a widget without a size.
     Vector2 GetPixelsPerUnit() const;
 
     GUICommandBinding mRollOnCommand;
@@ -93,12 +94,13 @@ public:
     u32 mNeighbours[4] = {}; // ids, by direction
 
 protected:
-    /// What ProcessInput does with the input that doesn't move the focus: the buttons, and a click inside the widget.
+    /// Returns the input that doesn't move the focus: the buttons, and a click inside the widget.
     u32 CollectInput(const GUIInput &input) const;
     /// Ends the short states, and passes the focus on when it can't be kept. Part of Update.
     void SettleState();
     bool HasFocusState() const { return GetState() == kStateRollOn || GetState() == kStateHighlighted; }
-    /// Silently. direction: the flag that leads there, or 0. False for no widget and for this one.
+    /// Gives the focus to another widget without a sound. direction: the flag that leads there, or 0. Returns false if
+    /// there is no such widget or it is this one.
     bool GiveFocusTo(u32 id, u32 direction);
 
 private:
@@ -114,16 +116,16 @@ inline GUIWidget *AsWidget(GUIObject *object)
     return object && IsWidgetType(object->GetGUIObjectType()) ? static_cast<GUIWidget *>(object) : nullptr;
 }
 
-/// Of the first direction flag that is set.
+/// Returns the direction of the first direction flag that is set.
 GUIWidget::Direction ToDirection(u32 inputFlag);
 
-/// Null when no page has such a widget.
+/// Returns null if no page has such a widget.
 GUIWidget *FindGUIWidget(u32 id);
 
-/// What gets the focus when a page opens: the first that it prefers, else the button with the most neighbours, else any
-/// widget. Null when none can.
+/// Returns the widget that gets the focus when a page opens: the first that the page prefers, else the button with the
+/// most neighbours, else any widget. Null if none can take it.
 GUIWidget *SelectInitialWidget(const MenuPage &page);
 
-/// The first back button that can take the focus, also inside of groups.
+/// Returns the first back button that can take the focus, also inside of groups.
 GUIWidget *FindDefaultButton(const GUIObject &container);
 }

@@ -10,7 +10,7 @@ struct HeldRepeat
     f32 mFirstDelay = 0.5f; // seconds
     f32 mInterval = 0.2f;
 
-    /// Once a frame. True: step now.
+    /// Call it once a frame. Returns true when it is time for a step.
     bool StepRepeat(bool isHeld, f32 seconds)
     {
         const bool isFirst = isHeld && !mIsHeld;

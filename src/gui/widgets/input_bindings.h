@@ -7,7 +7,7 @@ namespace Kovra
 {
 class GUIWidget;
 
-/// What an input does to a widget: where it leads, and commands.
+/// An input of a widget: where it leads, and its commands.
 struct GUIInputBinding
 {
     u32 mTarget = 0; // id of a page or widget, 0 for none
@@ -20,17 +20,17 @@ struct GUIInputBindingTable
     DynamicArray<GUIInputBinding> mEntries;
 };
 
-/// The first entry for exactly this mask, or null.
+/// Returns the first entry for exactly this mask, or null.
 const GUIInputBinding *FindGUIInputBinding(const GUIInputBindingTable &table, u32 inputMask);
 
-/// Null when there is no memory.
+/// Returns null if out of memory.
 GUIInputBinding *AddGUIInputBinding(GUIInputBindingTable &table, u32 inputMask);
 
 /// Runs the commands of all entries that share a bit with the flags. With the widget's sounds, unless playSounds is
 /// false.
 void RunGUIInputBindings(const GUIInputBindingTable &table, u32 inputFlags, bool playSounds, const GUIWidget &widget);
 
-/// The same, with a number as the commands' argument.
+/// Also passes `index` to the commands as their argument.
 void RunGUIInputBindingsWithIndex(const GUIInputBindingTable &table, u32 inputFlags, i32 index, bool playSounds,
                                   const GUIWidget &widget);
 

@@ -8,7 +8,7 @@
 //
 // The entries follow each other along a direction. Lengths are designed units along it, scroll positions count entries.
 //
-// Commands are asked for the entries in sight and for the last one, in any order: what all rows need, such as a sorted
+// Commands run for the entries in sight and for the last one, in any order. Data that all rows need, such as a sorted
 // list of players, belongs into the game's own update or into mRefreshCommand.
 //
 //     list_box.cpp         entries, selection and the frame
@@ -47,7 +47,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     void SetName(const char *name) override;
     void SetDesignRect(const Rect &rect) override;
-    /// Around the entries in sight.
+    /// Returns the rectangle around the entries in sight.
     Rect GetScreenRect() override;
     bool OnShow(const GUIEvent &event) override;
     bool OnInput(const GUIEvent &event) override;
@@ -56,19 +56,19 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override { SetListBoxSelection(index); }
 
-    /// And brings it into sight.
+    /// Selects an entry and scrolls to it.
     void SetListBoxSelection(i32 index);
     /// Changes mEntryCapacity at any time, to at most kMostItems. The next update fills the entries again.
     void SetListBoxEntryCount(u32 count);
-    /// The first entry in sight.
+    /// Index of the first entry in sight, with a fraction while the list moves.
     f32 GetScroll() const { return mScroll.GetPosition(); }
 
-    /// There always is a first one, which also stands for those that aren't there.
+    /// Returns the first template if there is none with this index. There always is a first one.
     ListBoxEntry &GetTemplate(u32 index) const { return *mTemplates[index < mTemplates.GetCount() ? index : 0]; }
-    /// Null when there are too many.
+    /// Returns null if there are too many.
     ListBoxEntry *AddTemplate();
 
-    u32 mEntryCapacity = 0; // so many entries are made when the page first opens
+    u32 mEntryCapacity = 0; // number of entries, created when the page first opens
     u32 mListFlags = 0;
     Vector2 mDirection{0, 1};
     f32 mEntrySpacing = 0;
@@ -76,16 +76,16 @@ public:
     Vector2 mEntryOffset; // stored only
     bool mRevealFirstRow = false;
 
-    // All of them get an entry's index.
+    // All of these commands get an entry's index as argument.
     RowCommands mContentCommands;
     RowCommands mVisibilityCommands;
     GUICommandBinding mTemplateCommand;         // prints the index of its template
-    GUICommandBinding mSelectedTemplateCommand; // the same for the selected entry
+    GUICommandBinding mSelectedTemplateCommand; // replaces it for the selected entry
 
     GUICommandBinding mRefreshCommand; // prints 1 when the entries must be filled again, 0 when not
     GUIVariableRef mSelectionSource;   // read when the page opens
     GUIVariableRef mSelectionTarget;   // follows the selection
-    GUIVariableRef mScrollSource;      // so many entries stand before the selected one
+    GUIVariableRef mScrollSource;      // number of entries in sight before the selected one
     ScrollControls mControls{*this};
 
     // Set by a drop-down.
@@ -161,7 +161,7 @@ private:
     bool mIsLayoutDirty = true;
 };
 
-/// Null for objects of other types.
+/// Returns null for objects of other types.
 inline ListBox *AsListBox(GUIObject *object)
 {
     return object && object->GetGUIObjectType() == GUIType::ListBox ? static_cast<ListBox *>(object) : nullptr;

@@ -15,20 +15,20 @@ public:
     void Draw(u32 stateMask) override;
     /// A click presses the button under the pointer.
     u32 ProcessInput(const GUIInput &input) override;
-    /// Around what its children show, with the list's margin.
+    /// Returns the rectangle around its children's content, with the list's margin.
     Rect GetScreenRect() override { return GetBounds(); }
     bool ContainsPoint(const Vector2 &point) const override { return RectContains(GetBounds(), point); }
     GUIObject *FindChildAt(const Vector2 &) override { return nullptr; }
-    /// That of the list: an entry may reach over its neighbours.
+    /// Returns the list's rectangle, because an entry may overlap its neighbours.
     bool GetClipRect(Rect &outRect) const override { return GUIObject::GetClipRect(outRect); }
     void OnChildIdChanged(u32 oldId, u32 newId) override;
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;
 
-    /// What its children show from its own corner on, in designed units.
+    /// Size of its children's content, from its own corner on, in designed units.
     Vector2 GetContentSize() const;
 
-    u32 mTemplateIndex = 0; // that a row is a copy of
+    u32 mTemplateIndex = 0; // template that a row was copied from
 
     // Kept by the list.
     bool mIsInSight = true;

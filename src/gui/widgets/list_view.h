@@ -46,7 +46,7 @@ public:
     /// The first column and row in sight.
     const Vector2 &GetWindow() const { return mWindow; }
 
-    u32 mItemCount = 1; // so many are made when the page first opens
+    u32 mItemCount = 1; // created when the page first opens
     ListViewLayout mLayout;
 
 protected:

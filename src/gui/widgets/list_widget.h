@@ -16,10 +16,10 @@ class ListWidget : public GUIWidget
 public:
     static constexpr i32 kNoSelection = -1;
     static constexpr u32 kMostItems = 4096; // records that want more are refused
-    /// Of a page. In a list of lists each multiplies what is in it; those that come too late stay empty.
+    /// Limit for a whole page: in lists of lists the numbers multiply. Lists that come too late stay empty.
     static constexpr u32 kMostObjects = 32768;
 
-    /// What a value report asks for.
+    /// Requests in value reports.
     enum Request : u16
     {
         Clear = 1,
@@ -33,7 +33,7 @@ public:
     u32 GetChildCount() const final { return mChildren.GetCount() + mItems.GetCount(); }
     GUIObject *GetChild(u32 index) const final;
     GUIObject *FindChildById(u32 id) const final;
-    /// Also arrows and tracks that stand beside it.
+    /// Includes arrows and tracks beside the list.
     bool ContainsPoint(const Vector2 &point) const final;
     GUIObject *FindChildAt(const Vector2 &point) final;
     void Layout(const Rect &rect) final;
@@ -51,39 +51,40 @@ public:
     bool OnEnableChanged(const GUIEvent &event) final { return ApplyEnableChange(event); }
 
     i32 GetSelection() const { return mSelection; }
-    /// And brings it into sight.
+    /// Selects an item and scrolls to it.
     virtual void SelectItem(i32 index) = 0;
-    /// The first so many items have content.
+    /// Number of items with content. They come first.
     u32 GetFilledCount() const { return mFilledCount; }
-    /// Null beyond the last.
+    /// Returns null past the last item.
     GUIObject *GetItem(i32 index) const;
 
     GUIInputBindingTable mInputBindings; // their commands get the selection as argument
     HeldRepeat mRepeat;
 
 protected:
-    /// Only called while there are none.
+    /// Creates the items. Only called while there are none.
     virtual void MakeItems() = 0;
-    /// Within the widget's rectangle as it is now.
+    /// Places the items within the widget's current rectangle.
     virtual void PlaceItems() = 0;
 
     void EnsureItems();
-    /// Takes the item over. False, and it is gone, when there is no memory or it is null.
+    /// Takes ownership. Returns false, and deletes the item, if out of memory or if the list would have too many
+    /// objects. Also returns false for null.
     bool AddItem(GUIObject *item);
-    /// For a template among the children: so many copies, whose commands get their index as argument. It is hidden
-    /// from then on.
+    /// Adds `count` copies of a template among the children, whose commands get their index as argument. Hides the
+    /// template.
     void AddNumberedCopies(GUIObject &model, u32 count);
     void UpdateItems(f32 seconds);
-    /// The first item in sight under a point of the widget's rectangle, or kNoSelection.
+    /// Returns the first item in sight under a point of the widget's rectangle, or kNoSelection.
     i32 FindItemAt(const Vector2 &point) const;
-    /// An item's rectangle in pixels, from one in fractions of the widget's.
+    /// Sets an item's rectangle in pixels. part: in fractions of the widget's rectangle.
     void PlaceItemInView(GUIObject &item, const Rect &part) const;
 
-    /// Once a frame. The direction flag that steps now: when it is pressed, and again while it is held.
+    /// Call it once a frame. Returns the direction flag that steps now: when it is pressed, and again while it is held.
     u32 ReadStep(u32 inputFlags);
-    /// At an end of the list. False: there is a neighbour, which the press is for.
+    /// Handles a step past an end of the list. Returns false if the press is for a neighbouring widget.
     bool RefuseStep(const GUIInput &input, u32 step);
-    /// With its sound, and for the game when the widget reports changes.
+    /// Plays the sound of a step, and reports the selection to the game if the widget reports changes.
     void AnnounceStep() const;
     void AnnounceSelection() const;
     /// Runs the input bindings for the selection.
@@ -99,9 +100,9 @@ protected:
 private:
     void TellItems(GUIEventKind kind);
 
-    u32 mHeldDirection = 0; // was pressed while the widget had the focus
+    u32 mHeldDirection = 0; // pressed while the widget had the focus
 };
 
-/// The notch that the mouse wheel has turned in this frame: -1 up, 1 down, or 0.
+/// Returns the notch that the mouse wheel has turned in this frame: -1 up, 1 down, or 0.
 i32 ReadWheelStep();
 }

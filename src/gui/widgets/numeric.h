@@ -8,7 +8,7 @@ namespace Kovra
 class PathElement;
 
 /// A number within limits, shown as text. It is changed in steps: by left and right, by two children that can be
-/// clicked, or by a pointer on a track. Without a track it begins again behind its last value.
+/// clicked, or by a pointer on a track. Without a track it wraps around at its limits.
 class Numeric final : public ValueWidget
 {
 public:
@@ -16,7 +16,7 @@ public:
     {
         Direct = 0x2,         // edited as soon as it has the focus
         VariableLimits = 0x4, // minimum and maximum are those of the variable
-        StopsAtEnds = 0x8     // where it would begin again
+        StopsAtEnds = 0x8     // instead of wrapping around
     };
 
     Numeric() : ValueWidget(GUIType::Numeric) {}
@@ -30,7 +30,7 @@ public:
     void CopyFrom(const GUIObject &source) override;
 
     f32 GetValue() const { return mValue; }
-    /// Ignored when it is larger than the whole range.
+    /// Ignores a step that is larger than the whole range.
     void SetNumericStep(f32 step);
 
     f32 mMinimum = 0;
@@ -39,7 +39,7 @@ public:
     f32 mFlashDuration = 0.1f;            // seconds
     bool mIsInteger = false;              // shown as a whole number
     u32 mDecimals = 3;                    // shown otherwise, up to 5
-    u32 mDecreaseChildId = 0;             // else children of the default names
+    u32 mDecreaseChildId = 0;             // if there is none, children with default names are used
     u32 mIncreaseChildId = 0;
     u32 mDisplayId = 0; // a child text
     HeldRepeat mRepeat;
@@ -63,12 +63,12 @@ private:
     GUIObject *FindStepChild(Step step) const;
     const PathElement *FindTrack() const;
     void TakeLimits();
-    // Return the flags that they have used.
+    // Return the flags that they have consumed.
     u32 ChooseStepByKey(u32 inputFlags, Step &outStep);
     u32 ChooseStepByPointer(const GUIInput &input, Step &outStep);
     Step FindStepAt(const Vector2 &point) const;
     bool IsBetweenStepChildren(const Vector2 &point) const;
-    /// False when it is the same.
+    /// Returns false if the value hasn't changed.
     bool SetValue(f32 value);
     void StepValue(Step step);
     void UpdateDisplay();
@@ -78,6 +78,6 @@ private:
     f32 mFlashTimes[3] = {}; // left, by Step
     Step mPressedChild = Step::None;
     bool mIsDragging = false;
-    bool mIsUnheard = false; // a change; a drag is heard only as often as a held key
+    bool mIsUnheard = false; // a change without its sound; a drag sounds only as often as a held key
 };
 }

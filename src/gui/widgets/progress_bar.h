@@ -6,7 +6,8 @@ namespace Kovra
 {
 class ImageElement;
 
-/// Shows a value by as much of its pictures. The value comes from a variable, or from what a command prints.
+/// Shows a value by how much of its pictures is filled. The value comes from a variable, or from the output of a
+/// command.
 class ProgressBar final : public ValueWidget
 {
 public:
@@ -36,7 +37,7 @@ public:
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
 
-    /// What is filled, from 0 to 1.
+    /// The filled part, from 0 to 1.
     f32 GetProgress() const { return mProgress; }
 
     f32 mMinimum = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What lists scroll with.
+// Smooth scrolling, dragging and the scroll controls of lists.
 
 #include "gui/gui_types.h"
 
@@ -10,7 +10,7 @@ class GUIObject;
 class GUIWidget;
 class PathElement;
 
-/// The first item in sight, with a fraction while the list moves.
+/// Index of the first item in sight, with a fraction while the list moves.
 class SmoothScroll
 {
 public:
@@ -18,12 +18,12 @@ public:
     f32 GetTarget() const { return mTarget; }
     bool IsMoving() const { return mPosition != mTarget; }
 
-    /// Takes about as long for any distance.
+    /// Takes about the same time for any distance.
     void ScrollTo(f32 target);
     void JumpTo(f32 position) { mPosition = mTarget = position; }
     void StepScroll(f32 seconds);
 
-    f32 mRingLength = 0; // of a list whose ends meet, which scrolls the shorter way round; else 0
+    f32 mRingLength = 0; // length of a list whose ends meet; it scrolls the shorter way round. Else 0
 
 private:
     f32 GetWayLeft() const;
@@ -37,9 +37,10 @@ private:
 class TrackDrag
 {
 public:
-    /// False when the pointer isn't on the track, or there is none. A thumb stays where it was grabbed.
+    /// Returns false if the pointer isn't on the track, or there is none. A thumb stays where it was grabbed.
     bool GrabTrack(const PathElement *track, const Vector2 &pointer);
-    /// Once a frame. False, and the drag has ended, when the pointer doesn't hold it. outPosition: from 0 to 1.
+    /// Call it once a frame. Returns false, and ends the drag, if the pointer doesn't hold it any more. outPosition:
+    /// from 0 to 1.
     bool DragTrack(const PathElement *track, const GUIInput &input, f32 &outPosition);
     bool IsDragging() const { return mIsDragging; }
     void ReleaseTrack() { mIsDragging = false; }
@@ -64,7 +65,7 @@ public:
     explicit ScrollControls(GUIWidget &list) : mList(list) {}
 
     Control FindControlAt(const Vector2 &point) const;
-    /// What this frame's input clicks on. The scrollbar is dragged from then on.
+    /// Returns the control that this frame's input clicks on. The scrollbar is dragged from then on.
     Control ClickControl(const GUIInput &input);
     bool DragScrollbar(const GUIInput &input, f32 &outPosition);
     bool IsDragging() const { return mDrag.IsDragging(); }
@@ -78,7 +79,7 @@ public:
     /// clicked state.
     void DrawListChildren(u32 stateMask, bool coloursElements);
 
-    /// After the list's children have been copied.
+    /// Call it after the list's children have been copied.
     void CopyControls(const ScrollControls &source);
 
     // Ids of the list's children.

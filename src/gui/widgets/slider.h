@@ -7,7 +7,7 @@ namespace Kovra
 {
 class PathElement;
 
-/// A position on a track. The variable holds the value that stands there between its own limits.
+/// A position on a track. It stands for the variable's value between the variable's own limits.
 class Slider final : public ValueWidget
 {
 public:
@@ -51,8 +51,9 @@ private:
     u32 Drag(const GUIInput &input);
     void BeginEditing();
     void EndEditing();
-    /// False at the ends.
+    /// The step that changes an integer variable by 1, as a part of the track. 0 for other variables.
     f32 GetWholeStep() const;
+    /// Returns false at the ends.
     bool StepPosition(bool isUp);
 
     void PlaySliderSound();

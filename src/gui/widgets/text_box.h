@@ -6,8 +6,8 @@ namespace Kovra
 {
 class TextElement;
 
-/// A line that the player types, for a string variable. Without a length it only shows the text of its display, which
-/// up and down scroll.
+/// A line of text that the player types into a string variable. Without a length it only shows the text of its display,
+/// which up and down scroll.
 class TextBox final : public GUIWidget
 {
 public:
@@ -31,16 +31,17 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
-    /// Accepts what is being typed into another box first.
+    /// Starts editing. First accepts the text that is being typed into another box.
     void BeginTextBoxEdit();
     bool IsEdited() const;
 
-    /// For so many characters, 0 for a box that can't be edited. The text is empty then. False when there is no memory.
+    /// Makes room for `length` characters, 0 for a box that can't be edited, and empties the text. Returns false if out
+    /// of memory.
     bool ResizeTextBuffer(u32 length);
     u32 GetMaxLength() const { return mText.IsEmpty() ? 0 : mText.GetCount() - 1; }
     const char16_t *GetText() const { return mText.IsEmpty() ? u"" : mText.GetData(); }
 
-    /// A text element among the children. It is drawn in every state; the text of its key is the placeholder.
+    /// Sets the child that displays the text. It is drawn in every state; the text of its key is the placeholder.
     void SetDisplay(u32 id);
 
     struct Options

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Rows of plain text, filled anew in every frame: a command runs once for each index, and each line that it prints is
+/// Rows of plain text, filled again in every frame: a command runs once for each index, and each line that it prints is
 /// the next row.
 class TextListBox final : public ListWidget
 {
@@ -22,10 +22,10 @@ public:
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override;
 
-    /// The first row in sight.
+    /// Index of the first row in sight.
     f32 GetScroll() const { return mScroll.GetPosition(); }
 
-    // Of the rows. They are made when the page first opens.
+    // Settings of the rows, which are created when the page first opens.
     u32 mRowCapacity = 0;
     u32 mVisibleRows = 1; // at least 1
     DynamicString mFontName;

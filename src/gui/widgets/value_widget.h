@@ -24,27 +24,27 @@ public:
 protected:
     virtual void TakeFromVariable() = 0;
     virtual void StoreInVariable() = 0;
-    /// From an event of another object, for a widget of this type.
+    /// Takes the value from another object's event for a widget of this type.
     virtual void TakeReport(const GUIEvent &event) = 0;
 
-    // As events carry the value.
+    // The value in the form that events carry.
     virtual u32 GetAnnouncedValue() const = 0;
     virtual u32 GetRequestedValue() const { return GetAnnouncedValue(); }
 
     void Announce() const;
-    /// A whole number for a variable that is one. Nothing for other variables than numbers.
+    /// Writes the value to the variable, rounded for integers. Ignores variables that aren't numbers.
     void StoreNumber(f32 value) const;
-    /// NavigateFocus that is always heard, also when there is no neighbour.
+    /// Like NavigateFocus, but always plays a sound, even if there is no neighbour.
     u32 NavigateAloud(u32 inputFlags);
 };
 
-/// The nearest whole number as events carry it.
+/// Rounds a value to the whole number that events carry.
 u32 ToEventValue(f32 value);
 
-/// Where a value stands between two limits, from 0 to 1. Equal limits give 1 above them, else 0.
+/// Position of a value between two limits, from 0 to 1. Equal limits give 1 above them, else 0.
 f32 GetPartOfRange(f32 value, f32 minimum, f32 maximum);
 
-/// A copy of an object has copies of its children, with ids of their own. Gives that of the child with this id in the
-/// source, or 0.
+/// Maps the id of a child of `source` to that of the same child in `copy`, whose children have ids of their own.
+/// Returns 0 if there is none.
 u32 FindCopiedChildId(const GUIObject &copy, const GUIObject &source, u32 id);
 }

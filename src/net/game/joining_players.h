@@ -1,8 +1,8 @@
 #pragma once
 
-// Players of other machines on their way into the host's world: all who start a level together, and who come later.
-// Each machine says when it has loaded the level (MessageId::PlayerReady). Then it gets the state of all entities, a
-// few at a time while its line has room, and its player a character.
+// Brings players of other machines into the host's world, at the start of a level or later. Each machine reports when
+// it has loaded the level (MessageId::PlayerReady). Then the host sends it the state of all entities, a few at a time
+// as its connection allows, and gives its player a character.
 //
 // Main thread.
 
@@ -15,31 +15,33 @@ struct EntityMessage;
 void StartJoiningPlayers();
 void StopJoiningPlayers();
 
-/// The level is left or begins again: everybody has to say anew that he is ready.
+/// Call it when the level ends or restarts: all machines must report ready again.
 void ForgetJoiningPlayers();
-/// Host: somebody plays from now on, and nobody else has his id.
+/// Host: registers a player who has joined. Clears the team and score of an earlier player with the same id.
 void NoteJoiningMachine(EntityId player);
 void ForgetJoiningPlayer(EntityId player);
-/// The network game ends.
+/// Call it when the network game ends.
 void ForgetNetworkPlayers();
 
-/// Host: the world has started, so that its entities have states to send.
+/// Host: starts sending the world to waiting players. Call it once its entities have states.
 void LetPlayersIn();
-/// Host, each frame.
+/// Host: once a frame.
 void CatchUpJoiningPlayers();
 
-/// Host: all machines that play have loaded the level, or the others have waited long enough.
+/// Host: returns true once all players' machines have loaded the level, or the others have waited long enough.
 bool AreOtherPlayersReady();
-/// The others: the host's level runs, and they know its state.
+/// Guests: returns true once the host's level is running and this machine has its state.
 bool IsHostReady();
-/// This machine has loaded a level. The host hears in which world, so that he doesn't take it for another one.
+/// Tells the host that this machine has loaded the level. Includes the number of restarts, so that the host can ignore
+/// reports from before a restart.
 void TellHostThatReady(const EntityMessage &message);
-/// He knows the world, or is being told. Before that its changes mean nothing to him.
+/// Returns true if the player has the world's state or is receiving it. Before that, changes are of no use to the
+/// player.
 bool IsPlayerInWorld(EntityId player);
 
-// The ids of entities begin anew with each world, so that what was said in the last one would meet others.
+// Entity ids are reused in each world, so messages from the previous one would reach the wrong entities.
 
-/// The host's level has begun again. time: when, by the host's clock; the host itself needn't say.
+/// Counts a restart of the host's level. time: of the restart, by the host's clock; unused on the host.
 void CountRestart(f32 time);
 bool IsOfThisWorld(const EntityMessage &message, i32 machine);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What services and players have been told and what still holds: a mix of sounds, music, moving textures, a prompt. No
-// entity says it again, so who joins later is told it from here.
+// Keeps messages to services and players whose effect lasts: a mixer state, music, moving textures, a prompt. No entity
+// repeats them, so they are sent from here to players who join later.
 //
 // Host only. Main thread.
 
@@ -11,13 +11,13 @@ namespace Kovra
 {
 struct EntityMessage;
 
-/// Everything that goes to all machines, or to all players.
+/// Call it for every message that goes to all machines or all players.
 void NoteLastingMessage(const EntityMessage &message);
 void TellLastingMessages(EntityId player);
-/// Another world begins, or the game ends.
+/// Call it when another world begins, or the game ends.
 void ForgetLastingMessages();
 
-/// With a checkpoint: who goes back to it is told what held then.
+/// Save the messages with a checkpoint, and restore them when the game returns to it.
 void KeepLastingMessages();
 void BringBackLastingMessages();
 }

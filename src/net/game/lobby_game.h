@@ -1,11 +1,11 @@
 #pragma once
 
-// From a lobby into the game, all together, and back into it.
+// Takes all members of a lobby into the game together, and back.
 //
 //     menus    all are ready: the host counts down
 //              each machine begins the network game, and connects to the host
 //     level    when all are connected
-//     menus    the lobby again, with who is still there
+//     menus    the lobby again, with the remaining members
 //
 // Main thread.
 
@@ -17,48 +17,49 @@ enum class DisconnectReason : u32;
 struct NetAddress;
 class Transport;
 
-/// Start-up: levels heed the lobby that they are played from.
+/// A step of start-up: connects levels to the lobby.
 void StartLobbyGames();
 void StopLobbyGames();
 
-/// When the pages of games with others open: from now on others can see this machine. Nothing when that has been done.
-/// False when there is no online layer.
+/// Makes this machine visible to others. Call it when a multiplayer menu opens; repeated calls do nothing. Returns
+/// false if there is no online layer.
 bool InitLobbyController();
-/// When they have closed, and no lobby is open.
+/// Call it when those menus have closed and no lobby is open.
 void ShutdownLobbyController();
 
-/// Each frame, in all states of the program
+/// Once a frame, in all states of the program
 void UpdateLobbies();
-/// Each frame in the menus. True: the level begins.
+/// Once a frame in the menus. Returns true if the level must start.
 bool UpdateLobbyController();
 
 // The countdown
-/// Seconds until the match starts; below 0 when nothing counts down.
+/// Seconds until the match starts; below 0 without a countdown.
 f32 GetMatchCountdown();
-/// Host: a match could start now, if all were ready.
+/// Host: returns true if a match could start once all are ready.
 bool CanLaunchMatch();
-/// Host: without waiting for who isn't ready.
+/// Host: starts the match without waiting for players who aren't ready.
 void ForceMatchStart();
 bool IsMatchStartForced();
 
-/// The player wants to leave the running game. A guest leaves the lobby with it; the host takes all back to it.
+/// Leaves the running game at the player's request. A guest also leaves the lobby; the host takes everybody back to it.
 void QuitNetworkGame();
-/// The program leaves the level for the menus.
+/// Call it when the program returns from the level to the menus, or quits.
 void LeaveLobbyGame();
-// Whether others may come into the running level: not while it loads or ends, nor into a scene.
+// Allow or forbid joining the running level. Closed while it loads or ends, and during cutscenes.
 void OpenLobbyGame();
 void CloseLobbyGame();
-/// It has come to its end, and this player was still there.
+/// Call it when the game has ended and this player was still in it.
 void FinishLobbyGame();
 
 // For net/game/network_game.cpp
-/// This machine plays, or begins to, the game of its lobby.
+/// True while this machine plays or starts the game of its lobby.
 bool IsLobbyGame();
 Transport *MakeLobbyTransport();
-/// Where its host is. With a port when that is a server, whom this machine has to prove who plays here.
+/// Returns the address of the game's host. outPort is 0 unless the host is a dedicated server, to which this machine
+/// must prove its player's identity.
 NetAddress GetLobbyHost(u16 &outPort);
 DisconnectReason CheckLobbyJoiner(u64 user);
-/// Host: he is connected, and his player has that id.
+/// Host: records that the user has connected, and the id of the player in the game.
 void NoteLobbyPlayer(u64 user, EntityId player);
 void NoteLobbyPing(EntityId player, u32 roundTrip); // milliseconds
 }

@@ -363,6 +363,7 @@ void StartNetworkGames()
     SetGameRule(MessageId::LeaveIdlePlayer, PutOutIdlePlayer);
     gFlowHooks.mDisconnectPlayer = DisconnectPlayer;
     gCharacterHooks.mDisconnectIdlePlayer = [](EntityId player) { DisconnectPlayer(player, DisconnectReason::Idle); };
+    gCharacterHooks.mGetHostSilence = [] { return sGame ? sGame->mDriver.GetHostSilence() : 0; };
     gMessageHooks.mStartNetwork = StartGame;
     gMessageHooks.mStopNetwork = StopGame;
     gMessageHooks.mSendToHost = [](const EntityMessage &message)
@@ -396,6 +397,7 @@ void StopNetworkGames()
     SetEngineMessageHandler(MessageId::PlayerDisconnected, nullptr);
     gFlowHooks.mDisconnectPlayer = nullptr;
     gCharacterHooks.mDisconnectIdlePlayer = nullptr;
+    gCharacterHooks.mGetHostSilence = nullptr;
     StopJoiningPlayers();
 }
 
@@ -417,11 +419,6 @@ NetworkDriver *GetNetworkDriver()
 f32 GetNetworkLatency()
 {
     return sGame ? sGame->mDriver.GetLatency() : 0;
-}
-
-f32 GetHostSilence()
-{
-    return sGame ? sGame->mDriver.GetHostSilence() : 0;
 }
 
 f32 GetDelayFromHost()

@@ -1,12 +1,12 @@
 #pragma once
 
-// The game over the network: what entities say to other machines leaves here, and what those say comes in. It begins
-// and ends with StartNetworkGame and ResetMessageRouting (entity/core/machine_table.h).
+// The game over the network: sends entity messages to other machines and receives theirs. It begins and ends with
+// StartNetworkGame and ResetMessageRouting (entity/core/machine_table.h).
 //
-//     host                                        who joins
-//     StartNetworkGame, level loads               SetGameHost, StartNetworkGame: asks to be let in
-//     lets him in, gives him an id            ->  has an id, loads the level, makes his player object
-//     brings him up to date (joining_players.h) -> level runs
+//     host                                        guest
+//     StartNetworkGame, level loads               SetGameHost, StartNetworkGame: asks to join
+//     accepts the guest, assigns an id        ->  gets its id, loads the level, creates its player object
+//     sends the world (joining_players.h)     ->  level runs
 //
 // Main thread.
 
@@ -17,28 +17,26 @@ namespace Kovra
 enum class DisconnectReason : u32;
 class NetworkDriver;
 
-/// Start-up: network games are possible from now on.
+/// A step of start-up: enables network games.
 void StartNetworkGames();
 void StopNetworkGames();
 
-/// Whose game this machine joins next: "192.168.1.5:3658".
+/// Sets the host that this machine joins next: "192.168.1.5:3658".
 void SetGameHost(const char *address);
-/// The port of the next game; 0: the default one, or the next that is free.
+/// Sets the port of the next game; 0: the default one, or the next free one.
 void SetGamePort(u16 port);
 
-/// Null outside network games.
+/// Returns null outside network games.
 NetworkDriver *GetNetworkDriver();
-/// Seconds from the host to here and back.
+/// Round-trip time to the host, in seconds.
 f32 GetNetworkLatency();
-/// Seconds that a message of the host takes. 0 before it was measured: the game clock goes by it.
+/// Seconds that a message from the host takes, which the game clock accounts for. 0 until measured.
 f32 GetDelayFromHost();
-/// Seconds since this machine last heard from its host. 0 on the host, and outside network games.
-f32 GetHostSilence();
-/// Milliseconds from the host to a player and back; -1: not measured yet.
+/// Round-trip time between host and player in milliseconds; -1: not measured yet.
 i32 GetPlayerPing(EntityId player);
-/// Why this machine is out of the game; None while it is in, or still asks.
+/// Why this machine was disconnected; None while it is in the game or still joining.
 DisconnectReason GetNetworkEnd();
-/// Host: puts him out with his machine, whose player reads why. Nothing for players of this machine.
+/// Host: disconnects the player's machine, which shows the reason. Does nothing for local players.
 void DisconnectPlayer(EntityId player, DisconnectReason reason);
 
 // Steps of a frame, in this order (flow/network_steps.cpp)
@@ -47,6 +45,6 @@ void PostMessagesOfOthers();
 void SendChangedStates();  // host, at a tick
 void SendQueuedMessages(); // at a tick
 
-/// All states go whole again: another world begins.
+/// Makes all states be sent in full again. Call it when another world begins.
 void ForgetReplicatedStates();
 }

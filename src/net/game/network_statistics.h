@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// "Network.Stats.ShowSummmaryInConsole"
+/// Registers "Network.Stats.ShowSummmaryInConsole".
 void RegisterNetworkStatistics();
 }

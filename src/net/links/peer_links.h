@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Null when there is no memory. The caller deletes it.
+/// Return null if out of memory. The caller deletes the link.
 DatagramLink *MakePeerHostLink(Peers &peers, DatagramLinkOwner &owner);
 StreamLink *MakePeerClientLink(Peers &peers, StreamLinkOwner &owner);
 }

@@ -1,11 +1,12 @@
 #pragma once
 
-// How a server and a player prove to each other who they are. Each makes a fresh key for the line, and signs both of
-// them together with the server's own: so nobody can pass on what he was told, and what follows is sealed for the two.
+// How a server and a player authenticate each other. Each creates a fresh key for the connection, and signs both fresh
+// keys together with the server's own. So nobody can relay the proof to a third party, and all later messages are
+// encrypted for these two.
 //
 //     player                          server
-//     his fresh key ->                <- ServerQuestion, and a greeting of the lobby's
-//     answer: his content packs, his user, and a ticket; then his wish to join ->
+//     fresh key ->                    <- ServerQuestion, and the lobby's greeting
+//     answer: content packs, user, and a ticket; then the request to join ->
 //
 // Main thread.
 
@@ -20,16 +21,16 @@ namespace Kovra
 inline constexpr u16 kServerQuestion = 101;
 inline constexpr u16 kServerAnswer = 102;
 
-/// Its layout can't change, nor can that of the answer.
+/// Its layout and that of the answer must not change.
 struct ServerQuestion
 {
-    u64 mServer = 0; // its user
-    u32 mMode = 1;   // 0: it takes everybody's word
+    u64 mServer = 0; // its user id
+    u32 mMode = 1;   // 0: the server doesn't verify identities
     u32 mChallenge = 0;
     PublicKey mKey; // the server's
     u8 mPlayersFresh[ExchangeKey::kSize] = {};
     u8 mServersFresh[ExchangeKey::kSize] = {};
-    Signature mSignature; // of all above
+    Signature mSignature; // of all the above
 };
 static_assert(sizeof(ServerQuestion) == 176);
 
@@ -37,10 +38,11 @@ inline constexpr u32 kServerAnswerSize = 152;
 
 ServerQuestion MakeServerQuestion(const SigningKey &server, const ExchangeKey &fresh,
                                   const u8 (&playersFresh)[ExchangeKey::kSize]);
-/// Whether who asks holds the key that he shows, and means the line with that fresh key.
+/// Returns true if the server holds the key in its question, and the question is for the connection with that fresh
+/// key.
 [[nodiscard]] bool CheckServerQuestion(const ServerQuestion &question, const u8 (&playersFresh)[ExchangeKey::kSize]);
 void AnswerServer(const ServerQuestion &question, const SigningKey &key, u8 (&outAnswer)[kServerAnswerSize]);
-/// False when the answer is damaged, somebody else's, or meant for another question.
+/// Returns false if the answer is damaged, signed by somebody else, or meant for another question.
 [[nodiscard]] bool CheckServerAnswer(const ServerQuestion &question, Span<const u8> answer, u64 &outUser,
                                      PublicKey &outKey);
 }

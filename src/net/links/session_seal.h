@@ -1,7 +1,7 @@
 #pragma once
 
-// What a server and one of its players have agreed on while he joined its lobby. It also seals the packets of their
-// game (net/packets/sealed_transport.h), and proves whose they are.
+// The session keys that a server and a player agreed on when the player joined the lobby. They also encrypt and
+// authenticate the packets of their game (net/packets/sealed_transport.h).
 //
 // Main thread.
 
@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// Belongs to the link, and ends with it.
+/// Owned by the link, and ends with it.
 class SessionSeal
 {
 public:
@@ -19,18 +19,18 @@ public:
     SessionSeal(const SessionSeal &) = delete;
     SessionSeal &operator=(const SessionSeal &) = delete;
 
-    /// `user` is who is at the other end.
+    /// `user`: the user at the other end.
     void Begin(u64 user, const SealKeys &linkKeys);
     void End();
 
-    /// Null when there is none.
+    /// These return null if there is none.
     static SessionSeal *FindByUser(u64 user);
     static SessionSeal *FindByToken(u32 token);
     static SessionSeal *FindByAddress(const SocketAddress &address);
 
     u64 mUser = 0;
     DatagramSeal mSeal;
-    SocketAddress mAddress; // where his packets last came from
+    SocketAddress mAddress; // source of the user's latest packet
 
 private:
     u32 mOwnToken = 0;

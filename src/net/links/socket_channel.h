@@ -1,15 +1,15 @@
 #pragma once
 
-// One stream over TCP, of either side.
+// One TCP connection, for either side.
 //
-// A member calls and says hello; the host accepts him or closes with the reason. All messages look like this:
+// A member connects and says hello; the host accepts, or closes with the reason. The format of all messages:
 //
-//     u16 type      SocketMessage, or the owner's own below those
+//     u16 type      SocketMessage, or lower for the owner's messages
 //     u16 length
 //     u32 hash      of the data
 //     data
 //
-// Once a player has been asked who he is, all messages of the owner are sealed.
+// Once a player has been asked to authenticate, all messages of the owner are encrypted.
 
 #include "core/containers/dynamic_array.h"
 #include "net/links/link.h"
@@ -19,7 +19,7 @@
 
 namespace Kovra
 {
-inline constexpr u32 kSilentTime = 5000; // milliseconds, of a caller: whoever means it speaks at once
+inline constexpr u32 kSilentTime = 5000; // milliseconds before a silent caller is dropped: real members speak at once
 
 class SocketChannel
 {
@@ -36,11 +36,11 @@ public:
     void Accept(i32 socket);
     void Update();
     bool Send(u16 type, Span<const u8> data);
-    /// The other end hears why, and its answer ends the channel.
+    /// Tells the other end the reason; its answer closes the channel.
     void Close(LinkCode code);
-    /// Without a word to its owner.
+    /// Closes the connection at once, without notifying the owner.
     void Drop();
-    /// From the next message of the owner on, in both directions.
+    /// Encrypts the owner's messages in both directions, from the next one on.
     void Seal(const SealKeys &keys);
     bool IsSealed() const { return mIsSealed; }
     const SealKeys &GetKeys() const { return mKeys; }
@@ -85,14 +85,14 @@ private:
 
     State mState = State::Closed;
     i32 mSocket = kNoSocket;
-    LinkCode mCode = LinkCode::Accepted; // why it closes, or must end with the next update
+    LinkCode mCode = LinkCode::Accepted; // reason for closing now or in the next update
     bool mHasFailed = false;
     // Milliseconds
     u32 mStart = 0;
     u32 mLastSent = 0;
     u32 mLastReceived = 0;
     u32 mLastReceivedFrame = 0;
-    DynamicArray<u8> mOutgoing; // what the system had no room for
+    DynamicArray<u8> mOutgoing; // data that the system had no room for
     u32 mHeld = 0;
     u8 mIncoming[sizeof(MessageHeader) + kLargestSocketMessage + kSealSize];
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Both sides of links over TCP, for servers that are reached by their address. A server asks each player who he is
-// (server_handshake.h), and lets nobody in before he has proved it. What they say after that is sealed.
+// Both sides of links over TCP, for servers that are reached by their address. A server authenticates each player
+// (server_handshake.h) before letting the player in. All later messages are encrypted.
 
 #include "net/links/link.h"
 
@@ -13,22 +13,23 @@ struct SigningKey;
 inline constexpr u32 kMostSocketPeers = 32;
 inline constexpr u32 kLargestSocketMessage = 1024; // a longer one ends the link
 
-/// Of this machine, where a server listens: "-ip=10.0.0.7", else at all of them.
+/// Returns this machine's address on which a server listens: "-ip=10.0.0.7", else 0 for all of them.
 u32 GetListeningAddress(bool thisMachineOnly);
 
 struct SocketServer
 {
-    /// The server's own, which outlives the link. Null: it doesn't ask, and GetPeerAddress has no users.
+    /// The server's own key, which must outlive the link. If null, players aren't authenticated, and GetPeerAddress has
+    /// no users.
     const SigningKey *mKey = nullptr;
-    u32 mAddress = 0; // of this machine, where it listens. 0: at all
-    /// Whether the user with that key is the one who had his number before. Null: whoever has the number.
+    u32 mAddress = 0; // address of this machine to listen on; 0: all
+    /// Returns true if the key is the one known for that user id. If null, any key with that id is accepted.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
-    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // he has joined
+    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // called when a user has joined
 };
 
-/// Null when there is no memory. The caller deletes it.
+/// Returns null if out of memory. The caller deletes the link.
 DatagramLink *MakeSocketHostLink(DatagramLinkOwner &owner, const SocketServer &server = {});
-/// The key outlives the link. With one it speaks only to servers that ask, without one to none of them. Connect takes
-/// the server's user, too, when it's known who must answer.
+/// The key must outlive the link. With a key it connects only to servers that authenticate players, without one only to
+/// others. Connect's address may name the server's user: then only that one may answer.
 StreamLink *MakeSocketClientLink(StreamLinkOwner &owner, const SigningKey *key = nullptr);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-// Finds a game without the player choosing one. It searches, joins the best game that is good enough, and opens one
-// when there is none. While nobody comes there, it goes on searching with looser demands: two players who have both
-// opened a game find each other.
+// Finds a game automatically. It searches, joins the best game that is good enough, and hosts one if there is none.
+// While nobody joins, it keeps searching with lower requirements, so that two players who both host find each other.
 //
 //     Searching -> Choosing -> Joining -> Joined -> Complete
 //                           -> AskToCreate -> Creating -> Hosting -> Complete, or Searching again
@@ -34,7 +33,7 @@ enum class AutomatchMode : u32
     Failed,
 };
 
-/// Who tells the player how it goes.
+/// Shows the progress to the player.
 class AutomatchObserver
 {
 public:
@@ -49,7 +48,7 @@ protected:
 class Automatch
 {
 public:
-    /// hostLobby: opens a lobby with what is usual. isWanted: whether this machine can play that game.
+    /// hostLobby: opens a lobby with the usual settings. isWanted: returns true if this machine can play that game.
     Automatch(Lobby &lobby, void (*hostLobby)(), bool (*isWanted)(const PlayerSlot &game))
         : mLobby(lobby), mHostLobby(hostLobby), mIsWanted(isWanted)
     {
@@ -58,22 +57,22 @@ public:
     Automatch &operator=(const Automatch &) = delete;
 
     void SetObserver(AutomatchObserver *observer) { mObserver = observer; }
-    /// How many a host waits for.
+    /// Sets how many players a host waits for.
     void SetAutomatchPlayerLimits(u32 fewest, u32 most);
 
     void BeginAutomatch();
-    /// Leaves the lobby, too.
+    /// Also leaves the lobby.
     void CancelAutomatch();
-    /// Host: whoever is there is enough.
+    /// Host: starts with the players who are there.
     void ForceAutomatchStart();
-    /// What the player says in AskToCreate. False in other modes.
+    /// Passes on the player's answer in AskToCreate. Returns false in other modes.
     bool AnswerPrompt(bool createsGame);
-    /// Each frame.
+    /// Once a frame.
     void UpdateAutomatch();
 
     AutomatchMode GetMode() const { return mMode; }
     bool IsActive() const { return mMode != AutomatchMode::Off && mMode != AutomatchMode::Complete; }
-    /// From 0 to 1, what a game has to reach.
+    /// The minimum rating of a game, 0 to 1.
     f32 GetThreshold() const { return mThreshold; }
     u32 GetTargetPlayers() const;
 
@@ -108,7 +107,7 @@ private:
     // Seconds
     f32 mModeTime = 0;
     f32 mHostTime = 0;   // since this machine hosts
-    f32 mGrowthTime = 0; // since the last one came
+    f32 mGrowthTime = 0; // since the last player joined
     f32 mPromptTime = 0;
 
     f32 mThreshold = gAutomatchTuning.mThreshold;
@@ -117,7 +116,7 @@ private:
     u32 mSearchEnd = 0; // milliseconds
     u32 mCandidate = 0;
     bool mIsJoining = false;
-    bool mHasOwnLobby = false; // opened or taken over
+    bool mHasOwnLobby = false; // created, or taken over from another host
     bool mSearchesFromLobby = false;
     bool mAccepts = false;
     bool mDeclines = false;

@@ -1,7 +1,6 @@
 #pragma once
 
-// How patiently a game is looked for, and what a found one has to be like (automatch.h). The game's data may say it
-// otherwise.
+// Timing and requirements of the automatic search (automatch.h). The game's data may override them.
 //
 // Main thread.
 
@@ -14,10 +13,10 @@ inline constexpr NameHash kAutomatchTuningName = HashName("Automatch"); // bluep
 
 struct AutomatchTuning
 {
-    // What a game must reach, from 0 to 1. Less and less is demanded.
+    // The minimum rating of a game, 0 to 1, and how much it drops after each failed attempt.
     f32 mThreshold = 0.9f;
     f32 mThresholdStep = 0.15f;
-    // How near the others must be for this machine to host, from 0 to 10
+    // How near the other players must be for this machine to host, 0 to 10, and how much that drops
     i32 mHostLevel = 8;
     i32 mHostLevelStep = 3;
 
@@ -26,17 +25,17 @@ struct AutomatchTuning
     f32 mSearchInterval = 30;
     f32 mHostsAlone = 60;
     f32 mHostsOthers = 300;
-    f32 mFullTime = 60; // a host waits so long for a full lobby,
-    f32 mRampTime = 30; // and is content with fewer and fewer after that
-    f32 mGrace = 5;     // for who is just coming
+    f32 mFullTime = 60; // a host waits this long for a full lobby,
+    f32 mRampTime = 30; // then accepts fewer and fewer players over this time
+    f32 mGrace = 5;     // for players who are just joining
 
-    // A game is worth 1 up to the first distance, and 0 from the second on, in milliseconds.
+    // Games are rated 1 up to a ping of mNear, falling to 0 at mFar. Milliseconds.
     f32 mNear = 50;
     f32 mFar = 250;
-    f32 mUnknownWorth = 0.8f; // who hasn't been measured may be near
+    f32 mUnknownWorth = 0.8f; // rating of games without a measured ping
 };
 extern AutomatchTuning gAutomatchTuning;
 
-/// From the blueprint. What it lacks, or what can't be, has its first value.
+/// Loads the values from the blueprint. Missing or invalid ones get their defaults.
 void LoadAutomatchTuning();
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// Who meets in a lobby takes the others' scores home: each member sends his signed file of the boards
-// (leaderboards.h) when he comes into the lobby, also back from a game.
+// Exchanges leaderboard scores between the players of a lobby. Each member sends a signed file of the boards
+// (leaderboards.h) on entering the lobby, and on returning from a game.
 //
-//     member -> host: his own file, or nothing     host -> all: the same
-//                                                  host -> member: those of everybody else who is there
+//     member -> host: own file, may be empty      host -> all: the same file
+//                                                 host -> member: the files of all other members
 //
 // Main thread.
 
@@ -19,9 +19,9 @@ class BoardExchange
 public:
     explicit BoardExchange(Lobby &lobby) : mLobby(lobby) {}
 
-    /// Each frame
+    /// Once a frame
     void Update();
-    /// sender: null for the host.
+    /// sender: null if sent by the host.
     void HandleMessage(Span<const u8> data, const LobbyMember *sender);
 
 private:
@@ -35,10 +35,10 @@ private:
     };
 
     Lobby &mLobby;
-    bool mHasSentOwn = false; // since this machine came into the lobby
+    bool mHasSentOwn = false; // since this machine entered the lobby
     Told mTold[kLobbyCapacity];
 };
 
-/// The program's.
+/// The program's only instance.
 BoardExchange &GetBoardExchange();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The rules of a lobby's game as all its members have them, and as the lobby tells them to who looks for games. The
-// host's come from gGameSettings (play/game_settings.h) and the selected level, the others' go there.
+// The rules of a lobby's game, as sent to its members and to players who search. The host builds them from
+// gGameSettings (play/game_settings.h) and the selected level; members apply them there.
 //
 // Main thread.
 
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Its layout can't change: other machines get it so.
+/// Sent to other machines: the layout must not change.
 struct LobbySettingsBlock
 {
     /// Bits of mSwitches.
@@ -47,13 +47,13 @@ struct LobbySettingsBlock
         IsUndeadGame = 1u << 31,
     };
 
-    // The lobby's six numbers, by which games are searched
+    // The lobby's six attributes, by which games are searched
     u16 mVersion = 0;
     u8 mIsRanked : 1 = 0;
     u8 mIsQuickMatch : 1 = 0;
     u8 mUnused = 0;
     u32 mGameMode = 0;   // GameMode
-    u32 mQuickMatch = 0; // what a quick match looks for
+    u32 mQuickMatch = 0; // filter value of quick matches
     u32 mPlayerLimit = 0;
     NameHash mLevel = 0;
     u32 mAllowsJoining = 0; // while the game runs
@@ -75,9 +75,9 @@ static_assert(sizeof(LobbySettingsBlock) == 56);
 u32 GetTeamCountForGameType(GameMode mode);
 u32 GetMinPlayersForGameType(GameMode mode);
 
-/// From the game settings of this machine and its selected level.
+/// Builds the block from this machine's game settings and selected level.
 LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining);
-/// What another machine sends: values that can't be become ones that can. False when this machine has no such level;
-/// the rules are taken all the same.
+/// Applies another machine's settings, and clamps invalid values. Returns false if this machine lacks the level; the
+/// rules apply anyway.
 bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block);
 }

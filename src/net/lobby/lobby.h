@@ -1,8 +1,8 @@
 #pragma once
 
-// Where people gather before a game with others. One of them hosts it; who joins gets the list of members from him,
-// chooses his team and his character, and says that he is ready. Then all go into the game together, and come back here
-// (net/game/lobby_game.h).
+// Where players gather before a multiplayer game. One of them hosts it. Players who join get the list of members from
+// the host, choose their team and character, and report ready. Then all enter the game together, and return here
+// afterwards (net/game/lobby_game.h).
 //
 //     host                                        others
 //     GetLobby().CreateLobby(options)             GetLobby().BeginListRefresh()
@@ -10,7 +10,7 @@
 //     GetLobby().SetReady(true)                   GetLobby().SetReady(true)
 //     GetLobby().LeaveLobby(ClientQuit)           GetLobby().LeaveLobby(ClientQuit)
 //
-// Nothing waits: what is asked for happens in the next updates, and GetState says how far it is.
+// Nothing blocks: requests are carried out in later updates, and GetState tells their progress.
 //
 // Main thread.
 
@@ -26,7 +26,7 @@ enum class LobbyMessage : u16;
 struct JoinRequest;
 struct MemberUpdateMessage;
 
-/// Other machines hear these numbers.
+/// Values are sent to other machines.
 enum class LobbyState : u32
 {
     Idle,
@@ -77,31 +77,31 @@ enum class SearchState : u32
     Complete,
 };
 
-/// What a host chooses beside the rules (gGameSettings) and the level (play/selected_level.h).
+/// The host's options besides the rules (gGameSettings) and the level (play/selected_level.h).
 struct LobbyOptions
 {
     char16_t mName[kLobbyNameSize] = {}; // of the game, for players who search
     char16_t mPassword[32] = {};         // "": none
-    /// Who searches finds it. Games of friends are joined by invitation only.
+    /// Players who search can find it. Otherwise it can be joined by invitation only.
     bool mIsPublic = true;
-    /// This machine serves others, and nobody plays on it. They call it by its address (net/links/socket_links.h).
+    /// Dedicated server: nobody plays on this machine, and others connect by its address (net/links/socket_links.h).
     bool mIsServer = false;
 };
 
-/// What else happens when the host changes. Games as they are played want neither.
+/// Options for changes of the host. The current game modes use neither.
 struct MigrationOptions
 {
-    bool mStartsByMigration = false; // before each game the best host takes over
-    bool mResumesGame = false;       // a game goes on under the next host, in place of ending
+    bool mStartsByMigration = false; // the best host takes over before each game
+    bool mResumesGame = false;       // a game continues under the next host instead of ending
 };
 
-/// Who goes into a game with the lobby (net/game/lobby_game.h).
+/// Takes the lobby into its game (net/game/lobby_game.h).
 class LobbyObserver : public LobbyMemberObserver
 {
 public:
     virtual void OnLobbyStateChanged(LobbyState oldState) = 0;
-    /// Of LobbyMessage::MatchStart, of the remote console, and from FirstFree on. The host hears `sender`, others hear
-    /// the host: null.
+    /// Gets LobbyMessage::MatchStart, those of the remote console, and all from FirstFree on. `sender` is null on
+    /// members' machines: the message is from the host.
     virtual void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) = 0;
 
 protected:
@@ -116,7 +116,7 @@ public:
     Lobby(const Lobby &) = delete;
     Lobby &operator=(const Lobby &) = delete;
 
-    /// Before anything else. Both have to live until ShutdownLobby.
+    /// Call it first. Both must live until ShutdownLobby.
     void InitLobbySystem(OnlineService &service, Peers &peers);
     void ShutdownLobby();
     bool IsInitialised() const { return mService != nullptr; }
@@ -125,62 +125,62 @@ public:
     void SetObserver(LobbyObserver *observer) { mObserver = observer; }
 
     LobbyState GetState() const { return mState; }
-    /// Seconds
+    /// In seconds.
     f32 GetTimeInState() const;
-    /// Null outside a lobby.
+    /// Returns null outside a lobby.
     LobbyMemberList *GetMembers() { return mMembers; }
     const LobbyMemberList *GetMembers() const { return mMembers; }
     LobbyMember *FindLocalLobbyMember() { return mMembers ? mMembers->FindLocalMember() : nullptr; }
-    /// This machine hosts the lobby.
+    /// True if this machine hosts the lobby.
     bool IsLobbyActive() const { return mMembers && mMembers->mIsHosting; }
-    /// This machine hosts it without a player.
+    /// True if this machine is the lobby's dedicated server.
     bool IsServer() const { return IsLobbyActive() && mHasSocketLinks; }
-    /// Nobody comes into its game late, and all part after it.
+    /// True for ranked lobbies: nobody can join their game late, and they close after it.
     bool IsRanked() const { return mMembers && mMembers->mBlock.mSettings.mIsRanked; }
-    /// A machine without a player hosts it.
+    /// True if the host is a dedicated server, but not this machine.
     bool IsConnectedToServer() const { return mMembers && !mMembers->mIsHosting && mHasSocketLinks; }
-    /// Of the server that this machine is connected to, or was last.
+    /// The address of the current or latest server.
     const NetAddress &GetServerAddress() const { return mTarget.mAddress; }
-    /// Host: where a member is, by his line.
+    /// Host: returns the verified address of a member.
     NetAddress GetMemberAddress(const LobbyMember &member) const { return mLobbyLink->GetPeerAddress(member.mLinkId); }
-    /// Where others reach the lobby of this server.
+    /// The port of this server's lobby.
     u16 GetServerPort() const { return mLobbyLink ? mLobbyLink->GetPort() : u16(0); }
     LobbyPhase GetPhase() const { return mMembers ? mMembers->mBlock.mPhase : LobbyPhase::Lobby; }
-    /// Why the last lobby was left or not entered. None while all is well.
+    /// Why the last lobby was left or couldn't be entered. None without an error.
     DisconnectReason GetError() const { return mError; }
-    /// The player has read it.
+    /// Call it when the player has read the error.
     void ClearError();
     /// Returns true if the last lobby wasn't entered because it has a password, and none was given.
     bool NeedsPassword() const;
     /// Gets the lobby that this machine joined last, or tried to join.
     const PlayerSlot &GetTarget() const { return mTarget; }
-    /// The game of this lobby runs already.
+    /// True if the lobby's game was already running when this machine joined.
     bool IsJoiningInProgress() const { return mIsJoiningInProgress; }
-    /// Somebody has asked this player into the lobby, or the command line has.
+    /// True if this player came by invitation or by the command line.
     bool IsInvited() const { return mMembers && mIsInvited; }
-    /// And this machine has come back from it before the host did.
+    /// True if the game is still running, and this machine has left it before the host did.
     bool HasLeftGame() const { return mIsJoiningInProgress && mHasLeftGame; }
 
     // Ways in and out
     void CreateLobby(const LobbyOptions &options);
     void JoinSearchResult(u32 index);
     void JoinLobby(const PlayerSlot &slot);
-    /// An invitation that was accepted, or a wish from the command line (net/service/join_request.h). A lobby that this
-    /// machine is in is left first.
+    /// Joins by an accepted invitation, or as asked by the command line (net/service/join_request.h). Leaves the
+    /// current lobby first.
     void TakeJoinRequest();
-    /// He is asked into this lobby, and needs no password for it.
+    /// Invites a user, who then needs no password.
     void InviteUser(u64 user);
-    /// In a running game the level ends first.
+    /// If a game is running, its level ends first.
     void LeaveLobby(DisconnectReason reason);
-    /// Whether lobbies that are created and found next are ranked. False in a lobby, and during a search.
+    /// Sets whether the next lobbies to create or search are ranked. Returns false in a lobby, and during a search.
     bool SetUsesRankedMatch(bool isRanked);
     bool UsesRankedMatch() const { return mUsesRankedMatch; }
     void SetMigrationOptions(const MigrationOptions &options) { mMigration = options; }
-    /// Of the lobby that is joined or created next. False in a lobby.
+    /// Sets the password for the next lobby to join or create. Returns false in a lobby.
     bool SetLobbyPassword(const char16_t *password);
     bool HasPassword() const { return mPassword[0] != 0; }
 
-    // What the player of this machine chooses. The others see it a moment later.
+    // The choices of this machine's player. Others see them a moment later.
     bool IsReady() const { return mIsReady; }
     void SetReady(bool isReady);
     void RequestTeam(u8 team);
@@ -188,43 +188,43 @@ public:
     void SetLocalMemberData(const LobbyMemberData &data);
     void SetHasMicrophone(bool hasMicrophone);
 
-    /// Gets the name that the host has given it. Empty if that is only his own.
+    /// Gets the name that the host has given the lobby. Empty if it is only the host's own name.
     void GetLobbyName(Span<char16_t> outName) const;
 
     // Host
-    /// The game settings or the level have changed.
+    /// Call it when the game settings or the level have changed.
     void SendLobbySettings();
     void SetLobbyName(const char16_t *name);
-    /// For how many players it has room: 2 to 12, and never fewer than are in it.
+    /// Sets the maximum number of players: 2 to 12, and never fewer than are in the lobby.
     void SetCapacity(u32 players);
-    /// Whether others may come while the game runs.
+    /// Sets whether players may join while the game is running.
     void SetAllowJoinInProgress(bool isAllowed);
     bool IsJoinInProgressAllowed() const { return mAllowsJoining; }
-    /// Nobody may join for a moment, whatever is allowed.
+    /// Blocks joining until RestoreJoinInProgress, even if it is allowed.
     void CloseJoinInProgress();
     void RestoreJoinInProgress();
     void KickMember(LobbyMember &member);
-    /// He can't come back to lobbies that this machine hosts (net/server/ban_list.h).
+    /// Kicks the member, and bans the user from all lobbies that this machine hosts (net/server/ban_list.h).
     void BanMember(LobbyMember &member);
     bool CanStartGame() const;
-    /// For the rules of the lobby. Matches take two.
+    /// Returns true if there are enough players for the lobby's game mode. Matches need two.
     bool HasEnoughMembers() const;
     void RequestStartGame();
-    /// To whoever makes the best host. Nothing when that is this machine.
+    /// Hands the lobby over to the best host. Does nothing if that is this machine.
     void HandOverLobby();
 
-    /// Host: to all; others: to the host. No types of the lobby itself.
+    /// Sends a message to all (host) or to the host (others). Not for the lobby's own message types.
     bool SendLobbyMessage(LobbyMessage type, Span<const u8> data);
-    /// Host: to one of the others
+    /// Host: sends a message to one member.
     bool SendToMember(const LobbyMember &member, LobbyMessage type, Span<const u8> data);
 
     // The game that the lobby plays
     bool IsGameLaunching() const;
-    /// Server: the game has begun at that port. 0: it hasn't.
+    /// Server: sets the port of the running game; 0: none.
     void SetGamePort(u16 port);
-    /// Host: his machine is connected to the game.
+    /// Host: records that the user's machine has connected to the game.
     void MarkMemberLoaded(u64 user, EntityId player);
-    /// The game is over, or this machine has left it.
+    /// Call it when the game is over, or this machine has left it.
     void EndNetworkGame();
     void FinishGame() { mIsGameFinished = true; }
 
@@ -232,12 +232,12 @@ public:
     SearchState GetSearchState() const { return mSearchState; }
     void BeginListRefresh(Span<const SearchFilter> filters = {});
     void CancelSearch();
-    /// keeps: which of the games that are found come into the list. Null: all.
+    /// keeps: returns true for games that belong in the list. Null lists all.
     void SetSearchFilter(bool (*keeps)(const PlayerSlot &slot)) { mKeepsResult = keeps; }
     SearchResults &GetSearchResults() { return mSearchResults; }
 
 private:
-    friend class MadeUpLobby; // of tests
+    friend class MadeUpLobby; // for tests
 
     // lobby.cpp
     void CreateMemberList(const LobbyBlock &block, bool isHosting);
@@ -323,17 +323,17 @@ private:
     LobbyObserver *mObserver = nullptr;
     DatagramLink *mLobbyLink = nullptr; // open on the host
     StreamLink *mHostLink = nullptr;    // to the host, from all others
-    bool mHasSocketLinks = false;       // a server's; else both go over the online layer
+    bool mHasSocketLinks = false;       // links to or of a dedicated server; else they use the online layer
 
     LobbyState mState = LobbyState::Idle;
-    u32 mStateStart = 0; // milliseconds, as all times here
+    u32 mStateStart = 0; // milliseconds, like all times here
     u32 mDeadline = 0;
     u32 mLastUpdate = 0;
     DisconnectReason mError{};
     bool mLacksPassword = false;
     LobbyMemberList *mMembers = nullptr;
-    bool mHasLobbyBlock = false; // the host has told about his lobby
-    u8 mSavedGameCounter = 0;    // of the game that this machine has begun
+    bool mHasLobbyBlock = false; // received from the host
+    u8 mSavedGameCounter = 0;    // of the game that this machine has started
     bool mIsJoiningInProgress = false;
     bool mIsInvited = false;
     bool mIsInGame = false;
@@ -342,13 +342,13 @@ private:
     bool mUsesRankedMatch = false;
     bool mIsJoiningClosed = false;
     bool mHasLeftGame = false;
-    PlayerSlot mTarget; // that is joined
+    PlayerSlot mTarget; // being joined
     u32 mAttempts = 0;
     char16_t mPassword[32] = {};
-    // All members have them, for each may be the next host, whether he has typed the password or was invited.
-    bool mIsLocked = false; // who joins has to know it
+    // All members know these, since each may be the next host, even if invited without knowing the password.
+    bool mIsLocked = false; // joining requires the password
     PasswordLock mPasswordLock;
-    u64 mInvited[32] = {}; // needn't know it; the newest first
+    u64 mInvited[32] = {}; // need no password; newest first
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;
@@ -358,10 +358,10 @@ private:
     u32 mLastDataTime = 0;
     u32 mLastClockTime = 0;
 
-    // While another machine becomes the host
+    // While the host changes
     LobbyState mInterruptedState = LobbyState::Idle;
-    u64 mNextHosts[kLobbyCapacity] = {}; // one after the other, as long as the first one has gone, too
-    u32 mNextHost = 0;                   // of those
+    u64 mNextHosts[kLobbyCapacity] = {}; // candidates, tried in this order
+    u32 mNextHost = 0;                   // index in mNextHosts
     bool mIsHandingOver = false;
     u32 mHandOverEnd = 0; // milliseconds
     bool mIsResuming = false;
@@ -372,10 +372,10 @@ private:
     bool (*mKeepsResult)(const PlayerSlot &slot) = nullptr;
     SearchResults mSearchResults;
     static constexpr u32 kMostFailures = 32;
-    u64 mFailures[kMostFailures] = {}; // lobbies that couldn't be joined, the newest over the oldest
+    u64 mFailures[kMostFailures] = {}; // lobbies that couldn't be joined; a ring
     u32 mNextFailure = 0;
 };
 
-/// The program's.
+/// The program's only lobby.
 Lobby &GetLobby();
 }

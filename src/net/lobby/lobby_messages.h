@@ -1,9 +1,9 @@
 #pragma once
 
-// What the machines of a lobby say to each other. The host has a DatagramLink, each other member a StreamLink to it.
-// Layouts can't change.
+// The messages between the machines of a lobby. The host has a DatagramLink, each other member a StreamLink to it.
+// Layouts must not change.
 //
-//     joins:    JoinRequest ->             <- Member for each who is there, Lobby, Clock
+//     joins:    JoinRequest ->             <- one Member for each member, Lobby, Clock
 //     chooses:  MemberData ->              <- MemberUpdate, to all
 //     leaves:                              <- MemberLeft, to all others
 
@@ -21,10 +21,10 @@ enum class LobbyMessage : u16
     MemberData,
     Member, // LobbyMemberRecord
     MemberUpdate,
-    MemberLeft, // his link id
+    MemberLeft, // the member's link id
     Teams,
     Clock,    // the host's game clock, seconds
-    Password, // PasswordLock, when there is one
+    Password, // PasswordLock, if there is one
     // The remote console's (net/talk/remote_console.h)
     CommandWanted,
     CommandChallenge,
@@ -32,12 +32,12 @@ enum class LobbyMessage : u16
     CommandOutput,
     Chat,
     Continue = 13,
-    MatchStart = 14, // when, by the game clock; 0: nobody knows
-    Invited = 15, // u64, whom a member has asked in: he needs no password. From the host 32 of them, to his successors
+    MatchStart = 14, // time of the start by the game clock; 0: unknown
+    Invited = 15,    // u64: a user invited by a member, who needs no password. The host sends 32 to possible successors
     FirstFree = 16,
     BoardFile = FirstFree, // net/lobby/board_exchange.h
     LastFree = 3839,
-    // Of votes (net/talk/votes.h)
+    // For votes (net/talk/votes.h)
     CallVote = 0x8091,
     VoteBegins,
     Ballot,
@@ -54,7 +54,7 @@ constexpr bool IsVoteMessage(LobbyMessage type)
     return type >= LobbyMessage::CallVote && type <= LobbyMessage::VoteEnds;
 }
 
-/// Why the host doesn't let somebody in, or puts him out.
+/// Why the host refuses or removes a player.
 namespace LobbyRefusal
 {
 inline constexpr LinkCode kKicked = LinkCode(3);
@@ -85,11 +85,11 @@ struct JoinRequest
     u32 mHasMicrophone = 0;
     LobbyMemberData mData;
     u8 mUnused4[8] = {};
-    PasswordProof mPassword; // nothing for a lobby without one
+    PasswordProof mPassword; // empty for lobbies without one
 };
 static_assert(sizeof(JoinRequest) == 208);
 
-/// To a new host, by who was with the old one.
+/// Sent to a new host by members of the old one.
 struct ReconnectRequest
 {
     u64 mUser = 0;
@@ -140,7 +140,7 @@ Span<const u8> GetMessageBytes(const Message &message)
     return {reinterpret_cast<const u8 *>(&message), sizeof message};
 }
 
-/// False when it has another length.
+/// Returns false if the data has the wrong length.
 template <class Message>
 [[nodiscard]] bool ReadLobbyMessage(Span<const u8> data, Message &outMessage)
 {

@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// "Network.Lobby." and "Lobby.": what pages and typed lines may ask of the lobby.
+/// Registers "Network.Lobby." and "Lobby.", the lobby's functions for menu pages and the console.
 void RegisterLobbyConsoleFunctions();
 }

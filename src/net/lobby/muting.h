@@ -1,7 +1,7 @@
 #pragma once
 
-// Whom the player of this machine doesn't want to hear, neither his voice nor his texts. It holds until the program
-// ends: in the next game, too, and for those who leave and come back.
+// Players whose voice and texts this machine's player has muted. Muting lasts until the program ends: also in later
+// games, and for players who leave and return.
 //
 // Main thread.
 
@@ -12,6 +12,6 @@ namespace Kovra
 struct LobbyMember;
 
 bool IsMutedPlayer(u64 user);
-/// Nobody mutes himself.
+/// Ignored for this machine's own player.
 void SetMuted(LobbyMember &member, bool isMuted);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// How good a host this player makes. Who stays in his games stands before who leaves them, so the lobby loses its host
-// less often.
+// Rates how good a host this player makes. Players who finish their games rank above those who leave, so that lobbies
+// lose their host less often.
 //
 // Main thread.
 
@@ -9,11 +9,11 @@
 
 namespace Kovra
 {
-/// 0 to 10. The best one is the next host.
+/// Returns 0 to 10. The member with the highest value is the next host.
 i8 GetQualityLevel();
 
-/// A game of the lobby begins.
+/// Call it when a game of the lobby begins.
 void CountBegunGame(bool isHosting);
-/// He was there when it ended.
+/// Call it if this player was still there when the game ended.
 void CountFinishedGame();
 }

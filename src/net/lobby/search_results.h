@@ -1,6 +1,6 @@
 #pragma once
 
-// The games that a search has found (lobby.h), in the order in which they are shown.
+// The games found by a search (lobby.h), in display order.
 //
 // Main thread.
 
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// The rules and the level of a game that was found.
+/// Returns the rules and the level of a found game.
 LobbySettingsBlock GetGameSettings(const PlayerSlot &slot);
 
 class SearchResults
@@ -18,13 +18,13 @@ public:
     static constexpr u32 kMost = OnlineService::kMostResults;
 
     u32 GetCount() const { return mSlots.GetCount(); }
-    /// Null behind the last one.
+    /// Returns null beyond the last one.
     const PlayerSlot *GetPlayerSlot(u32 index) const { return index < GetCount() ? &mSlots[mOrder[index]] : nullptr; }
 
-    /// False when the list is full.
+    /// Returns false if the list is full.
     bool Add(const PlayerSlot &slot);
     void Clear() { mSlots.ClearBuffer(); }
-    /// isBefore: whether the first one stands in front of the second. Null: as they were found.
+    /// isBefore: returns true if the first game goes before the second. Null keeps the order in which they were found.
     void Sort(bool (*isBefore)(const PlayerSlot &first, const PlayerSlot &second));
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
 
-// A lobby as it travels: its owner sends it whole to the members, and he answers with it those who search.
+// A lobby as sent over the network: the owner sends all of it to the members, and as the answer to searches.
 
 #include "core/containers/dynamic_array.h"
 #include "net/node/sealed_lines.h"
@@ -12,11 +12,11 @@ class Stream;
 inline constexpr u32 kMostLobbyMembers = 12;
 inline constexpr char kServerPortText[] = "ServerPort"; // only servers have it
 
-/// What a lobby tells everybody about itself, also those who search.
+/// A public text of the lobby, which players who search get too.
 struct LobbyText
 {
-    static constexpr u32 kKeySize = 32;    // with the zero
-    static constexpr u32 kValueSize = 128; // with the zero
+    static constexpr u32 kKeySize = 32;    // including the terminating zero
+    static constexpr u32 kValueSize = 128; // including the terminating zero
 
     char mKey[kKeySize] = "";
     char mValue[kValueSize] = "";
@@ -25,10 +25,10 @@ struct LobbyText
 struct LobbySeat
 {
     u64 mUser = 0;
-    u32 mNumber = 0; // who leaves and comes back has another one
+    u32 mNumber = 0; // changes if the user leaves and returns
     OnlineContact mContact;
-    bool mHasGone = false; // as this machine sees it; the owner will say so
-    bool mIsLost = false;  // only the line to him has gone: he may call again
+    bool mHasGone = false; // as seen by this machine; the owner will confirm it
+    bool mIsLost = false;  // only the line was lost: the user may call again
 };
 
 struct LobbyContent
@@ -39,23 +39,24 @@ struct LobbyContent
     u32 mVersion = 0;
     u32 mLimit = kMostLobbyMembers;
     bool mIsJoinable = true;
-    bool mIsPublic = true;          // those who search find it
-    DynamicArray<LobbySeat> mSeats; // the first one's user owns it
+    bool mIsPublic = true;          // found by searches
+    DynamicArray<LobbySeat> mSeats; // the first one's user is the owner
     DynamicArray<LobbyText> mTexts;
-    // Found ones: where else somebody has answered for the owner. Only his own answer to a call counts.
+    // For found lobbies: other addresses that have answered as the owner. Only the true owner can answer a call.
     DynamicArray<SocketAddress> mOtherAddresses;
 
     LobbySeat *FindSeat(u64 user);
     const LobbySeat *FindSeat(u64 user) const { return const_cast<LobbyContent *>(this)->FindSeat(user); }
-    /// Empty when there is none.
+    /// Returns "" if there is none.
     const char *GetText(const char *key) const;
-    /// False when it stood there before, or there is no room.
+    /// Returns false if nothing has changed, or there is no room.
     bool SetText(const char *key, const char *value);
     bool IsServer() const { return *GetText(kServerPortText) != '\0'; }
     bool IsFull() const { return mSeats.GetCount() >= mLimit; }
 };
 
 void WriteLobbyContent(Stream &stream, const LobbyContent &content);
-/// False when it is damaged, or makes no sense. `sender` says where those are who are on his own machine.
+/// Returns false if the data is damaged or inconsistent. `sender`: replaces the addresses of users on the sender's own
+/// machine.
 [[nodiscard]] bool ReadLobbyContent(Stream &stream, const SocketAddress &sender, LobbyContent &outContent);
 }

@@ -6,8 +6,8 @@ namespace Kovra
 {
 class OnlineNode;
 
-/// Takes events of one kind for its owner: all of them, the answer to one call, or both. It forgets the call before it
-/// hands on the answer, so the owner may wait for another at once. Whoever it is told may also destroy it.
+/// Receives events of one kind for its owner: all of them, the answer to one call, or both. It forgets the call before
+/// passing on the answer, so the owner may wait for another at once. The handler may destroy this object.
 ///
 ///     SteamCallbackObject mEntered = SteamCallbackObject::To<&LobbyRecord::OnEntered>(this);
 ///     void OnEntered(const LobbyEnteredEvent &event);
@@ -40,7 +40,7 @@ public:
 
     void Register(OnlineNode &node);
     void Unregister();
-    /// In place of the one before. 0: for none.
+    /// Waits for the answer to this call instead of the previous one. 0 waits for none.
     void SetCallResult(OnlineNode &node, CallId call);
     void CancelCallResult();
 

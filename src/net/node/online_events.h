@@ -1,13 +1,13 @@
 #pragma once
 
-// What the online layer tells the program. Each event is handed to whoever has registered for its number, and the
-// answer to a call also to whoever waits for that call; both only inside OnlineNode::RunEvents.
+// Events of the online layer. Each one goes to all callbacks registered for its number, and the answer to a call also
+// to the callback that waits for it. This happens only inside OnlineNode::RunEvents.
 
 #include "platform/network/sockets.h"
 
 namespace Kovra
 {
-/// Names a call whose answer comes later. 0: there is none.
+/// Identifies a call whose answer comes later. 0: none.
 using CallId = u64;
 
 enum class OnlineEvent : i32
@@ -27,14 +27,14 @@ struct InvitedEvent
     static constexpr OnlineEvent kId = OnlineEvent::Invited;
     u64 mInviter;
     u64 mLobby;
-    SocketAddress mServer; // with a port: he invites to this server, not to a lobby of the layer
+    SocketAddress mServer; // if it has a port, the invitation is to this server, not to a lobby of the layer
 };
 
 enum class LobbyEntry : u32
 {
     Entered = 1,
-    Gone = 2,       // there is no such lobby, or nobody answers
-    NotAllowed = 3, // nobody may join now
+    Gone = 2,       // no such lobby, or no answer
+    NotAllowed = 3, // joining is currently closed
     Full = 4,
     Failed = 5,
 };
@@ -47,16 +47,16 @@ struct LobbyEnteredEvent
     LobbyEntry mResponse;
 };
 
-/// Data of the lobby have changed.
+/// The lobby's data has changed.
 struct LobbyDataChangedEvent
 {
     static constexpr OnlineEvent kId = OnlineEvent::LobbyDataChanged;
     u64 mLobby;
-    u64 mMember; // the lobby itself: its own data
+    u64 mMember; // the lobby's own id for data of the lobby itself
     bool mIsKnown;
 };
 
-/// Somebody has come or gone. Whoever is told that he himself has gone is no longer inside.
+/// A user has joined or left. If it is this machine's own user who has left, this machine is no longer a member.
 struct LobbyMemberChangedEvent
 {
     static constexpr OnlineEvent kId = OnlineEvent::LobbyMemberChanged;
@@ -79,7 +79,7 @@ struct LobbyCreatedEvent
     u64 mLobby; // 0: it failed
 };
 
-/// Packets of somebody wait who was neither accepted nor sent anything. Again in each frame.
+/// Packets are waiting from a user who was neither accepted nor sent anything. Repeated in each frame.
 struct SessionWantedEvent
 {
     static constexpr OnlineEvent kId = OnlineEvent::SessionWanted;
@@ -88,7 +88,7 @@ struct SessionWantedEvent
 
 enum class SessionLoss : u32
 {
-    Gone = 1, // he has left, or his program has ended
+    Gone = 1, // the user has left, or the program has ended
     TimedOut = 4,
 };
 

@@ -1,10 +1,11 @@
 #pragma once
 
 // Lobbies without a server: each member holds the whole lobby, and all are connected to each other. The first in the
-// list of members owns it. Only he changes it, and tells the others. When he is gone the next one takes over.
+// list of members is the owner. Only the owner changes the lobby, and updates the others. When the owner leaves, the
+// next member takes over.
 //
-// Where the owner admits members himself, players who join are applicants at first: they can talk to him, but the others
-// don't hear of them, and they neither fill the lobby nor inherit it.
+// If the owner admits members by hand, players who join are applicants at first: they can talk to the owner, but are
+// unknown to the others, take no place in the lobby, and can't inherit it.
 //
 // Main thread.
 
@@ -15,7 +16,7 @@ namespace Kovra
 {
 class OnlineNode;
 
-/// A lobby without that text doesn't pass, nor does one whose text is no number.
+/// Lobbies without that text, or where it isn't a number, don't pass.
 struct LobbyFilter
 {
     enum class Comparison : u8
@@ -39,45 +40,45 @@ public:
     OnlineLobbies(const OnlineLobbies &) = delete;
     OnlineLobbies &operator=(const OnlineLobbies &) = delete;
 
-    /// Of all lobbies that this node will own: nobody is a member without Admit.
+    /// For all lobbies that this node will own: players become members only by Admit.
     void AdmitByHand() { mAdmitsByHand = true; }
 
-    /// LobbyCreatedEvent. Everybody finds a public one; into others come those who were invited.
+    /// Answered by LobbyCreatedEvent. Everybody can find a public lobby; others can only be joined by invitation.
     CallId Create(bool isPublic, u32 limit);
-    /// LobbyEnteredEvent. Who is inside is asked for when nobody was found in it and nobody has invited to it.
+    /// Answered by LobbyEnteredEvent. If no member is known from a search or an invitation, asks the network for one.
     CallId Join(u64 lobby);
     void Leave(u64 lobby);
-    /// InvitedEvent on his machine.
+    /// Causes an InvitedEvent on the user's machine.
     void Invite(u64 lobby, u64 user);
     void InviteToServer(const SocketAddress &server, u64 user);
 
-    // Of lobbies that this machine is in; elsewhere there is nobody, and nothing changes.
+    // For lobbies that this machine is in. Others appear empty and can't be changed.
     u64 GetOwner(u64 lobby) const;
     u32 CountMembers(u64 lobby) const;
     u64 GetMember(u64 lobby, u32 index) const;
     bool IsMember(u64 lobby, u64 user) const;
 
-    // For the owner alone
+    // For the owner only
     bool SetOwner(u64 lobby, u64 user);
     /// Makes an applicant a member.
     bool Admit(u64 lobby, u64 user);
-    /// Takes a member's place away, whatever his program says.
+    /// Removes a member, without the consent of the member's program.
     bool Remove(u64 lobby, u64 user);
     bool SetText(u64 lobby, const char *key, const char *value);
     bool SetLimit(u64 lobby, u32 limit);
     bool SetJoinable(u64 lobby, bool isJoinable);
     bool SetPublic(u64 lobby, bool isPublic);
-    /// Nobody joins it here: it only tells who searches that a server is at that port of the owner's machine.
+    /// Makes the lobby a mere advert for the server at that port of the owner's machine. It can't be joined itself.
     bool SetServerPort(u64 lobby, u16 port);
 
-    /// Also of lobbies that were found. Empty when there is none.
+    /// Works for found lobbies too. Returns "" if there is none.
     const char *GetText(u64 lobby, const char *key) const;
 
-    /// LobbiesFoundEvent after 0.3 s. Those that are full or closed aren't found.
+    /// Answered by LobbiesFoundEvent after 0.3 s. Full and closed lobbies aren't found.
     CallId Search(Span<const LobbyFilter> filters);
     u64 GetFound(u32 index) const;
     u64 GetFoundOwner(u32 index) const;
-    /// Where to call it. Without a port: it is no server, but a lobby of this layer.
+    /// Returns the server's address. Without a port it is no server, but a lobby of this layer.
     SocketAddress GetFoundServer(u32 index) const;
 
     // For the node
@@ -86,12 +87,13 @@ public:
     void OnFound(LobbyContent &&content);
     void OnLineLost(u64 user);
     void Update();
-    /// It stood still for so long that the others have given it up.
+    /// Leaves all lobbies. Without `tellsOthers` only locally, for when this machine was stalled so long that the
+    /// others have already dropped it.
     void LeaveAll(bool tellsOthers);
     bool IsFellow(u64 user) const;
-    /// What it says to those who search; null when it owns none that may be found.
+    /// Returns the lobby to report to players who search; null if this machine owns no public one.
     const LobbyContent *GetShown() const;
-    /// Owned by whomever.
+    /// Returns a public lobby that this machine is in, whoever owns it; 0 if there is none.
     u64 GetPublicLobby() const;
 
 private:
@@ -102,29 +104,30 @@ private:
     };
     struct Applicant
     {
-        LobbySeat mSeat; // that he will have
+        LobbySeat mSeat; // for the applicant once admitted
         u32 mSince;      // milliseconds
     };
     struct HeldLobby
     {
         LobbyContent mContent;
         u32 mOwnNumber = 0;
-        bool mHasChanged = false; // the others are to be told
+        bool mHasChanged = false; // must be sent to the others
         u32 mLastAsked = 0;       // milliseconds
-        u64 mAsked = 0;           // whether this machine is still a member
+        u64 mAsked = 0;           // member asked whether this machine is still in the lobby
         DynamicArray<Applicant> mApplicants;
-        // From members who don't own it yet, as this machine sees it: somebody will turn out to be gone.
+        // States sent by members that this machine doesn't see as the owner yet. They apply once earlier owners turn
+        // out to be gone.
         DynamicArray<KeptState> mKept;
     };
     struct Joining
     {
         u64 mLobby;
-        u64 mAsked; // who lets in, or knows who does; 0: nobody is known yet
+        u64 mAsked; // the owner, or a member who knows the owner; 0: nobody known yet
         CallId mCall;
         u32 mNumber;
         u32 mBegan; // milliseconds
         bool mHasAskedAgain = false;
-        u64 mLeaver = 0; // was asked, but isn't inside any more
+        u64 mLeaver = 0; // was asked, but has left the lobby
     };
     struct KnownBy
     {
@@ -161,10 +164,10 @@ private:
     bool mAdmitsByHand = false;
     DynamicArray<HeldLobby *> mHeld;
     DynamicArray<Joining> mJoining;
-    DynamicArray<KnownBy> mKnownBy; // those to which somebody has invited
+    DynamicArray<KnownBy> mKnownBy; // from invitations
 
-    DynamicArray<LobbyContent> mFound;   // by the latest search
-    DynamicArray<LobbyContent> mFinding; // by the one under way
+    DynamicArray<LobbyContent> mFound;   // by the last search
+    DynamicArray<LobbyContent> mFinding; // by the current search
     DynamicArray<LobbyFilter> mFilters;
     CallId mSearch = 0;
     u32 mSearchEnd = 0; // milliseconds

@@ -304,10 +304,12 @@ void OnlineNode::PacketStore::DropPacketsOf(u64 sender)
 
 void OnlineNode::PacketStore::Clear()
 {
-    while (!mPackets.IsEmpty())
+    for (const Packet &packet : mPackets)
     {
-        FreeHeap(TakeFirst().mData);
+        FreeHeap(packet.mData);
     }
+    mPackets.TruncateArray(0);
+    mBytes = 0;
 }
 
 bool OnlineNode::IsAccepted(u64 user) const

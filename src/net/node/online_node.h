@@ -1,13 +1,13 @@
 #pragma once
 
-// The online layer. Each copy of the program is a node: it finds the others in the local network, proves who plays, and
-// talks to them over sealed lines. There is no service beside it, no thread, and nothing waits.
+// The online layer. Each copy of the program is a node: it finds the others on the local network, authenticates its
+// player, and talks to them over encrypted lines. It needs no external service and no thread, and never blocks.
 //
 //     node.Start({.mKey = &GetUserKey(), .mName = "Anna"});
-//     node.Connect();      // now others can see it
+//     node.Connect();      // makes it visible to others
 //     node.RunEvents();    // once a frame
 //
-// Until Connect nothing is sent, and nobody is heard.
+// Before Connect nothing is sent or received.
 //
 // Main thread.
 
@@ -20,7 +20,7 @@ namespace Kovra
 {
 enum class PacketKind : u8
 {
-    Plain,    // may get lost, and overtake others
+    Plain,    // may get lost or arrive out of order
     Reliable, // arrives once, in order with the others of its kind
 };
 
@@ -34,21 +34,21 @@ public:
     OnlineNode(const OnlineNode &) = delete;
     OnlineNode &operator=(const OnlineNode &) = delete;
 
-    /// The key outlives the node.
+    /// The key must outlive the node.
     void Start(const LineSettings &settings);
 
-    /// Opens it to others. False when there is no port.
+    /// Makes the node visible to others. Returns false if no port can be opened.
     bool Connect();
-    /// Leaves all lobbies, and tells the others.
+    /// Leaves all lobbies and notifies the others.
     void Disconnect();
     bool IsConnected() const { return mLines.IsOpen(); }
 
-    /// Takes what has come, and sends what waits. The only place that calls those who wait for events.
+    /// Receives and sends. Event callbacks are only called from here.
     void RunEvents();
 
     u64 GetUser() const { return mUser; }
     const char *GetName() const { return mName; }
-    /// Before Connect: whoever he has met knows him by the old one.
+    /// Call it before Connect: nodes that have already met this one keep the old name.
     void SetName(const char *name);
     const PublicKey &GetKey() const { return mSettings.mKey->mPublic; }
     const LineSettings &GetSettings() const { return mSettings; }
@@ -58,33 +58,33 @@ public:
 
     // People
 
-    /// Asks who is there, or in that lobby. They are in the list after 0.3 s at the latest, and for 5 s.
+    /// Asks for all players, or for the members of a lobby. Answers are in GetPeople within 0.3 s, and stay for 5 s.
     void AskAround(u64 lobby = 0);
     Span<const OnlinePerson> GetPeople() const { return mPeople.Get(); }
     const OnlinePeople &People() const { return mPeople; }
-    /// Milliseconds to him and back, as he last answered. OnlinePerson::kNoPing for who hasn't.
+    /// Round-trip time to the user in milliseconds, from the last answer; OnlinePerson::kNoPing without one.
     u16 GetPing(u64 user) const;
-    /// Empty for those whom this machine never met.
+    /// Returns "" for users whom this machine has never met.
     const char *GetNameOf(u64 user) const;
 
-    // Packets. Whoever is sent one is thereby accepted. One's own id is fine.
+    // Packets. Sending one to a user also accepts the user's packets. The node's own id is allowed.
 
-    /// False: nobody knows where he is, or too much waits for him.
+    /// Returns false if the user's address is unknown, or too much data is queued for the user.
     bool SendPacket(u64 user, Span<const u8> data, PacketKind kind);
-    /// False when none is left. The data hold until the next call.
+    /// Returns false if none is left. The data stays valid until the next call.
     bool ReadPacket(Span<const u8> &outData, u64 &outSender);
-    /// His packets are read from now on.
+    /// Accepts the user's packets for ReadPacket.
     void AcceptSession(u64 user);
-    /// What he sends from now on waits until he is accepted again.
+    /// Drops the user's packets. Later ones wait until the user is accepted again.
     void CloseSession(u64 user);
 
     // For the parts of the node
 
     SealedLines &Lines() { return mLines; }
-    /// Milliseconds, the same during a frame.
+    /// Milliseconds; constant during a frame.
     u32 GetNow() const { return mNow; }
     CallId MakeCall() { return ++mLastCall; }
-    /// Whoever waits for it hears of it in RunEvents.
+    /// Queues an event; RunEvents delivers it.
     template <class Event>
     void Post(const Event &event, CallId call = 0)
     {
@@ -93,7 +93,7 @@ public:
         __builtin_memcpy(queued.mData, &event, sizeof event);
         (void)mEvents.GrowAndAppend(queued);
     }
-    /// So that he can be called, when he was only seen. 0: nobody knows where he is.
+    /// Prepares calling a user who is only known from GetPeople. Returns 0 if the user's address is unknown.
     u64 Meet(u64 user);
 
 private:
@@ -110,7 +110,7 @@ private:
         u8 *mData;
         u32 mSize;
     };
-    /// Packets that wait to be read, and the memory that they take. One without content takes some as well.
+    /// Packets waiting to be read, and their memory. Empty packets count too.
     struct PacketStore
     {
         bool Keep(u64 sender, Span<const u8> data, u32 mostBytes);
@@ -148,11 +148,11 @@ private:
     OnlineLobbies mLobbies{*this};
 
     DynamicArray<QueuedEvent> mEvents;
-    DynamicArray<SteamCallbackObject *> mCallbacks; // null: has gone while events are handed out
+    DynamicArray<SteamCallbackObject *> mCallbacks; // null: removed while events are being delivered
 
     DynamicArray<u64> mAccepted;
-    PacketStore mStore;                // of those who were accepted, also of some who have gone since
-    DynamicArray<Stranger> mStrangers; // the others. Each has his own, so that he can't fill that of friends.
+    PacketStore mStore;                // from accepted users, including some who have left since
+    DynamicArray<Stranger> mStrangers; // users not accepted yet; each has its own store, so none can fill up mStore
     u8 *mTaken = nullptr;
 };
 }

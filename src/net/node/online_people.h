@@ -1,9 +1,9 @@
 #pragma once
 
-// Who else is there. A question goes to a port that all copies of the program share, in the whole local network, and
-// each answers it: who plays, his lobby, and all about the lobby when he owns it.
+// Finds other players on the local network. A question is broadcast to a port that all copies of the program share.
+// Each one answers with its player, the player's lobby, and all of the lobby's data if the player owns it.
 //
-// Anybody can answer, and with anything: who it really is turns out when he is called.
+// Answers aren't authenticated: only a call verifies who somebody is.
 //
 // Main thread.
 
@@ -17,17 +17,17 @@ class OnlineNode;
 
 struct OnlinePerson
 {
-    static constexpr u32 kNameSize = 64; // with the zero
+    static constexpr u32 kNameSize = 64; // including the terminating zero
     static constexpr u16 kNoPing = 0xFFFF;
 
     u64 mUser = 0;
     char mName[kNameSize] = ""; // Latin-1
-    u64 mLobby = 0;             // that anybody may join, or for which was asked; 0: none
-    u16 mPing = kNoPing;        // milliseconds to him and back
-    bool mIsServer = false;     // nobody plays there
+    u64 mLobby = 0;             // a public one, or the one that was asked for; 0: none
+    u16 mPing = kNoPing;        // round trip, milliseconds
+    bool mIsServer = false;     // dedicated server, without a player
 };
 
-/// As others send it: it gets an end, and loses what can't be shown.
+/// Copies a name received from others: terminates it and removes unprintable characters.
 void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&source)[OnlinePerson::kNameSize]);
 
 class OnlinePeople
@@ -38,19 +38,21 @@ public:
     OnlinePeople(const OnlinePeople &) = delete;
     OnlinePeople &operator=(const OnlinePeople &) = delete;
 
-    /// False when others can't ask this machine; it can still ask them.
+    /// Returns false if others can't find this machine; it can still find them.
     bool Open(u32 room, bool thisMachineOnly);
     void Close();
 
-    /// Eight times, for a datagram may get lost. lobby: who is in it says so, also when others aren't told.
+    /// Sends the question eight times, since datagrams may get lost. lobby: its members reveal themselves even if it
+    /// isn't public.
     void Ask(u64 lobby = 0);
     Span<const OnlinePerson> Get() const { return mPeople; }
-    /// Another machine has the key of this one's player: he has copied his files. Neither hears the other.
+    /// True if another machine uses the same player's key, because the files were copied. The two can't talk to each
+    /// other.
     bool HasDouble() const { return mHasDouble; }
-    /// Where he said that he is. Without an address when he hasn't.
+    /// Returns the user's key and address from the latest answer. Without an address if there is none.
     struct OnlineContact FindContact(u64 user) const;
 
-    /// Takes the questions of others.
+    /// Answers the questions of others.
     void Receive();
     void Update();
     void OnPresence(const SocketAddress &sender, Span<const u8> datagram);
@@ -76,14 +78,14 @@ private:
     bool mThisMachineOnly = false;
     LocalNetwork mNetworks[16] = {};
     u32 mNetworkCount = 0;
-    u32 mNetworksFound = 0;      // when, milliseconds
-    u64 mQuestion = 0;           // answers repeat it, with the number of the try in its lowest byte
-    u32 mAsked[kQuestions] = {}; // when, milliseconds
+    u32 mNetworksFound = 0;      // time, milliseconds
+    u64 mQuestion = 0;           // repeated in answers, with the number of the attempt in its lowest byte
+    u32 mAsked[kQuestions] = {}; // time, milliseconds
     u64 mWantedLobby = 0;
     u32 mQuestionsLeft = 0;
     bool mHasDouble = false;
     u32 mLastQuestion = 0; // milliseconds
     DynamicArray<OnlinePerson> mPeople;
-    DynamicArray<Source> mSources; // of each of them
+    DynamicArray<Source> mSources; // for each entry of mPeople
 };
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-// Lines to other users. Two who talk to each other prove by their keys who they are, and seal all that they send.
+// Lines are encrypted connections to other users. Both ends authenticate by their keys.
 //
-// One calls with a fresh key, the other answers with his. Both are signed, and the secrets of the line come from them
-// and from who the two are. Datagrams:
+// The caller sends a fresh key, the other end answers with its own. Both are signed, and the line's secrets are derived
+// from them and from both identities. Datagrams:
 //
-//     u32 token     the receiver's, names the line; or one of LineWord
+//     u32 token     identifies the line at the receiver; or one of LineWord
 //     u64 number    never the same twice
 //     sealed        a packet of PacketChannel, whose payload begins with a LineMessage
 //
-// When two call each other at the same moment, the call of the lower user stands.
+// If two users call each other at the same moment, the call of the one with the lower id counts.
 //
 // Main thread. Only Receive and Update call the owner.
 
@@ -25,7 +25,7 @@ enum class LineWord : u32
 {
     Call = 0x4C4C4143,
     Answer = 0x52534E41,
-    Refusal = 0x53464552, // there is no line with that token
+    Refusal = 0x53464552, // no line has that token
     Question = 0x3F4F4857,
     Presence = 0x45524548,
 };
@@ -34,13 +34,13 @@ enum class LineMessage : u16
 {
     KeepAlive = 1,
     Goodbye = 2,
-    Packet = 3, // of the program
+    Packet = 3, // from the program
     Lobby = 4,
 };
 
 inline constexpr u32 kLargestLineMessage = 4000;
 
-/// Where somebody is, as he or others say. Whether it's he turns out when he is called.
+/// The claimed address of a user, from the user or others. Only a call verifies it.
 struct OnlineContact
 {
     PublicKey mKey;
@@ -53,21 +53,22 @@ struct LineSettings
     const char *mName = "";
     u32 mRoom = 0;
     bool mThisMachineOnly = false;
-    u16 mGameVersion = kPacketProtocolVersion; // others may call, and hear from its links that theirs is another
-    /// Whether somebody who has proven that the key is his is the user he was before. Null: whoever has the number.
+    u16 mGameVersion = kPacketProtocolVersion; // users of other versions may call, but its links refuse them
+    /// Returns true if the key, whose ownership is proven, is the one known for that user id. If null, any key with
+    /// that id is accepted.
     bool (*mIsSameAsBefore)(u64 user, const PublicKey &key) = nullptr;
-    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // for servers: he has joined
+    void (*mRemember)(u64 user, const PublicKey &key) = nullptr; // for servers: called when a user has joined
 };
 
 class SealedLinesOwner
 {
 public:
     virtual void OnLineMessage(u64 user, LineMessage kind, Span<const u8> data) = 0;
-    /// Also when he was a stranger who had nothing more to say. What was sent to him and hadn't arrived is lost.
+    /// Also called for idle strangers whose line was closed. Messages that hadn't arrived are lost.
     virtual void OnLineLost(u64 user, SessionLoss reason) = 0;
-    /// Strangers can only have so many lines.
+    /// Returns false for strangers, whose number of lines is limited.
     virtual bool IsKnown(u64 user) const = 0;
-    /// A datagram outside of lines.
+    /// Called for datagrams outside lines.
     virtual void OnBareDatagram(const SocketAddress &sender, LineWord word, Span<const u8> datagram) = 0;
 
 protected:
@@ -83,31 +84,31 @@ public:
     SealedLines &operator=(const SealedLines &) = delete;
 
     bool Open(const LineSettings &settings);
-    /// Says goodbye to all.
+    /// Notifies all other ends.
     void Close();
     bool IsOpen() const { return mSocket != kNoSocket; }
-    /// Where programs of this machine reach it.
+    /// The address for other programs on this machine.
     SocketAddress GetOwnAddress() const;
 
-    /// Takes what has come. Milliseconds.
+    /// Receives datagrams. `now` is in milliseconds.
     void Receive(u32 now);
     void Update(u32 now);
 
-    /// Whose line stands keeps the address that he has. Gives back whose key it is, 0 for one that can't be his.
-    /// others: he is called there as well.
+    /// Records a user's contact, but keeps the address of a user with an open line. Returns the id of the key's user,
+    /// or 0 if another key is already known for it. others: further addresses to call.
     u64 Learn(const OnlineContact &contact, Span<const SocketAddress> others = {});
-    /// Without an address when he is unknown.
+    /// Has no address if the user is unknown.
     OnlineContact FindContact(u64 user) const;
-    /// As he calls himself; empty before he has.
+    /// The user's own choice of name; "" until received.
     const char *GetName(u64 user) const;
 
-    /// Calls him first if need be. What is reliable waits meanwhile, the rest is lost. False: nobody knows where he is,
-    /// or too much waits.
+    /// Calls the user first if necessary. Reliable messages are queued meanwhile, others are lost. Returns false if the
+    /// user is unknown, or too much is queued.
     bool Send(u64 user, LineMessage kind, Span<const u8> data, bool isReliable);
-    /// Makes sure that there is a line, or will be.
+    /// Opens a line unless there is one or one is being opened.
     bool Call(u64 user);
     bool HasLine(u64 user) const;
-    /// Ends with the next update, after what was sent.
+    /// Closes the line in the next update, after all sent messages.
     void HangUp(u64 user);
 
     void SendBare(const SocketAddress &receiver, Span<const u8> datagram);
@@ -143,11 +144,11 @@ private:
     i32 mSocket = kNoSocket;
     u64 mUser = 0;
     u32 mNow = 0;
-    // What strangers can make it do: calls that it may still look at, and refusals that it may still send
+    // Limits on the work that strangers can cause: calls left to check, and refusals left to send
     u32 mCallsLeft = 0;
-    u32 mLastStranger = 0; // his address
+    u32 mLastStranger = 0; // address of the last stranger
     u32 mRefusalsLeft = 0;
     DynamicArray<Partner *> mPartners;
-    const Partner *mCurrent = nullptr; // being worked on while the owner is called
+    const Partner *mCurrent = nullptr; // in use while the owner is being called
 };
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Where a machine of a game is: at an address of the network, or behind a user of the online layer.
+// The address of a machine in a game: an IP address, or a user of the online layer.
 
 #include "core/types.h"
 
@@ -15,10 +15,10 @@ struct NetAddress
     u64 mUser = 0; // 0: none
 };
 
-/// The number of a user, not only of anything that the online layer knows.
+/// Returns true if the id is a user's, not that of another object of the online layer.
 bool IsValidUser(u64 user);
 
-/// Two with users are the same when the users are; otherwise the network's address counts.
+/// Compares the users if both have one, else the IP addresses.
 bool IsSameAddress(const NetAddress &a, const NetAddress &b);
 
 enum class AddressMode : u32
@@ -27,15 +27,15 @@ enum class AddressMode : u32
     User,
 };
 
-inline constexpr u32 kLongestAddressText = 32; // with the zero
+inline constexpr u32 kLongestAddressText = 32; // including the terminating zero
 
-/// "10.0.0.7:3658", or a user as eight numbers of three digits without a port.
+/// Writes "10.0.0.7:3658", or a user as eight numbers of three digits without a port.
 void AddressToText(const NetAddress &address, u16 port, AddressMode mode, char (&outText)[kLongestAddressText]);
 
-/// "10.0.0.7"
+/// Writes "10.0.0.7".
 void HostToText(const NetAddress &address, char (&outText)[kLongestAddressText]);
 
-/// Only 31 characters are read. Without a port, or with one that can't be, outPort is 0. In the IPv4 mode a text that
-/// is no address gives 0.0.0.0 and true; in the other one it gives false.
+/// Reads at most 31 characters. outPort is 0 if the port is missing or invalid. If the text is no address, returns true
+/// and 0.0.0.0 in IPv4 mode, and false in User mode.
 bool TextToAddress(const char *text, AddressMode mode, NetAddress &outAddress, u16 &outPort);
 }

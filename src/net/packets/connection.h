@@ -1,6 +1,6 @@
 #pragma once
 
-// This machine's line to one other machine of the game.
+// This machine's connection to one other machine of the game.
 
 #include "core/time/frame_timer.h"
 #include "net/packets/control_messages.h"
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// What the driver counts for each machine that this one talks to.
+/// The driver's statistics for each connected machine.
 struct ConnectionSlot
 {
     class NetConnection *mConnection = nullptr;
@@ -41,8 +41,8 @@ enum class ConnectionState : u32
 {
     Open,
     Accepted, // by this host
-    Draining, // closes when its time is over
-    Closed,   // goes at the next update
+    Draining, // closes after mDrainTime
+    Closed,   // removed in the next update
 };
 
 class NetConnection final : public PacketCarrier
@@ -54,7 +54,7 @@ public:
     {
     }
 
-    /// The peer reads why. Nothing more is sent or taken.
+    /// Tells the peer the reason. Nothing is sent or received afterwards.
     void Close(CloseCode code);
 
     bool SendConnectionPacket(Span<const u8> payload, bool isReliable, u32 now);
@@ -73,7 +73,7 @@ public:
     ConnectionState mState = ConnectionState::Open;
     CloseCode mCloseCode = CloseCode::None;
     ConnectionSlot *mSlot = nullptr;
-    PacketChannel mChannel{*this, {.mStoredBytes = 0x8000}}; // a joiner gets his world in one go
+    PacketChannel mChannel{*this, {.mStoredBytes = 0x8000}}; // room for the whole world that a joiner gets at once
 
     // Milliseconds
     const u32 mOpened;
@@ -81,7 +81,7 @@ public:
     u32 mLastSent;
     u32 mLastPingAnswer = 0;
 
-    f32 mLastHeard = gFrameTimer.mUnscaledTime; // seconds, in which a long frame here doesn't count as silence there
+    f32 mLastHeard = gFrameTimer.mUnscaledTime; // seconds; long frames on this machine don't count as silence
 
     bool mIsSuspected = false; // its program was reported to have ended
 
@@ -92,7 +92,7 @@ public:
     bool mHasAnsweredChallenge = false;
 };
 
-/// To a machine without a connection.
+/// Sends a packet to a machine without a connection.
 bool SendBarePacket(Transport &transport, const NetAddress &address, u16 port, Span<const u8> payload);
 template <class Message>
 bool SendBareControl(Transport &transport, const NetAddress &address, u16 port, const Message &message)

@@ -1,7 +1,7 @@
 #pragma once
 
-// What connections say to each other about themselves. Each message begins with its id; those of the game, which are
-// entity messages, have ids below kFirstControlMessage (game_messages.h). All numbers are little-endian.
+// The control messages of connections. Each message begins with its id; those of the game, which are entity messages,
+// have ids below kFirstControlMessage (game_messages.h). All numbers are little-endian.
 
 #include "core/types.h"
 
@@ -23,11 +23,11 @@ enum class ControlMessage : u16
     Acknowledge = 0xF009, // the packet channel's own
     Hello = 0xF00A,
     Challenge = 0xF00B,
-    SilenceOver = 0xF00C, // reliable, from a guest whose line was down: he has missed plain messages
+    SilenceOver = 0xF00C, // reliable; from a guest that missed unreliable messages during an interruption
     PingList = 0xF011,
 };
 
-/// Why a connection ended, for the other side.
+/// Why a connection ended, as told to the other side.
 enum class CloseCode : u16
 {
     None,
@@ -115,7 +115,7 @@ struct HostInformationMessage
     ControlHeader mHeader;
     u32 mGame;
     u32 mSessionId;
-    u16 mDescriptionLength; // of what follows the message
+    u16 mDescriptionLength; // bytes after the message
     char16_t mHostName[32];
     u8 mPlayerCount;
     u8 mPlayerCapacity;
@@ -136,6 +136,6 @@ static_assert(sizeof(HelloMessage) == 12 && sizeof(ChallengeMessage) == 8 && siz
               sizeof(CloseMessage) == 6 && sizeof(PingMessage) == 8 && sizeof(ConnectionRequest) == 68 &&
               sizeof(FindHostsMessage) == 16 && sizeof(HostInformationMessage) == 152);
 
-/// All machines of this game say the same.
+/// Identifies this game; the same on all machines.
 inline constexpr u32 kGameIdentifier = 0x47524156;
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-// All connections of this machine: a host's to those who have joined, or a joiner's to its host. It opens the
-// transport, lets machines in or asks to be let in, measures the lines, and notices who is gone.
+// Manages all connections of this machine: a host's to the machines that have joined, or a joiner's to its host. It
+// opens the transport, accepts joiners or joins a host, measures the connections, and detects lost machines.
 //
-// Joining: the joiner says hello, the host answers with a token, the joiner sends its request with the token's hash, so
-// that nobody joins under an address that isn't his; then the host accepts or says why not.
+// Joining: the joiner says hello, the host answers with a token, and the joiner sends its request with the token's
+// hash, so that nobody can join under a forged address. Then the host accepts or refuses with the reason.
 //
-// A lobby's game runs over the online layer, between users, and only members are let in. Others run over sockets; they
-// have passwords, and answer searches in the local network.
+// A lobby's game runs over the online layer, between users, and only members may join. Others run over sockets, have
+// passwords, and answer searches on the local network.
 //
-// Nothing waits; all happens in UpdateNetwork. Main thread.
+// Nothing blocks; all work is done in UpdateNetwork. Main thread.
 
 #include "core/containers/dynamic_array.h"
 #include "net/packets/connection.h"
@@ -25,33 +25,33 @@ enum class DisconnectReason : u32;
 class ConnectedGame
 {
 public:
-    virtual u32 GetMachineLimit() const = 0; // this one included
+    virtual u32 GetMachineLimit() const = 0; // including this one
     virtual u32 GetMachineCount() const = 0;
     virtual u32 GetPlayerLimit() const = 0;
     virtual Span<const EntityId> GetPlayers() const = 0;
-    virtual i32 FindMachine(EntityId player) const = 0; // the slot, kNoMachine without one
+    virtual i32 FindMachine(EntityId player) const = 0; // returns the slot, or kNoMachine
 
-    /// None, or why this machine isn't wanted: only members of a lobby join its game.
+    /// Returns None, or why the machine may not join: only members of a lobby may join its game.
     virtual DisconnectReason CheckJoiner(const NetAddress &address, const ConnectionRequest &request) const = 0;
-    /// Gives it a slot. kNoMachine when there is none left.
+    /// Assigns a slot to the machine. Returns kNoMachine if none is left.
     virtual i32 AddJoiner(const ConnectionRequest &request) = 0;
-    /// Its connection stands: from now on it hears what it's told.
+    /// Called once the connection is established and messages can be sent.
     virtual void OnJoined(i32 slot) = 0;
     virtual void OnMachineLost(i32 slot) = 0;
-    /// A guest's line was down for a moment. He has missed plain messages.
+    /// Called after a guest's connection was interrupted. The guest has missed unreliable messages.
     virtual void OnSilenceOver(i32) {}
 
-    /// From a machine's slot; 0, the host, for who has joined. The data hold during the call.
+    /// `machine`: the sender's slot; for a joiner always 0, the host. The data is valid only during the call.
     virtual void ReceiveGameMessage(i32 machine, const GameMessageHeader &header, Span<const u8> data,
                                     bool isReliable) = 0;
-    /// Whether it takes what one more reliable packet brings. Until then that waits here, and nothing gets lost.
+    /// Returns false if the game can't take another reliable packet. The driver then holds it back, so nothing is lost.
     virtual bool HasRoomFor(i32 machine) const = 0;
-    /// Before that, plain messages are of no use.
+    /// While false, unreliable messages are dropped.
     virtual bool IsLevelRunning() const = 0;
 
     virtual void ApplyPingList(Span<const PlayerPing> pings) = 0;
-    /// For who looks for games in the local network: name, lobby, players. What follows the message is given back. Null
-    /// when the game doesn't want to be found.
+    /// Describes the game (name, lobby, players) for searches on the local network. Returns the data to append to the
+    /// message; null if the game must not be found.
     virtual Span<const u8> DescribeHost(const FindHostsMessage &question, HostInformationMessage &outAnswer) = 0;
 
 protected:
@@ -83,42 +83,42 @@ public:
     NetworkDriver(const NetworkDriver &) = delete;
     NetworkDriver &operator=(const NetworkDriver &) = delete;
 
-    /// Takes the transport over, and opens it. Port 0: the default one or the next that is free. False, and no
-    /// transport, when it can't be opened.
+    /// Takes ownership of the transport and opens it. Port 0: the default one, or the next free one. If that fails,
+    /// deletes the transport and returns false.
     bool StartConnections(Transport *transport, u16 port = 0);
-    /// Tells all others.
+    /// Notifies all other machines.
     void StopConnections();
     u16 GetLocalPort() const { return mLocalPort; }
 
     bool StartHosting(bool answersSearches);
     void StopAcceptingJoiners();
-    /// "": everybody may come in; on the joiner's side what he knows.
+    /// Host: the password that joiners need; "": none. Joiner: the password to send.
     void SetNetworkPassword(const char *password);
 
     void ConnectToHost(const NetAddress &address, u16 port);
     ConnectState GetConnectState() const { return mConnectState; }
-    /// Why the connection to the host ended, or never came about.
+    /// Why the connection to the host ended or failed.
     DisconnectReason GetDisconnectReason() const { return mDisconnectReason; }
 
-    /// Receives, answers, sends again. Once a frame, also while nothing is played.
+    /// Receives, answers and resends. Call it once a frame, even outside a level.
     void UpdateNetwork();
 
-    /// Slot 0 is the host, for who has joined. False when there is no such machine, or when the message is too long.
+    /// For a joiner, slot 0 is the host. Returns false if there is no such machine, or the message is too long.
     bool SendGameMessageToSlot(i32 slot, const EntityMessage &message);
-    /// 1: a further reliable message would end the connection.
+    /// How full the send buffer is. At 1, another reliable message would end the connection.
     f32 GetFillLevel(i32 slot) const;
 
-    /// What is under way to it still arrives, but nobody hears it any more; after so many seconds it is gone. False
-    /// when it is on its way out already.
+    /// Disconnects a machine after so many seconds. Until then, sent messages still arrive, but its own are ignored.
+    /// Returns false if it is already being disconnected.
     bool DropSlot(i32 slot, f32 seconds);
 
     Span<const ConnectionSlot> GetSlots() const { return mSlots; }
     const NetworkRates &GetRates() const { return mRates; }
-    /// Seconds from here to the host and back; 0 on the host.
+    /// Round-trip time to the host in seconds; 0 on the host.
     f32 GetLatency() const;
-    /// Seconds since the host was last heard. 0 on the host.
+    /// Seconds since the last packet from the host; 0 on the host.
     f32 GetHostSilence() const;
-    /// Percent
+    /// In percent.
     static f32 GetLoss(const ConnectionSlot &slot);
 
 private:
@@ -167,7 +167,7 @@ private:
     bool mAcceptsJoiners = false;
     bool mAnswersSearches = false;
     u32 mSessionId = 0;
-    HashKey mTokenKeys[2] = {}; // the present and the last one
+    HashKey mTokenKeys[2] = {}; // current and previous
     u32 mLastRotation = 0;
     u32 mLastPingList = 0;
     u32 mPingListSlot = 0;
@@ -184,8 +184,8 @@ private:
     f32 mLastStatistics = 0;
 };
 
-/// "Network.DoTimeouts", "Network.TimeoutMilliseconds"
+/// Registers "Network.DoTimeouts" and "Network.TimeoutMilliseconds".
 void RegisterConnectionSettings();
-/// Milliseconds after which somebody who is silent counts as gone. 0: never.
+/// Milliseconds after which a silent machine counts as lost. 0: never.
 u32 GetConnectionTimeout();
 }

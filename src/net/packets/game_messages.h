@@ -1,6 +1,6 @@
 #pragma once
 
-// Entity messages on their way to another machine.
+// The format of entity messages sent to other machines.
 
 #include "core/types.h"
 
@@ -16,18 +16,18 @@ struct GameMessageHeader
     u32 mAddress;
     EntityId mSecondId;
     f32 mTimeStamp;
-    u32 mSizeAndFlags; // of the data behind the header; highest bit: the message is reliable
+    u32 mSizeAndFlags; // size of the data after the header; highest bit: reliable
 
     u32 GetSize() const { return mSizeAndFlags & 0x7FFFFFFF; }
 };
 #pragma pack(pop)
 static_assert(sizeof(GameMessageHeader) == 20);
 
-inline constexpr u32 kLargestGameMessage = 2036; // with its header: one packet of the online layer
+inline constexpr u32 kLargestGameMessage = 2036; // including the header: one packet of the online layer
 
-/// Gives back the packet's payload, in the buffer. Empty when the message is too long.
+/// Returns the packet's payload, stored in the buffer. Empty if the message is too long.
 Span<const u8> WriteGameMessage(const EntityMessage &message, u8 (&buffer)[kLargestGameMessage]);
 
-/// False when the payload isn't one whole message.
+/// Returns false if the payload isn't exactly one message.
 bool ReadGameMessage(Span<const u8> payload, GameMessageHeader &outHeader, Span<const u8> &outData);
 }

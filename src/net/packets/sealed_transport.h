@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Between a server and its players: sockets, with all packets sealed by what the two have agreed on in the lobby
-/// (net/links/session_seal.h). Nobody else is heard, and who has sent something is known.
+/// Sockets between a server and its players. All packets are encrypted with the session keys from the lobby
+/// (net/links/session_seal.h), which also authenticate the sender. Packets from others are ignored.
 class SealedTransport final : public Transport, PacketListener
 {
 public:
@@ -22,6 +22,6 @@ private:
     void OnPeerGone(const NetAddress &address, u16 port) override;
 
     SocketTransport mSockets;
-    PacketListener *mListener = nullptr; // while it receives
+    PacketListener *mListener = nullptr; // during Receive
 };
 }

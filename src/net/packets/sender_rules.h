@@ -1,17 +1,17 @@
 #pragma once
 
-// What machines that have joined a game may say to its host. Whatever has no row in the table of sender_rules.cpp is
-// refused, and reported once for each machine and message.
+// Decides which messages guests may send to the host of a game. Messages without a row in the table of sender_rules.cpp
+// are refused, and reported once for each machine and message.
 //
-// A row says to whom a message may go, and whose business it must be. Whether what it asks for is possible is for its
-// handler to say: that of a character asks guest_requests.h.
+// A row says to whom a message may be addressed, and whose entities it may concern. Whether the request itself is valid
+// is up to its handler: characters use guest_requests.h.
 
 namespace Kovra
 {
 struct EntityMessage;
 
-/// A step of start-up: the router of messages asks from now on.
+/// A step of start-up: makes the message router apply the rules.
 void StartSenderRules();
-/// For a message whose sender is known.
+/// The message's sender must be set.
 bool MaySendToHost(const EntityMessage &message);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What carries the packets of connections: sockets, or the online layer. Nothing here waits.
+// Transports carry the packets of connections: over sockets, or over the online layer. Nothing here blocks.
 
 #include "core/types.h"
 #include "net/packets/address.h"
@@ -17,12 +17,12 @@ enum class TransportError : u8
     Failed,
 };
 
-/// Takes what has come.
+/// Gets the received packets.
 class PacketListener
 {
 public:
     virtual void HandleListenerPacket(const NetAddress &address, u16 port, Span<const u8> packet) = 0;
-    /// The program at that address has ended.
+    /// Called when the program at that address has ended.
     virtual void OnPeerGone(const NetAddress &address, u16 port) = 0;
 
 protected:
@@ -34,22 +34,22 @@ class Transport
 public:
     virtual ~Transport() = default;
 
-    /// Port 0: the default one, or the next that is free; inOutPort then says which.
+    /// Port 0: the default one, or the next free one, which is returned in inOutPort.
     virtual bool Open(u16 &inOutPort) = 0;
     virtual void Close() = 0;
-    /// False: the transport is broken and will never receive again.
+    /// Returns false if the transport is broken and will never receive again.
     virtual bool Receive(PacketListener &listener) = 0;
     virtual bool Send(const NetAddress &address, u16 port, Span<const u8> packet) = 0;
     virtual void SetBroadcast(bool mayBroadcast) = 0;
 
-    /// Of the last Send that gave false.
+    /// The error of the last Send that returned false.
     TransportError GetLastError() const { return mLastError; }
 
 protected:
     TransportError mLastError = TransportError::None;
 };
 
-/// Added to each packet where bytes are counted.
+/// Bytes added to each packet in statistics.
 inline constexpr u32 kPacketOverhead = 38;
 
 class SocketTransport final : public Transport

@@ -1,6 +1,6 @@
 #pragma once
 
-// Carries the packets of a game over the online layer, between users in place of addresses.
+// Carries the packets of a game over the online layer, between users instead of addresses.
 
 #include "net/packets/transport.h"
 #include "net/peers/peers.h"
@@ -15,7 +15,7 @@ public:
     PeerTransport(const PeerTransport &) = delete;
     PeerTransport &operator=(const PeerTransport &) = delete;
 
-    /// Users need no ports: it is always the same one.
+    /// Users need no ports: the port is always the same.
     bool Open(u16 &inOutPort) override;
     void Close() override;
     bool Receive(PacketListener &listener) override;
@@ -29,12 +29,12 @@ private:
     struct Arrival
     {
         u64 mUser;
-        u32 mSize; // 0: he has gone
+        u32 mSize; // 0: the user has left
     };
 
     Peers &mPeers;
     bool mIsOpen = false;
     DynamicArray<Arrival> mArrivals;
-    DynamicArray<u8> mData; // of all arrivals, one behind the other
+    DynamicArray<u8> mData; // of all arrivals, concatenated
 };
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Whom this machine talks to over the online layer, and which part of the program gets what arrives: packets of the
-// game, the two sides of links, voices and chat.
+// The users that this machine talks to over the online layer. Routes received messages to the parts of the program:
+// packets of the game, the two sides of links, voices and chat.
 //
 //     u32 magic
 //     u16 type      PeerMessage
-//     u16 value     port of the link that is meant, else 0
+//     u16 value     port of the target link, else 0
 //     data
 //
 // Main thread.
@@ -30,16 +30,16 @@ struct P2PPeer
 {
     u64 mUser = 0;
     u32 mReferences = 0;
-    u32 mLobbyReferences = 0; // those of them that are for a lobby
+    u32 mLobbyReferences = 0; // of these, references for a lobby
     bool mHearsUs = false;    // gets this player's voice
 };
 
-/// Takes all messages of one type. Remove it before it goes.
+/// Receives all messages of one type. Remove it before destroying it.
 class PeerListener
 {
 public:
     virtual void OnPeerMessage(u64 sender, u16 value, Span<const u8> data) = 0;
-    /// He has left the lobby, or his program has ended.
+    /// Called when the user has left the lobby, or the user's program has ended.
     virtual void OnPeerLost(u64 /*user*/) {}
 
 protected:
@@ -55,11 +55,11 @@ public:
 
     OnlineNode &GetNode() { return mNode; }
 
-    /// Only peers are heard and sent anything. Adding is counted: one stays until he was removed as often. A host is a
-    /// peer of himself.
+    /// Messages are exchanged only with peers. Calls are counted: remove a peer as often as it was added. A host is
+    /// also its own peer.
     void AddP2PPeer(u64 user, bool isForLobby);
     void RemoveP2PPeer(u64 user, bool isForLobby);
-    /// Holds until the next one comes or goes.
+    /// The pointer is valid until a peer is added or removed.
     P2PPeer *FindP2PPeer(u64 user);
     Span<P2PPeer> GetPeers() { return mPeers; }
 

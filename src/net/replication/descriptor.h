@@ -1,8 +1,8 @@
 #pragma once
 
-// Which parts of an entity's state travel, how they are packed, and when they count as changed. A state is the payload
-// of a message, MessageId::State as a rule; its structure stands beside the entity's class, its descriptor in
-// class_descriptors.cpp. Both ends must know the same ones.
+// Describes which fields of an entity's state are sent, how they are packed, and when they count as changed. A state is
+// the payload of a message, usually MessageId::State. Its structure is defined beside the entity's class, its
+// descriptor in class_descriptors.cpp. Both ends must have the same descriptors.
 
 #include "core/streams/bit_stream.h"
 #include "core/types.h"
@@ -22,7 +22,7 @@ enum class FieldType : u8
     Float,
     Vector,
     Vector2,
-    AxisVector, // changed when one of its axes is
+    AxisVector, // changed if any of its axes has changed
     RawRotation,
     Yaw,
     Position,
@@ -32,29 +32,29 @@ enum class FieldType : u8
     BitRange, // of a word, lowest bit first
     Text,     // of 16-bit characters
     Id,
-    SmallSigned,      // few bits near 0
-    OptionalPosition, // one bit for the origin
-    OptionalRotation, // one bit for none
+    SmallSigned,      // fewer bits near 0
+    OptionalPosition, // one bit if at the origin
+    OptionalRotation, // one bit if not rotated
 };
 
 enum class SendMode : u8
 {
-    WithAll,     // only when everything is sent
-    WhenChanged, // at all
+    WithAll,     // only in full updates
+    WhenChanged, // by any amount
     BeyondTolerance,
-    UnlessDefault, // 0, for numbers with a fraction the tolerance
+    UnlessDefault, // unless 0, or for floats, within the tolerance
     Never,
 };
 
 struct ReplicationField
 {
     FieldType mType;
-    u8 mBits; // on the wire, where the type leaves it open
+    u8 mBits; // size when sent, for types of variable size
     u8 mShift;
-    u8 mStorageBits; // of one value
+    u8 mStorageBits; // size in memory
     u16 mOffset;
     SendMode mMode;
-    f32 mTolerance; // of positions: squared
+    f32 mTolerance; // squared for positions
     f32 mMinimum, mMaximum;
 };
 
@@ -68,7 +68,8 @@ public:
     {
     }
 
-    /// Side by side. The tolerance is a distance, an angle's cosine or a number, by the type.
+    /// Adds `count` adjacent fields. The tolerance is a distance, the cosine of an angle or a number, depending on the
+    /// type.
     constexpr ReplicationDescriptor &AddDescriptorFields(FieldType type, u32 offset,
                                                          SendMode mode = SendMode::WhenChanged, f32 tolerance = 0,
                                                          u32 count = 1)
@@ -116,7 +117,7 @@ public:
     constexpr Span<const ReplicationField> GetFields() const { return {mFields, mFieldCount}; }
 
     const MessageId mMessage;
-    const u16 mClass; // 0: all that send this message
+    const u16 mClass; // 0: all classes that send this message
     const u16 mStateSize;
 
 private:
@@ -132,13 +133,13 @@ private:
     u32 mFieldCount = 0;
 };
 
-/// Null when such messages travel whole.
+/// Returns null if such messages are sent unchanged.
 const ReplicationDescriptor *FindReplicationDescriptor(MessageId message, u16 classId);
 
 void WriteReplicatedField(BitWriter &writer, const ReplicationField &field, const u8 *state);
-/// What is no number becomes 0.
+/// Replaces values that aren't finite by 0.
 void ReadReplicatedField(BitReader &reader, const ReplicationField &field, u8 *state);
 bool IsFieldChanged(const ReplicationField &field, const u8 *state, const u8 *sentState);
-/// From one state to another.
+/// Copies a field from one state to another.
 void CopyField(const ReplicationField &field, u8 *destination, const u8 *source);
 }

@@ -1,17 +1,17 @@
 #pragma once
 
-// How the host keeps the others up to date. Entities post their whole state again and again; of that only what has
-// changed travels, to each player as often as his distance deserves, and now and then all of it. At the other end the
-// whole state is put together again and posted to the entity's client half.
+// Replicates the state of entities from the host to the others. Entities post their whole state repeatedly. Only
+// changes are sent, to nearby players more often than to distant ones, and now and then a full update. The receiver
+// rebuilds the whole state and posts it to the entity's client half.
 //
-// One message for each player and tick carries the changes of all entities (MessageId::ReplicatedState):
+// One message per player and tick carries the changes of all entities (MessageId::ReplicatedState):
 //
 //     u8 number of entries
-//     entries, in bits: a time that counts for those behind it, or
-//         message, class and entity; changed fields, each behind its number, and the end; or all fields
-//         one bit: the last update of this entity had nothing to say
+//     entries, in bits: a time for all entries after it, or
+//         message, class and entity; changed fields, each preceded by its number, and an end code; or all fields
+//         one bit: the last update of this entity was empty
 //
-// A change is repeated in the next three updates that a player gets, since such messages may get lost.
+// A change is repeated in the player's next three updates, since these messages may get lost.
 //
 // Main thread.
 
@@ -25,21 +25,21 @@ namespace Kovra
 struct EntityMessage;
 class ReplicationDescriptor;
 
-/// Who gets the changes.
+/// A player who receives the changes.
 struct ReplicationPlayer
 {
     EntityId mPlayer = kNoEntity;
-    bool mHasPosition = false; // the dead have none, and see everything equally often
+    bool mHasPosition = false; // the dead have none, and get all updates equally often
     Vector3 mPosition;
 };
 
-/// What the sender asks of the game.
+/// The sender's interface to the game.
 class ReplicationGame
 {
 public:
-    /// Players of other machines.
+    /// Lists the players of other machines.
     virtual void ListPlayers(DynamicArray<ReplicationPlayer> &outPlayers) const = 0;
-    /// False when its distance doesn't matter.
+    /// Returns false if the entity's distance doesn't matter.
     virtual bool FindPosition(EntityId entity, Vector3 &outPosition) const = 0;
     virtual void SendToPlayer(EntityId player, const EntityMessage &message) = 0;
 
@@ -55,11 +55,11 @@ public:
     ReplicationSender(const ReplicationSender &) = delete;
     ReplicationSender &operator=(const ReplicationSender &) = delete;
 
-    /// Keeps a plain message's state for the next tick. False: it has to travel as it is.
+    /// Keeps an unreliable message's state for the next tick. Returns false if the message must be sent unchanged.
     bool ReplicateMessage(const EntityMessage &message);
-    /// At a network tick: writes and sends what has changed.
+    /// At each network tick: sends the changes.
     void SendChanges();
-    /// For a player who has missed changes: sends him each state whole when it is posted next.
+    /// For a player who has missed changes: sends each state in full when it is posted next.
     void SendAllAnew(EntityId player);
 
     void ForgetEntityReplicationState(EntityId entity);
@@ -98,7 +98,7 @@ public:
     ReplicationReceiver(const ReplicationReceiver &) = delete;
     ReplicationReceiver &operator=(const ReplicationReceiver &) = delete;
 
-    /// MessageId::ReplicatedState. The whole states are handed to `deliver`, which posts them.
+    /// Decodes MessageId::ReplicatedState. Passes the complete states to `deliver`, which posts them.
     void DecodeReplicationBatch(const EntityMessage &batch, void (*deliver)(EntityMessage &message));
 
     void ForgetEntityReplicationState(EntityId entity);

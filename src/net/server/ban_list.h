@@ -1,7 +1,7 @@
 #pragma once
 
-// The players who are banned from the lobbies that this machine hosts. Each port has a file of its own, and a ban is in
-// it at once:
+// The players who are banned from the lobbies that this machine hosts. Each port has its own file, and bans are saved
+// at once:
 //
 //     u32 version   1
 //     u32 count
@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// Its layout can't change: it is that of the file.
+/// Stored in the file: the layout must not change.
 struct BanEntry
 {
     u64 mUser = 0;
@@ -23,20 +23,20 @@ struct BanEntry
 };
 static_assert(sizeof(BanEntry) == 136);
 
-/// Each time that a host opens the port, before anybody joins.
+/// Call it each time that a host opens the port, before anybody joins.
 void LoadBanList(u16 port);
-/// The file stays.
+/// Clears the list in memory, but not the file.
 void ClearBanList();
 
-/// For good, or voted out.
+/// Returns true if the user is banned permanently, or for this game.
 bool IsBanned(u64 user);
-/// The newest is 0; null behind the last.
+/// Returns null beyond the last. 0 is the newest.
 const BanEntry *GetBan(u32 index);
-/// Both do nothing while no list is loaded: they would write a file without those who are in it.
+/// Both do nothing while no list is loaded, since they would overwrite the bans in the file.
 void AddBan(u64 user, const char16_t *name);
 void RemoveBan(u64 user);
 
-/// The others have voted him out: he may come again after the game. In no file.
+/// Bans a player who was voted out, until the game ends. Not saved.
 void BanForThisGame(u64 user);
 void EndBansForThisGame();
 }

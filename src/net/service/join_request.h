@@ -1,7 +1,7 @@
 #pragma once
 
-// A wish to join a game that comes from outside the menus: an invitation that was accepted, a friend who is joined, the
-// command line, or the console's "connect". There is one at most. The lobby takes it when it can.
+// A request to join a game from outside the menus: an accepted invitation, joining a friend, the command line, or the
+// console's "connect". There is at most one. The lobby takes it when it can.
 //
 // Main thread.
 
@@ -21,16 +21,17 @@ struct PendingJoinRequest
 const PendingJoinRequest &GetJoinRequest();
 void ClearJoinRequest();
 
-/// False, and nothing changes, while another one waits.
+/// These return false and change nothing while another request is pending.
 bool RequestLobbyJoin(u64 lobby);
 bool RequestLobbyJoinText(const char *lobby);
 void RequestServerJoin(const NetAddress &address, u16 port);
-/// "10.0.0.7:3658". False when it is no address.
+/// `address`: "10.0.0.7:3658". Also returns false if it is no address.
 bool RequestDirectJoin(const char *address);
 void SetJoinPassword(const char *password);
 
-/// "+connect_lobby", "+host", "+connect" and "+password" of the command line. Before that is read.
+/// Installs the handler of "+connect_lobby", "+host", "+connect" and "+password". Call it before the command line is
+/// read.
 void TakeLaunchArguments();
-/// "connect"
+/// Registers the console's "connect".
 void RegisterJoinCommand();
 }

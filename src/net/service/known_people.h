@@ -1,8 +1,8 @@
 #pragma once
 
-// Whose key is whose. A user's number comes from his key, but somebody who takes the trouble can make another key with
-// the same number. So whoever has been in a lobby with this player is known by his key from then on. Others aren't
-// kept: somebody with many keys would have all true ones forgotten.
+// Remembers which key belongs to which user. A user's id is derived from the key, but with some effort another key with
+// the same id can be made. So the keys of all users who have been in a lobby with this player are kept. Others aren't,
+// since somebody with many keys could push out the genuine ones.
 //
 // Main thread.
 
@@ -12,11 +12,11 @@ namespace Kovra
 {
 struct PublicKey;
 
-/// When the player comes, or another one.
+/// Call it when a player signs in, or another one does.
 void LoadKnownPeople();
 
-/// Returns false if the player knows somebody else with that number.
+/// Returns false if another key is known for that user id.
 bool IsSameAsBefore(u64 user, const PublicKey &key);
-/// For a user who has proven that the key is his.
+/// Remembers the key of a user who has proven ownership of it.
 void RememberPerson(u64 user, const PublicKey &key);
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-// What a lobby says about its game to those who search, and how that stands in its texts.
+// The data that a lobby publishes about its game for players who search, and how it is stored in the lobby's texts.
 
 #include "core/containers/dynamic_array.h"
 #include "net/node/online_lobbies.h"
 
 namespace Kovra
 {
-/// What the numbers mean is the lobby's affair.
+/// The lobby defines what the values mean.
 struct LobbyAttributes
 {
     static constexpr u32 kCount = 6;
@@ -17,18 +17,18 @@ struct LobbyAttributes
 };
 static_assert(sizeof(LobbyAttributes) == 56);
 
-/// All that a lobby publishes. Each member keeps it up to date, for anybody may become the owner of the lobby.
+/// Everything that a lobby publishes. Each member keeps it up to date, since any member may become the owner.
 struct LobbyAdvert
 {
     LobbyAttributes mAttributes;
     u32 mCapacity = 0;
     u32 mPrivateSlots = 0;
     u32 mMembers = 0;
-    u32 mFreePublicSlots = 0; // nobody finds a lobby without any
+    u32 mFreePublicSlots = 0; // searches don't find lobbies without any
     bool mHasPassword = false;
 };
 
-/// A condition for the lobbies that are searched.
+/// A condition for a search.
 struct SearchFilter
 {
     enum class Comparison : u32
@@ -45,11 +45,11 @@ struct SearchFilter
 };
 inline constexpr u32 kMostSearchFilters = 8;
 
-/// What a lobby's texts say about it. Texts that are missing or no numbers read as 0.
+/// Reads the advert from a lobby's texts. Missing texts and those that aren't numbers read as 0.
 LobbyAdvert ReadLobbyAdvert(const OnlineLobbies &lobbies, u64 lobby);
-/// For the owner: only texts that differ are sent.
+/// For the owner. Sends only texts that have changed.
 void WriteLobbyAdvert(OnlineLobbies &lobbies, u64 lobby, const LobbyAdvert &advert);
 
-/// With the two that every search has: a free place, and not hidden. Gives back how many.
+/// Adds the two conditions of every search: a free place, and not hidden. Returns the number of filters.
 u32 BuildLobbySearchFilters(Span<const SearchFilter> filters, LobbyFilter (&outFilters)[kMostSearchFilters + 2]);
 }

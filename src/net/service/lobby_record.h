@@ -1,7 +1,7 @@
 #pragma once
 
-// This machine's hold on a lobby of the online layer: it creates or joins it, keeps up with who comes and goes, so that
-// Peers knows whom to talk to, and leaves it when it is destroyed.
+// This machine's membership in a lobby of the online layer. It creates or joins the lobby, makes its members peers
+// (Peers), and leaves the lobby when destroyed.
 
 #include "net/peers/peers.h"
 
@@ -28,13 +28,13 @@ public:
     void Join(u64 lobby);
 
     State GetState() const { return mState; }
-    /// 0 outside.
+    /// Returns 0 outside a lobby.
     u64 GetLobbyRecordLobbyId() const { return mState == State::Inside ? mLobby : 0; }
-    /// Why joining has failed.
+    /// Why joining failed.
     LobbyEntry GetResponse() const { return mResponse; }
     u64 GetLobbyOwner() const;
     bool IsLocalLobbyOwner() const;
-    /// For the owner: who hosts it, for those who search.
+    /// For the owner: publishes the host for players who search.
     bool SetLobbyHostData(const char *name, u64 user);
 
 private:
@@ -47,7 +47,7 @@ private:
     Peers &mPeers;
     State mState = State::New;
     u64 mLobby = 0;
-    DynamicArray<u64> mMembers; // who are peers because of it
+    DynamicArray<u64> mMembers; // peers added by this object
     LobbyEntry mResponse = LobbyEntry::Entered;
     SteamCallbackObject mCreated = SteamCallbackObject::To<&LobbyRecord::OnCreated>(this);
     SteamCallbackObject mEntered = SteamCallbackObject::To<&LobbyRecord::OnEntered>(this);

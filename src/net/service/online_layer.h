@@ -1,7 +1,7 @@
 #pragma once
 
-// The program's own node of the online layer, and what stands on it. What starts, steps and stops it is named as its
-// console commands are, "Network.Steam.Status" and the others.
+// The program's own node of the online layer, and the services built on it. The functions that start, update and stop
+// it are named like its console commands, "Network.Steam.Status" and the others.
 //
 // Main thread.
 
@@ -10,23 +10,23 @@
 
 namespace Kovra
 {
-/// False when nobody plays: without a user there is no layer. Again before each Connect: it brings the name that the
-/// player has by now.
+/// Returns false if no player is signed in: the layer needs a user. Call it before each Connect, to update the player's
+/// name.
 bool StartSteam();
 void ShutdownSteam();
 bool IsSteamRunning();
 /// Once a frame; a second call in the same frame does nothing.
 void UpdateSteam();
 
-// Only while it runs
+// Only while it is running
 OnlineNode &GetOnlineNode();
 Peers &GetPeers();
 OnlineService &GetOnlineService();
 VoiceChat &GetVoiceChat();
 
-/// The latest of each inviter, newest first. Of players who aren't friends there is one at most.
+/// The latest invitation of each inviter, newest first. At most one is from a player who isn't a friend.
 Span<const InvitedEvent> GetInvitations();
 void AcceptInvitation(u64 inviter);
-/// The inviter isn't heard for a while. If he isn't a friend, no other stranger is for a minute.
+/// Ignores the inviter for a while. If the inviter isn't a friend, ignores all other strangers for a minute too.
 void DeclineInvitation(u64 inviter);
 }

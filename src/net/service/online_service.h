@@ -1,11 +1,11 @@
 #pragma once
 
-// What the lobby asks of the online layer: a place in it that others find, searching, joining, invitations.
+// The lobby's interface to the online layer: publishing, searching, joining, invitations.
 //
-// Two things are called lobby. The layer's has members, an owner, and texts for those who search. The game's is the
-// host's link with the list of members that he sends to all. Who joins asks the layer's lobby for its owner and calls
-// him, so owner and host must be the same: see GiveLobbyTo. Only members of the game's lobby are members of the layer's:
-// others could fill it, or inherit it.
+// Two things are called lobby. The layer's has members, an owner, and texts for players who search. The game's is the
+// host's link, with the list of members that the host sends to all. Players who join ask the layer's lobby for its
+// owner and connect to that user, so owner and host must be the same: see GiveLobbyTo. Only members of the game's lobby
+// are members of the layer's: others could fill or inherit it.
 //
 // Main thread.
 
@@ -22,13 +22,13 @@ struct PlayerSlot
 {
     u64 mLobby = 0; // 0: a server
     u64 mHost = 0;
-    NetAddress mAddress; // of a server
+    NetAddress mAddress; // for servers
     u16 mPort = 0;
     char16_t mName[40] = u"";
-    char16_t mDescription[kLobbyNameSize] = u""; // what its host has called it; empty: nothing
+    char16_t mDescription[kLobbyNameSize] = u""; // the host's name for it; may be empty
     LobbyAdvert mAdvert;
     u16 mPing = OnlinePerson::kNoPing;
-    // The lobby's own marks
+    // Set by the game's lobby
     bool mIsRanked = false;
     bool mHasFailedRecently = false;
 };
@@ -55,38 +55,38 @@ public:
 
     // The lobby that this machine is in
 
-    /// The host begins one.
+    /// Host: creates a lobby.
     void PublishLobbyAttributes(const LobbyAdvert &advert);
-    /// At each change, by all members: whoever is the owner, or becomes it, publishes them.
+    /// Call it on all members' machines at each change: the current or next owner publishes them.
     void UpdateLobbyAttributes(const LobbyAdvert &advert);
-    /// A host's is ready when others can join.
+    /// For a host, the lobby is ready once others can join.
     bool IsLobbyReady() const;
     void LeavePlatformLobby();
-    /// By all members, whenever they like: it acts on the owner's machine, until that user owns it.
+    /// Makes the user the owner. Any member may call it at any time: it takes effect only on the owner's machine.
     void GiveLobbyTo(u64 user);
     void SetLobbyJoinable(bool isJoinable);
-    /// This machine serves without a player: others call that port.
+    /// For a dedicated server: publishes the port to which others connect.
     void PublishServer(u16 port);
     void SetLobbyDescription(const char16_t *text);
     void GetLobbyDescription(Span<char16_t> outText) const;
-    /// Nobody finds a lobby whose game may not be joined.
+    /// Searches don't find the lobby while its game can't be joined.
     void BeginGame(bool mayBeJoined);
     void EndGame();
-    /// 0: none.
+    /// Returns 0 if there is none.
     u64 GetCurrentLobbyId() const;
     u64 GetLobbyOwner() const;
 
     // Searching
 
-    /// Lobbies and servers of the local network: all of them answer the same question.
+    /// Searches the local network for lobbies and servers, which answer the same question.
     void StartLobbySearch(Span<const SearchFilter> filters = {});
     void CancelLobbySearch();
-    /// True when the search is over. Results come one after the other.
+    /// Returns true when the search is over. Results arrive one by one.
     bool PollServerList();
     Span<PlayerSlot> GetResults();
 
-    /// Again in each frame until it isn't under way any more. Then outAddress is the host's, or outError says what to
-    /// tell the player.
+    /// Call it in each frame while it returns UnderWay. Then outAddress is the host's, or outError the error to show to
+    /// the player.
     PlatformJoin JoinPlatformLobby(const PlayerSlot &slot, NetAddress &outAddress, u16 &outPort, u32 &outError);
 
     // People

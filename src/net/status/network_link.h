@@ -1,7 +1,7 @@
 #pragma once
 
-// Whether this machine can play with others, as the console and the pages ask for it. Nothing here takes time: a link
-// is up or not, and the steps between that the numbers allow for are never seen.
+// Whether this machine can play with others, for the console and the menus. Connecting takes no time: the link is
+// either up or down, and the intermediate values that the enum leaves room for never occur.
 //
 // Main thread.
 
@@ -17,19 +17,19 @@ enum class NetworkLinkStatus : i32
 
 enum class NetworkLinkLevel : i32
 {
-    Basic, // the player has a name and a number; nobody sees him
-    Full,  // others find him
+    Basic, // the player has a name and an id, but is invisible to others
+    Full,  // others can find the player
 };
 
-/// 0 internet, 1 local network, 2 without one: all the same here. False when there is no way to others.
+/// type: 0 internet, 1 local network, 2 none; all work alike. Returns false if there is no network.
 bool StartNetworkLink(i32 type);
-/// Leaves the lobby, if there is one.
+/// Also leaves the lobby, if there is one.
 bool DisconnectNetworkLink();
 bool IsNetworkLinkConnected(NetworkLinkLevel level);
 
-/// Once a frame: the values that the console shows.
+/// Once a frame: updates the values that the console shows.
 void UpdateNetworkLink();
 
-/// "Network.NetLink"
+/// Registers "Network.NetLink".
 void RegisterNetLinkCommands();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What players write to each other in a lobby and in its game. Each machine sends its player's text to those who may
-// read it, over the online layer, which says who has sent it. chat_display.h shows it.
+// Text chat in a lobby and its game. Each machine sends its player's text to all who may read it, over the online
+// layer, which authenticates the sender. chat_display.h shows it.
 //
 // Main thread.
 
@@ -13,7 +13,7 @@ struct LobbyMember;
 
 inline constexpr u32 kMostChatText = 128; // characters
 
-/// Its layout can't change: other machines get it so, cut behind the text.
+/// Sent to other machines, truncated after the text: the layout must not change.
 struct ChatRecord
 {
     u32 mTag = 0;
@@ -21,30 +21,30 @@ struct ChatRecord
     u16 mUnused = 0;
     u32 mCapacity = kMostChatText;
     u32 mLength = 0; // characters
-    u64 mSender = 0; // the online layer knows better
-    u8 mChannel = 0; // 0: everybody; 1 and so on: a team
+    u64 mSender = 0; // not trusted: the online layer identifies the sender
+    u8 mChannel = 0; // 0: everybody; from 1 on: a team
     u8 mIsFromServer = 0;
     char16_t mText[kMostChatText] = {};
 };
 
-/// The text with all that belongs to it. False when it is empty.
+/// Fills in the record for a text. Returns false if the text is empty.
 bool FinalizeChatMessage(ChatRecord &record, const char16_t *text, u8 channel);
 u32 GetSentSize(const ChatRecord &record);
-/// From another machine. False when it is damaged, whatever it says of its own length.
+/// Reads a record from another machine. Returns false if it is damaged or its length is wrong.
 bool ReadChatRecord(Span<const u8> data, ChatRecord &outRecord);
 
-/// Console names. The lobby must have started.
+/// Registers the console names. The lobby must have started.
 void StartChat();
 void StopChat();
-/// Each frame.
+/// Once a frame.
 void UpdateChat();
-/// What was said in a lobby or in its game stays there: the next one may have other people.
+/// Clears the chat of the last lobby and game: the next one may have other people.
 void ForgetTexts();
-/// Members of a server's lobby have no line to each other: it passes on what they write, and whoever runs it reads and
-/// writes on its console. `sender` is null on a player's machine.
+/// Members of a dedicated server's lobby have no connection to each other: the server relays their texts, and its
+/// operator chats on the console. `sender` is null on a player's machine.
 void HandleServerChat(Span<const u8> data, const LobbyMember *sender);
 
-// Lines of the game's own.
+// Lines written by the game itself.
 void AddJoinedLine(const LobbyMember &member);
 void AddLeftLine(const LobbyMember &member);
 }

@@ -185,10 +185,7 @@ static void RunAcceptedCommands(Lobby &lobby)
             lobby.IsLobbyActive() ? lobby.GetMembers()->FindLobbyMemberByLinkId(command.mRequester) : nullptr;
         if (member)
         {
-            char16_t shown[kConsoleLineSize + 3];
-            CopyWideStringBounded(shown, command.mText, kConsoleLineSize);
-            HideSecret(shown, kConsoleLineSize + 3);
-            ConsolePrint(u"[R %s] %s", member->mName, shown);
+            ConsolePrint(u"[R %s] %s", member->mName, ShownLine(command.mText).mText);
             sLobby = &lobby;
             sRequester = command.mRequester;
             RunConsoleLine(command.mText, nullptr, SendLineOfCommand);

@@ -1,8 +1,8 @@
 #pragma once
 
 // "Rcon COMMAND" runs a line of the console on the host of the game, and shows here what it prints there. Both must
-// have the same "Rcon.Password". That never travels: the host hands out a number, which is good once and for 2 seconds,
-// and the player's machine proves with a digest over number, password and command that it knows it.
+// have the same "Rcon.Password". The password is never sent: the host issues a number, valid once and for 2 seconds,
+// and the player's machine proves that it knows the password by a digest of number, password and command.
 //
 //     player                             host
 //     CommandWanted ->                   <- CommandChallenge
@@ -19,10 +19,10 @@ enum class LobbyMessage : u16;
 struct LobbyMember;
 
 void RegisterRemoteConsole();
-/// Each frame. What has been asked for runs here.
+/// Once a frame. Runs the requested commands.
 void UpdateRemoteConsole(Lobby &lobby);
-/// Of the types above. `sender` is null on a player's machine: then it's from the host.
+/// Handles the message types above. `sender` is null on a player's machine: the message is from the host.
 void HandleRemoteConsoleMessage(Lobby &lobby, LobbyMessage type, Span<const u8> data, const LobbyMember *sender);
-/// What "Rcon" does.
+/// Implements "Rcon".
 bool SendRemoteCommand(Lobby &lobby, const char16_t *command);
 }

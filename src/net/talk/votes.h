@@ -1,7 +1,7 @@
 #pragma once
 
-// The players of a lobby decide together: to start the game, to end it, or to put somebody out. Anybody may call a
-// vote; the host asks everybody, counts, and does what most of them want.
+// Votes in a lobby: to start the game, to end it, or to kick a player. Anybody may call a vote; the host asks
+// everybody, counts, and carries out the majority's decision.
 //
 //     caller -> host: CallVote     host -> all: VoteBegins
 //     voter  -> host: Ballot       host -> all: VoteEnds
@@ -14,11 +14,11 @@ namespace Kovra
 {
 class Lobby;
 
-// The keys for them: actions of the control settings (resources/blueprints/input_bindings.cpp), beside those that move
-// the player.
+// The keys for voting: actions of the control settings (resources/blueprints/input_bindings.cpp), separate from those
+// that move the player.
 inline constexpr u32 kVoteYesAction = 58, kVoteNoAction = 75;
 
-/// Other machines hear these numbers.
+/// Values are sent to other machines.
 enum class VoteType : u8
 {
     StartGame,
@@ -35,7 +35,7 @@ enum class VoteState : u32
     Failed,
 };
 
-/// Whom a vote is about. The name counts where the line is unknown.
+/// The player whom a vote is about. The name is used if the link id is unknown.
 struct VoteTarget
 {
     u32 mNameHash = 0;
@@ -51,18 +51,18 @@ public:
 
     VoteState GetState() const { return mState; }
     VoteType GetType() const { return mType; }
-    /// Null when he has left, and for votes about the game.
+    /// Returns null if the player has left, and for votes about the game.
     LobbyMember *FindTarget() const;
     bool HasVoted() const { return mHasVoted; }
 
-    /// False while another vote runs, or has just ended.
+    /// Returns false while another vote is running or has just ended.
     bool RequestVote(VoteType type, const VoteTarget &target = {});
-    /// Of this machine's player. Once in each vote.
+    /// Casts the vote of this machine's player, once in each vote.
     bool CastBallot(bool isYes);
 
-    /// sender: null for the host.
+    /// sender: null if sent by the host.
     void HandleVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *sender);
-    /// Each frame in a lobby and its game. True: the host has to do now what was decided.
+    /// Once a frame in a lobby and its game. Returns true if the host must carry out the decision now.
     bool UpdateVote();
     void ResetVote();
 
@@ -87,24 +87,24 @@ private:
     };
 
     Lobby &mLobby;
-    // On the host: the latest, so that nobody keeps all others from calling one
+    // Host: the latest calls, so that nobody can keep the others from calling votes
     Call mCalls[kLobbyCapacity];
     u32 mNextCall = 0;
     VoteState mState = VoteState::None;
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255
     VoteTarget mTarget;
-    f32 mSince = 0;    // seconds of real time, when the state has changed
+    f32 mSince = 0;    // time of the last change of state, real seconds
     u32 mEligible = 0; // on the host
     bool mHasVoted = false;
     Ballot mBallots[32]; // on the host
 };
 
-/// Console names. The program's lobby votes.
+/// Registers the console names for votes in the program's lobby.
 void StartVotes();
-/// Each frame.
+/// Once a frame.
 void UpdateVotes();
 void ResetVote();
-/// In the lobby of this program. sender: null for the host.
+/// Handles a message in the program's lobby. sender: null if sent by the host.
 void TakeVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *sender);
 }

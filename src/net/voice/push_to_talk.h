@@ -7,9 +7,9 @@ namespace Kovra
 class Peers;
 class VoiceChat;
 
-/// Who hears the player. Null: all peers.
+/// isMeant: returns true for users who may hear the player. Null: all peers.
 void SetVoiceAudience(bool (*isMeant)(u64 user));
 
-/// Each frame. His audience hears the player while he holds his key for it, and only then his microphone is open.
+/// Once a frame. Opens the microphone only while the player holds the talk key, and sends the voice to the audience.
 void UpdatePushToTalk(VoiceChat &voice, Peers &peers);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Tells speech from what is always heard in a room. Speech is three times as loud as that, and goes on for half a
-/// second after its last loud moment.
+/// Tells speech from background noise. Speech is at least three times as loud, and counts for another half second after
+/// its last loud moment.
 class SpeechGate
 {
 public:
@@ -25,9 +25,9 @@ public:
 
 private:
     static constexpr u32 kHold = 25;              // frames
-    static constexpr f32 kRise = 1.004f;          // of the power in a frame: 0.2% of the level
+    static constexpr f32 kRise = 1.004f;          // growth of the power per frame: 0.2% of the level
     static constexpr f32 kLeastPower = 30 * 30;   // a microphone that is switched off
-    static constexpr f32 kFirstPower = 300 * 300; // until it has heard the room
+    static constexpr f32 kFirstPower = 300 * 300; // until the background noise is known
 
     f32 mQuietest = kFirstPower;
     u32 mFramesLeft = 0;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Players talk to each other. Four times a second what the microphone has heard goes to those who may hear it, as
-// packets of speech; silence sends nothing. Each who talks is heard through a sound voice of his own.
+// Voice chat between players. Recorded speech is sent to the listeners four times a second; nothing is sent during
+// silence. Each talking player is heard through a separate sound voice.
 //
 // Main thread.
 
@@ -19,23 +19,23 @@ public:
     VoiceChat(const VoiceChat &) = delete;
     VoiceChat &operator=(const VoiceChat &) = delete;
 
-    /// While the player holds his key. The microphone is open only then; without one he stays silent.
+    /// Opens the microphone, if there is one. Call it while the player holds the talk key.
     void StartVoiceChat();
     void StopVoiceChat();
     bool IsRecording() const { return mIsRecording; }
 
-    /// Who hears this player, in place of those before.
+    /// Replaces the users who hear this player.
     void SetListeners(Span<const u64> users);
-    /// Whom he doesn't want to hear. Null: he hears all.
+    /// isMuted: returns true for users whom this player has muted. Null: nobody is muted.
     void SetMuteCheck(bool (*isMuted)(u64 user)) { mIsMuted = isMuted; }
 
-    /// Also this player himself.
+    /// Works for this player too.
     bool IsPlayerTalking(u64 user) const;
 
     /// Once a frame, after the peers.
     void Update();
 
-    /// What the microphone has heard; others may speak for it.
+    /// Takes recorded samples. Other code may supply them instead of the microphone.
     void TakeSamples(Span<const i16> samples);
 
 private:
@@ -57,8 +57,8 @@ private:
     SpeechGate mGate;
     SpeechEncoder mEncoder;
     i16 mFrame[kSpeechFrame];
-    u32 mFrameSize = 0; // samples that are there
-    u8 mSpeech[1024];   // packets, each behind its size
+    u32 mFrameSize = 0; // samples in mFrame
+    u8 mSpeech[1024];   // packets, each preceded by its size
     u32 mSpeechSize = 0;
     u32 mLastSent = 0; // milliseconds
 

@@ -19,12 +19,12 @@ struct HalvedBox
 enum class HalvingAxis
 {
     SmallestHalves, // all three are tried: for trees that are stored or last for a level
-    Longest,        // on which their centres lie furthest apart: a third of the time
+    Longest,        // the one on which their centres lie furthest apart: takes a third of the time
 };
 
 /// Halves the boxes again and again until each stands alone. Below node i stand nodes 2i + 1 and 2i + 2; the last
-/// nodes, as many as there are boxes, are the leaves. The same boxes give the same nodes on every machine. False
-/// without boxes or memory.
+/// nodes, as many as there are boxes, are the leaves. The same boxes give the same nodes on every machine. Returns
+/// false without boxes or if out of memory.
 [[nodiscard]] bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes,
                               HalvingAxis axis = HalvingAxis::SmallestHalves);
 }

@@ -7,22 +7,23 @@
 
 namespace Kovra
 {
-/// False for a triangle without area.
+/// Returns false for a triangle without area.
 bool BoxOverlapsTriangle(const OrientedBox &box, const StaticTriangle &triangle);
 
 struct BoxTriangleOverlap
 {
-    Vector3 mNormal; // towards the box, of unit length
+    Vector3 mNormal; // unit vector towards the box
     f32 mDepth = 0;  // how far the box would have to move along it
 };
 
-/// The shortest way out of an overlap. False without one, and for a box that could only leave through the back.
+/// Finds the shortest way out of an overlap. Returns false if there is none, and for a box that could only leave
+/// through the back.
 bool BoxTriangleContact(const OrientedBox &box, const StaticTriangle &triangle, BoxTriangleOverlap &out);
 
 struct BoxTouch
 {
     f32 mFraction = 1; // of the motion
-    Vector3 mNormal;   // towards the moving box, of unit length
+    Vector3 mNormal;   // unit vector towards the moving box
 };
 
 enum class TriangleSides : u8
@@ -31,11 +32,12 @@ enum class TriangleSides : u8
     Front, // only for motions against the normal
 };
 
-/// The motion touches the triangle before out.mFraction; at 0 when they overlap from the start. `axisHint` is a number
-/// that the caller keeps for the triangle, 0 at first: the next time the test begins with what kept the two apart.
+/// Returns true if the motion touches the triangle before out.mFraction; at 0 if they overlap from the start.
+/// `axisHint` is a number that the caller keeps for the triangle, 0 at first: the next test begins with the axis that
+/// kept the two apart.
 bool SweepBoxAgainstTriangle(const OrientedBox &box, const Vector3 &motion, const StaticTriangle &triangle,
                              TriangleSides sides, u32 &axisHint, BoxTouch &out);
 
-/// The same for another box, which stands still.
+/// Returns true if the motion touches another box, which stands still, before out.mFraction.
 bool SweepBoxAgainstBox(const OrientedBox &moving, const OrientedBox &still, const Vector3 &motion, BoxTouch &out);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Bodies sorted into the cells of a grid by their bounds, to find those near a box. A grid is filled, asked and emptied
-// as a whole. It keeps its own copy of the bounds and never looks at a body, so any thread may ask it, also while
-// bodies move.
+// Bodies sorted into the cells of a grid by their bounds, to find those near a box. A grid is filled, queried and
+// emptied as a whole. It keeps its own copy of the bounds and never looks at a body, so any thread may query it, also
+// while bodies move.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/bounds.h"
@@ -18,20 +18,20 @@ public:
     /// Metres. Wider bodies aren't stored, and wider boxes meet nothing.
     static constexpr f32 kWidest = 257;
 
-    /// Keeps the memory.
+    /// Empties the grid and keeps its memory.
     void ResetGrid();
 
-    /// rank: see QueryGrid. Must not fall from one body to the next.
+    /// rank: see QueryGrid. Bodies must be inserted in ascending order of rank.
     void GridInsert(PhysicsBody *body, const Bounds &bounds, u32 rank = 0);
 
-    /// Calls visit(body) once for each body whose bounds meet the box and whose rank is at least leastRank. When each
-    /// body asks for those that rank above it, every pair comes up once.
+    /// Calls visit(body) once for each body whose bounds meet the box and whose rank is at least leastRank. If each
+    /// body queries for those that rank above it, every pair comes up once.
     template <class Visit>
     void QueryGrid(const Bounds &box, Visit &&visit, u32 leastRank = 0) const;
 
 private:
     static constexpr u32 kBuckets = 511;
-    static constexpr u32 kMostCells = 16; // a box that covers more goes by the lists
+    static constexpr u32 kMostCells = 16; // boxes that cover more search the lists
     static constexpr u32 kEnd = 0;        // of a chain; entries are counted from 1
 
     /// The cells that a box covers, ends included.
@@ -63,7 +63,7 @@ private:
 
     u32 mBuckets[kBuckets] = {};
     DynamicArray<Entry> mEntries; // one for each cell of each body, the newest first in its chain
-    DynamicArray<u32> mCelled;    // the first of each of those bodies
+    DynamicArray<u32> mCelled;    // index of each body's first entry
     DynamicArray<Entry> mLarge;   // the bodies that cover too many cells
 };
 
@@ -110,7 +110,7 @@ void BroadphaseGrid::QueryGrid(const Bounds &box, Visit &&visit, u32 leastRank) 
     {
         for (u32 i = mBuckets[hash % kBuckets]; i != kEnd && mEntries[i - 1].mRank >= leastRank;)
         {
-            // Of the cells that two boxes share, just one is on each axis the first of either.
+            // Among the cells that two boxes share, just one is the first of either box on each axis.
             const Entry &entry = mEntries[i - 1];
             if (entry.Meets(min, max) && entry.mHash == hash && (entry.mFirsts | firsts) == 7)
             {

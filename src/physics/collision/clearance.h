@@ -1,12 +1,12 @@
 #pragma once
 
-// Whether there is room for a box.
+// Tests whether there is room for a box.
 
 #include "physics/collision/sweep.h"
 
 namespace Kovra
 {
-/// What may stand in the way.
+/// Obstacles that count.
 struct ClearanceFilter
 {
     static constexpr u16 kAllSurfaces = 0xffff;
@@ -19,12 +19,12 @@ struct ClearanceFilter
 /// Main thread.
 bool IsOrientedBoxClear(const OrientedBox &box, const ClearanceFilter &filter = {});
 
-/// bounds: as seen from the position.
+/// bounds: relative to the position.
 inline bool IsBoxClear(const Vector3 &position, const Bounds &bounds, const ClearanceFilter &filter = {})
 {
     return IsOrientedBoxClear(MakeOrientedBox(bounds, {}, position), filter);
 }
 
-/// Only the static world, which may reach into the box as far as the tolerance.
+/// Tests only the static world, which may reach into the box as far as the tolerance, in metres.
 bool IsBoxClearOfStaticTriangles(const Vector3 &position, const Bounds &bounds, f32 tolerance);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The triangles of a thing that moves, in its own space: a vehicle, a door, a bone's armour.
+// The triangles of a moving object, in its own space: a vehicle, a door, a bone's armour.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/ray_query.h"
@@ -28,19 +28,19 @@ struct CollisionMesh
 };
 static_assert(sizeof(CollisionMesh::Quad) == 8);
 
-/// Brings the quads into the order that rays want. False when there is no memory.
+/// Builds the tree and sorts the quads into its order. Returns false if out of memory.
 [[nodiscard]] bool BuildCollisionMeshTree(CollisionMesh &mesh);
 
-/// An unknown version leaves the mesh empty and is no failure. Data that would lead a query astray is one: the stream
-/// fails, and the mesh is empty.
+/// An unknown version leaves the mesh empty, which is no failure. Invalid data fails the stream and leaves the mesh
+/// empty.
 void ReadCollisionMesh(CollisionMesh &mesh, Stream &stream);
 void WriteCollisionMesh(const CollisionMesh &mesh, Stream &stream);
 
-/// The quad's flags and its material's.
+/// Returns the flags of the quad and its material.
 u16 GetCollisionQuadFlags(const CollisionMesh &mesh, u32 quad);
 NameHash GetCollisionQuadSurface(const CollisionMesh &mesh, u32 quad);
 
-/// The nearest hit that is nearer than the one in `hit`, from any side. The query and the normal are in the mesh's
-/// space; what was hit is for the caller to enter.
+/// Finds the nearest hit that is nearer than the one in `hit`, from any side. The query and the normal are in the
+/// mesh's space. The caller fills in the object that was hit.
 bool RayTestCollisionMesh(const CollisionMesh &mesh, const RayQuery &query, RayHit &hit);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What things are to rays and to bodies. A model or an item owns an EntityCollisionShape; a PhysicsBody has a
+// Collision shapes for rays and bodies. A model or an item owns an EntityCollisionShape; a PhysicsBody has a
 // CollisionShape made from it.
 
 #include "core/maths/bounds.h"
@@ -15,15 +15,15 @@ class EntityCollisionShape
 {
 public:
     explicit EntityCollisionShape(const Bounds &bounds);
-    /// The mesh belongs to somebody else, and outlives the shape.
+    /// Doesn't take ownership of the mesh, which must outlive the shape.
     explicit EntityCollisionShape(const CollisionMesh &mesh);
 
     const Bounds &GetBounds() const { return mBounds; }
     f32 GetBoundingRadius() const { return mRadius; } // around the middle of the bounds
     const CollisionMesh *GetMesh() const { return mMesh; }
 
-    /// The nearest hit that is nearer than the one in `hit`: of the triangles, the box or the sphere around it, as the
-    /// query wants. What was hit is for the caller to enter. The owner stands at `position`.
+    /// Finds the nearest hit that is nearer than the one in `hit`: of the triangles, the box or the sphere around it,
+    /// as the query wants. The caller fills in the object that was hit. The owner stands at `position`.
     bool RayTest(const RayQuery &query, const Matrix3 &orientation, const Vector3 &position, RayHit &hit) const;
 
     u16 mSurfaceFlags = 0; // of a box; rays that exclude one of them pass through. A mesh has its own.
@@ -38,7 +38,7 @@ private:
     const CollisionMesh *mMesh = nullptr;
 };
 
-/// What a body does with its half extents. As in data files; other numbers mean a box.
+/// How a body interprets its half extents. As in data files; other numbers mean a box.
 enum class BodyShapeKind : u32
 {
     Box,
@@ -47,7 +47,7 @@ enum class BodyShapeKind : u32
     Mesh,
 };
 
-/// The shape of a body, by the body's own axes.
+/// The shape of a body, in the body's own axes.
 struct CollisionShape
 {
     CollisionShape() = default;
@@ -77,7 +77,7 @@ inline CapsuleSize GetCapsuleSize(const Vector3 &halfExtents)
 
 inline constexpr u32 kBoxCorners = 8;
 
-/// Bit 2 of the number tells the side on x, bit 1 on y, bit 0 on z.
+/// Bit 2 of the index gives the side on x, bit 1 on y, bit 0 on z.
 constexpr Vector3 GetBoxCorner(const Vector3 &halfExtents, u32 corner)
 {
     return {corner & 4 ? halfExtents.x : -halfExtents.x,
@@ -88,7 +88,7 @@ constexpr Vector3 GetBoxCorner(const Vector3 &halfExtents, u32 corner)
 struct BoxEdge
 {
     u8 mCorners[2];
-    Vector3 mOutwards; // of unit length, halfway between the sides that meet there
+    Vector3 mOutwards; // unit vector halfway between the sides that meet there
 };
 extern const BoxEdge kBoxEdges[12];
 }

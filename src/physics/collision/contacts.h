@@ -13,13 +13,14 @@ namespace Kovra
 /// stack would lose and find each other from step to step, and never be still.
 inline constexpr f32 kContactMargin = 0.004f;
 
-/// What is this near to a triangle's normal lies on it: 8 degrees. Edges that bend so much are outer ones.
+/// Cosine of 8 degrees. Directions this close to a triangle's normal count as equal to it, and edges that bend more are
+/// outer ones.
 inline constexpr f32 kLyingCosine = 0.99f;
 
 struct ContactPoint
 {
     Vector3 mPoint;  // of the body
-    Vector3 mNormal; // towards the body, of unit length
+    Vector3 mNormal; // unit vector towards the body
     f32 mDepth = 0;
 };
 
@@ -27,11 +28,11 @@ struct ContactList
 {
     static constexpr u32 kMost = 32;
 
-    /// Of two that are all but the same the deeper one stays. A full list gives up its shallowest.
+    /// Keeps only the deeper one of two nearly equal contacts. A full list gives up its shallowest.
     void AddContact(const ContactPoint &contact);
-    /// From one on: they were found with the shapes the other way round.
+    /// Reverses the normals from contact `first` on, which were found with the shapes swapped.
     void TurnNormals(u32 first);
-    /// Not of an empty list.
+    /// The list must not be empty.
     const ContactPoint &GetDeepest() const;
     Span<ContactPoint> GetContacts() { return {mContacts, mCount}; }
 
@@ -39,7 +40,7 @@ struct ContactList
     ContactPoint mContacts[kMost];
 };
 
-/// A box, sphere or capsule by its box. A mesh counts as its box.
+/// A box, sphere or capsule, given by its box. A mesh counts as its box.
 struct PlacedShape
 {
     bool IsRound() const { return mKind == BodyShapeKind::Sphere || mKind == BodyShapeKind::Capsule; }
@@ -52,12 +53,13 @@ struct PlacedShape
 
 void FindShapeContacts(const PlacedShape &a, const PlacedShape &b, ContactList &contacts);
 
-/// A triangle on its own, from its front.
+/// Finds contacts with the front of a single triangle.
 void FindTriangleContacts(const PlacedShape &shape, const StaticTriangle &triangle, ContactList &contacts);
 
-/// The shape's centre must be outside of the solid. Where a surface goes on nothing catches at its seams.
+/// The shape's centre must be outside of the solid. Shapes don't catch on the seams of a continuous surface.
 void FindWorldContacts(const PlacedShape &shape, const TriangleCache &cache, ContactList &contacts);
 
-/// Part of that: where edges of a box cross outer edges of the static world, which no triangle or corner shows.
+/// Part of FindWorldContacts: finds where edges of a box cross outer edges of the static world, which no triangle or
+/// corner shows.
 void AddEdgeContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Convex things against each other: whether, how deep and when they touch. One test does it all. It looks at the
-// difference of the two, which is what you get by taking each point of one from each point of the other: the things
-// overlap where that holds the origin. A line through the origin leaves the difference through a portal, a triangle of
+// Convex shapes against each other: whether, how deep and when they touch. One test does it all. It looks at the
+// difference of the two, which is what you get by taking each point of one from each point of the other: the shapes
+// overlap if it contains the origin. A line through the origin leaves the difference through a portal, a triangle of
 // its outermost points, and the search closes in on that. Any thread.
 
 #include "physics/collision/collision_shape.h"
@@ -12,7 +12,7 @@ namespace Kovra
 {
 struct StaticTriangle;
 
-/// What the tests see of a convex thing. All that is within the radius of its core belongs to it.
+/// A convex shape as the tests see it: everything within a radius of its core.
 struct SupportProxy
 {
     enum class Core : u8
@@ -36,32 +36,33 @@ SupportProxy ProxyFromShape(BodyShapeKind kind, const Vector3 &halfExtents, cons
 SupportProxy ProxyFromBox(const OrientedBox &box);
 SupportProxy ProxyFromTriangle(const StaticTriangle &triangle);
 
-/// The point that lies furthest against a direction of any length.
+/// Returns the point that lies furthest against a direction, which may have any length.
 Vector3 GetSupportPoint(const SupportProxy &proxy, const Vector3 &direction);
 
-/// Whether the spheres around the two are less than a centimetre apart. The reach is their radii and that centimetre.
+/// Returns whether the spheres around the two are less than a centimetre apart. The reach is the sum of their radii and
+/// that centimetre.
 bool ShapesWithinReach(const SupportProxy &a, const SupportProxy &b, CentreSeparation &out);
 
 struct Penetration
 {
-    Vector3 mNormal; // from b towards a, of unit length
-    f32 mDepth = 0;  // a would have to move so far along it
+    Vector3 mNormal; // unit vector from b towards a
+    f32 mDepth = 0;  // distance that a would have to move along it
 };
 
-/// Whether two things overlap now, and the shortest way out that the test finds. likelyNormal: where to look first, if
-/// the last step already knew; else zero.
+/// Returns whether two shapes overlap now, and the shortest way out that the test finds. likelyNormal: where to look
+/// first, if the last step already knew; else zero.
 bool ComputePenetration(const SupportProxy &a, const SupportProxy &b, Penetration &out,
                         const Vector3 &likelyNormal = {});
 
-/// Only whether they overlap now. Things that just touch don't.
+/// Returns only whether they overlap now. Shapes that just touch don't.
 bool IntersectProxies(const SupportProxy &a, const SupportProxy &b);
 
 struct SweepContact
 {
     f32 mFraction = 1; // of both motions, when they first touch
-    Vector3 mNormal;   // from b towards a, of unit length
+    Vector3 mNormal;   // unit vector from b towards a
 };
 
-/// Whether two things touch on their way from start to centre. Overlapping ones do so at 0.
+/// Returns whether two shapes touch on their way from start to centre. Overlapping ones touch at 0.
 bool SweepProxies(const SupportProxy &a, const SupportProxy &b, SweepContact &out);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Rocks, plants and debris that a level places many times: what rays hit of them. Who loads them hands them over, and
-// takes them back before they go.
+// Ray tests against rocks, plants and debris that a level places many times. The code that loads them registers them
+// with SetPlacedMeshes, and removes them there before it frees them.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/half.h"
@@ -43,7 +43,7 @@ struct InstanceMeshCollision
 };
 static_assert(sizeof(InstanceMeshCollision::Quad) == 12);
 
-/// False for data that would lead a query astray; the mesh is empty then.
+/// Returns false, and leaves the mesh empty, for invalid data.
 bool ReadMeshCollision(InstanceMeshCollision &mesh, Stream &stream);
 void WriteMeshCollision(const InstanceMeshCollision &mesh, Stream &stream);
 
@@ -54,14 +54,14 @@ struct PlacedMeshes
     Span<const InstanceMeshCollision> mMeshes; // an instance of a mesh beyond them is never hit
 };
 
-/// Main thread, while no query runs. The default takes them out again.
+/// Main thread, while no query runs. A default value removes them.
 void SetPlacedMeshes(const PlacedMeshes &placed);
 
-/// Calls visit(argument, corners, surface) for their triangles in and around the box, in the world.
+/// Calls visit(argument, corners, surface) for the triangles of placed meshes in and around the box, in world space.
 using InstanceTriangleVisit = void (*)(void *argument, const Vector3 (&corners)[3], NameHash surface);
 void VisitInstanceTriangles(const Bounds &box, InstanceTriangleVisit visit, void *argument);
 
-/// The nearest hit that is nearer than the one in `hit`. mPlacedMesh is the instance, and mTriangle one of its
+/// Finds the nearest hit that is nearer than the one in `hit`. mPlacedMesh is the instance, and mTriangle one of its
 /// mesh.
 bool RayTestInstanceMeshes(const RayQuery &query, RayHit &hit);
 }

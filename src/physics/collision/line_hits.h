@@ -1,7 +1,7 @@
 #pragma once
 
-// All that a line crosses, walls and things, the nearest first. Each crossing has a weight: the share of what passes
-// along the line that it stops. Behind the one at which they add up to 1 nothing is listed.
+// All walls and objects that a line crosses, the nearest first. Each crossing has a weight: the share that it stops of
+// whatever passes along the line. The list ends at the crossing where the weights add up to 1.
 //
 //     struct SoundLine final : LineHitList { f32 MaterialWeight(NameHash) const override { return 0; } ... };
 //     SoundLine line;
@@ -21,15 +21,15 @@ class LineHitList
 public:
     static constexpr u32 kMostHits = 12;
 
-    // Of a crossing, 0 to 1.
+    // Weights of a crossing, 0 to 1.
     virtual f32 EntityHitWeight(const RayHit &, u16) const { return 1; }
     virtual f32 MaterialWeight(NameHash) const { return 1; }
-    // How many are listed at most.
+    // Maximum number of crossings that are listed.
     virtual u32 Capacity() const { return kMostHits; } // of the static world
     virtual u32 EntityHitLimit() const { return kMostHits; }
 
     Span<const RayHit> GetHits() const { return {mHits, mCount}; }
-    /// Beyond it nothing is listed.
+    /// Distance beyond which nothing is listed.
     f32 GetReach() const { return mReach; }
 
 protected:
@@ -47,6 +47,6 @@ private:
     f32 mReach = 0;
 };
 
-/// The direction must have the length 1.
+/// The direction must be a unit vector.
 void RunMultiHitLineQuery(const RayQuery &query, LineHitList &list);
 }

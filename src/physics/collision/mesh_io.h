@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Fails the stream when there is no memory. The count was checked.
+/// Fails the stream if out of memory. The caller must have checked the count.
 template <class T>
 void ReadMeshArray(DynamicArray<T> &array, Stream &stream, u32 count)
 {
@@ -49,7 +49,7 @@ inline void WriteMeshVertices(const DynamicArray<Vector4> &vertices, Stream &str
     }
 }
 
-/// Of quads of 16-bit corners, the last of which may be missing.
+/// Checks the 16-bit corners of quads, the last of which may be missing.
 template <class Quad>
 bool CheckMeshCorners(const DynamicArray<Quad> &quads, u32 vertexCount)
 {

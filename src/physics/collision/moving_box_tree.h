@@ -5,15 +5,15 @@
 
 namespace Kovra
 {
-/// A tree over boxes that move a little from frame to frame, while a few come and go. Each is known by its place among
-/// them; at a place with an empty box nothing stands. Any owner, any thread.
+/// A tree over boxes that move a little from frame to frame, while a few are added and removed. Each box is known by
+/// its index; an empty box means that there is nothing at that index. Any thread.
 ///
-/// Who comes, or is suddenly elsewhere, first stands in a small tree of newcomers: thousands of others needn't be
-/// sorted anew for one.
+/// New boxes, and those that have jumped, first go into a small tree of newcomers, so that thousands of others needn't
+/// be sorted again for one.
 class MovingBoxTree
 {
 public:
-    /// Follows the boxes. False when there is no memory: the tree is empty then.
+    /// Updates the tree for the boxes. Returns false, with an empty tree, if out of memory.
     bool Update(Span<const Bounds> boxes);
     void Clear();
     const WorldTree &GetTree() const { return mTree; }
@@ -34,11 +34,11 @@ private:
     bool AddTree(Span<const Bounds> boxes, u32 topChild);
     void Stretch(Span<const Bounds> boxes);
 
-    // The first node has the tree of those who have settled as its first child, that of the newcomers as its second.
+    // The first child of the first node is the tree of the settled boxes, the second one that of the newcomers.
     WorldTree mTree;
     u32 mNodeCapacity = 0;
     u32 mSettledNodes = 0;             // with the first one
-    DynamicArray<Standing> mStandings; // by place
+    DynamicArray<Standing> mStandings; // by index
     u32 mMostNewcomers = 0;
     u32 mUpdates = 0; // since all were sorted
 

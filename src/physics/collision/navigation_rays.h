@@ -10,12 +10,12 @@ namespace Kovra
 struct NodeCylinder
 {
     Vector3 mBase; // the middle of one end
-    Vector3 mAxis; // of unit length, towards the other end
+    Vector3 mAxis; // unit vector towards the other end
     f32 mRadius = 0;
     f32 mLength = 0;
 };
 
-/// What a node takes up: from a metre below it to its radius above. up: of unit length.
+/// Returns the space of a node: from a metre below it to its radius above. up: a unit vector.
 constexpr NodeCylinder MakeNodeCylinder(const Vector3 &position, const Vector3 &up, f32 radius)
 {
     return {position - up, up, radius, radius + 1};
@@ -28,15 +28,15 @@ struct CylinderHit
     f32 mEnter, mExit; // in units of the ray's direction; a ray that starts inside enters at 0
 };
 
-/// False when the ray misses the cylinder or starts behind it.
+/// Returns false if the ray misses the cylinder or starts behind it.
 bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const NodeCylinder &cylinder,
                      CylinderHit &outHit);
 
-/// The tree for a graph's nodes. outPlaces: the new place of each node, for the graph to reorder itself by.
+/// Builds the tree for a graph's nodes. outPlaces: the new index of each node, by which the graph must reorder itself.
 [[nodiscard]] bool BuildNavigationTree(WorldTree &tree, Span<const Bounds> nodes, u32 *outPlaces);
 
-/// Where the ray is inside nodes. getCylinder(node, cylinder) gives a node's cylinder, or refuses it with false.
-/// Returns the number of hits; what finds no more room is left out.
+/// Finds where the ray is inside nodes. getCylinder(node, cylinder) gets a node's cylinder, or returns false to skip
+/// it. Returns the number of hits; those that don't fit into `hits` are left out.
 template <class GetCylinder>
 u32 RayTestNavigationNodes(const WorldTree &tree, const Vector3 &origin, const Vector3 &direction, f32 length,
                            Span<CylinderHit> hits, GetCylinder &&getCylinder)

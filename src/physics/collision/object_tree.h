@@ -1,15 +1,15 @@
 #pragma once
 
-// Rays against things that move and aren't bodies alone: characters, vehicles, pickups. Each answers for itself; a tree
-// over their boxes finds out who is asked.
+// Rays against moving objects that are more than a body: characters, vehicles, pickups. Each object tests the ray
+// itself; a tree over their boxes finds out which ones to ask.
 //
 //     AddCollidableObject(this);         // when it appears
 //     CastRay(query, hit);               // ray_cast.h: asks the static world and then the objects
-//     RemoveCollidableObject(this);      // before it goes
+//     RemoveCollidableObject(this);      // before it is deleted
 //
 // Main thread. The tree follows the objects once a frame, with the first ray, and again after the physics world has
-// moved them. In between an object may go as far as kObjectTreeMargin; who puts one further away calls
-// NoteObjectsMoved.
+// moved them. In between, an object may move by up to kObjectTreeMargin; call NoteObjectsMoved after moving one
+// further.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/moving_box_tree.h"
@@ -26,9 +26,9 @@ public:
     virtual EntityId GetRayEntity() const = 0;
     /// Its entity class.
     virtual u16 GetRayKind() const = 0;
-    /// Around all that its ray test may hit: for coarse rays that is a sphere.
+    /// Bounds of everything that its ray test may hit; for coarse rays that is a sphere.
     virtual Bounds GetRayBounds() const = 0;
-    /// Enters a nearer hit than the one in `hit`, with its entity. False when there is none.
+    /// Replaces `hit`, including its entity, if there is a nearer one. Returns false if there is none.
     virtual bool RayTest(const RayQuery &query, RayHit &hit) = 0;
 
 protected:
@@ -38,33 +38,33 @@ private:
     friend void AddCollidableObject(CollidableObject *object);
     friend void RemoveCollidableObject(CollidableObject *object);
     friend ObjectPlaces GetDynamicObjectTree();
-    u32 mPlace = 0; // among the objects
+    u32 mPlace = 0; // index among the objects
 };
 
 void AddCollidableObject(CollidableObject *object);
 void RemoveCollidableObject(CollidableObject *object);
 
 inline constexpr f32 kObjectTreeMargin = 0.5f; // metres
-/// The next ray brings the tree up to date.
+/// Makes the next ray update the tree.
 void NoteObjectsMoved();
 
-/// Which objects a ray passes by, besides the query's own entity.
+/// Objects that a ray passes through, besides the query's own entity.
 struct RayFilter
 {
     Span<const u16> mExcludedKinds;
     Span<const EntityId> mExcludedEntities;
 };
 
-/// The nearest hit of an object that is nearer than the one in `hit`.
+/// Finds the nearest hit of an object that is nearer than the one in `hit`.
 bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter = {});
 
 /// Replaces the list with the objects whose bounds meet the box.
 void CollectTreeLeaves(DynamicArray<CollidableObject *> &outObjects, const OrientedBox &box);
-/// The entity of one of those, or kNoEntity.
+/// Returns the entity of an object whose bounds meet the box, or kNoEntity.
 EntityId FindTreeLeafOwner(const OrientedBox &box);
 
-// What stands behind the walks: the tree holds the first so many objects; those that came since it was brought up to
-// date follow. Removed ones are null until then.
+// Data of the walks below. The tree holds the first mTreeCount objects; those that were added since its last update
+// follow. Removed ones are null until the next update.
 struct ObjectPlaces
 {
     const WorldTree &mTree;

@@ -14,7 +14,7 @@ struct OrientedBox
     AxisRows mAxes;
 };
 
-/// Bounds that belong to a thing which stands at `position` with these axes.
+/// Converts the bounds of an object that stands at `position` with these axes.
 OrientedBox MakeOrientedBox(const Bounds &bounds, const AxisRows &axes = {}, const Vector3 &position = {});
 
 /// A cube around the origin.
@@ -23,10 +23,10 @@ inline OrientedBox MakeUniformOrientedBox(f32 halfSize)
     return {{halfSize, halfSize, halfSize}, {}, {}};
 }
 
-/// The box around it along the world's axes.
+/// Returns the box around it along the world's axes.
 Bounds GetOrientedBoxBounds(const OrientedBox &box);
 
-/// By a margin on all sides.
+/// Grows the bounds by a margin on all sides.
 constexpr Bounds GrowBounds(const Bounds &b, f32 margin)
 {
     return {{b.x.mMin - margin, b.x.mMax + margin},
@@ -40,21 +40,21 @@ bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b);
 /// How far the centres of two things are apart.
 struct CentreSeparation
 {
-    Vector3 mDirection; // from the first to the second; of unit length, or zero when they are at one place
+    Vector3 mDirection; // unit vector from the first to the second; zero if they are at one place
     f32 mDistance = 0;
     f32 mReach = 0; // of both together, to compare the distance with
 };
 
-/// Whether they intersect; only then is `out` filled. A box reaches as far as its smallest half extent.
+/// Returns whether they intersect; only then is `out` filled. A box reaches as far as its smallest half extent.
 bool BoxesOverlapWithSeparation(const OrientedBox &a, const OrientedBox &b, CentreSeparation &out);
 
 bool OverlapsOrientedBoxSphere(const OrientedBox &box, const Vector3 &centre, f32 radius);
 
-/// From the point to the nearest one of the box. Zero inside.
+/// Returns the vector from the point to the nearest one of the box. Zero inside.
 Vector3 BoundsSeparation(const Bounds &bounds, const Vector3 &point);
 
-/// Whether a box that has just moved by `motion` moved towards another one that it now overlaps. One that stands still
-/// counts as moving towards everything. `position`: of what the moved box belongs to.
+/// Returns whether a box that has just moved by `motion` moved towards another one that it now overlaps. A box that
+/// stands still counts as moving towards everything. `position`: that of the moved box's owner.
 bool DoesBoxMoveInto(const OrientedBox &moved, const Vector3 &position, const Vector3 &motion,
                      const OrientedBox &other);
 
@@ -67,10 +67,11 @@ struct RayBoxHit
     bool mStartsInside = false;
 };
 
-/// Where a ray first meets the box. One that starts inside meets it at once, with the direction turned round as normal.
+/// Finds where a ray first meets the box. A ray that starts inside meets it at once, with the reversed direction as
+/// normal.
 bool IntersectRayBox(const Vector3 &origin, const Vector3 &direction, const Bounds &bounds, RayBoxHit &outHit);
 
-/// The same, but a ray that starts inside meets the side through which it leaves.
+/// Like IntersectRayBox, but a ray that starts inside meets the side through which it leaves.
 bool IntersectRayWithBox(const Vector3 &origin, const Vector3 &direction, const Bounds &bounds, RayBoxHit &outHit);
 bool IntersectRayOrientedBox(const Vector3 &origin, const Vector3 &direction, const OrientedBox &box,
                              RayBoxHit &outHit);
@@ -81,10 +82,11 @@ enum class SphereExit : u8
     Yes // it hits where it leaves
 };
 
-/// direction: of any length, in units of which the distance is.
+/// outDistance: in units of the direction, which may have any length.
 bool IntersectRaySphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius,
                         f32 &outDistance, SphereExit exit = SphereExit::No);
 
-/// For a search of the nearest hit: lowers the distance to where the ray enters. One that starts inside doesn't.
+/// For a search of the nearest hit: lowers `distance` to where the ray enters the sphere. Returns false if that isn't
+/// nearer, and for a ray that starts inside.
 bool RayHitsSphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius, f32 &distance);
 }

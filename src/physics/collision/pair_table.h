@@ -7,8 +7,8 @@
 
 namespace Kovra
 {
-/// What is kept of two bodies from step to step, as long as they are near each other. Records stay where they are. One
-/// thread at a time.
+/// Data that is kept for pairs of bodies from step to step, as long as they are near each other. Records don't move in
+/// memory. One thread at a time.
 template <class Data>
 class PairTable
 {
@@ -18,10 +18,11 @@ public:
     PairTable(const PairTable &) = delete;
     PairTable &operator=(const PairTable &) = delete;
 
-    /// The order of the two doesn't matter. Also marks the pair as seen in this step. Null when there is no memory.
+    /// Finds or adds a pair, whose order doesn't matter, and marks it as seen in this step. Returns null if out of
+    /// memory.
     Data *FindOrAddPair(BodyId a, BodyId b, u32 step, bool &outIsNew);
 
-    /// Those that weren't seen in this step.
+    /// Removes the pairs that weren't seen in this step.
     void RemoveStalePairs(u32 step)
     {
         RemovePairs([step](const Pair &pair) { return pair.mStep != step; });
@@ -52,7 +53,7 @@ private:
     template <class IsRemoved>
     void RemovePairs(IsRemoved &&isRemoved);
 
-    DynamicArray<Pair *> mBuckets; // as many as a power of two
+    DynamicArray<Pair *> mBuckets; // their number is a power of two
     BlockPool mPool{256, sizeof(Pair), PoolUse::OneThread};
     u32 mCount = 0;
 };

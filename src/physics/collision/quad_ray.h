@@ -1,9 +1,9 @@
 #pragma once
 
-// A ray against two triangles that share an edge. Nothing slips through between triangles with common corners: corners
-// are first seen along the ray, each in the same way for all its triangles, and then an edge has the ray on the same
-// side for both its neighbours, since a * b - c * d changes nothing but its sign when they name its ends in the other
-// order. A compiler that joins products and sums breaks that: where the processor can (not on plain x86-64), build with
+// A ray against two triangles that share an edge. No ray slips through between triangles with common corners: corners
+// are first projected along the ray, each in the same way for all its triangles. Then an edge has the ray on the same
+// side for both its neighbours, since a * b - c * d changes only its sign if the edge's ends are swapped. A compiler
+// that fuses multiplications and additions breaks that: where the processor can (not on plain x86-64), build with
 // -ffp-contract=off.
 
 #include "physics/collision/ray_query.h"
@@ -11,8 +11,8 @@
 
 namespace Kovra
 {
-/// A ray prepared for many quads. Two numbers tell where a point is seen along the ray, which itself is at (0, 0); a
-/// third how far it lies, in units of the direction.
+/// A ray prepared for many quads. It projects a point to two coordinates across the ray, which itself is at (0, 0), and
+/// a distance along it, in units of the direction.
 struct QuadRay
 {
     Float4 mOrigin[3];
@@ -21,14 +21,14 @@ struct QuadRay
 
 QuadRay MakeQuadRay(const Vector3 &origin, const Vector3 &direction);
 
-/// What a ray does to the triangles of a quad: 0 has the corners 0, 1, 2 and 1 the corners 2, 3, 0.
+/// A ray's hits on the triangles of a quad: 0 has the corners 0, 1, 2 and 1 the corners 2, 3, 0.
 struct QuadRayHit
 {
-    u32 mTriangles = 0; // bit by bit: hit between 0 and the limit
+    u32 mTriangles = 0; // a bit for each triangle that is hit between 0 and the limit
     f32 mDistances[2];
     bool mIsFront[2]; // from the side where the corners run counter-clockwise
 
-    /// Leaves the triangles that count for a query. False when none is left.
+    /// Keeps only the triangles that count for a query. Returns false if none is left.
     bool Filter(const RayQuery &query, u16 surfaceFlags)
     {
         if (!CountsForRay(query, surfaceFlags))
@@ -45,7 +45,7 @@ struct QuadRayHit
     u32 GetNearest() const { return mTriangles == 3 ? mDistances[1] < mDistances[0] : mTriangles >> 1; }
 };
 
-/// False when neither is hit. For a single triangle corner 3 is corner 0 again.
+/// Returns false if neither is hit. For a single triangle, corner 3 is corner 0 again.
 inline bool HitQuad(const QuadRay &ray, const Vector4 &corner0, const Vector4 &corner1, const Vector4 &corner2,
                     const Vector4 &corner3, f32 limit, QuadRayHit &outHit)
 {
@@ -80,19 +80,19 @@ inline bool HitQuad(const QuadRay &ray, const Vector4 &corner0, const Vector4 &c
     outHit.mTriangles = 0;
     for (u32 i = 0; i < 2; ++i)
     {
-        const f32 distance = outHit.mDistances[i]; // not a number for a triangle seen from its edge
+        const f32 distance = outHit.mDistances[i]; // NaN for a triangle seen from its edge
         outHit.mTriangles |= u32((i ? second : first) && distance >= 0 && distance < limit) << i;
         outHit.mIsFront[i] = areas[i] < 0;
     }
     return outHit.mTriangles != 0;
 }
 
-/// One triangle: the distance, or 1e30 when the ray misses it.
+/// Returns the distance to a single triangle, or 1e30 if the ray misses it.
 f32 TriangleRayTest(const Vector3 &origin, const Vector3 &direction, const Vector3 &p0, const Vector3 &p1,
                     const Vector3 &p2, bool &outIsFront);
 
-/// Walks a tree of quads. hitQuad(ray, index, limit, outHit) is HitQuad with what its owner knows. Returns the triangle
-/// of the nearest hit below `distance`, which becomes the hit's, or RayHit::kNoTriangle.
+/// Walks a tree of quads. hitQuad(ray, index, limit, outHit) calls HitQuad for the quad with this index. Returns the
+/// triangle of the nearest hit below `distance`, which is set to that of the hit, or RayHit::kNoTriangle.
 template <class HitIndexedQuad>
 u32 FindNearestTriangle(const WorldTree &tree, const Vector3 &start, const Vector3 &direction, f32 &distance,
                         HitIndexedQuad &&hitQuad)

@@ -28,12 +28,13 @@ struct QuantisedBoxTree
     DynamicArray<Node> mNodes; // node i has the children 2i + 1 and 2i + 2; from mInnerCount on these are leaves
 };
 
-/// outOrder: which of the boxes each leaf stands for, an array as long as `boxes`. False without boxes or memory.
+/// outOrder: the index of each leaf's box, an array as long as `boxes`. Returns false without boxes or if out of
+/// memory.
 [[nodiscard]] bool BuildQuantisedTree(QuantisedBoxTree &tree, Span<const Bounds> boxes, u32 *outOrder);
 
 Bounds GetQuantisedChildBounds(Bounds bounds, const i8 (&moves)[3]);
 
-/// Calls visit(leaf) for the leaves whose boxes may meet the given one, until it gives true. Returns whether it did.
+/// Calls visit(leaf) for the leaves whose boxes may meet the given one, until it returns true. Returns whether it did.
 /// Any thread.
 template <class Visit>
 bool QueryQuantisedTree(const QuantisedBoxTree &tree, const Bounds &box, Visit &&visit)

@@ -5,15 +5,15 @@
 
 namespace Kovra
 {
-/// What a ray asks of things that move. The static world is always triangles.
+/// How exactly a ray tests moving objects. The static world is always tested by its triangles.
 enum class RayDetail : u8
 {
-    Triangles, // where a thing has some, else its box
+    Triangles, // of objects that have some, else their box
     Boxes,
     Spheres,
 };
 
-/// A ray and what counts as a hit. Distances are in units of the direction, so give it a length of 1 for metres.
+/// A ray and what counts as a hit. Distances are in units of the direction, so use a unit vector for metres.
 struct RayQuery
 {
     static constexpr u32 kAnySurface = ~0u;
@@ -21,7 +21,7 @@ struct RayQuery
     Vector3 mStart;
     Vector3 mDirection{0, 0, 1};
     f32 mLength = 1e30f;
-    f32 mRadius = 0; // only some objects look at it
+    f32 mRadius = 0; // only some objects use it
     EntityId mIgnoredEntity = kNoEntity;
     RayDetail mDetail = RayDetail::Triangles;
     bool mHitsBackFaces = false;
@@ -40,7 +40,7 @@ struct RayHit
     bool HitSomething() const { return mHitWorld || mEntity != kNoEntity; }
 
     f32 mDistance;   // the ray's length as long as nothing is hit
-    Vector3 mNormal; // of unit length
+    Vector3 mNormal; // unit vector
     bool mHitWorld = false;
     EntityId mEntity = kNoEntity;
     i32 mBone = -1;
@@ -52,7 +52,7 @@ struct RayHit
     u16 mSurfaceFlags = 0;
 };
 
-/// What the masks of a query say to a surface.
+/// Returns whether a surface passes the masks of a query.
 inline bool CountsForRay(const RayQuery &query, u16 surfaceFlags)
 {
     return !(surfaceFlags & query.mExcludeMask) &&

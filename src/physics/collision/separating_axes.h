@@ -1,14 +1,14 @@
 #pragma once
 
-// Two convex things are apart when there is an axis on which their shadows are. For boxes and triangles a few axes
-// tell: those that stand on a side of one of them, and those that stand on an edge of each. Axes may have any length:
-// depths and speeds are in units of it.
+// Two convex shapes are apart if there is an axis on which their projections are. For boxes and triangles a few axes
+// are enough: those perpendicular to a side of one of them, and those perpendicular to an edge of each. Axes may have
+// any length: depths and speeds are in units of it.
 
 #include "physics/collision/oriented_box.h"
 
 namespace Kovra
 {
-/// What a thing covers of an axis.
+/// The interval that a shape covers on an axis.
 struct AxisShadow
 {
     f32 mMiddle;
@@ -31,14 +31,15 @@ inline AxisShadow ProjectTriangle(const Vector3 (&corners)[3], const Vector3 &ax
     return {(least + most) * 0.5f, (most - least) * 0.5f};
 }
 
-/// When shadows overlap while one moves, in units of the motion. They do so on all axes at once between the two times.
+/// When projections overlap while one shape moves, in units of the motion. Between the two times they overlap on all
+/// axes at once.
 struct OverlapTime
 {
     f32 mEnter = -1e30f;
     f32 mLeave = 1e30f;
     Vector3 mNormal; // the axis that was entered last, against the motion
 
-    /// False when the shadows don't meet within the motion at a time when the earlier ones do.
+    /// Returns false if the projections don't overlap within the motion while those on the earlier axes do.
     bool AddAxis(const Vector3 &axis, const AxisShadow &moving, const AxisShadow &still, f32 speed)
     {
         const f32 gap = still.mMiddle - moving.mMiddle, reach = moving.mHalf + still.mHalf;

@@ -1,27 +1,27 @@
 #pragma once
 
-// A moving box, sphere or capsule against one thing that stands still. Any thread.
+// A moving box, sphere or capsule against one object that stands still. Any thread.
 
 #include "physics/collision/contacts.h"
 #include "physics/collision/sweep.h"
 
 namespace Kovra
 {
-/// Tighter than its box's for a round one.
+/// Returns the bounds of a shape, which are tighter than its box's for a round one.
 Bounds GetShapeBounds(const PlacedShape &shape);
 
-/// Each test gives false unless the shape touches the thing before hit.mDistance. Else it replaces the hit by one with
-/// the exact distance, without a skin, and the normal.
+/// Each test returns false unless the shape touches the object before hit.mDistance. Otherwise it replaces the hit by
+/// one with the exact distance, without a skin, and the normal.
 class ShapeSweep
 {
 public:
-    /// direction: of unit length. With TriangleSides::Front a shape may leave what it overlaps.
+    /// direction: a unit vector. With TriangleSides::Front a shape may leave what it overlaps.
     ShapeSweep(const PlacedShape &shape, const Vector3 &direction, TriangleSides sides);
 
-    /// Around all that it passes on a way of this length.
+    /// Bounds of everything that it passes within this distance.
     Bounds GetBounds(f32 distance) const;
 
-    /// All of the shape is within this distance of a smaller box: the radius of a round one, else 0.
+    /// Radius of a round shape, else 0. All of the shape is within this distance of a smaller box.
     f32 GetRadius() const { return mEnds.mRadius; }
 
     /// Round shapes touch only the front.
@@ -43,18 +43,18 @@ private:
     TriangleSides mSides;
 };
 
-/// What is left of a motion that slides along the surfaces it meets, one after the other.
+/// Slides a motion along the surfaces that it meets, one after the other.
 class SlidePlanes
 {
 public:
-    /// Along the new surface, or along its crease with the one before. Zero in a corner.
+    /// Returns the rest of the motion along the new surface, or along its crease with the one before. Zero in a corner.
     Vector3 Slide(const Vector3 &motion, const Vector3 &normal);
 
 private:
     Vector3 mLast, mBeforeLast; // normals, or zero
 };
 
-/// Slides of one motion. What is left of it then is lost.
+/// Maximum number of slides of one motion. What is left of the motion then is lost.
 inline constexpr u32 kMostSlides = 10;
 /// Metres. Shorter motions aren't worth a sweep.
 inline constexpr f32 kLeastMotion = 1e-5f;

@@ -1,10 +1,11 @@
 #pragma once
 
-// What the level's floors and walls are to everything that touches them: triangles in pairs (quads), in a tree of
+// The level's floors and walls as everything that touches them sees them: triangles in pairs (quads), in a tree of
 // boxes.
 //
-// StartStaticWorld enters the reader of the level's "PHEN" chunk, which fills the world on the loader thread.
-// FreeStaticCollisionQuads empties it when the level goes. Queries only read, on any thread, while nobody does either.
+// StartStaticWorld registers the reader of the level's "PHEN" chunk, which fills the world on the loader thread.
+// FreeStaticCollisionQuads empties it when the level is unloaded. Queries only read, and may run on any thread except
+// during either.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/ray_query.h"
@@ -32,8 +33,8 @@ static_assert(sizeof(StaticQuad) == 16);
 struct StaticWorld
 {
     DynamicArray<StaticQuad> mQuads;
-    /// For each quad: bits 0 to 3 mark its outer edges (0-1, 1-2, 2-3 or 2-0, 3-0), bits 4 to 7 its outer corners.
-    /// Elsewhere the surface goes on, and what slides over it must not catch.
+    /// For each quad: bits 0 to 3 mark its outer edges (0-1, 1-2, 2-3 or 2-0, 3-0), bits 4 to 7 its outer corners. At
+    /// all others the surface continues, and objects that slide over it must not catch.
     DynamicArray<u8> mOutlines;
     DynamicArray<Vector4> mVertices;
     WorldTree mTree;
@@ -41,15 +42,15 @@ struct StaticWorld
 
 void StartStaticWorld();
 
-/// The level's. Empty without one.
+/// Returns the level's static world. Empty without a level.
 const StaticWorld &GetStaticWorld();
 
-/// False, and an empty world, for data that would lead a query astray.
+/// Returns false, and leaves the world empty, for invalid data.
 bool ReadStaticCollisionQuads(Stream &stream);
 void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream);
 void FreeStaticCollisionQuads();
 
-/// The quad's flags and its material's.
+/// Returns the flags of the quad and its material.
 u16 GetStaticQuadFlags(u32 quad);
 
 struct StaticTriangle
@@ -59,11 +60,11 @@ struct StaticTriangle
     Vector3 GetNormal() const { return Normalised(Cross3(mCorners[1] - mCorners[0], mCorners[2] - mCorners[0])); }
 };
 
-/// triangle: twice the quad's number, one more for its second triangle.
+/// triangle: twice the quad's index, plus one for its second triangle.
 StaticTriangle GetStaticTriangle(u32 triangle);
 
-/// The nearest hit that is nearer than the one in `hit`. False when there is none. The normal of a double-sided surface
-/// faces the ray's start.
+/// Finds the nearest hit that is nearer than the one in `hit`. Returns false if there is none. The normal of a
+/// double-sided surface faces the ray's start.
 bool RayTestStaticQuads(const RayQuery &query, RayHit &hit);
 
 struct StaticQuadHit
@@ -72,11 +73,11 @@ struct StaticQuadHit
     u32 mTriangle;
 };
 
-/// All hits within the query's length, or the nearest ones when the list is too short for them. Returns their number;
-/// the nearest comes first.
+/// Collects all hits within the query's length, or the nearest ones if the list is too short for them. Returns their
+/// number; the nearest comes first.
 u32 CollectStaticQuadHits(const RayQuery &query, Span<StaticQuadHit> hits);
 
-// Where the data is made.
+// For the data builder.
 
 struct StaticTriangleSource : StaticTriangle
 {
@@ -84,9 +85,9 @@ struct StaticTriangleSource : StaticTriangle
     u16 mFlags = 0; // SurfaceFlag
 };
 
-/// Joins neighbours to quads, marks outer edges and corners, and builds the tree. Triangles that are to be one surface
-/// must have the same corners, to the last bit, and none in the middle of another's edge. False for more than a million
-/// corners.
+/// Joins neighbours to quads, marks outer edges and corners, and builds the tree. Triangles that form one surface must
+/// have the same corners, to the last bit, and none in the middle of another's edge. Returns false for more than a
+/// million corners.
 [[nodiscard]] bool BuildStaticWorld(StaticWorld &world, Span<const StaticTriangleSource> triangles);
 void WriteStaticWorldChunk(const StaticWorld &world, Stream &file);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Boxes of many objects, of which most lie still. Asking each of ten thousand crates in each frame where it is would
-// cost more than all else that is done for them. So objects of one entity class are only asked after one of them has
-// changed:
+// Boxes of many objects, most of which lie still. Asking each of ten thousand crates for its box in each frame would
+// cost more than everything else that is done for them. So objects of one entity class are only asked after one of them
+// has changed:
 //
 //     gStillClass = ContainerEntity::kClass;   // start-up
-//     NoteStillObjectsMoved();                 // whenever the box of one has changed, come or gone
+//     NoteStillObjectsMoved();                 // whenever one was added or removed, or its box has changed
 //
 // Main thread.
 
@@ -25,7 +25,7 @@ inline void NoteStillObjectsMoved()
 class StillBoxes
 {
 public:
-    /// Another object stands there now: the next refresh asks it.
+    /// Tells that another object has this index now, so that the next refresh asks it.
     void Renew(u32 place)
     {
         if (place < mKinds.GetCount())
@@ -33,11 +33,11 @@ public:
             mKinds[place] = Kind::New;
         }
     }
-    /// By place. Empty without memory.
+    /// Returns the boxes by index. Empty if out of memory.
     Span<const Bounds> GetBoxes() const { return mBoxes; }
 
-    /// getClass(place) gives the entity class, ask(place) the box. Returns whether any box is another one now, or their
-    /// number.
+    /// getClass(place) returns the entity class, ask(place) the box. Returns whether any box or their number has
+    /// changed.
     template <class GetClass, class Ask>
     bool Refresh(u32 count, GetClass &&getClass, Ask &&ask);
 
@@ -49,7 +49,7 @@ private:
         Restless, // it may move at any time
     };
 
-    /// Frames in which each still one is asked once: whatever nobody noted doesn't last.
+    /// Each still object is asked once in so many frames, so that a change that nobody reported doesn't stay unnoticed.
     static constexpr u32 kRound = 32;
 
     bool SetCount(u32 count);
@@ -113,7 +113,8 @@ bool StillBoxes::Refresh(u32 count, GetClass &&getClass, Ask &&ask)
     return hasChanged;
 }
 
-/// Objects that have gone left a null: the last ones take their places. move(place) is called for each of those.
+/// Fills the places of removed objects, which are null, with the last ones. Calls move(place) for each object that was
+/// moved.
 template <class Object, class Move>
 void FillHoles(DynamicArray<Object *> &objects, Move &&move)
 {

@@ -13,14 +13,14 @@ enum SurfaceFlag : u16
     SurfaceNoCover = 0x4000,
 };
 
-/// Gives the flags of a material. Entered by the owner of the materials; without one all are 0. Called on any thread.
+/// Returns the flags of a material. Set by the owner of the materials; without it all are 0. Called on any thread.
 using SurfaceFlagsLookup = u16 (*)(NameHash material);
 void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup);
 
 u16 GetSurfaceFlags(NameHash material);
 
-/// Changes when bodies pass through other surfaces than before, or the level's are replaced: what was gathered of them
-/// is out of date then. Any thread.
+/// Changes if bodies pass through other surfaces than before, or if the level's surfaces are replaced: data that was
+/// gathered from them is out of date then. Any thread.
 u32 GetSurfaceRevision();
 void RaiseSurfaceRevision();
 }

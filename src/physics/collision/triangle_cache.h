@@ -1,9 +1,9 @@
 #pragma once
 
 // The triangles of the static world near a body, with the outer edges and corners among them. A body that moves a
-// little finds them here and doesn't ask the world's tree.
+// little finds them here and needn't search the world's tree.
 //
-// A cache belongs to one thread at a time; several may fill theirs at once while nobody loads the world.
+// A cache belongs to one thread at a time; several threads may fill theirs at once while the world isn't being loaded.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/bounds.h"
@@ -13,7 +13,7 @@ namespace Kovra
 {
 struct CachedTriangle : StaticTriangle
 {
-    Vector3 mNormal; // of unit length, out of the solid
+    Vector3 mNormal; // unit vector, out of the solid
     u32 mVertices[3];
     u32 mTriangle;
     u8 mOutline;       // bits 0 to 2 mark outer edges, the first from corner 0 to 1, bits 4 to 6 outer corners
@@ -38,8 +38,8 @@ struct TriangleCache
 {
     static constexpr u16 kDefaultExcludeMask = 4; // bodies pass through these surfaces
 
-    Bounds mBounds;    // what it was filled for; empty when it wasn't
-    u32 mRevision = 0; // of the surfaces then
+    Bounds mBounds;    // box that it was filled for; empty if it wasn't filled
+    u32 mRevision = 0; // GetSurfaceRevision() at that time
     DynamicArray<CachedTriangle> mTriangles;
     DynamicArray<CachedEdge> mEdges;
     DynamicArray<CachedCorner> mCorners;
@@ -48,20 +48,20 @@ struct TriangleCache
     bool mHasOutlines = true;               // else it holds neither edges nor corners
 };
 
-/// Larger boxes are never filled in.
+/// Metres. Larger boxes are never cached.
 inline constexpr f32 kLargestCachedBox = 257;
 
-/// Makes sure that the cache holds what meets the box. One that lies in what the cache was filled for costs nothing;
-/// else the cache is filled anew, with a margin on all sides. False when it stayed as it was.
+/// Makes sure that the cache holds all triangles that meet the box. Refills it, with a margin on all sides, unless the
+/// box lies within the one that it was filled for. Returns false if the cache stayed as it was.
 bool RefreshTriangleCache(TriangleCache &cache, const Bounds &box, f32 margin);
 
 /// Forgets the triangles and keeps the settings.
 void EmptyTriangleCache(TriangleCache &cache);
 
-/// As new.
+/// Resets triangles and settings.
 void ResetTriangleCache(TriangleCache &cache);
 
-/// Empties the cache when the mask is another one.
+/// Sets the mask, and empties the cache if that changes it.
 void SetCacheSurfaceMask(TriangleCache &cache, u16 excludeMask);
 
 bool SegmentOverlapsBounds(const Vector3 &a, const Vector3 &b, const Bounds &bounds);

@@ -1,13 +1,13 @@
 #pragma once
 
-// Where triggers, zones and effects reach: boxes, spheres and upright cylinders, each turned as the level wants it, and
-// sets of them. They are no bodies: nothing collides with them.
+// Volumes of triggers, zones and effects: boxes, spheres and upright cylinders, each turned as the level wants it, and
+// sets of them. They aren't bodies: nothing collides with them.
 //
 //     VolumeShapeSet volume;
 //     volume.AddShape(new (std::nothrow) VolumeSphere({0, -1, 0}, 5));
 //     volume.ContainsPoint(position);
 //
-// Shapes and sets belong to one thread at a time; questions may come from any while nobody changes them.
+// Shapes and sets belong to one thread at a time. Any thread may query them while they don't change.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/quaternion.h"
@@ -21,7 +21,7 @@ namespace Kovra
 {
 class Stream;
 
-/// What a ray hits of any shape, as of a box.
+/// A ray's hit on any shape, as on a box.
 using VolumeRayHit = RayBoxHit;
 
 /// As in data files.
@@ -40,22 +40,22 @@ public:
     VolumeShape &operator=(const VolumeShape &) = delete;
 
     virtual VolumeKind GetKind() const = 0;
-    /// Null without memory.
+    /// Returns null if out of memory.
     [[nodiscard]] virtual VolumeShape *Clone() const = 0;
 
     virtual bool Contains(const Vector3 &point) const = 0;
     virtual bool OverlapsBounds(const Bounds &bounds) const = 0;
     virtual bool OverlapsOrientedBox(const OrientedBox &box) const = 0;
-    /// From the point to the nearest part of the surface, also from inside.
+    /// Distance from the point to the nearest part of the surface, also from inside.
     virtual f32 DistanceTo(const Vector3 &point) const = 0;
-    /// 0 inside. Lowers `distance` to it; false when the shape is further off.
+    /// Lowers `distance` to that of the shape, 0 inside. Returns false if the shape is further away.
     virtual bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const = 0;
     /// The ray has no end.
     virtual bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const = 0;
     virtual Bounds GetBounds() const = 0;
 
     const Quaternion &GetOrientation() const { return mOrientation; }
-    /// What the shape turns about by itself: the centre of a box or sphere, the base of a cylinder.
+    /// The shape's own pivot: the centre of a box or sphere, the base of a cylinder.
     virtual Vector3 GetPosition() const = 0;
     virtual void SetPosition(const Vector3 &position) = 0;
     virtual void Translate(const Vector3 &offset) { SetPosition(GetPosition() + offset); }
@@ -72,10 +72,10 @@ protected:
     explicit VolumeShape(const Quaternion &orientation = {}) : mOrientation(orientation) {}
     VolumeShape(const VolumeShape &) = default;
 
-    /// The w of a small turn is 1.
+    /// Ignores w, which is 1 for small rotations too.
     static bool IsTurn(const Quaternion &q) { return q.x != 0 || q.y != 0 || q.z != 0; }
     bool IsTurned() const { return IsTurn(mOrientation); }
-    /// As seen from the shape, with its position in the same place.
+    /// Turns the point back about the shape's position, so that the shape can be treated as not turned.
     Vector3 ToLocalPoint(const Vector3 &point) const;
     virtual void LoadFields(Stream &stream) = 0;
     virtual void SaveFields(Stream &stream) const = 0;
@@ -146,7 +146,7 @@ private:
     f32 mRadius = 1;
 };
 
-/// Stands on its base and goes up from there. To boxes and to UpdateNearestDistance it has round ends.
+/// A cylinder that rises from its base. For boxes and for UpdateNearestDistance its ends are round.
 class VolumeCylinder : public VolumeShape
 {
 public:
@@ -195,21 +195,21 @@ public:
     }
 
     void Clear();
-    /// The shape belongs to the set then. False for null and without memory; it is gone then too.
+    /// Takes ownership. Returns false, and deletes the shape, if out of memory. Also returns false for null.
     bool AddShape(VolumeShape *shape);
     /// Some may be null.
     Span<VolumeShape *const> GetShapes() const { return mShapes; }
 
-    // Whether any of the shapes does.
+    // Return whether any of the shapes does.
     bool ContainsPoint(const Vector3 &point) const;
     bool OverlapsOrientedBox(const OrientedBox &box) const;
     bool OverlapsBounds(const Bounds &bounds) const;
 
-    /// Around all shapes; empty without any.
+    /// Bounds of all shapes; empty without any.
     Bounds GetBounds() const;
-    /// To the nearest shape; inside, the depth as a negative number. 1e30 without shapes.
+    /// Distance to the nearest shape; inside, the depth as a negative number. 1e30 without shapes.
     f32 GetDistance(const Vector3 &point) const;
-    /// The nearest hit.
+    /// Finds the nearest hit.
     bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const;
 
     void Translate(const Vector3 &offset);
@@ -219,8 +219,8 @@ public:
     void Read(Stream &stream);
     void Write(Stream &stream) const;
 
-    /// For large sets, where data is made: brings the shapes into the order of a tree, which is written with them and
-    /// makes questions faster. Any change drops it. False when there is no memory.
+    /// For large sets in the data builder: sorts the shapes into the order of a tree, which is written with them and
+    /// makes queries faster. Any change deletes the tree. Returns false if out of memory.
     bool BuildTree();
 
 private:

@@ -6,7 +6,8 @@
 //     BuildWorldTree(tree, boxes, order);          // where data is made: then bring the items into that order
 //     ReadWorldTreeNodes(tree, stream, itemCount); // where it is loaded: refuses what a walk couldn't survive
 //
-// Walks only read and may run on any thread while nobody builds or loads the tree, but WalkWorldTreeVisible.
+// Walks only read, and may run on any thread while the tree isn't being built or loaded, except for
+// WalkWorldTreeVisible.
 
 #include "core/maths/bounds.h"
 #include "core/maths/float4.h"
@@ -17,8 +18,9 @@ namespace Kovra
 {
 class Stream;
 
-/// As in data files. A child word of kind 0 in its low 8 bits names a node in the others; any other kind is a number of
-/// items, the first of which stands there. 0 is an empty child, with a box that nothing meets.
+/// As in data files. If the low 8 bits of a child word are 0, the others are the index of a node. Otherwise they are a
+/// number of items, and the others are the index of the first. A word of 0 is an empty child, with a box that nothing
+/// meets.
 struct alignas(128) WorldTreeNode
 {
     f32 mMin[3][4]; // by axis, then by child
@@ -46,20 +48,20 @@ struct WorldTree
     void Free();
 };
 
-/// A tree whose leaves hold one item each.
+/// Builds a tree whose leaves hold one item each.
 [[nodiscard]] bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes,
                                   HalvingAxis axis = HalvingAxis::SmallestHalves);
 
-/// A tree whose leaves hold up to three items that follow each other, once the owner has reordered them: the item at
-/// place p was at outOrder[p], an array as long as `boxes`. Faster for rays.
+/// Builds a tree whose leaves hold up to three consecutive items. The owner must reorder its items for it: the item at
+/// index p was at outOrder[p], an array as long as `boxes`. Faster for rays.
 [[nodiscard]] bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes, u32 *outOrder);
 
-/// False, with an empty tree: a version we don't know, no memory, or nodes that name items or nodes that don't exist,
-/// run in a circle or lie too deep.
+/// Returns false, with an empty tree, for an unknown version, if out of memory, or if nodes name items or nodes that
+/// don't exist, form a cycle or lie too deep.
 [[nodiscard]] bool ReadWorldTreeNodes(WorldTree &tree, Stream &stream, u32 itemCount);
 void WriteWorldTreeNodes(const WorldTree &tree, Stream &stream);
 
-/// Nodes that can stand on each other. No tree of ours comes near, and it bounds the stack of the walks.
+/// Maximum depth of a tree, which bounds the stack of the walks. No tree of ours comes near.
 inline constexpr u32 kDeepestTreeNode = 40;
 inline constexpr u32 kTreeStackSize = 3 * kDeepestTreeNode + 4;
 
@@ -73,10 +75,10 @@ struct TreeRay
     u8 mFarRow[3];
 };
 
-/// With a number that isn't one, or isn't finite, the ray meets nothing.
+/// A ray with an infinite number or a NaN meets nothing.
 TreeRay RaySetup4(const Vector3 &origin, const Vector3 &direction);
 
-/// A box that moves along a ray: it meets what the ray would meet if that were larger by the box.
+/// A box that moves along a ray. It tests the ray against boxes that are enlarged by its own size.
 struct TreeSweep : TreeRay
 {
     Float4 mFarOrigin[3];
@@ -94,7 +96,8 @@ inline const Float4 (&GetFarOrigin(const TreeSweep &sweep))[3]
     return sweep.mFarOrigin;
 }
 
-/// Which children's boxes the ray meets between 0 and the limit, in units of its direction, and where.
+/// Returns a bit for each child whose box the ray meets between 0 and the limit, and where it does, in units of its
+/// direction.
 template <class Ray>
 u32 RayBoxMask4(const WorldTreeNode &node, const Ray &ray, f32 limit, Float4 &outDistances)
 {
@@ -115,7 +118,7 @@ u32 RayBoxMask4(const WorldTreeNode &node, const Ray &ray, f32 limit, Float4 &ou
 template <class Ray, class TestItem>
 void RayWalkWorldTree(const WorldTree &tree, const Ray &ray, const f32 &limit, TestItem &&testItem)
 {
-    // Two arrays: a processor waits when it reads at once what was written in two parts.
+    // Two arrays, because reading at once what was just written in two parts stalls the processor.
     f32 distances[kTreeStackSize];
     u32 children[kTreeStackSize];
     u32 count = tree.mNodeCount ? 1 : 0;
@@ -159,8 +162,7 @@ void RayWalkWorldTree(const WorldTree &tree, const Ray &ray, const f32 &limit, T
     }
 }
 
-/// testNode(node) gives a bit for each child to go on with; visitLeaf(index) is called for the items of those with
-/// items.
+/// testNode(node) returns a bit for each child to visit. Calls visitLeaf(index) for the items of visited leaves.
 template <class TestNode, class VisitLeaf>
 void WalkWorldTree(const WorldTree &tree, TestNode &&testNode, VisitLeaf &&visitLeaf)
 {
@@ -212,8 +214,8 @@ struct ViewPlanes
 
 u32 ViewBoxMask4(const WorldTreeNode &node, const ViewPlanes &planes);
 
-/// Calls visit(index) for the items whose leaf's box may be seen. isVisible(box, isLeaf) tells whether nothing hides a
-/// box; what passed isn't asked again for 10 to 20 frames. One walk of a tree at a time.
+/// Calls visit(index) for the items whose leaf's box may be seen. isVisible(box, isLeaf) returns whether nothing hides
+/// a box; a visible one isn't tested again for 10 to 20 frames. One walk of a tree at a time.
 template <class IsVisible, class Visit>
 void WalkWorldTreeVisible(WorldTree &tree, const ViewPlanes &planes, u32 frame, IsVisible &&isVisible, Visit &&visit)
 {

@@ -10,19 +10,19 @@
 
 namespace Kovra
 {
-/// Carries small functions from one writer to one reader, who runs them in order. Neither takes a lock or memory.
-/// A place in the queue is the number of bytes that have gone through it before.
+/// Passes small functions from one writer to one reader, which runs them in order. Neither takes locks or allocates. A
+/// position in the queue is the number of bytes that went through it before.
 class ChangeQueue
 {
 public:
     static constexpr u32 kLargestChange = 512; // bytes, with its data
 
-    // The writer's
+    // For the writer
 
-    /// For one more change.
+    /// True if one more change fits.
     bool HasRoom() const { return mWritten - GetPlaceRun() <= kSize - 2 * kLargestChange; }
 
-    /// Copies a function, and data that it is called with. There must be room.
+    /// Copies a function and the data that it is called with. Check HasRoom first.
     template <class Change>
     void Append(const Change &change, const void *data, u32 dataSize)
     {
@@ -36,28 +36,28 @@ public:
         }
     }
 
-    /// Lets the reader see all that was appended.
+    /// Makes all appended changes visible to the reader.
     void Publish() { mPublished.store(mWritten, std::memory_order_release); }
 
     u64 GetPlaceWritten() const { return mWritten; }
     u64 GetPlaceRun() const { return mRun.load(std::memory_order_acquire); }
 
-    // The reader's
+    // For the reader
 
     void RunChanges();
 
 private:
-    static constexpr u32 kSize = 1 << 20; // some 20 frames that set everything of 128 voices
+    static constexpr u32 kSize = 1 << 20; // enough for about 20 frames that set everything of 128 voices
 
     struct alignas(16) Header
     {
         void (*mRun)(const u8 *body); // null: only fills the end of the ring
-        u32 mSize;                    // with the header
+        u32 mSize;                    // including the header
     };
 
     u8 *AppendRecord(void (*run)(const u8 *body), u32 bodySize);
 
-    // On cache lines of their own: the two threads write them.
+    // On separate cache lines, since two threads write them.
     alignas(64) u64 mWritten = 0;
     std::atomic<u64> mPublished = 0;
     alignas(64) std::atomic<u64> mRun = 0;

@@ -1,26 +1,26 @@
 #pragma once
 
-// What makes the mixer run. Private to this folder; main thread unless said otherwise.
+// The drivers that run the mixer. Private to this folder; main thread unless stated otherwise.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-// The sound card, which asks for each pass.
+// The sound card, which requests each pass
 
-/// The channels of the card, 2, 6 or 8; it stays quiet until StartCard. 2 when there is none yet: it is taken when it
-/// comes. 0 when the system has no sound.
+/// Returns the card's number of channels, 2, 6 or 8; it stays silent until StartCard. Returns 2 if there is none yet: a
+/// card that is plugged in later is used. Returns 0 if the system has no sound.
 [[nodiscard]] u32 OpenCard();
 void StartCard();
 void CloseCard();
 
-/// Passes that the card has asked for, ever. Any thread.
+/// Number of passes that the card has requested since the program started. Thread-safe.
 u32 GetCardPassCount();
 
-/// For tests: the card stops asking, as when the sound server hangs.
+/// For tests: the card stops requesting passes, as if the sound server hung.
 void SetCardStalled(bool isStalled);
 
-// The clock, which mixes a pass every 10 ms and drops it, whenever no card does.
+// The clock, which mixes a pass every 10 ms and drops it while no card does
 
 [[nodiscard]] bool StartSilentOutput(bool standsInForCard);
 void StopSilentOutput();

@@ -6,11 +6,11 @@
 
 namespace Kovra
 {
-/// Each frame of a filter needs the one before, so a single channel leaves the processor mostly idle. Eight side by
-/// side take little longer.
+/// Each frame of a filter depends on the previous one, so a single channel leaves the processor mostly idle. Eight in
+/// parallel take little longer.
 inline constexpr u32 kFilterLanes = 8;
 
-/// Filters the channels of several voices in place. They lie in `lanes` one after another; there are kFilterLanes
-/// blocks, and those left over are overwritten.
+/// Filters the channels of several voices in place. They are consecutive in `lanes`, which has kFilterLanes blocks;
+/// unused ones are overwritten.
 void RunLowPasses(Span<AudioVoice *const> voices, SampleBlock *lanes);
 }

@@ -1,22 +1,22 @@
 #pragma once
 
-// The player's microphone, in 16-bit mono samples of kSpeechRate. Main thread.
+// The player's microphone: 16-bit mono samples at kSpeechRate. Main thread.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Whether the player could speak. The system may look for devices anew: not for each frame.
+/// True if there is a microphone. The system may search for devices: don't call it each frame.
 bool HasMicrophone();
-/// From now on it's heard, which is seen on the player's desktop. The first time takes as long as the system needs to
-/// open it. False when there is none; then it is looked for again after a minute.
+/// Starts recording, which the player's desktop indicates. The first call takes as long as the system needs to open the
+/// microphone. Returns false if there is none, and searches again only after a minute.
 bool StartMicrophone();
-/// It stays open, so that the next start costs nothing.
+/// Stops recording but keeps the microphone open, so that the next start is fast.
 void StopMicrophone();
-/// Fine when it isn't open.
+/// No effect if it isn't open.
 void CloseMicrophone();
 
-/// What it has heard since the last call. How many samples there were. One that was unplugged is closed: the next start
-/// takes another, or the same when it is back.
+/// Reads the samples recorded since the last call and returns their number. A microphone that was unplugged is closed:
+/// the next start uses another one, or the same if it is back.
 u32 ReadMicrophone(Span<i16> samples);
 }

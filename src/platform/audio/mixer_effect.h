@@ -4,11 +4,11 @@
 
 namespace Kovra
 {
-/// Effects never see or pass on a sample beyond this, 60 dB over full scale: one bad value can't silence a bus for
-/// good.
+/// Effects never receive or return a sample beyond this, 60 dB above full scale, so that one bad value can't silence a
+/// bus for good.
 inline constexpr f32 kLoudestSample = 1024;
 
-/// 0 for what is not a number.
+/// Turns NaN into 0.
 constexpr f32 LimitSample(f32 sample)
 {
     const f32 number = sample == sample ? sample : 0;
@@ -21,8 +21,8 @@ constexpr f32 MillisecondsToFrames(f32 milliseconds)
     return milliseconds * (kAudioRate / 1000.0f);
 }
 
-/// Changes the samples of a voice in place: see SetAudioEffects. An effect of a bus runs in every pass, that of a
-/// source only while the source has something to play.
+/// Changes the samples of a voice in place: see SetAudioEffects. Effects of a bus run in every pass, those of a source
+/// only while it has something to play.
 class MixerEffect
 {
 public:
@@ -33,20 +33,21 @@ public:
     MixerEffect(const MixerEffect &) = delete;
     MixerEffect &operator=(const MixerEffect &) = delete;
 
-    /// Once, before the sound thread gets the effect: the place to take memory. False refuses the voice.
+    /// Called once, before the sound thread gets the effect: allocate memory here. False refuses the voice.
     [[nodiscard]] virtual bool Prepare(u32 /*channels*/) { return true; }
 
-    /// Any thread.
+    /// Thread-safe.
     virtual u32 GetDataSize() const = 0;
 
-    /// Sound thread, between two passes; or its maker, before handing it over. `data` may lie at any address.
+    /// Called on the sound thread between two passes, or by the creator before handing over the effect. `data` may be
+    /// unaligned.
     virtual void SetData(const void *data) = 0;
 
-    /// Sound thread. One pass: kAudioPassFrames interleaved frames of the channels that it was prepared for.
+    /// Sound thread. Processes one pass: kAudioPassFrames interleaved frames of the channels passed to Prepare.
     virtual void ProcessSamples(f32 *samples, u32 channels) = 0;
 };
 
-/// An effect whose data is one structure. Until it gets any, it works with the structure's defaults.
+/// An effect whose data is one structure. Until it gets any, it uses the structure's defaults.
 template <class Parameters>
 class AudioEffect : public MixerEffect
 {

@@ -6,10 +6,10 @@
 
 namespace Kovra
 {
-/// Plays one pass of a source's buffers into a block for each of its channels, and reports the buffers' events. What
-/// the buffers don't fill is silence. False, and the blocks stay as they are, when none is queued. Sound thread.
+/// Plays one pass of a source's buffers into a block for each of its channels, and reports the buffers' events. Fills
+/// up with silence if the buffers end. Returns false and leaves the blocks unchanged if none is queued. Sound thread.
 bool ResampleSource(AudioVoice &source, SampleBlock *outChannels);
 
-/// Takes the first buffer out of the queue and reports its end.
+/// Removes the first buffer from the queue and reports its end.
 void FinishBuffer(AudioVoice &source);
 }

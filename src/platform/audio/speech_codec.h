@@ -1,8 +1,8 @@
 #pragma once
 
-// Speech in small packets: 16-bit mono samples to about 40 bytes for each 20 ms, and back.
+// Speech in small packets: encodes 20 ms of 16-bit mono samples to about 40 bytes, and decodes them.
 //
-// Any thread; each coder belongs to one at a time.
+// Any thread, but only one at a time for each encoder or decoder.
 
 #include "core/types.h"
 
@@ -11,7 +11,7 @@ struct OpusDecoder;
 
 namespace Kovra
 {
-inline constexpr u32 kSpeechRate = 12000; // samples a second
+inline constexpr u32 kSpeechRate = 12000; // samples per second
 inline constexpr u32 kSpeechFrame = 240;  // samples, 20 ms
 inline constexpr u32 kLargestSpeechPacket = 120;
 
@@ -23,14 +23,14 @@ public:
     SpeechEncoder(const SpeechEncoder &) = delete;
     SpeechEncoder &operator=(const SpeechEncoder &) = delete;
 
-    /// The packet's size, 0 when it can't be done.
+    /// Returns the packet's size, or 0 on failure.
     u32 Encode(const i16 (&samples)[kSpeechFrame], u8 (&outPacket)[kLargestSpeechPacket]);
 
 private:
     OpusEncoder *mCoder;
 };
 
-/// One for each who speaks: what he said before helps to understand him.
+/// Use one for each speaker: decoding depends on the previous packets.
 class SpeechDecoder
 {
 public:
@@ -39,7 +39,7 @@ public:
     SpeechDecoder(const SpeechDecoder &) = delete;
     SpeechDecoder &operator=(const SpeechDecoder &) = delete;
 
-    /// False for what is no packet.
+    /// Returns false if the packet is invalid.
     bool Decode(Span<const u8> packet, i16 (&outSamples)[kSpeechFrame]);
 
 private:

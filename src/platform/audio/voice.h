@@ -1,6 +1,6 @@
 #pragma once
 
-// What a voice is made of. Private to this folder.
+// The parts of a voice. Private to this folder.
 
 #include "core/threads/flag.h"
 #include "platform/audio/sample_block.h"
@@ -13,13 +13,13 @@ struct AudioSend
 {
     AudioVoice *mBus = nullptr;
     f32 mMatrix[kMostAudioChannels * kMostAudioChannels];
-    f32 mHeardGains[kMostAudioChannels * kMostAudioChannels]; // matrix times volume, as the last pass ended
+    f32 mHeardGains[kMostAudioChannels * kMostAudioChannels]; // matrix times volume at the end of the last pass
 };
 
 struct LowPass
 {
     f32 mFactor = 1;
-    f32 mHeardFactor = 1; // as the last pass ended
+    f32 mHeardFactor = 1; // at the end of the last pass
     f32 mDamping = 1;
     f32 mLow[kMostAudioChannels] = {}; // the two integrators of each channel
     f32 mBand[kMostAudioChannels] = {};
@@ -35,11 +35,11 @@ struct EffectList
 struct BufferQueue
 {
     AudioBuffer mBuffers[kMostAudioBuffers];
-    std::atomic<u32> mSubmitted = 0; // both count on for ever
+    std::atomic<u32> mSubmitted = 0; // both are totals that are never reset
     std::atomic<u32> mFinished = 0;
     std::atomic<u64> mSamplesPlayed = 0;
 
-    // The sound thread's place in the first buffer.
+    // The sound thread's position in the first buffer.
     u32 mFrame = 0;
     u32 mFraction = 0; // of a frame, in 1 / 2^32
     bool mIsStartReported = false;
@@ -49,7 +49,7 @@ struct BufferQueue
 
 struct AudioVoice
 {
-    // Voices run by rising rank.
+    // Voices run in ascending order of rank.
     static constexpr u32 kSourceRank = 0;
     static constexpr u32 kFirstBusRank = 1;
     static constexpr u32 kDeviceRank = kFirstBusRank + kLastAudioStage + 1;
@@ -62,12 +62,12 @@ struct AudioVoice
     AudioFormat mFormat;
     bool mHasFilter = false;
     AudioSourceEvents *mEvents = nullptr;
-    SampleBlock *mInput = nullptr; // of a bus: the sum of what is sent to it, a block for each channel. Owned
+    SampleBlock *mInput = nullptr; // of a bus: the sum of all sends to it, a block for each channel. Owned
 
-    /// Set ahead of the queue of changes: no pass that begins afterwards runs the voice.
+    /// Bypasses the queue of changes: passes that start later don't run the voice.
     Flag mIsDestroyed;
 
-    // The sound thread's; callers change them through the queue.
+    // Used by the sound thread; callers change them through the queue.
     AudioVoice *mNext = nullptr;
     bool mIsStarted = false;
     bool mWasHeard = false; // in the last pass; only then do gains glide
@@ -79,7 +79,7 @@ struct AudioVoice
     u32 mSendCount = 0;
     AudioSend mSends[kMostAudioSends];
 
-    /// The callers', under their lock: what mEffects will be once the queue has run. Owned.
+    /// Used by callers under their lock: the state of mEffects after the queue has run. Owned.
     EffectList mLatestEffects;
 
     BufferQueue mQueue;

@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// Where relative paths start. Belongs to the process: only the program's start sets it.
+/// Sets where relative paths start. Affects the whole process: call it only at start-up.
 [[nodiscard]] bool SetCurrentFolder(const char *path);
 }

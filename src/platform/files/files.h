@@ -1,45 +1,45 @@
 #pragma once
 
-// The system's files. Paths are the program's own: '\' and '/' both separate folders, and letter case doesn't count.
-// A relative path starts at the working folder.
+// The system's files. Paths are the program's own: '\' and '/' both separate folders, and letter case is ignored.
+// Relative paths start at the working folder.
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-inline constexpr u32 kLongestPath = 1024; // with the zero
+inline constexpr u32 kLongestPath = 1024; // with the terminator
 
-/// Spells a path as the system knows it: an exact name first, else the first one that differs in letter case only.
-/// What doesn't exist keeps its spelling. False when the path doesn't exist, and also, with an empty result, when it
-/// doesn't fit.
+/// Converts a path to the system's spelling: prefers an exact name, else takes the first one that differs only in
+/// letter case. Parts that don't exist keep their spelling. Returns false if the path doesn't exist, and also, with an
+/// empty result, if it doesn't fit.
 bool ResolvePath(const char *path, char *result, u32 size);
 
-/// An existing file, to read at any place. kNoFile when there is none, or when it is a folder.
+/// Opens an existing file for reading at any position. Returns kNoFile if there is none or if it is a folder.
 inline constexpr i32 kNoFile = -1;
 [[nodiscard]] i32 OpenFileToRead(const char *path, u64 &outSize);
 
-/// False when not all of it could be read.
+/// Returns false if fewer than `size` bytes could be read.
 [[nodiscard]] bool ReadFileAt(i32 file, u64 position, void *destination, u32 size);
 
-/// kNoFile is fine.
+/// Accepts kNoFile.
 void CloseFile(i32 file);
 
-/// The whole file in a heap block, with a zero behind it. Null when there is none or when it has more than `limit`
-/// bytes.
+/// Returns the whole file in a heap block, followed by a zero. Returns null if there is none or if it has more than
+/// `limit` bytes.
 [[nodiscard]] char *ReadWholeFile(const char *path, u32 limit, u32 &outSize);
 
-/// Makes or replaces a file and the folders that lead to it. Whatever happens, be it a full disk or the end of the
-/// program, the old file or the new one is there, whole.
+/// Creates or replaces a file, and creates the folders above it. Atomic: even after a full disk or a crash, either the
+/// old or the new file exists, complete.
 [[nodiscard]] bool WriteWholeFile(const char *path, const void *data, u32 size);
 
-/// Also true for a folder.
+/// Also returns true for a folder.
 bool PathExists(const char *path);
 
-/// False when there is none.
+/// Returns false if there is no such file.
 bool DeleteFile(const char *path);
 
-/// With the folders above it. True when it is there, also from before.
+/// Also creates the folders above it. Returns true if the folder exists afterwards.
 bool CreateFolder(const char *path);
 }

@@ -10,7 +10,7 @@ struct FolderEntry
     bool mIsFolder;
 };
 
-/// What stands in a folder, without "." and "..", in the order of names without regard to letter case.
+/// The contents of a folder, without "." and "..", sorted by name without regard to letter case.
 class FolderListing
 {
 public:
@@ -19,18 +19,18 @@ public:
     FolderListing(const FolderListing &) = delete;
     FolderListing &operator=(const FolderListing &) = delete;
 
-    /// False, and empty, when there is no such folder. See files.h for paths. Any thread.
+    /// Returns false, and leaves the listing empty, if there is no such folder. For paths see files.h. Thread-safe.
     bool ReadFolder(const char *path);
 
     Span<const FolderEntry> GetEntries() const { return {mEntries, mCount}; }
 
-    /// The first entry whose name differs in letter case only, null for none.
+    /// Returns the first entry whose name matches without regard to letter case, or null.
     const FolderEntry *FindEntry(const char *name) const;
 
 private:
     void Clear();
 
-    FolderEntry *mEntries = nullptr; // one block with the names behind it
+    FolderEntry *mEntries = nullptr; // one block, followed by the names
     u32 mCount = 0;
 };
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Files that one program, or one user of the machine, has for himself. See files.h for paths.
+// Files that belong to a single program, or to a single user of the machine. For paths see files.h.
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/types.h"
 
@@ -11,17 +11,18 @@ namespace Kovra
 enum class LockResult : u8
 {
     Locked,
-    HeldByOther, // program
-    Impossible,  // the file can't be made
+    HeldByOther, // by another program
+    Impossible,  // the file can't be created
 };
 
-/// Makes the file if there is none. Until outFile is closed, or the program ends in whatever way, no other program
-/// gets it.
+/// Creates the file if there is none. No other program can lock it until outFile is closed or this program ends, in
+/// whatever way.
 LockResult LockFile(const char *path, i32 &outFile);
 
-/// An empty file that only the system's user can read and write, unless it is there. WriteWholeFile leaves it so.
+/// Creates an empty file that only the system's user can read and write, unless it exists. WriteWholeFile keeps these
+/// permissions.
 [[nodiscard]] bool MakePrivateFile(const char *path);
 
-/// Moves the file away under another name, in place of one that has it. False when it stays.
+/// Renames the file and replaces an existing one of that name. Returns false if it can't be renamed.
 [[nodiscard]] bool RenameFile(const char *path, const char *newPath);
 }

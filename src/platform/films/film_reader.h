@@ -9,7 +9,7 @@
 //         while (film.ReadSound(samples)) ...
 //     }
 //
-// Pictures and sound are read apart from each other, each as far as the caller wants. One thread at a time.
+// Pictures and sound are read independently, each as far as the caller wants. One thread at a time.
 
 #include "core/containers/dynamic_array.h"
 
@@ -21,7 +21,7 @@ struct FilmFormat
     u32 mHeight = 0;
     f32 mFrameRate = 0;
     f32 mDuration = 0;    // seconds
-    u32 mSoundTracks = 0; // in the file; all of the following is that of the chosen one
+    u32 mSoundTracks = 0; // in the file; all values below are those of the chosen one
     u32 mChannels = 0;    // 0: silent
     u32 mSampleRate = 0;
 };
@@ -34,20 +34,20 @@ public:
     FilmReader(const FilmReader &) = delete;
     FilmReader &operator=(const FilmReader &) = delete;
 
-    /// The bytes stay the caller's and must stay where they are. soundTrack: the last one, when there are fewer. False
-    /// for anything else than a film, and for one whose beginning is damaged.
+    /// Doesn't copy the bytes: they must stay valid. soundTrack: if there are fewer, the last one is used. Returns
+    /// false if the file is no film or its beginning is damaged.
     [[nodiscard]] bool Open(Span<const u8> file, u32 soundTrack);
 
     const FilmFormat &GetFormat() const { return mFormat; }
 
-    /// The next picture, RGBA, row after row. Null: passes it over, which is quicker. False at the end.
+    /// Reads the next picture as RGBA, row by row. Null skips it, which is faster. Returns false at the end.
     bool ReadPicture(u8 *pixels);
-    /// What comes next of the sound, frame after frame, behind what is there. False at the end.
+    /// Appends the next samples, frame by frame. Returns false at the end.
     bool ReadSound(DynamicArray<i16> &samples);
 
-    /// The next picture and the next sound are those at this time.
+    /// Continues pictures and sound at this time.
     void Seek(f32 seconds);
-    /// Of the next picture, from the beginning.
+    /// Time of the next picture, in seconds from the beginning.
     f32 GetPictureTime() const { return static_cast<f32>(mPicture) / mFormat.mFrameRate; }
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the rest of the layer needs of the context. Only while holding the render lock.
+// The parts of the context that the rest of the layer needs. Only while holding the render lock.
 
 #include "core/types.h"
 
@@ -11,10 +11,10 @@ namespace Kovra
 [[nodiscard]] bool StartContext();
 void StopContext();
 
-/// Leaves the targets and waits, on the device, for everything before. Copies and barriers may be recorded until the
+/// Leaves the targets and inserts a barrier for all previous commands. Copies and barriers may be recorded until the
 /// next draw.
 VkCommandBuffer BeginCopies();
 
-/// Hands over what was recorded, see SubmitFrame.
+/// Submits the recorded commands, see SubmitFrame.
 void SubmitContext(VkSemaphore wait = VK_NULL_HANDLE, VkSemaphore signal = VK_NULL_HANDLE);
 }

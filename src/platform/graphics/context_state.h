@@ -1,16 +1,16 @@
 #pragma once
 
-// The context from inside. The loose state that callers set is kept as they set it, in ContextState. A draw turns what
-// has changed since the last one into commands; Recording knows what the command buffer has:
+// The internals of the context. State that callers set is kept unchanged in ContextState. A draw turns the changes
+// since the last one into commands; Recording tracks the command buffer's state:
 //
-//   targets        a pass of the device; it ends when they change, and before copies and clears (passes.cpp)
+//   targets        a render pass; it ends when they change, and before copies and clears (passes.cpp)
 //   pipeline       shaders, layout, blending and formats (pipelines.h)
 //   resources      one descriptor set for each stage (descriptors.h); constants move by dynamic offsets
-//   all the rest   dynamic state (draws.cpp)
+//   all others     dynamic state (draws.cpp)
 //
-// Textures stay in the general layout, so the only synchronisation is one barrier for everything between passes and
-// copies. Older validation layers see a missing barrier only around copies, not between passes, and the software
-// driver needs none: no test would notice. Only while holding the render lock.
+// Textures stay in the general layout, so the only synchronisation is one full barrier between passes and copies. No
+// test would notice a missing one between passes: older validation layers check only around copies, and the software
+// driver needs none. Only while holding the render lock.
 
 #include "platform/graphics/empty_resources.h"
 #include "platform/graphics/frames.h"
@@ -78,10 +78,10 @@ struct RecordedSet
     SetEntry mEntries[kMaxBindings];
     u32 mOffsets[kMaxDynamicConstants];
     u32 mOffsetCount = 0;
-    u32 mWrites = 0; // as the set has seen them
+    u32 mWrites = 0; // gBufferWrites at the set's last update
 };
 
-/// A clear of a bound target waits for the pass that it begins.
+/// A clear of a bound target is delayed until the pass begins.
 struct PendingClear
 {
     bool mOn = false;
@@ -90,11 +90,11 @@ struct PendingClear
 
 struct Recording
 {
-    VkCommandBuffer mCommands = VK_NULL_HANDLE; // null: nothing since the last submission
+    VkCommandBuffer mCommands = VK_NULL_HANDLE; // null: nothing recorded since the last submission
     DescriptorCache *mDescriptors = nullptr;
     u32 mChanges = kChangedAll;
     const Pipeline *mPipeline = nullptr;
-    VkPipelineLayout mSetsLayout = VK_NULL_HANDLE; // that the bound sets fit
+    VkPipelineLayout mSetsLayout = VK_NULL_HANDLE; // the layout with which the bound sets are compatible
     RecordedSet mSets[kStages];
     u32 mVertexWrites = 0;
     u32 mIndexWrites = 0;
@@ -106,15 +106,15 @@ struct Recording
 extern Recording gRecording;
 extern EmptyResources gEmpty;
 
-/// Counts new slices of buffers: whoever has bound one looks again.
+/// Incremented for each new slice of a buffer, so that bound buffers are checked again.
 extern u32 gBufferWrites;
 
-/// Begins the pass of the bound targets. False without any.
+/// Begins the pass of the bound targets. Returns false if there are none.
 [[nodiscard]] bool EnterTargets();
 void LeaveTargets();
 void BeginCommands();
 
-/// Finds threads that use the context without the render lock.
+/// Detects threads that use the context without the render lock.
 class OneThread
 {
 public:

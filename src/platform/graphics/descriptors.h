@@ -9,22 +9,22 @@ namespace Kovra
 {
 struct SetLayout;
 
-/// What stands in one register of a descriptor set.
+/// The contents of one register in a descriptor set.
 struct SetEntry
 {
     u64 mHandle; // VkBuffer, VkImageView or VkSampler
-    u32 mOffset; // constants that can't move
+    u32 mOffset; // of constants without a dynamic offset
     u32 mSize;   // constants
 };
 
-/// The descriptor sets of one frame. A set with the same contents is used again.
+/// The descriptor sets of one frame. Sets with the same contents are reused.
 class DescriptorCache
 {
 public:
-    /// One entry for each binding of the layout. Null when memory is short.
+    /// entries: one for each binding of the layout. Returns null if out of memory.
     VkDescriptorSet Find(const SetLayout &layout, const SetEntry *entries);
 
-    /// When the frame is done.
+    /// Call when the frame is done.
     void Reset();
     void Destroy();
 
@@ -35,7 +35,7 @@ private:
         const SetLayout *mLayout;
         VkDescriptorSet mSet;
         u32 mFirstEntry;
-        u32 mNext; // index + 1 of the next with the same remainder
+        u32 mNext; // index + 1 of the next slot in the same bucket
     };
 
     VkDescriptorSet Allocate(VkDescriptorSetLayout layout);

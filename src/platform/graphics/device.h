@@ -1,9 +1,9 @@
 #pragma once
 
-// What the files of the layer share: the device, its one queue, and the two clocks that tell how far it got.
+// Shared by the files of the layer: the device, its only queue, and two timelines that show its progress.
 //
 // Frames are recorded by one thread at a time, under the render lock, and uploads by any thread (see uploads.h). Each
-// submission takes the uploads that wait along, in front. Locks are taken in this order: queue, uploads, memory.
+// submission is preceded by the pending uploads. Locks are taken in this order: queue, uploads, memory.
 
 #include "core/threads/lock.h"
 #include "core/types.h"
@@ -12,14 +12,14 @@
 
 namespace Kovra
 {
-/// A counter that the device raises when it has finished a submission.
+/// A counter that the device increases when it has finished a submission.
 class Timeline
 {
 public:
     [[nodiscard]] bool Create();
     void Destroy();
 
-    /// Any thread. 0 is always finished, and so is everything once the device is lost.
+    /// Thread-safe. 0 always counts as finished, and so does everything once the device is lost.
     bool IsFinished(u64 value);
     void Wait(u64 value);
 
@@ -27,7 +27,7 @@ public:
 
 private:
     VkSemaphore mSemaphore = VK_NULL_HANDLE;
-    u64 mFinished = 0; // as last seen
+    u64 mFinished = 0; // the last value read
 };
 
 struct VulkanDevice
@@ -39,8 +39,8 @@ struct VulkanDevice
     u32 mQueueFamily = 0;
     VkPhysicalDeviceMemoryProperties mMemory = {};
     VkPhysicalDeviceLimits mLimits = {};
-    bool mCanPresent = false; // the driver has swap chains
-    bool mIsSoftware = false; // the processor draws
+    bool mCanPresent = false; // the driver supports swap chains
+    bool mIsSoftware = false; // renders on the CPU
     bool mHasCompute = false; // compute shaders that write textures of any format
 
     ReentrantLock mQueueLock;
@@ -50,14 +50,14 @@ struct VulkanDevice
 
 extern VulkanDevice gVulkan;
 
-/// Counts and prints a misuse of the layer, as GetMessageCount says. Any thread.
+/// Counts and prints a misuse of the layer, see GetMessageCount. Thread-safe.
 void ReportMisuse(const char *format, ...) __attribute__((format(printf, 1, 2)));
 
-/// False after printing what failed.
+/// Returns false and prints `what` if the result is a failure.
 bool Succeeded(VkResult result, const char *what);
 
-/// A failure of these two loses the device, as nobody could wait for the commands any more: nothing is submitted from
-/// then on. The caller holds the queue lock for the second.
+/// If one of these two fails, the device counts as lost, because waiting for the commands would never end: nothing is
+/// submitted from then on. The caller of SubmitToQueue holds the queue lock.
 void EndCommands(VkCommandBuffer commands);
 void SubmitToQueue(const VkSubmitInfo2 *submits, u32 count);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What empty slots are filled with. It reads as zero.
+/// Resources that fill empty slots. They read as zero.
 struct EmptyResources
 {
     [[nodiscard]] bool Create();

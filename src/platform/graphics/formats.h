@@ -10,7 +10,7 @@ struct FormatInfo
 {
     enum Flags : u8
     {
-        kTypeless = 1, // views may read it in another way
+        kTypeless = 1, // views may use another format
         kUint = 2,
         kDepth = 4,
         kStencil = 8,
@@ -25,18 +25,18 @@ struct FormatInfo
     u8 mFlags;
 };
 
-/// Null for formats that the layer doesn't know.
+/// Returns null for formats that the layer doesn't support.
 const FormatInfo *FindFormat(PixelFormat format);
 
-/// 24-bit depth is kept as floats: drivers must have only one of the two, and there are none that lack this one.
+/// 24-bit depth is stored as floats: drivers need to support only one of the two formats, and all support this one.
 inline constexpr VkFormat kDepthStencilFormat = VK_FORMAT_D32_SFLOAT_S8_UINT;
 
-/// The format as it is in a texture that can be bound as depth. Null when it is no format for depth.
+/// Returns the format of a texture that can be bound as depth, or null if it is no depth format.
 const FormatInfo *FindDepthFormat(PixelFormat format);
 
-/// Bytes of a mip level that lies in memory without gaps.
+/// Returns the size of a mip level without gaps, in bytes.
 u64 GetLevelSize(const FormatInfo &format, u32 width, u32 height, u32 depth);
 
-/// Copies a level so that it lies without gaps. Returns its size.
+/// Copies a level without the gaps between its rows. Returns its size.
 u64 PackLevel(u8 *destination, const FormatInfo &format, const PixelData &data, u32 width, u32 height, u32 depth);
 }

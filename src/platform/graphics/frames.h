@@ -1,7 +1,7 @@
 #pragma once
 
-// Recording and submitting. Frames are counted from 1, and what is recorded now belongs to the frame GetCurrentFrame.
-// A flush in the middle of a picture ends a frame too. Only while holding the render lock, but for GetCurrentFrame.
+// Recording and submitting. Frames are numbered from 1; commands recorded now belong to the frame GetCurrentFrame. A
+// flush in the middle of a picture also ends a frame. Only while holding the render lock, except GetCurrentFrame.
 
 #include "core/types.h"
 #include "platform/graphics/descriptors.h"
@@ -11,12 +11,12 @@
 
 namespace Kovra
 {
-/// What a frame needs until it is done.
+/// Resources that a frame needs until it is done.
 struct FrameSlot
 {
     VkCommandPool mPool = VK_NULL_HANDLE;
     VkCommandBuffer mCommands = VK_NULL_HANDLE;
-    VkSemaphore mImageReady = VK_NULL_HANDLE; // the window's next image may be written
+    VkSemaphore mImageReady = VK_NULL_HANDLE; // the window's next image can be written
     u64 mFrame = 0;
     DescriptorCache mDescriptors;
 };
@@ -24,16 +24,16 @@ struct FrameSlot
 [[nodiscard]] bool CreateFrames();
 void DestroyFrames();
 
-/// Any thread: the frame that an object used now may belong to.
+/// Returns the frame to which an object used now may belong. Thread-safe.
 u64 GetCurrentFrame();
 
-/// The slot that is recorded into. The first call of a frame waits until the slot's former frame is done.
+/// Returns the slot for recording. The first call in a frame waits until the slot's previous frame is done.
 FrameSlot &GetRecordingSlot();
 
-/// Memory for the caller to write before it records a copy from it into this frame.
+/// Allocates memory for the caller to write before recording a copy from it into this frame.
 [[nodiscard]] bool StageForFrame(u64 size, StagedBytes &outBytes);
 void FinishStaging(const StagedBytes &bytes);
 
-/// Submits the frame, with the uploads that wait. Without anything recorded only those.
+/// Submits the frame and the pending uploads, or only those if nothing was recorded.
 void SubmitFrame(VkSemaphore wait = VK_NULL_HANDLE, VkSemaphore signal = VK_NULL_HANDLE);
 }

@@ -4,19 +4,19 @@
 //
 //   GraphicsDevice::Start(validation, window) once, main thread
 //   SwapChain::Start(window, width, height)   main thread; a null window gives a picture without a screen
-//   GraphicsDevice::CreateTexture(...)        any thread, never waits for the render lock, null on failure
+//   any thread, never waits for the render lock, null on failure
 //   gContext->SetTargets(...) ... Draw(...)   only while holding the render lock
 //   SwapChain::Present(...)                   main thread, holding the render lock; ends the frame
 //   GraphicsDevice::Stop()                    main thread, after everything was released
 //
-// State that was set stays until it is set again, across frames too, and the context keeps a reference to what is
-// bound. Each draw sees buffers as they were at its moment, however often they are rewritten in a frame.
+// State stays set until it is changed, also across frames, and the context keeps a reference to bound objects. Each
+// draw uses the buffers' contents at its call, however often they are rewritten in a frame.
 //
-// A texture that becomes a target leaves every texture slot, and binding it as texture meanwhile leaves the slot empty.
-// Empty slots read as zero. Targets that the pixel shader doesn't write keep their contents; without a pixel shader all
-// of them do.
+// A texture that is bound as target is removed from all texture slots, and binding it as texture meanwhile leaves the
+// slot empty. Empty slots read as zero. Targets that the pixel shader doesn't write keep their contents; without a
+// pixel shader, all of them do.
 //
-// Clip space has x to the right and y up, depth runs from 0 (near) to 1 (far). Pixels and texture rows count downwards.
+// Clip space has x to the right and y up; depth runs from 0 (near) to 1 (far). Pixels and texture rows count downwards.
 // Shaders are HLSL, see shaders/README.md.
 
 #include "core/types.h"
@@ -25,7 +25,7 @@
 
 namespace Kovra
 {
-/// Texture files store these values.
+/// These values are stored in texture files.
 enum class PixelFormat : u32
 {
     Unknown = 0,
@@ -36,7 +36,7 @@ enum class PixelFormat : u32
     RGBA16Snorm = 13,
     RG32Float = 16,
     RGB10A2Unorm = 24,
-    RGBA8Typeless = 27, // views say which of the next two they read and write
+    RGBA8Typeless = 27, // views choose one of the next two formats
     RGBA8Unorm = 28,
     RGBA8Srgb = 29,
     RGBA8Uint = 30,
@@ -87,8 +87,8 @@ enum class BufferUsage : u8
 
 enum class MapMode : u8
 {
-    Discard,     // fresh memory, draws before it keep the old contents
-    NoOverwrite, // the caller promises not to touch what a draw still reads, see GraphicsContext::MapBuffer
+    Discard,     // new memory; earlier draws keep the old contents
+    NoOverwrite, // the caller doesn't touch bytes that a draw still reads, see GraphicsContext::MapBuffer
 };
 
 enum class Topology : u8
@@ -105,7 +105,7 @@ enum class ShaderStage : u8
     Compute,
 };
 
-/// What a buffer, a texture or a view is used for.
+/// Uses of a buffer, a texture or a view.
 enum BindFlags : u32
 {
     kBindVertex = 1,
@@ -124,17 +124,17 @@ inline constexpr u32 kMaxTextureSlots = 32;  // t0 to t31
 inline constexpr u32 kMaxSamplerSlots = 16;  // s0 to s15
 inline constexpr u32 kMaxUnorderedSlots = 4; // u0 to u3
 
-/// Base of everything that the device creates. Who wants to keep one holds a Ref; plain pointers are borrowed.
+/// Base class of everything that the device creates. Use a Ref to keep an object; plain pointers are borrowed.
 class GraphicsObject
 {
 public:
     GraphicsObject(const GraphicsObject &) = delete;
     GraphicsObject &operator=(const GraphicsObject &) = delete;
 
-    /// Any thread.
+    /// Thread-safe.
     void AddReference();
 
-    /// Any thread. The memory lives on until the frames that use it are done.
+    /// Thread-safe. The memory is freed when the frames that use it are done.
     void Release();
 
 protected:
@@ -143,7 +143,7 @@ protected:
 
 private:
     friend struct ObjectList;
-    /// Gives back what belongs to the device; the object itself may outlive it.
+    /// Frees the parts that belong to the device; the object itself may outlive it.
     virtual void FreeDeviceParts() = 0;
     virtual const char *GetKindName() const = 0;
 
@@ -153,13 +153,13 @@ private:
     u64 mLastUse = 0;
 };
 
-/// Holds one reference. Null on a failed creation.
+/// Holds one reference. Null if the creation failed.
 template <class T>
 class Ref
 {
 public:
     Ref() = default;
-    /// A further reference beside the ones that there are.
+    /// Adds a reference.
     Ref(T *object) : mObject(object)
     {
         if (mObject)
@@ -182,7 +182,7 @@ public:
         }
     }
 
-    /// Takes over the reference that an object starts with.
+    /// Takes ownership of the reference with which an object is created.
     static Ref Adopt(T *created)
     {
         Ref ref;
@@ -193,7 +193,7 @@ public:
     T *Get() const { return mObject; }
     T *operator->() const { return mObject; }
     operator T *() const & { return mObject; }
-    operator T *() const && = delete; // nobody would hold the object any more
+    operator T *() const && = delete; // the object would have no owner any more
     explicit operator bool() const { return mObject != nullptr; }
     friend bool operator==(const Ref &ref, std::nullptr_t) { return ref.mObject == nullptr; }
 
@@ -236,17 +236,17 @@ protected:
 struct PixelData
 {
     const void *mData = nullptr;
-    u32 mRowPitch = 0;   // bytes from row to row (of blocks in compressed formats)
+    u32 mRowPitch = 0;   // bytes from one row to the next (of blocks in compressed formats)
     u32 mSlicePitch = 0; // 3D textures; 0: row pitch x rows
 };
 
 struct TextureViewDesc
 {
-    u32 mUse = kBindTexture;                    // one of them, but for buffers'
+    u32 mUse = kBindTexture;                    // a single flag, except for views of buffers
     PixelFormat mFormat = PixelFormat::Unknown; // Unknown: the texture's own
     u32 mFirstLayer = 0;
-    u32 mLayers = 0;             // 0: all from the first on; targets and depth have one
-    bool mReadOnlyDepth = false; // the texture may be read meanwhile, and stencil written
+    u32 mLayers = 0;             // 0: all from the first on; targets and depth have exactly one
+    bool mReadOnlyDepth = false; // allows reading the texture at the same time, and writing stencil
 };
 
 class TextureView : public GraphicsObject
@@ -260,7 +260,7 @@ protected:
     TextureViewDesc mDesc;
 };
 
-/// A compiled shader. Those of the shaders folder are constants in the headers made from it.
+/// A compiled shader. Those of the shaders folder are constants in generated headers.
 struct ShaderCode
 {
     const u32 *mWords = nullptr;
@@ -276,11 +276,11 @@ protected:
     ShaderStage mStage = ShaderStage::Vertex;
 };
 
-/// One input of a vertex shader. Elements of a slot follow each other without gaps. Components that the format lacks
-/// read (0, 0, 0, 1).
+/// One input of a vertex shader. Elements of a slot are stored without gaps. Components missing in the format read as
+/// (0, 0, 0, 1).
 struct VertexElement
 {
-    const char *mSemantic; // letter case doesn't count
+    const char *mSemantic; // ignores letter case
     u32 mIndex = 0;
     PixelFormat mFormat = PixelFormat::Unknown;
     u32 mSlot = 0;
@@ -318,7 +318,7 @@ struct BlendTarget
 
 struct BlendDesc
 {
-    bool mIndependent = false; // off: target 0's values hold for all
+    bool mIndependent = false; // false: the values of target 0 apply to all
     BlendTarget mTargets[kMaxTargets];
 };
 
@@ -353,7 +353,7 @@ struct StencilFace
     CompareTest mCompare = CompareTest::Always;
 };
 
-/// Plain values, nothing to create. The defaults are what a context starts with.
+/// A plain value that needs no creation. The defaults are the context's initial state.
 struct DepthState
 {
     bool mTest = true;
@@ -405,7 +405,7 @@ enum class TextureFilter : u8
 {
     Point,
     Linear,
-    MagPoint, // linear, but enlarged texels keep their edges
+    MagPoint, // linear, but nearest when enlarging
     Anisotropic,
 };
 
@@ -416,7 +416,7 @@ enum class TextureAddress : u8
     Border, // opaque white
 };
 
-/// One for all directions, or one for each.
+/// One mode for all directions, or one for each.
 struct TextureAddresses
 {
     constexpr TextureAddresses(TextureAddress all) : mU(all), mV(all), mW(all) {}
@@ -432,7 +432,7 @@ struct SamplerDesc
 {
     TextureFilter mFilter = TextureFilter::Linear;
     TextureAddresses mAddress = TextureAddress::Clamp;
-    CompareTest mCompare = CompareTest::Never; // anything else makes it a comparison sampler
+    CompareTest mCompare = CompareTest::Never; // any other value makes it a comparison sampler
     u32 mAnisotropy = 1;                       // 1 to 16, for Anisotropic
 };
 
@@ -440,56 +440,56 @@ class Sampler : public GraphicsObject
 {
 };
 
-/// Tells when the processor of the graphics card has passed a point of the command stream.
+/// Tells when the graphics card has reached a point in the command stream.
 class EventQuery : public GraphicsObject
 {
 };
 
-/// Creation: any thread, never the render lock, null on failure.
+/// Creation functions are thread-safe, never take the render lock, and return null on failure.
 namespace GraphicsDevice
 {
-/// Main thread. False when this machine can't draw: GetFailure says why. `validation` is for debug runs and tests. Of
-/// several graphics cards, one is taken that can show pictures in this SDL_Window.
+/// Main thread. Returns false if this machine can't render: see GetFailure. `validation` is for debug runs and tests.
+/// If there are several graphics cards, chooses one that can present in this SDL_Window.
 [[nodiscard]] bool Start(bool validation, void *sdlWindow = nullptr);
 
 /// Main thread. Returns after the last frame is done.
 void Stop();
 
-/// Why Start failed: "The graphics driver lacks ...", else "".
+/// Returns why Start failed: "The graphics driver lacks ...", else "".
 const char *GetFailure();
 
-/// Any thread. The graphics card has hung, was taken out or has refused commands, and won't come back. All calls stay
-/// safe and none waits, but nothing is drawn any more.
+/// Thread-safe. True if the graphics card has hung, was removed or has rejected commands. It won't come back. All calls
+/// stay safe and none waits, but nothing is drawn any more.
 bool IsLost();
 
-/// Objects that nobody has released yet. 0 after Stop if nothing leaked; Stop names what is left.
+/// Returns the number of objects that haven't been released. 0 after Stop if nothing leaked; Stop prints the others.
 u32 GetLiveObjectCount();
 
-/// Misuse found since Start, by the validation layer or by this one. Each is printed to stderr.
+/// Returns the number of misuses found since Start, by the validation layer or by this one. Each is printed to stderr.
 u32 GetMessageCount();
 
 const char *GetAdapterName();
-bool IsSoftware();        ///< The processor draws: there is no graphics card.
+bool IsSoftware();        ///< Renders on the CPU: there is no graphics card.
 u64 GetDedicatedMemory(); ///< Bytes.
 u64 GetDriverVersion();   ///< Four parts of 16 bits, the first in the highest.
 
 /// 0xb000 (11.0) with compute shaders and unordered access, 0xa100 (10.1) without.
 u32 GetFeatureLevel();
 
-/// Null for size 0. writes: how often it is rewritten within two frames. It may be more, but each time that a buffer
-/// has to grow costs a new piece of memory in the middle of a frame.
+/// Returns null for size 0. writes: the expected number of rewrites within two frames. More are allowed, but each time
+/// a buffer has to grow, it allocates memory in the middle of a frame.
 Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr, u32 writes = 1);
 
-/// `data` holds every mip of the first layer from the largest down, then those of the next. Without it: zeros, but
-/// anything in a compressed format.
+/// `data` holds all mips of the first layer from the largest down, then those of the next. Without it, the texture is
+/// filled with zeros, but undefined in a compressed format.
 Ref<Texture> CreateTexture(const TextureDesc &desc, const PixelData *data = nullptr);
 
-/// The view keeps its texture.
+/// The view holds a reference to its texture.
 Ref<TextureView> CreateView(Texture *texture, const TextureViewDesc &desc = {});
 
 Ref<Shader> CreateShader(const ShaderCode &code);
 
-/// From HLSL text with the entry point "main". Errors go to stderr.
+/// Compiles HLSL text with the entry point "main". Errors go to stderr.
 Ref<Shader> CompileShader(ShaderStage stage, const char *text);
 
 Ref<VertexLayout> CreateLayout(const VertexElement *elements, u32 count);
@@ -497,17 +497,17 @@ Ref<BlendState> CreateBlendState(const BlendDesc &desc);
 Ref<Sampler> CreateSampler(const SamplerDesc &desc);
 Ref<EventQuery> CreateQuery();
 
-// The driver compiles shaders anew for each state that they are drawn in, which takes many milliseconds. So the program
-// keeps a list of these states from run to run. Only while holding the render lock.
+// The driver compiles shaders for each state in which they are used, which takes many milliseconds. So the program
+// saves a list of these states between runs. Only while holding the render lock.
 
-/// After Start: what WritePipelines has given. Damaged bytes count as none, and of those of another driver the list
-/// alone is used.
+/// Call after Start with the result of WritePipelines. Damaged data is ignored; from that of another driver, only the
+/// list is used.
 void ReadPipelines(Span<const u8> bytes);
 
-/// Returns the size that it takes. Nothing is written when `size` is smaller.
+/// Returns the required size. Writes nothing if `size` is smaller.
 u32 WritePipelines(u8 *bytes, u32 size);
 
-/// Compiles for about this time what earlier runs have needed. False when there is nothing left to do.
+/// Compiles pipelines of earlier runs for about this time. Returns false if none are left.
 bool PreparePipelines(u32 milliseconds);
 }
 
@@ -515,7 +515,7 @@ bool PreparePipelines(u32 milliseconds);
 class GraphicsContext
 {
 public:
-    /// Null targets are allowed. A changed set of targets keeps viewport and scissor.
+    /// Null targets are allowed. Changing the targets keeps viewport and scissor.
     void SetTargets(TextureView *const *targets, u32 count, TextureView *depth);
     void SetTarget(TextureView *target, TextureView *depth = nullptr) { SetTargets(&target, 1, depth); }
 
@@ -523,7 +523,7 @@ public:
     void SetVertexBuffer(u32 slot, GraphicsBuffer *buffer, u32 stride, u32 offset = 0);
     void SetIndexBuffer(GraphicsBuffer *buffer);
 
-    /// Null empties the stage.
+    /// Null removes the stage's shader.
     void SetShader(ShaderStage stage, Shader *shader);
     void SetConstants(ShaderStage stage, u32 slot, GraphicsBuffer *buffer);
     void SetTexture(ShaderStage stage, u32 slot, TextureView *view);
@@ -533,69 +533,70 @@ public:
     void SetDepth(const DepthState &state = {}, u8 stencilReference = 0);
     void SetRaster(const RasterState &state = {});
     void SetViewport(const Viewport &viewport);
-    void SetScissor(const ScissorRect &rect); ///< Counts while RasterState::mScissor is on.
+    void SetScissor(const ScissorRect &rect); ///< Applies while RasterState::mScissor is on.
 
-    /// Back to what a context starts with: nothing bound.
+    /// Restores the initial state: nothing bound.
     void ClearState();
 
-    // Borrowed: what the context holds. See TargetScope.
+    // Return borrowed pointers to the bound objects. See TargetScope.
     TextureView *GetTarget(u32 slot) const;
     TextureView *GetDepthView() const;
     const Viewport &GetViewport() const;
     GraphicsBuffer *GetVertexBuffer(u32 slot, u32 &outStride, u32 &outOffset) const;
 
-    /// The whole buffer's memory, to be written only: stays valid until the next discard, also after the lock is left
-    /// and for other threads. With NoOverwrite, bytes that a draw of this frame read may be written again after two
-    /// further calls of Present. Null for immutable buffers.
+    /// Returns the whole buffer's memory, for writing only. It stays valid until the next discard, even for other
+    /// threads and without the lock. With NoOverwrite, bytes that a draw of this frame reads may be written again after
+    /// two further calls of Present. Returns null for immutable buffers.
     [[nodiscard]] void *MapBuffer(GraphicsBuffer *buffer, MapMode mode);
 
-    /// Rewrites the first `size` bytes; the others stay. Draws before it keep the old contents. Write all where it is
-    /// done often: a graphics card gives the rest back slowly.
+    /// Rewrites the first `size` bytes and keeps the others. Earlier draws keep the old contents. If called often,
+    /// write the whole buffer: copying the rest from a graphics card is slow.
     void Update(GraphicsBuffer *buffer, const void *data, u32 size);
 
     /// Rewrites a rectangle of the largest mip.
     void UpdateTexture(Texture *texture, const PixelData &data, u32 x, u32 y, u32 width, u32 height, u32 layer = 0);
     void UpdateTexture(Texture *texture, const PixelData &data);
 
-    /// Everything; both must have the same size and kind of format.
+    /// Copies the whole texture; both must have the same size and kind of format.
     void Copy(Texture *to, Texture *from);
     void ClearTarget(TextureView *view, const f32 (&colour)[4]);
     void ClearDepth(TextureView *view, f32 depth, u8 stencil);
 
-    /// Draws nothing, but a draw in the same state will not have to wait until the driver has compiled its shaders.
+    /// Draws nothing, but compiles the shaders for the current state, so that the next draw doesn't have to wait for
+    /// it.
     void PrepareDraws();
 
     void Draw(u32 vertices, u32 first = 0, u32 instances = 1, u32 firstInstance = 0);
     void DrawIndexed(u32 indices, u32 first = 0, i32 baseVertex = 0, u32 instances = 1, u32 firstInstance = 0);
 
-    /// What a compute shader writes at u0 to u3. Null empties the slot.
+    /// Sets the view that a compute shader writes at u0 to u3. Null empties the slot.
     void SetUnordered(u32 slot, TextureView *view);
 
-    /// So many groups of the compute shader. Nothing runs without a view in each slot that it writes. It sees what was
-    /// drawn before, and draws after it see what it writes.
+    /// Runs x * y * z groups of the compute shader, unless a slot that it writes has no view. It sees the results of
+    /// earlier draws, and later draws see its own.
     void Dispatch(u32 x, u32 y, u32 z = 1);
 
-    /// The query answers for everything before this call.
+    /// Makes the query cover everything before this call.
     void EndQuery(EventQuery *query);
 
-    /// Never waits. True for a query that was never ended.
+    /// Never waits. Returns true for a query without EndQuery.
     bool IsQueryDone(EventQuery *query);
 
-    /// Until it is done.
+    /// Waits until the query is done.
     void WaitForQuery(EventQuery *query);
 
-    /// Hands what was recorded to the graphics card. Present does it too.
+    /// Submits the recorded commands to the graphics card. Present does this, too.
     void Flush();
 
-    /// Waits until the graphics card is done. Rows of one layer of the largest mip follow each other without gaps;
-    /// depth comes as floats. False when `size` doesn't fit or the device is lost.
+    /// Waits until the graphics card is done, then reads one layer of the largest mip, without gaps between rows; depth
+    /// is returned as floats. Returns false if `size` is wrong or the device is lost.
     [[nodiscard]] bool ReadTexture(Texture *texture, void *pixels, u32 size, u32 layer = 0);
 };
 
-/// Null without a device.
+/// Null if there is no device.
 extern GraphicsContext *gContext;
 
-/// Saves the bound targets with their depth view and the viewport, and puts them back at its end.
+/// Saves the bound targets with their depth view and the viewport, and restores them in its destructor.
 class TargetScope
 {
 public:
@@ -622,36 +623,37 @@ struct DisplayMode
 /// Main thread.
 namespace SwapChain
 {
-/// Takes an SDL_Window that was made with SDL_WINDOW_VULKAN, or null. The window may be resized, hidden and destroyed
-/// at any time; the picture outlives it. Only SDL_Quit must wait for Stop. Called again, it changes the window. False
-/// when there is no picture, or no way to show it in this window.
+/// Takes an SDL_Window created with SDL_WINDOW_VULKAN, or null. The window may be resized, hidden and destroyed at any
+/// time; the picture outlives it. Only SDL_Quit must wait for Stop. Further calls change the window. Returns false if
+/// there is no picture, or no way to show it in this window.
 [[nodiscard]] bool Start(void *sdlWindow, u32 width, u32 height);
 void Stop();
 
-/// Makes a new back buffer when the size differs: release views of the old one before.
+/// Creates a new back buffer if the size differs: release views of the old one first.
 void Resize(u32 width, u32 height);
 
-/// RGBA8Srgb; views may also be RGBA8Unorm. The picture is scaled when the window has another size. Null without a
-/// swap chain.
+/// The format is RGBA8Srgb; views may also be RGBA8Unorm. The picture is scaled if the window has another size. Returns
+/// null without a swap chain.
 Texture *GetBackBuffer();
 
-/// Whether the screen can show each eye a picture of its own.
+/// True if the screen can show a separate picture to each eye.
 bool HasStereo();
 
-/// On: the back buffer has two layers, for the left and the right eye. Release views of the old one before. False when
-/// the screen can't do it, or without memory: it has one.
+/// On: the back buffer has two layers, for the left and the right eye. Release views of the old one first. Returns
+/// false, and the back buffer has one layer, if the screen doesn't support it or if out of memory.
 bool SetStereo(bool on);
 
-/// For tests: as if there were such a screen.
+/// For tests: pretends that there is such a screen.
 void SimulateStereo(bool on);
 
-/// Ends the frame and shows it. At most two frames are under way: the one before this is done afterwards.
+/// Ends the frame and shows it. At most two frames are in progress: waits until the one before this is done.
 void Present(bool waitForScreen);
 
-/// The back buffer as it is shown: RGBA, 4 bytes a pixel, rows from the top. `size` must fit. Holding the render lock.
+/// Reads the back buffer as it is shown: RGBA, 4 bytes per pixel, rows from the top. `size` must match. Only while
+/// holding the render lock.
 [[nodiscard]] bool Capture(u8 *rgba, u32 size, u32 eye = 0);
 
-/// Modes of the window's display from small to large. Returns their number, which may exceed `capacity`.
+/// Lists the modes of the window's display in ascending order. Returns their number, which may exceed `capacity`.
 u32 GetDisplayModes(DisplayMode *modes, u32 capacity);
 }
 }

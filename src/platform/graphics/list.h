@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-/// A growing array of plain values. It keeps its memory when it is cleared, so a frame like the last one takes none.
+/// A growing array of plain values. Clearing keeps the memory, so that a frame like the last one allocates nothing.
 template <class T>
 class List
 {
@@ -26,14 +26,14 @@ public:
     {
         if (mCount == mCapacity)
         {
-            const T copy = value; // may be one of ours
+            const T copy = value; // may be an element of this list
             Reserve(mCapacity ? mCapacity * 2 : 16);
             return mData[mCount++] = copy;
         }
         return mData[mCount++] = value;
     }
 
-    /// Space for `count` further values, to be written by the caller.
+    /// Adds `count` uninitialised values, to be written by the caller.
     T *AddSpace(u32 count)
     {
         while (mCount + count > mCapacity)
@@ -57,7 +57,7 @@ public:
         --mCount;
     }
 
-    /// The last value takes the place.
+    /// Moves the last value into the gap.
     void RemoveUnordered(u32 index) { mData[index] = mData[--mCount]; }
 
     void Clear() { mCount = 0; }
@@ -79,7 +79,7 @@ private:
         T *data = static_cast<T *>(AllocHeapArray(sizeof(T), capacity));
         if (!data)
         {
-            std::abort(); // these lists are small: nothing else would work either
+            std::abort(); // these lists are small: if this fails, nothing else would work either
         }
         if (mCount != 0)
         {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Memory for buffers and textures, from blocks of 32 MB. Any thread.
+// Memory for buffers and textures, from blocks of 32 MB. Thread-safe.
 
 #include "core/types.h"
 
@@ -12,9 +12,9 @@ enum class MemoryUse : u8
 {
     Texture,
     Buffer,   // on the graphics card
-    Written,  // by the processor, often
-    Staging,  // written by the processor, then copied once
-    ReadBack, // by the processor
+    Written,  // often written by the CPU
+    Staging,  // written by the CPU, then copied once
+    ReadBack, // read by the CPU
     Count,
 };
 
@@ -30,13 +30,13 @@ struct DeviceMemory
 [[nodiscard]] bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, DeviceMemory &outMemory);
 void FreeDeviceMemory(DeviceMemory &memory);
 
-/// Some are kept for what comes next. When nothing does for a while, they are better given back.
+/// Some unused blocks are kept for later allocations. Call this when none are expected for a while.
 void FreeUnusedBlocks();
 
-/// Before the device goes. Nothing may be in use.
+/// Call before the device is destroyed. No memory may be in use.
 void FreeMemoryBlocks();
 
-/// A buffer with memory of its own. Null handles on failure.
+/// Creates a buffer with its own memory. The handles are null on failure.
 [[nodiscard]] bool CreateVulkanBuffer(u64 size, VkBufferUsageFlags usage, MemoryUse use, VkBuffer &outBuffer,
                                       DeviceMemory &outMemory);
 void DestroyVulkanBuffer(VkBuffer &buffer, DeviceMemory &memory);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What pictures, meshes and targets take, in bytes. Any thread.
+// Graphics memory of textures, meshes and targets, in bytes. Thread-safe.
 
 #include "core/types.h"
 
@@ -8,9 +8,9 @@ namespace Kovra
 {
 struct GraphicsMemoryUse
 {
-    u64 mTextures = 0; // targets too
+    u64 mTextures = 0; // including targets
     u64 mBuffers = 0;
-    u64 mEmpty = 0; // taken from the driver for later
+    u64 mEmpty = 0; // allocated from the driver for later use
 };
 
 GraphicsMemoryUse GetGraphicsMemoryUse();

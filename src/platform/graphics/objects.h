@@ -1,6 +1,6 @@
 #pragma once
 
-// The classes behind the public ones.
+// The implementations of the public classes.
 
 #include "platform/graphics/formats.h"
 #include "platform/graphics/graphics.h"
@@ -13,9 +13,9 @@ namespace Kovra
 {
 class LevelReader;
 
-/// Immutable buffers are plain memory of the graphics card. The others are rings of slices in memory that the processor
-/// writes: a write that must not disturb recorded draws goes to the next slice whose frame is done, and a ring without
-/// one is replaced by a ring of twice the length.
+/// Immutable buffers are plain memory of the graphics card. The others are rings of slices in CPU-writable memory: a
+/// write that must not disturb recorded draws goes to the next slice whose frame is done; if there is none, the ring is
+/// replaced by one of twice the length.
 class VulkanBuffer final : public GraphicsBuffer
 {
 public:
@@ -58,7 +58,7 @@ public:
 
     VkImage mHandle = VK_NULL_HANDLE;
     const FormatInfo *mInfo = nullptr; // of the image itself
-    u32 mTargetUses = 0;               // places where it is bound as target; belongs to the context
+    u32 mTargetUses = 0;               // number of target slots in which it is bound; belongs to the context
     bool mMutable = false;
 
 private:
@@ -81,20 +81,21 @@ public:
 
     VkImageView mHandle = VK_NULL_HANDLE;
     VkFormat mFormat = VK_FORMAT_UNDEFINED;
-    u32 mShapes = 0; // bit n: may stand in a texture slot of shape n
+    u32 mShapes = 0; // bit n: can be bound to a texture slot of shape n
 
 private:
     void FreeDeviceParts() override;
     const char *GetKindName() const override { return "view"; }
 };
 
-/// Constant buffers that a stage may rewrite without a new descriptor set. Every device has 8 for two stages.
+/// Constant buffers of a stage that can be rewritten without a new descriptor set. Every device supports 8 for two
+/// stages.
 inline constexpr u32 kMaxDynamicConstants = 4;
 
-/// Of one stage.
+/// For one stage.
 inline constexpr u32 kMaxBindings = kMaxConstantSlots + kMaxTextureSlots + kMaxSamplerSlots + kMaxUnorderedSlots;
 
-/// The registers that a shader uses; shaders with the same ones share it. Lives until the device stops.
+/// The registers that a shader uses, shared by all shaders with the same ones. Exists until the device stops.
 struct SetLayout
 {
     VkDescriptorType GetType(u32 index) const;
@@ -120,7 +121,7 @@ public:
     const u32 *GetSpirv() const { return mWords + mCount - mHead->mCodeWords; }
     u32 GetSpirvCount() const { return mHead->mCodeWords; }
 
-    u32 mId = 0;   // never used again
+    u32 mId = 0;   // unique, never reused
     u64 mHash = 0; // of its code
     const SetLayout *mSetLayout = nullptr;
     u32 mConstantSlots = 0; // bit n: reads register n
@@ -156,7 +157,7 @@ public:
     const LayoutElement *Find(const char *semantic, u32 index) const;
 
     static constexpr u32 kMaxElements = 16;
-    u32 mId = 0;    // never used again
+    u32 mId = 0;    // unique, never reused
     u64 mHash = 0;  // of its elements
     u32 mSlots = 0; // bit n: slot n has elements
     u32 mCount = 0;
@@ -207,18 +208,18 @@ private:
     const char *GetKindName() const override { return "query"; }
 };
 
-/// A semantic as shaders and layouts compare it: capitals, and the number at its end added to `index`. False when it is
-/// too long.
+/// Converts a semantic to the form used for comparison: capitals, and the number at its end added to `index`. Returns
+/// false if it is too long.
 [[nodiscard]] bool NormaliseSemantic(const char *semantic, char (&outSemantic)[sizeof(ShaderVariable::mSemantic)],
                                      u32 &index);
 
-/// Frees what no frame uses any more. Only while holding the render lock.
+/// Frees objects that no frame uses any more. Only while holding the render lock.
 void CollectObjects();
 
-/// Frees what is left of everything, in use or not, and names it. Before the device goes.
+/// Frees and prints all remaining objects, in use or not. Call before the device is destroyed.
 void FreeAllObjects();
 
-/// Frees a buffer as soon as the frame that is recorded now is done. Any thread.
+/// Frees a buffer as soon as the frame that is currently recorded is done. Thread-safe.
 void RetireBuffer(VkBuffer buffer, const DeviceMemory &memory);
 
 void FreeSetLayouts();

@@ -1,7 +1,7 @@
 #pragma once
 
-// Everything about a draw that the device wants to know before it compiles its programs. The rest is dynamic state.
-// Only while holding the render lock.
+// All state of a draw that the device needs to compile its programs. The rest is dynamic state. Only while holding the
+// render lock.
 
 #include "core/types.h"
 
@@ -30,26 +30,26 @@ static_assert(sizeof(PipelineKey) == 36);
 struct Pipeline
 {
     PipelineKey mKey;
-    VkPipeline mHandle; // null: can't be made, which was reported
+    VkPipeline mHandle; // null: creation failed, which was reported
     VkPipelineLayout mLayout;
-    u32 mVertexSlots; // up to the last that it reads
+    u32 mVertexSlots; // number of slots up to the last one that it reads
     Pipeline *mNext;
 };
 
-/// 0 writes nothing.
+/// 0 writes no channels.
 u32 PackBlend(const BlendTarget &target);
 
-/// Compiles it on first use. Never null.
+/// Compiles the pipeline on first use. Never returns null.
 const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex, const VulkanShader *pixel,
                              const VulkanLayout *layout);
 
-/// Of a compute shader, with its one set. The same holds for it.
+/// Does the same for a compute shader, with its only descriptor set.
 const Pipeline *FindComputePipeline(const VulkanShader &shader);
 
-/// How many were compiled since the program began.
+/// Returns how many were compiled since the program started.
 u32 GetCompiledPipelineCount();
 
-/// Those of a shader or vertex layout that goes.
+/// Removes the pipelines of a shader or vertex layout that is being destroyed.
 void ForgetPipelines(u32 id);
 
 void FreePipelines();

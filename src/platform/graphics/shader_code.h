@@ -1,13 +1,13 @@
 #pragma once
 
-// What the shader compiler hands to the device, as 32-bit words: a ShaderHead, its bindings, its inputs, its outputs,
-// then SPIR-V. The tables spare the device from reading SPIR-V, and stages are linked by the names in them.
+// The shader compiler's output for the device, as 32-bit words: a ShaderHead, its bindings, its inputs, its outputs,
+// then SPIR-V. The tables save the device from parsing SPIR-V, and stages are linked by the names in them.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Registers of one stage stand side by side in one descriptor set: b at 0, t at 16, s at 48, u at 64.
+/// Registers of one stage share one descriptor set: b starts at 0, t at 16, s at 48, u at 64.
 inline constexpr u32 kFirstTextureBinding = 16;
 inline constexpr u32 kFirstSamplerBinding = 48;
 inline constexpr u32 kFirstUnorderedBinding = 64;
@@ -21,7 +21,7 @@ enum class BindingKind : u8
     UnorderedBuffer,
 };
 
-/// What a shader expects in a texture slot. Each has an empty texture of its own.
+/// The kind of texture that a shader expects in a slot. Each has its own empty texture.
 enum class TextureShape : u8
 {
     Line,
@@ -52,9 +52,9 @@ struct ShaderVariable
 {
     char mSemantic[22]; // capitals, without the index
     u8 mIndex;
-    u8 mLocations; // more than one for matrices and arrays; the index counts up with them
+    u8 mLocations; // more than one for matrices and arrays; the index increases with them
     u32 mLocation;
-    u32 mLocationWord; // where the SPIR-V holds the location
+    u32 mLocationWord; // index of the SPIR-V word with the location
 };
 
 struct ShaderHead

@@ -1,6 +1,6 @@
 #pragma once
 
-// Compiles HLSL for the device: the shaders folder while the program is built, a few texts while it runs.
+// Compiles HLSL for the device: the shaders folder at build time, a few texts at run time.
 
 #include "platform/graphics/graphics.h"
 
@@ -16,7 +16,7 @@ struct HlslSource
     void (*mOnInclude)(const char *path) = nullptr;
 };
 
-/// Owns what a compilation leaves.
+/// Owns the result of a compilation.
 class CompiledHlsl
 {
 public:
@@ -34,6 +34,6 @@ private:
     char *mMessages = nullptr;
 };
 
-/// Any thread. On failure only the messages are set.
+/// Thread-safe. On failure only the messages are set.
 [[nodiscard]] bool CompileHlsl(const HlslSource &source, CompiledHlsl &outResult);
 }

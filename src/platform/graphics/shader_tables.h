@@ -4,9 +4,9 @@
 
 namespace Kovra
 {
-/// Makes what the device takes (see shader_code.h) out of the compiler's SPIR-V: gathers its tables, drops names and
-/// gives each stage its descriptor set. Null when the shader has something that the device can't take; outFault then
-/// says what. FreeHeap takes the block back.
+/// Converts the compiler's SPIR-V to the device's format (see shader_code.h): collects its tables, removes names and
+/// gives each stage its descriptor set. Returns null, and the reason in outFault, if the shader uses something that the
+/// device doesn't support. Free the block with FreeHeap.
 [[nodiscard]] u32 *MakeShaderCode(ShaderStage stage, const u32 *spirv, u32 spirvCount, u32 &outCount,
                                   const char *&outFault);
 }

@@ -4,11 +4,12 @@
 
 namespace Kovra
 {
-/// Gives the bytes of a texture's levels in the order of CreateTexture, without gaps between rows. A buffer has one.
+/// Provides the bytes of a texture's levels in the order of CreateTexture, without gaps between rows. A buffer has a
+/// single level.
 class LevelReader
 {
 public:
-    /// memory: to be written from its start to its end, never read. False: there is no such level.
+    /// memory: write it from start to end, and never read it. Returns false if there is no such level.
     [[nodiscard]] virtual bool ReadLevel(void *memory, u32 size) = 0;
 
 protected:
@@ -17,10 +18,10 @@ protected:
 
 namespace GraphicsDevice
 {
-/// A texture whose bytes go from a file to where the device copies them from, and nowhere else. Any thread.
+/// Creates a texture whose bytes are read from a file directly into staging memory. Thread-safe.
 Ref<Texture> CreateTexture(const TextureDesc &desc, LevelReader &reader);
 
-/// An immutable buffer, filled in the same way. Any thread.
+/// Creates an immutable buffer in the same way. Thread-safe.
 Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, LevelReader &reader);
 }
 }

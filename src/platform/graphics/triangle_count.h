@@ -1,14 +1,14 @@
 #pragma once
 
-// How many triangles a frame takes, in shadow maps, in the picture and in menus together.
+// Number of triangles in a frame, including shadow maps, the picture and menus.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Main thread. Of the last whole frame: from one call of SwapChain::Present to the next.
+/// Main thread. Returns the number for the last complete frame: from one call of SwapChain::Present to the next.
 u32 GetFrameTriangles();
 
-/// SwapChain::Present calls it, holding the render lock.
+/// Called by SwapChain::Present, holding the render lock.
 void FinishTriangleCount();
 }

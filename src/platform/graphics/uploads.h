@@ -1,7 +1,7 @@
 #pragma once
 
-// Contents of new buffers and textures. Any thread records them into a command buffer of their own, which goes to the
-// device in front of the next frame. Nobody waits for a frame here.
+// Contents of new buffers and textures. Any thread records them into a separate command buffer, which is submitted
+// before the next frame. Never waits for a frame.
 
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
@@ -9,15 +9,15 @@
 
 namespace Kovra
 {
-/// Memory that the device copies from.
+/// Memory from which the device copies.
 struct StagingChunk
 {
     VkBuffer mBuffer;
     DeviceMemory mMemory;
     u64 mSize; // of the buffer; its memory may be larger
     u64 mUsed;
-    u64 mLastUse; // on the timeline of the pool
-    u32 mPins;    // being written
+    u64 mLastUse; // on the pool's timeline
+    u32 mPins;    // number of writes in progress
 };
 
 struct StagedBytes
@@ -28,18 +28,18 @@ struct StagedBytes
     u8 *mMemory = nullptr;
 };
 
-/// Gives out such memory and takes it back when the timeline has passed its use.
+/// Allocates staging memory and reuses it when the timeline has passed its last use.
 class StagingPool
 {
 public:
     explicit StagingPool(Timeline &timeline) : mTimeline(timeline) {}
 
     [[nodiscard]] bool Take(u64 size, StagedBytes &outBytes);
-    /// After the copy was recorded; `use` is when it will be done.
+    /// Call after recording the copy; `use` is the timeline's value when it will be done.
     void Return(const StagedBytes &bytes, u64 use);
-    /// Whether Take would need no further memory.
+    /// True if Take needs no further memory.
     bool HasRoom(u64 size) { return FindChunk(size) != nullptr; }
-    /// leastSize: of the chunks that go when they are done.
+    /// Frees unused chunks of at least this size.
     void Trim(u64 leastSize);
     void Free();
     u64 GetSize() const { return mSize; }
@@ -55,11 +55,11 @@ private:
 
 void DestroyUploads();
 
-/// Takes memory for the caller to write before it records the copy in an UploadScope. It waits when very much is on its
-/// way, but only for the device.
+/// Allocates memory for the caller to write before recording the copy in an UploadScope. If too many uploads are
+/// pending, waits for the device, but for nothing else.
 [[nodiscard]] bool StageUpload(u64 size, StagedBytes &outBytes);
 
-/// Holds the upload lock: record and leave.
+/// Holds the upload lock: keep it short.
 class UploadScope
 {
 public:
@@ -71,7 +71,7 @@ public:
     VkCommandBuffer mCommands;
 };
 
-/// What was recorded, as a part of vkQueueSubmit2. Must stay where it is until then.
+/// The recorded uploads, as a part of vkQueueSubmit2. Must not be moved until then.
 struct UploadSubmission
 {
     VkCommandBufferSubmitInfo mCommands;
@@ -87,7 +87,8 @@ struct UploadSubmission
     }
 };
 
-/// Closes the uploads and counts the next frame in one step, so that an object whose upload isn't in this submission
-/// can't be taken for one of this frame. False when there are none. The caller holds the queue lock and submits.
+/// Closes the uploads and starts the next frame in one step, so that an object whose upload isn't in this submission
+/// can't count as used in this frame. Returns false if there are no uploads. The caller holds the queue lock and
+/// submits.
 [[nodiscard]] bool TakeUploads(UploadSubmission &outUploads, u64 *frameCounter);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The window's side of the swap chain. SDL hides a window before it destroys it, so whatever belongs to a window goes
-// when it is hidden, and comes back with the next picture if the window is shown again. Main thread.
+// The window's side of the swap chain. SDL hides a window before it destroys it, so everything that belongs to a window
+// is freed when it is hidden, and created again with the next picture if the window is shown again. Main thread.
 
 #include "core/types.h"
 
@@ -13,20 +13,21 @@ namespace Kovra
 {
 class VulkanTexture;
 
-/// False when pictures can't be shown in this window. Null, and SDL's drivers without a screen, show none and succeed.
+/// Returns false if pictures can't be shown in this window. Null, and SDL's drivers without a screen, show none and
+/// succeed.
 [[nodiscard]] bool OpenWindowSurface(void *sdlWindow);
 void CloseWindowSurface();
 
-/// Whether gVulkan's adapter reaches the window's screen. It needs no device yet.
+/// True if gVulkan's adapter can present on the window's screen. Works before the device is created.
 bool CanAdapterShowIn(void *sdlWindow);
 
-/// Whether the window's screen shows a picture for each eye.
+/// True if the window's screen shows a picture for each eye.
 bool HasStereoSurface();
 
-/// Submits the frame with a copy of the picture into the window. False when there is no window to show it in: nothing
-/// was submitted then.
+/// Submits the frame with a copy of the picture into the window. Returns false, without submitting, if there is no
+/// window to show it in.
 bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen);
 
-/// Null when there is none.
+/// Returns null if there is none.
 SDL_Window *GetShownWindow();
 }

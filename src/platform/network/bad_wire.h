@@ -1,7 +1,7 @@
 #pragma once
 
-// A line that behaves badly on request: it loses, delays, reorders, repeats and changes datagrams. The same seed does
-// the same each time. Tests put it between two ends, or into all sockets of the program (sockets.h).
+// A simulated bad connection: it loses, delays, reorders, repeats and changes datagrams. The same seed gives the same
+// faults. Tests put it between two ends, or into all sockets of the program (sockets.h).
 //
 // Main thread.
 
@@ -13,11 +13,11 @@ namespace Kovra
 {
 struct WireFaults
 {
-    // Of all datagrams, 0 to 1
+    // Fractions of all datagrams, 0 to 1
     f32 mLost = 0;
     f32 mRepeated = 0;
-    f32 mChanged = 0; // one byte, never the first two: no checksum of ours covers them
-    // Milliseconds, one way. Datagrams overtake each other when the two differ.
+    f32 mChanged = 0; // one byte, except the first two: none of our checksums covers them
+    // Milliseconds, one way. If the two differ, datagrams can overtake each other.
     f32 mShortestDelay = 0;
     f32 mLongestDelay = 0;
 };
@@ -32,10 +32,10 @@ public:
 
     void SetFaults(const WireFaults &faults) { mFaults = faults; }
 
-    /// `receiver` means something to the caller only. Milliseconds.
+    /// `receiver` has a meaning only for the caller. now: milliseconds.
     void Send(Span<const u8> datagram, u64 receiver, u32 now);
 
-    /// The next datagram that has arrived by now. Its bytes hold until the next call.
+    /// Returns the next datagram that has arrived by now. Its bytes are valid until the next call.
     bool Take(u32 now, Span<const u8> &outDatagram, u64 &outReceiver);
 
     bool IsEmpty() const { return mUnderWay.IsEmpty(); }
@@ -53,7 +53,7 @@ private:
 
     WireFaults mFaults;
     RandomState mRandom;
-    DynamicArray<Datagram> mUnderWay; // by their arrival
+    DynamicArray<Datagram> mUnderWay; // sorted by arrival
     u8 *mTaken = nullptr;
 };
 }

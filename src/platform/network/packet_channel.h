@@ -1,16 +1,16 @@
 #pragma once
 
-// One peer over a line that loses, repeats and reorders datagrams. Plain packets are sent once and arrive as they come.
-// Reliable ones arrive exactly once and in order: they are numbered, kept, and sent again until the peer has
-// acknowledged them.
+// A connection to one peer over a network that loses, repeats and reorders datagrams. Plain packets are sent once and
+// may get lost. Reliable ones arrive exactly once and in order: they are numbered, stored, and sent again until the
+// peer has acknowledged them.
 //
 //     u16 number     0: a plain packet
-//     u16 checksum   over the payload
+//     u16 checksum   of the payload
 //     payload        begins with a message id of two bytes
 //
-// The number isn't covered by the checksum. What carries the datagrams must keep it whole, as UDP and sealed links do.
+// The checksum doesn't cover the number. The carrier must transmit it intact, as UDP and sealed links do.
 //
-// Times are milliseconds of a clock that never stops, also not while the program loads.
+// Times are milliseconds of a clock that never stops, not even while the program loads.
 //
 // Main thread.
 
@@ -20,32 +20,32 @@ namespace Kovra
 {
 inline constexpr u32 kPacketHeaderSize = 4;
 inline constexpr u32 kLargestPacketPayload = 2048;
-inline constexpr u32 kLargestLongPayload = 4096; // of lines that wrap such payloads once more
+inline constexpr u32 kLargestLongPayload = 4096; // for carriers that wrap such payloads once more
 inline constexpr u16 kAcknowledgeMessage = 0xF009;
 
-/// Machines with different versions don't play together: lobbies, links and games refuse each other. Raise it by one
-/// before a release in which a message, a lobby's data or an enum that travels has changed, since the last release, its
-/// layout, its numbers or its meaning. Nothing else notices: the check of the data compares data only.
+/// Machines with different versions can't play together: lobbies, links and games refuse each other. Before a release,
+/// raise it by one if a message, a lobby's data or an enum that is sent has changed its layout, numbers or meaning
+/// since the last release. Nothing else detects such changes: the data check compares only data.
 inline constexpr u16 kPacketProtocolVersion = 1278;
 
-/// Where a channel's datagrams leave the program.
+/// Sends a channel's datagrams.
 class PacketCarrier
 {
 public:
-    /// False: it isn't on its way.
+    /// Returns false if the packet couldn't be sent.
     virtual bool SendPacket(Span<const u8> packet) = 0;
 
 protected:
     ~PacketCarrier() = default;
 };
 
-/// One that belongs to no channel, or to none yet.
+/// Sends a packet that belongs to no channel, or to none yet.
 bool SendPlainPacket(PacketCarrier &carrier, Span<const u8> payload);
 
 struct ChannelLimits
 {
     u32 mPayload = kLargestPacketPayload; // at most kLargestLongPayload
-    // Of reliable packets that aren't acknowledged yet, with their headers.
+    // For reliable packets that aren't acknowledged yet, including their headers
     u32 mStoredPackets = 128;
     u32 mStoredBytes = 0x4000;
 };
@@ -60,7 +60,7 @@ struct ChannelStatistics
 
 enum class PacketSend : u8
 {
-    Sent, // a reliable one will arrive, whatever happened to this datagram
+    Sent, // a reliable packet will arrive even if this datagram is lost
     Refused,
     TooLong,
     StoreFull,
@@ -70,8 +70,8 @@ enum class PacketSend : u8
 enum class PacketArrival : u8
 {
     Plain,    // to be handled now
-    Reliable, // look at TakeReliablePacket
-    Handled,  // an acknowledgement, or something that was there already
+    Reliable, // call TakeReliablePacket
+    Handled,  // an acknowledgement or a duplicate
     TooShort,
     Damaged, // wrong checksum
 };
@@ -79,7 +79,7 @@ enum class PacketArrival : u8
 class PacketChannel
 {
 public:
-    /// The carrier outlives the channel.
+    /// The carrier must outlive the channel.
     explicit PacketChannel(PacketCarrier &carrier, const ChannelLimits &limits = {});
     ~PacketChannel();
     PacketChannel(const PacketChannel &) = delete;
@@ -87,24 +87,25 @@ public:
 
     PacketSend Send(Span<const u8> payload, bool isReliable, u32 now);
 
-    /// Whole datagrams, as they come from the carrier.
+    /// Handles a whole datagram from the carrier.
     PacketArrival Receive(Span<const u8> packet, u32 now);
 
-    /// The next reliable packet's payload, in the order in which they were sent. It holds until the next call. False
-    /// when there is none yet.
+    /// Returns the payload of the next reliable packet, in the order of sending. It is valid until the next call.
+    /// Returns false if there is none yet.
     bool TakeReliablePacket(Span<const u8> &outPayload);
 
-    /// Acknowledges what has come and sends again what may be lost. Once a frame, after everything was received.
+    /// Sends acknowledgements, and sends packets again that may be lost. Once a frame, after all datagrams were
+    /// received.
     void Update(u32 now);
 
-    /// A host's channel begins with its peer's request. The hello before it was answered without a channel.
+    /// For hosts, whose channel begins with the peer's request. The hello before it was answered without a channel.
     void ExpectFirst(u16 number)
     {
         mNextExpected = number;
         Acknowledge(u16(number - 1));
     }
 
-    /// 0: nothing waits for the peer; 1: no further reliable packet fits.
+    /// Returns 0 if no packet waits for an acknowledgement, 1 if no further reliable packet fits.
     f32 GetFillLevel() const;
     const ChannelStatistics &GetStatistics() const { return mStatistics; }
 
@@ -113,9 +114,9 @@ private:
     {
         u8 *mData;
         u32 mSize;
-        u32 mFirstSent; // when
+        u32 mFirstSent; // time
         u32 mLastSent;
-        u32 mOrder; // of the last sending, among all of them
+        u32 mOrder; // number of its last sending, counting those of all packets
         bool mWasSentAgain;
     };
     struct EarlyPacket
@@ -142,7 +143,7 @@ private:
     const ChannelLimits mLimits;
     ChannelStatistics mStatistics;
 
-    // What goes out
+    // Outgoing
     StoredPacket *mStored = nullptr; // in the order of their numbers
     u32 mStoredCount = 0;
     u32 mStoredBytes = 0;
@@ -150,13 +151,13 @@ private:
     u32 mSendings = 0;
     f32 mRoundTripVariation = 0;
 
-    // What comes in
-    EarlyPacket mEarly[kEarlyPackets]; // by the low bits of their numbers
+    // Incoming
+    EarlyPacket mEarly[kEarlyPackets]; // indexed by the low bits of their numbers
     u32 mEarlyBytes = 0;
     u16 mNextExpected = 2;
     u8 *mTaken = nullptr;
     u16 mAcknowledgements[kPendingAcknowledgements];
-    u8 mTimesToSay[kPendingAcknowledgements]; // how often each is still to be said
+    u8 mTimesToSay[kPendingAcknowledgements]; // how many more times each is sent
     u32 mAcknowledgementCount = 0;
     bool mHasNewAcknowledgement = false;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
-// Datagrams and streams of the system. Nothing here waits. Addresses and ports are in host order: 127.0.0.1 is
-// 0x7F000001.
+// The system's datagram and stream sockets. None of the functions waits. Addresses and ports are in host byte order:
+// 127.0.0.1 is 0x7F000001.
 //
 // Main thread.
 
@@ -12,7 +12,7 @@ namespace Kovra
 inline constexpr i32 kNoSocket = -1;
 inline constexpr u32 kAnyAddress = 0;
 inline constexpr u32 kThisMachine = 0x7F000001;
-inline constexpr u32 kThisMachineBroadcast = 0x7FFFFFFF; // reaches all its programs that share the port
+inline constexpr u32 kThisMachineBroadcast = 0x7FFFFFFF; // reaches all programs on this machine that share the port
 
 struct SocketAddress
 {
@@ -25,8 +25,8 @@ struct SocketAddress
 enum class SocketResult : u8
 {
     Done,
-    WouldWait, // nothing has come, or there is no room to send now
-    Refused,   // nobody listens at some address that we sent to
+    WouldWait, // nothing has arrived, or there is no room to send now
+    Refused,   // no program listens at an address to which we sent
     TooLong,
     Unreachable,
     InUse, // the port
@@ -35,49 +35,50 @@ enum class SocketResult : u8
 
 struct DatagramSocketOptions
 {
-    SocketAddress mLocal; // port 0: any that is free
+    SocketAddress mLocal; // port 0: any free one
     bool mMayBroadcast = false;
-    bool mSharesPort = false; // with other programs that do so too: all of them get what is broadcast to it
+    bool mSharesPort = false; // with other programs that do so, too: all of them get broadcasts to it
 };
 
-/// kNoSocket when it can't be had; outResult then says why.
+/// Returns kNoSocket on failure; outResult has the reason.
 [[nodiscard]] i32 OpenDatagramSocket(const DatagramSocketOptions &options, SocketResult &outResult);
-/// kNoSocket is fine.
+/// Accepts kNoSocket.
 void CloseSocket(i32 socket);
 bool GetSocketAddress(i32 socket, SocketAddress &outAddress);
 bool SetSocketBroadcast(i32 socket, bool mayBroadcast);
 
-/// TooLong also for what the network can't carry in one piece.
+/// Returns TooLong also if the network can't send the datagram in one piece.
 SocketResult SendDatagram(i32 socket, const SocketAddress &receiver, Span<const u8> datagram);
-/// TooLong: a datagram that didn't fit was dropped.
+/// Returns TooLong if a datagram didn't fit and was dropped.
 SocketResult ReceiveDatagram(i32 socket, Span<u8> buffer, u32 &outSize, SocketAddress &outSender);
-/// Where a datagram went that nobody took: a program has ended there. False when there is nothing new.
+/// Gets the address of a datagram that was refused, because the program there has ended. Returns false if there is no
+/// new one.
 bool TakeRefusedAddress(i32 socket, SocketAddress &outAddress);
 
-// Streams: what is sent arrives in order, but not in the same pieces. CloseSocket ends them.
+// Streams: data arrives in order, but may be split differently. CloseSocket ends them.
 
-/// Where others may call. kNoSocket when the port can't be had.
+/// Opens a port for incoming connections. Returns kNoSocket if the port isn't available.
 [[nodiscard]] i32 OpenStreamListener(const SocketAddress &local);
-/// The next who has called. kNoSocket when there is none.
+/// Accepts the next incoming connection. Returns kNoSocket if there is none.
 [[nodiscard]] i32 AcceptStream(i32 listener, SocketAddress &outCaller);
-/// Begins to call; GetCallResult tells how it went.
+/// Starts to connect; GetCallResult returns the result.
 [[nodiscard]] i32 CallStream(const SocketAddress &listener);
-/// WouldWait until somebody has answered.
+/// Returns WouldWait until the connection is accepted or fails.
 SocketResult GetCallResult(i32 socket);
-/// What there was room for; the rest has to be sent again.
+/// Sends as much as there is room for; the caller has to send the rest later.
 SocketResult SendToStream(i32 socket, Span<const u8> data, u32 &outSent);
-/// Done with no bytes: the other end has closed it.
+/// Returns Done without any bytes if the other end has closed the stream.
 SocketResult ReceiveFromStream(i32 socket, Span<u8> buffer, u32 &outSize);
 
 struct LocalNetwork
 {
-    u32 mBroadcast; // reaches all machines of it
-    u32 mMask;      // what their addresses have in common
+    u32 mBroadcast; // reaches all machines in the network
+    u32 mMask;      // the bits that their addresses have in common
 };
-/// Those that the machine is in, without its own 127.0.0.0. Returns how many.
+/// Lists this machine's networks, except its own 127.0.0.0. Returns their number.
 u32 GetLocalNetworks(Span<LocalNetwork> outNetworks);
 
 struct WireFaults;
-/// For tests and plays: what the program sends from now on goes over a bad wire. Null: a good one again.
+/// For tests: sends all datagrams over a simulated bad connection from now on. Null restores the normal one.
 void SetSocketFaults(const WireFaults *faults, u32 seed);
 }

@@ -1,21 +1,20 @@
 #pragma once
 
-// The operating system's clocks. core/time/ is made of them; everyone else uses that, but for
-// waits that take none of the game's time.
+// The operating system's clocks. Only core/time/ should use them, except for waits that take none of the game's time.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// Steps of 100 ns, from an unknown start. Never goes back.
+/// In steps of 100 ns, from an arbitrary start. Never goes back.
 u64 ReadSystemTicks();
 
-/// 0 only lets other threads run.
+/// 0 only yields to other threads.
 void SleepSystemThread(u32 microseconds);
 
-/// Seconds since the start of 1970, Greenwich time.
+/// Seconds since the start of 1970, UTC.
 i64 ReadSystemDate();
 
-/// Seconds by which local time is ahead of Greenwich at that date, summer time included.
+/// Returns the offset of local time from UTC at that date, in seconds, including daylight saving time.
 i32 GetTimeZoneOffset(i64 date);
 }

@@ -4,13 +4,13 @@
 
 namespace Kovra
 {
-/// From now on a crash of any thread writes a report before it ends the process: what happened where, with the
-/// functions that led there. `path` is made or replaced then; its folder is made now. Comment and build id are written
-/// as they are. Main thread, before others start. False when the path can't be used: the report then goes to standard
-/// error.
+/// From now on, a crash of any thread writes a report before it ends the process: the kind of crash, its location and
+/// the call stack. `path` is created or replaced at the crash, its folder now. Comment and build id are written
+/// unchanged. Main thread, before others start. Returns false if the path can't be used: the report then goes to
+/// standard error.
 bool InstallCrashReport(const char *path, const char *comment, u32 buildId);
 
-/// A thread that ran out of stack needs another one to report it. Stands in the thread's first function.
+/// An alternative stack for reporting a stack overflow. Create it in the thread's first function.
 class CrashStack
 {
 public:

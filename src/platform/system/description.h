@@ -1,6 +1,6 @@
 #pragma once
 
-// What a benchmark report says about the machine. Texts are cut to fit; what isn't known is "Unknown".
+// Descriptions of the machine for benchmark reports. Texts are cut to fit; unknown values are "Unknown".
 
 #include "core/types.h"
 
@@ -12,7 +12,7 @@ void DescribeOperatingSystem(char *text, u32 size);
 void GetMachineName(char *text, u32 size);
 void GetProcessorName(char *text, u32 size);
 
-/// 0 without a desktop.
+/// Returns 0 without a desktop.
 u32 GetMonitorCount();
 
 /// In bytes.

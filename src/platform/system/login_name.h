@@ -4,6 +4,6 @@
 
 namespace Kovra
 {
-/// Who runs the program, as the system knows him. "" when it doesn't.
+/// Gets the login name of the user who runs the program, or "" if it is unknown.
 void GetLoginName(char *name, u32 size);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// How somebody shows that he knows a password, without telling it: neither who listens nor who asks for it can find it
-// out, but by one guess each time that somebody proves it to him.
+// Proves knowledge of a password without revealing it: eavesdroppers learn nothing, and the verifier can test only one
+// guess with each proof.
 //
-//     who asks                                who proves
+//     verifier                                prover
 //     MakePasswordLock, mPoint ->             ProvePassword
 //     CheckPassword                           <- PasswordProof
 //
@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// Good for many proofs.
+/// Can be used for many proofs.
 struct PasswordLock
 {
     static constexpr u32 kSize = 32;
@@ -30,7 +30,8 @@ struct PasswordProof
 
 PasswordLock MakePasswordLock(Span<const u8> password);
 
-/// `context` is what both must see in the same way, such as who they are. False when the point can't be a lock's.
+/// `context`: data that must be the same for both, such as their identities. Returns false if the point isn't a valid
+/// lock.
 [[nodiscard]] bool ProvePassword(Span<const u8> password, const u8 (&lock)[PasswordLock::kSize], Span<const u8> context,
                                  PasswordProof &outProof);
 [[nodiscard]] bool CheckPassword(const PasswordLock &lock, Span<const u8> context, const PasswordProof &proof);

@@ -4,26 +4,26 @@
 
 namespace Kovra
 {
-/// Processors that this process may use, at least 1.
+/// Returns the number of processors that this process may use, at least 1.
 u32 GetProcessorCount();
 
 u32 GetProcessId();
 
-/// False when it doesn't fit.
+/// Returns false if the path doesn't fit.
 [[nodiscard]] bool GetExecutablePath(char *path, u32 size);
 
-/// Whether a debugger watches the process.
+/// True if a debugger is attached to the process.
 bool IsDebuggerAttached();
 
-/// Goes on in two processes: 0 in the new one, whose id the old one gets; -1 when there can't be one. Only the calling
-/// thread is in both, so do it before there are others.
+/// Splits the process in two: returns 0 in the new one, the new one's id in the old one, and -1 on failure. Only the
+/// calling thread exists in both, so call it before starting others.
 i32 ForkProcess();
-/// Until it ends. False when it ended with another code than 0.
+/// Waits until the process ends. Returns false if its exit code isn't 0.
 [[nodiscard]] bool WaitForProcess(i32 id);
 
-/// What the heap no longer needs goes back to the system. Takes some milliseconds.
+/// Returns the heap's free memory to the system. Takes some milliseconds.
 void ReturnFreeMemory();
 
-/// Ends the process while other threads run: nothing is cleaned up.
+/// Ends the process without any clean-up, even while other threads run.
 [[noreturn]] void EndProcess(i32 exitCode);
 }

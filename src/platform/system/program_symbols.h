@@ -2,9 +2,9 @@
 
 namespace Kovra
 {
-/// Keeps the names of the program's functions at hand for crash reports. Nothing when the program was stripped of them.
+/// Loads the names of the program's functions for crash reports. No effect if the program was stripped of them.
 void LoadProgramSymbols();
 
-/// The function that holds an address, null when it isn't one of the program's own. Only reads memory.
+/// Returns the function that contains an address, or null if it isn't one of the program's own. Only reads memory.
 const char *FindProgramSymbol(const void *address);
 }

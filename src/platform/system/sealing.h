@@ -1,15 +1,15 @@
 #pragma once
 
-// Data that only two can read and write: both make a fresh key, exchange its public half, and agree on a pair of
-// secrets. What is sealed with them can't be read, changed or made by anybody else.
+// Encryption between two parties: both create a new key, exchange its public half, and derive a pair of secrets. Nobody
+// else can read, change or forge data sealed with them.
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-/// For one conversation. Whoever sends the public half should sign it.
+/// For a single conversation. The sender of the public half should sign it.
 struct ExchangeKey
 {
     static constexpr u32 kSize = 32;
@@ -26,22 +26,23 @@ struct SealKeys
 
 ExchangeKey MakeExchangeKey();
 
-/// `context` is what both must see in the same way, such as who they are. False for a public half that is no key.
+/// `context`: data that must be the same for both, such as their identities. Returns false if the public half is
+/// invalid.
 [[nodiscard]] bool AgreeOnKeys(const ExchangeKey &own, const u8 (&theirs)[ExchangeKey::kSize], Span<const u8> context,
                                bool isCaller, SealKeys &outKeys);
 
 inline constexpr u32 kSealSize = 16; // added to the data
 
-/// A number must never be used twice with the same keys. `open` can be read by everybody, but not changed. outSealed
-/// has room for the seal, too.
+/// Never use a number twice with the same keys. `open` is authenticated but not encrypted. outSealed has room for the
+/// data and the seal.
 void SealData(const SealKeys &keys, u64 number, Span<const u8> open, Span<const u8> data, u8 *outSealed);
-/// False when the other one hasn't sealed exactly this. outData has room for what is sealed, without the seal.
+/// Returns false unless the other party has sealed exactly this. outData has room for the data without the seal.
 [[nodiscard]] bool OpenSealed(const SealKeys &keys, u64 number, Span<const u8> open, Span<const u8> sealed,
                               u8 *outData);
 
-/// Datagrams between the two, which may get lost and overtake each other:
+/// Datagrams between the two parties, which may get lost and overtake each other:
 ///
-///     u32 token     the receiver's, names the conversation
+///     u32 token     chosen by the receiver, identifies the conversation
 ///     u64 number    never the same twice
 ///     sealed data
 class DatagramSeal
@@ -49,21 +50,21 @@ class DatagramSeal
 public:
     static constexpr u32 kAddedSize = 12 + kSealSize;
 
-    /// A second conversation of two who have agreed on `keys` for a first one. Both have to make it, of course.
+    /// Creates a second conversation between two parties who have agreed on `keys` for a first one. Both have to do it.
     static DatagramSeal MakeBeside(const SealKeys &keys, u32 &outOwnToken);
 
-    SealKeys mKeys; // before anything is sealed, and never again
+    SealKeys mKeys; // set them before sealing anything, and never again
     u32 mTheirToken = 0;
 
-    /// outDatagram has room for kAddedSize bytes more than the data. Gives back its size.
+    /// outDatagram has room for kAddedSize bytes more than the data. Returns the datagram's size.
     u32 Seal(Span<const u8> data, u8 *outDatagram);
-    /// False for what the other one hasn't sealed, and for what has come before. outData has room for kAddedSize bytes
-    /// less than the datagram.
+    /// Returns false if the other party hasn't sealed the datagram, or if it was received before. outData has room for
+    /// kAddedSize bytes less than the datagram.
     [[nodiscard]] bool Open(Span<const u8> datagram, u8 *outData);
 
 private:
     u64 mSent = 0;
-    u64 mHighest = 0; // of the numbers that came
-    u64 mSeen = 0;    // which of the last 64, the highest in the lowest bit
+    u64 mHighest = 0; // highest number received
+    u64 mSeen = 0;    // bit mask of the last 64 numbers received, the highest in the lowest bit
 };
 }

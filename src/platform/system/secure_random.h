@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Numbers that nobody can guess, for keys, tokens and session ids. Any thread.
+/// Unpredictable random numbers for keys, tokens and session ids. Thread-safe.
 void FillWithSecureRandom(void *data, u32 size);
 
 template <class T>
@@ -20,6 +20,6 @@ struct HashKey
     u8 mBytes[16];
 };
 
-/// Can't be predicted without the key, even by somebody who knows the hashes of other data.
+/// Unpredictable without the key, even for somebody who knows the hashes of other data.
 u64 HashWithKey(const HashKey &key, const void *data, u32 size);
 }

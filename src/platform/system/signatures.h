@@ -1,8 +1,8 @@
 #pragma once
 
-// A key of two halves: who holds it can sign data, and everybody who knows its public half can tell that he did.
+// Digital signatures: the owner of a key signs data, and everybody who knows its public half can verify that.
 //
-// Any thread.
+// Thread-safe.
 
 #include "core/types.h"
 
@@ -28,12 +28,12 @@ struct SigningKey
     u8 mSecret[64] = {};
 };
 
-/// Always the same key from the same seed, which must be secret and can't be guessed.
+/// Returns the same key for the same seed, which must be secret and random.
 SigningKey MakeSigningKey(const u8 (&seed)[SigningKey::kSeedSize]);
 
 Signature SignData(const SigningKey &key, Span<const u8> data);
 bool IsSignedBy(const PublicKey &key, Span<const u8> data, const Signature &signature);
 
-/// A number that stands for the key among people who don't cheat: others with the same one can be made.
+/// A short id of the key. Not safe against cheating: other keys with the same id can be made.
 u32 HashPublicKey(const PublicKey &key);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// The next line that somebody has typed where the program was started, without its end. False when there is none yet,
-/// or none any more. What doesn't fit is cut off. Main thread.
+/// Reads the next line typed in the terminal where the program was started, without its line end. Returns false if
+/// there is none yet, or at the end of input. Lines that are too long are cut. Main thread.
 bool ReadInputLine(char *outLine, u32 size);
 }

@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-/// The part of an absolute path behind the working folder; the whole path when it leads elsewhere. '\' and '/' are the
-/// same, and letter case doesn't count.
+/// Returns the part of an absolute path below the working folder, or the whole path if it leads elsewhere. '\' equals
+/// '/', and letter case is ignored.
 const char *GetPathInWorkingFolder(const char *path);
 }

@@ -2,9 +2,9 @@
 
 #include "core/types.h"
 
-// Under Wayland the compositor asks for each picture, and never while nobody sees the window: it is minimised, on
-// another workspace, or the screen is off. Drivers that wait for the screen would then wait until the window is seen
-// again. Elsewhere the functions do nothing, and the window never counts as hidden.
+// Under Wayland, the compositor requests each picture, but not while the window is invisible: minimised, on another
+// workspace, or with the screen off. Drivers that wait for the screen would then block until the window is visible
+// again. On other systems the functions do nothing, and the window never counts as hidden.
 //
 // Main thread.
 
@@ -12,13 +12,14 @@ struct SDL_Window;
 
 namespace Kovra
 {
-/// Right before a picture is presented.
+/// Call right before a picture is presented.
 void ExpectCompositor(SDL_Window *window);
 
-/// The picture wasn't presented after all, or the window goes.
+/// Call if the picture wasn't presented after all, or before the window is destroyed.
 void ForgetCompositor();
 
-/// Waits until the compositor has taken the last picture. False while it doesn't: the next one must not be presented.
+/// Waits until the compositor has taken the last picture. Returns false if it doesn't: the next one must not be
+/// presented.
 [[nodiscard]] bool WaitForCompositor();
 
 bool IsHiddenByCompositor();

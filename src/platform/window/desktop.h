@@ -9,7 +9,7 @@ struct SDL_Window;
 
 namespace Kovra
 {
-/// Brings up the window system, and a simulated one where there is no display. May be called again.
+/// Starts the window system, or a simulated one if there is no display. May be called again.
 void StartDesktop();
 bool IsDesktopSimulated();
 
@@ -17,15 +17,15 @@ Window *OpenSdlWindow(const WindowOptions &options);
 void SetWindowIcon(SDL_Window *window);
 Window *OpenSimulatedWindow(const WindowOptions &options);
 
-/// A simulated desktop does what the program wished for.
+/// Carries out the program's requests on a simulated desktop.
 void StepSimulatedDesktop();
 
-/// The layout of the keyboard may have changed.
+/// Call when the keyboard layout may have changed.
 void ReadKeyboardLayout();
-/// The place of a key, for events made of code. 0 for none.
+/// Returns the scan code of a key, for scripted events. 0 if there is none.
 u32 FindScanCode(u32 key);
 void ReleaseAllKeys();
-/// The program has put the cursor there: the event that follows is no movement of the mouse.
+/// Call when the program has moved the cursor: the event that follows isn't a movement of the mouse.
 void ExpectCursorAt(i32 x, i32 y);
 
 void HandlePadEvent(const SDL_Event &event);

@@ -6,18 +6,18 @@ namespace Kovra
 {
 inline constexpr u32 kScanCodeCount = 512;
 
-/// What the keys mean in one keyboard layout.
+/// The keys' codes and labels in one keyboard layout.
 struct KeyTable
 {
-    u8 mCodes[kScanCodeCount] = {}; // KeyCode by place on the keyboard (SDL scan code), 0 for none
+    u8 mCodes[kScanCodeCount] = {}; // KeyCode by position on the keyboard (SDL scan code), 0 for none
     char16_t mLabels[256] = {};     // by KeyCode; see GetVirtualKeyChar
 };
 
-/// `getKey` gives the layout's character on a place, or a number from 0x40000000 on for a key without one.
+/// getKey: returns the layout's character for a scan code, or a number from 0x40000000 on for a key without one.
 ///
-/// A key's code goes by its place, so that W, A, S and D lie together on any keyboard; its label by the layout.
+/// A key's code depends on its position, so that W, A, S and D are together on any keyboard; its label on the layout.
 void BuildKeyTable(KeyTable &table, i32 (*getKey)(u32 scanCode));
 
-/// What a key of the keypad is while Num Lock is off. Other codes stay.
+/// Returns the key that a keypad key stands for while Num Lock is off. Returns other codes unchanged.
 u32 GetKeypadCursorKey(u32 key);
 }

@@ -2,8 +2,8 @@
 
 #include "core/types.h"
 
-// Game pads in four fixed places. A new pad takes the lowest free place and keeps it until it is pulled out,
-// or ExchangePads moves it.
+// Gamepads in four fixed slots. A new gamepad takes the lowest free slot and keeps it until it is unplugged or
+// ExchangePads moves it.
 //
 // Main thread.
 
@@ -16,19 +16,19 @@ struct PadState
     u32 mButtons = 0; // bit n: the button with PadCode n
     u8 mLeftTrigger = 0;
     u8 mRightTrigger = 0;
-    i16 mLeftX = 0; // right
-    i16 mLeftY = 0; // up
+    i16 mLeftX = 0; // positive: right
+    i16 mLeftY = 0; // positive: up
     i16 mRightX = 0;
     i16 mRightY = 0;
-    bool mHasShapes = false; // cross, circle, square and triangle in place of A, B, X and Y
+    bool mHasShapes = false; // cross, circle, square and triangle instead of A, B, X and Y
 };
 
-/// False: no pad there.
+/// Returns false if there is no gamepad in this slot.
 bool ReadPad(u32 pad, PadState &outState);
 
-/// Strengths of the low-frequency and the high-frequency motor. They hold until the next call.
+/// Sets the strengths of the low-frequency and the high-frequency motor until the next call.
 void SetPadRumble(u32 pad, u16 low, u16 high);
 
-/// Each takes the other's place, which may be empty. Both stop shaking.
+/// Swaps two slots, either of which may be empty. Stops the rumble of both.
 void ExchangePads(u32 first, u32 second);
 }

@@ -3,18 +3,18 @@
 #include "core/types.h"
 #include "platform/window/window.h"
 
-// A player and a desktop made of code. Everything fed here enters where the real events do, so the whole way to the
-// game is the same. Keys, text, mouse and pads work with a real window too.
+// A scripted player and desktop, for tests. Input from here is handled like real events, so it takes the same path to
+// the game. Keys, text, mouse and gamepads also work with a real window.
 //
 //   SimulateWindow(true);
 //   FeedKey('W', true);
-//   ... the next frame sees it
+//   ... visible in the next frame
 //
 // Main thread.
 
 namespace Kovra
 {
-/// Before OpenWindow: no display is used even if there is one.
+/// Call before OpenWindow: uses no display even if there is one.
 void SimulateWindow(bool simulate);
 
 void FeedKey(u32 key, bool down, bool repeat = false); // KeyCode
@@ -28,9 +28,9 @@ void FeedClipboard(const char *text);
 /// Returns a handle, or -1.
 i32 PlugInPad();
 void PullOutPad(i32 handle);
-/// From 0 to 1, by PadCode: a stick is pushed into one of its four halves.
+/// value: 0 to 1. Indexed by PadCode: a stick is pushed into one of its four halves.
 void FeedPadValue(i32 handle, u32 code, f32 value);
-/// How strongly the motors of the latest one run.
+/// The motor strengths of the gamepad plugged in last.
 struct FedPadMotors
 {
     u16 mLow = 0, mHigh = 0;
@@ -44,11 +44,11 @@ struct SimulatedDesktop
     i32 mScreenHeight = 1080;
     i32 mPanelHeight = 0; // along the upper edge
     bool mRefusesWindows = false;
-    u32 mDelay = 0;                // pumps until a wish of the program is done
-    bool mIgnoresPlace = false;    // the user's sizes hold
-    bool mIgnoresMinimise = false; // nothing manages the windows
+    u32 mDelay = 0;                // number of pumps until a request of the program is carried out
+    bool mIgnoresPlace = false;    // keeps the user's sizes
+    bool mIgnoresMinimise = false; // as without a window manager
 
-    // What the program did.
+    // Results of the program's requests
     i32 mCursorX = 0; // on the screen
     i32 mCursorY = 0;
     bool mCursorShown = true;
@@ -59,9 +59,9 @@ struct SimulatedDesktop
 
 SimulatedDesktop &GetSimulatedDesktop();
 
-// What the user does to the window.
+// The user's actions on the window
 void FeedFocus(bool focused);
 void FeedPlace(const ScreenRectangle &place);
-void FeedMinimised(bool minimised); // the focus goes and comes with it
+void FeedMinimised(bool minimised); // also changes the focus
 void FeedMaximised(bool maximised);
 }

@@ -2,16 +2,16 @@
 
 #include "core/types.h"
 
-// The program's window on the desktop, with what the desktop offers beside it: screens, cursor, clipboard, message box.
+// The program's window on the desktop, and the desktop's other services: screens, cursor, clipboard, message box.
 //
 //   Window *window = OpenWindow({.mTitle = "...", .mWidth = 1280, .mHeight = 720});
 //   PumpWindow(handler);            // once a frame, see window_input.h
 //   if (window->GetStatus().mFocused) ...
 //   CloseWindow();
 //
-// Without a display the window is simulated (see scripted_input.h), and the program runs on as if it had one.
+// Without a display, the window is simulated (see scripted_input.h), and the program runs as if it had one.
 //
-// Sizes and positions are in pixels, also on high-density screens where the desktop measures in larger units.
+// Sizes and positions are in pixels, even on high-density screens where the desktop uses larger units.
 //
 // Main thread.
 
@@ -43,8 +43,8 @@ struct WindowOptions
     bool mGraphics = false; // a graphics device will draw into it
 };
 
-/// As of the last PumpWindow. What the program asks for shows here once the desktop has done it, which may take a few
-/// frames or never happen.
+/// The state at the last PumpWindow. Requests of the program appear here only after the desktop has carried them out,
+/// which may take a few frames or never happen.
 struct WindowStatus
 {
     i32 mX = 0; // corner of the frame
@@ -53,13 +53,13 @@ struct WindowStatus
     i32 mHeight = 0;
     i32 mFrameWidth = 0; // both sides together
     i32 mFrameHeight = 0;
-    f32 mDensity = 1; // pixels for each unit in which the mouse moves
+    f32 mDensity = 1; // pixels per unit of mouse movement
     bool mFocused = false;
-    bool mMinimised = false; // or hidden in another way that the desktop tells of
+    bool mMinimised = false; // or hidden in another way that the desktop reports
     bool mMaximised = false;
 };
 
-/// Where a picture of this size is shown in a window: as large as possible in its own shape, with bars beside it.
+/// Fits a picture of this size into a window: as large as possible with the same aspect ratio, with bars beside it.
 ScreenRectangle FitPicture(i32 width, i32 height, i32 windowWidth, i32 windowHeight);
 
 class Window
@@ -67,67 +67,68 @@ class Window
 public:
     virtual ~Window() = default;
 
-    /// The SDL_Window, for graphics. Null while simulated.
+    /// Returns the SDL_Window, for graphics. Null while simulated.
     virtual void *GetHandle() const = 0;
 
-    /// False: no graphics device can draw into it.
+    /// Returns false if no graphics device can render to the window.
     virtual bool CanShowGraphics() const = 0;
 
     virtual WindowStatus GetStatus() const = 0;
 
     virtual void SetTitle(const char *title) = 0;
 
-    /// Covers the screen that the window is on. The screen keeps its mode, so there is nothing to restore after a
+    /// Covers the window's current screen. The screen's mode doesn't change, so there is nothing to restore after a
     /// crash.
     virtual void SetFullScreen(bool fullScreen) = 0;
 
-    /// The corner of the frame and the size inside it. Ends a maximised state.
+    /// Sets the corner of the frame and the size inside it. Ends a maximised state.
     virtual void Place(const ScreenRectangle &place) = 0;
 
     virtual void Minimise() = 0;
     virtual void Maximise() = 0;
-    /// From the minimised state, and to the front.
+    /// Ends the minimised state and brings the window to the front.
     virtual void Restore() = 0;
 
-    /// Whether the screen may go dark while nobody presses a key.
+    /// Sets whether the screen may turn off while no key is pressed.
     virtual void AllowScreenSaver(bool allow) = 0;
 
-    /// The size of the screen that the window is on.
+    /// Gets the size of the window's current screen.
     virtual void GetScreenSize(i32 &outWidth, i32 &outHeight) const = 0;
 
-    /// What panels leave free of the screen that the window is on.
+    /// Returns the part of the window's screen that panels leave free.
     virtual ScreenRectangle GetFreeArea() const = 0;
 
-    /// The rectangle around all screens.
+    /// Returns the rectangle around all screens.
     virtual ScreenRectangle GetDesktop() const = 0;
 
-    /// Those of the window's screen, the largest first. The number written.
+    /// Lists the modes of the window's screen, the largest first. Returns the number written.
     virtual u32 GetScreenModes(Span<ScreenMode> modes) const = 0;
 
-    /// While captured the mouse moves without end, and the cursor is hidden and stays where it is.
+    /// While captured, the mouse moves without limits, and the cursor is hidden and stays in place.
     virtual void CaptureMouse(bool capture) = 0;
     virtual void ShowCursor(bool show) = 0;
     virtual void PlaceCursor(i32 x, i32 y) = 0; // inside the window
 
-    /// While on, keys go through the player's input method, which may keep them until a whole word is composed. While
-    /// off, no text is typed.
+    /// While on, keys go through the player's input method, which may hold them back until a whole word is composed.
+    /// While off, no text is typed.
     virtual void SetTextEntry(bool on) = 0;
 
-    /// Where the cursor is, from the window's inner corner. False when it is outside or over another window.
+    /// Gets the cursor's position from the window's inner corner. Returns false if it is outside or over another
+    /// window.
     virtual bool GetCursor(i32 &outX, i32 &outY) const = 0;
 };
 
-/// Null when the desktop refuses.
+/// Returns null if the desktop refuses.
 [[nodiscard]] Window *OpenWindow(const WindowOptions &options);
 
-/// The open one, or null.
+/// Returns the open window, or null.
 Window *GetWindow();
 
 void CloseWindow();
 
-/// Copies at most size - 1 bytes of UTF-8, cut at a whole character. False when there is no text.
+/// Copies at most size - 1 bytes of UTF-8, cut at a whole character. Returns false if there is no text.
 bool ReadClipboardText(char *buffer, u32 size);
 
-/// Waits for the user to press OK. The text always goes to standard error too.
+/// Waits until the user presses OK. Always writes the text to standard error, too.
 void ShowMessageBox(const char *title, const char *text);
 }

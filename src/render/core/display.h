@@ -1,7 +1,6 @@
 #pragma once
 
-// The size of the picture, full screen and supersampling. All of it may change between any two frames; the render lock
-// is taken for it.
+// Render size, full screen and supersampling. All of them may change between any two frames, under the render lock.
 //
 // Main thread.
 
@@ -9,24 +8,24 @@
 
 namespace Kovra
 {
-/// From the window, for a picture of this size. False when there is no memory for it: the old size stays.
+/// Called by the window when its size changes. Returns false and keeps the old size if out of memory.
 bool OnWindowResized(i32 width, i32 height);
 
-/// Render pixels for each of the window's, along either side: 1, 1.5 or 2. False when there is no memory for it.
+/// Render pixels per window pixel along either side: 1, 1.5 or 2. Returns false if out of memory.
 bool SetSupersamplingScale(f32 scale);
-bool SetSupersamplingLevel(u32 level); ///< 0 to 2, for these three. False for others.
+bool SetSupersamplingLevel(u32 level); ///< level: 0 to 2, for the scales above. Returns false for others.
 u32 GetSupersamplingLevel();
 
 /// Handler of the console command.
 bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp);
 
-/// Called after the targets were made again, in the order in which they were added. Null is ignored.
+/// Adds a function that is called after the targets were recreated, in the order of adding. Null is ignored.
 void AddResizeListener(void (*listener)());
 void RemoveResizeListener(void (*listener)());
 
-/// Sizes larger than 640 x 480, each once: what the player may choose from.
+/// Returns the resolutions that players may choose from: each one larger than 640 x 480, without duplicates.
 Span<const DisplayMode> GetMenuModes();
 
-/// Those that menus offer of a display's modes. Returns the number written.
+/// Picks the modes that menus offer from those of a display. Returns the number written.
 u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // The display options that the player has chosen. There are two sets of them: the current one, which is stored in
-// "Settings.ini" and brought to the renderer, and a copy that menus edit through the console variables
+// "Settings.ini" and applied to the renderer, and a copy that menus edit through the console variables
 // "Frontend.Options.Display.". A variable that changes marks its option, and only marked options are applied.
 //
 //     gEditedDisplaySettings = gDisplaySettings;    a page opens
@@ -31,11 +31,11 @@ enum DetailPreset : u32
 
 struct DisplaySettings : DisplayOptions
 {
-    /// Those that fit this machine. All count as changed.
+    /// Sets the defaults for this machine and marks all options as changed.
     void ResetDefaults();
 
-    /// Brings the brightness and the changed options to the renderer, but not the resolution. A preset that was chosen
-    /// goes to the edited copy, and so reaches the renderer with the next call.
+    /// Applies the brightness and the changed options to the renderer, but not the resolution. A newly chosen preset is
+    /// applied to the edited copy, and so reaches the renderer with the next call.
     void Apply() const;
 
     // The player's profile holds the brightness only.
@@ -45,9 +45,9 @@ struct DisplaySettings : DisplayOptions
     bool operator==(const DisplaySettings &other) const = default;
 
     u32 mPreset = kPresetMedium;
-    u32 mConfirmSeconds = 15; // until a new resolution that the player hasn't confirmed is taken back
+    u32 mConfirmSeconds = 15; // until a new resolution is reverted unless the player confirms it
 
-    // Menus may show these, but nothing draws by them.
+    // Menus may show these, but they have no effect.
     bool mTessellation = false;
     bool mMorphologicalAntiAliasing = false;
     u32 mSunlightCascades = 0;
@@ -58,14 +58,14 @@ extern DisplaySettings gEditedDisplaySettings;
 /// "Frontend.Options.Display.SelectedResolution": an index into GetMenuModes.
 extern i32 gSelectedResolution;
 
-/// Start-up, after the renderer: the defaults, their console variables, and what the settings file needs.
+/// Start-up, after the renderer: sets the defaults, registers their console variables and connects the settings file.
 void StartDisplaySettings();
 void StopDisplaySettings();
 
 /// Reads the settings file and applies it with its resolution.
 void LoadDisplaySettings();
 
-// Of the edited copy.
-void ApplyPreset(u32 preset); ///< Custom and unknown ones change nothing.
+// These change the edited copy.
+void ApplyPreset(u32 preset); ///< Custom and unknown presets change nothing.
 void DetectPreset();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What every shader reads at b0: the current view and the size of the picture. See shaders/shared.hlsli.
+// Constants that every shader reads at b0: the current view and the size of the picture. See shaders/shared.hlsli.
 
 #include "core/maths/matrix.h"
 
@@ -22,21 +22,21 @@ struct FrameConstants
     f32 mUnused = 0;
     Vector2 mPixelSize;        // 1 / width, 1 / height
     Vector2 mDepthUnpack;      // view depth = x / (y - stored depth)
-    Vector4 mFrustumPlanes[6]; // normal out of the view, -distance; the sixth is zero
+    Vector4 mFrustumPlanes[6]; // outward normal, -distance; the sixth is zero
 };
 static_assert(sizeof(FrameConstants) == 512 && offsetof(FrameConstants, mPixelSize) == 400);
 
-/// For a picture of this size in pixels. Any thread.
+/// width, height: of the picture, in pixels. Any thread.
 FrameConstants MakeFrameConstants(const RenderView &view, i32 width, i32 height);
 
 // Within a frame, or holding the render lock.
 
-/// Writes those of the current view.
+/// Uploads the constants of the current view.
 void UpdateFrameConstants();
 
-/// After a change of view or of the size that is drawn in. Costs nothing when there was none.
+/// Updates them if the view or the render size has changed. Costs nothing otherwise.
 void RefreshFrameConstantsIfDirty();
 
-/// Puts them back to b0, where all shaders expect them.
+/// Rebinds them at b0, where all shaders expect them.
 void BindFrameConstants();
 }

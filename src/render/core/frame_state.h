@@ -1,6 +1,6 @@
 #pragma once
 
-// What the files of this folder know about the running frame and the targets, beside what they tell others.
+// State of the running frame and the targets. Private to this folder.
 
 #include "platform/graphics/graphics.h"
 
@@ -9,12 +9,12 @@ namespace Kovra
 struct FrameState
 {
     bool mIsHdrScene = false;          // the scene is in the G-buffer, and tone mapping is still to come
-    bool mIsResolved = false;          // with supersampling: the picture has the window's size now
-    TextureView *mSceneCopy = nullptr; // taken in this frame
+    bool mIsResolved = false;          // with supersampling: the picture already has the window's size
+    TextureView *mSceneCopy = nullptr; // null until one is taken in this frame
 };
 extern FrameState gFrameState;
 
-// What lives as long as the device.
+// Resources that live as long as the device.
 [[nodiscard]] bool CreateFrameConstants();
 void ReleaseFrameConstants();
 [[nodiscard]] bool CreateSharedStates();
@@ -22,7 +22,7 @@ void ReleaseSharedStates();
 void CreateFrameQueries();
 void ReleaseFrameQueries();
 
-/// Read and written as sRGB or as plain bytes.
+/// A colour texture that is read and written as sRGB or as plain bytes.
 struct ColourPicture
 {
     Ref<TextureView> mTarget;
@@ -32,23 +32,23 @@ struct ColourPicture
 };
 [[nodiscard]] bool CreateColourPicture(ColourPicture &picture, u32 width, u32 height);
 
-/// For a window of this size in pixels. False when there is no memory: then take another size.
+/// width, height: of the window, in pixels. Returns false if out of memory: then try another size.
 [[nodiscard]] bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale);
 void ReleaseSizeDependentTargets();
 
-/// Before and after the swap chain gets another picture.
+/// Call these before and after the swap chain gets a new back buffer.
 void ForgetBackBuffer();
 void FindBackBuffer();
 
-/// The render size that belongs to a size of the window, with supersampling.
+/// Returns the render size for a size of the window, with supersampling.
 i32 GetScaledSize(i32 windowSize);
 
-/// For drawing into a picture of another size.
+/// Sets the size for drawing into another target.
 void SetRenderSize(i32 width, i32 height);
 bool IsFrameSizeChanged(); ///< Since the frame constants were last written.
 void ClearFrameSizeChanged();
 
-/// Brings shaders, scissor and 2D layers to the render size.
+/// Adapts shaders, scissor and 2D layers to the render size.
 void LayOutForRenderSize();
 
 /// Draws the finished picture into the back buffer.
@@ -58,10 +58,10 @@ void CopyWithGamma(TextureView *source, TextureView *target, i32 width, i32 heig
 void StartDisplay();
 void StopDisplay();
 
-/// Each frame, before anything is drawn: what the window has done meanwhile.
+/// Each frame, before anything is drawn: reacts to changes of the window.
 void FollowWindow();
 
-// Passes, see passes.cpp.
+// Render passes, see passes.cpp.
 void BindGBufferPass();
 void EndHdrScenePass();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What all drawing with materials shares. Made with the renderer.
+// States that everything drawn with materials shares. Created with the renderer.
 
 #include "platform/graphics/graphics.h"
 
@@ -17,14 +17,14 @@ enum class MaterialBlend : u32
     Alpha,
 };
 
-/// Of decals that are drawn into the G-buffer: the colours only. Without a normal map the normals below stay. Null,
-/// which is no blending, for opaque ones.
+/// Returns the blend state for decals in the G-buffer. Without a normal map they leave the normals below unchanged.
+/// Returns null, which is no blending, for opaque ones.
 BlendState *GetDecalBlendState(MaterialBlend blend, bool hasNormalMap);
 
-/// A row of 256 texels for each of 1,024 materials.
+/// Returns the texture with a row of 256 texels for each of 1,024 materials.
 Texture *GetMaterialLookupTexture();
 
-/// At pixel slot 0, where materials and lights read it.
+/// Binds it at pixel slot 0, where materials and lights read it.
 void BindMaterialLookupTexture();
 
 /// 96 bytes: PrimitiveConstants in shaders/shared.hlsli, slot 3 of both stages.

@@ -1,7 +1,7 @@
 #pragma once
 
 // The passes of a frame. They stand in one table in passes.cpp, in the order in which they run: to add a pass, enter
-// its function there. What a game state needs for a while is inserted beside a pass by id and removed again.
+// its function there. Game states can insert a temporary pass beside another one, by id, and remove it again.
 //
 // Main thread.
 
@@ -9,8 +9,8 @@
 
 namespace Kovra
 {
-/// Switches for parts of the picture, all on at start-up: "Render.Enable.Skybox" and so on. A pass that has one in the
-/// table doesn't run without it; others ask IsRenderFeatureOn where it counts.
+/// Switches for parts of the picture, all on at start-up: "Render.Enable.Skybox" and so on. A pass with a switch in the
+/// table only runs while that is on; other code calls IsRenderFeatureOn.
 enum class RenderFeature : u8
 {
     Skybox,
@@ -46,10 +46,10 @@ enum class RenderFeature : u8
 
 bool IsRenderFeatureOn(RenderFeature feature);
 
-/// Start-up: all on. Console variables of these names switch them.
+/// Start-up: switches all on and registers their console variables.
 void RegisterRenderFeatures();
 
-/// Inserted passes take the hash of their name.
+/// Inserted passes use the hash of their name.
 enum RenderPassId : u32
 {
     kPassViewTuning = 0xfb68ba03,
@@ -92,17 +92,17 @@ enum RenderPassId : u32
 /// Start-up: fills the list from the table.
 void RegisterRenderPasses();
 
-/// One frame's passes in order, between BeginFramePass and EndFramePass.
+/// Runs the passes of a frame in order, between BeginFramePass and EndFramePass.
 void RunPassList();
 
-/// Only those that draw over the finished scene.
+/// Runs only the passes that draw over the finished scene.
 void RunOverlayPassList();
 
-// Inserted passes. False when the anchor is missing, the id is taken or the list is full.
+// Insert a pass. Return false if the anchor is missing, the id is taken or the list is full.
 bool InsertRenderPassBefore(u32 anchor, u32 id, void (*pass)());
 bool InsertRenderPassAfter(u32 anchor, u32 id, void (*pass)());
 void RemoveRenderPass(u32 id);
 
-/// Doesn't change the order of the others. False when there is no such pass.
+/// Keeps the order of the others. Returns false if there is no such pass.
 bool EnableRenderPass(u32 id, bool on);
 }

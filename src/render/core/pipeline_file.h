@@ -1,17 +1,17 @@
 #pragma once
 
-// What draws need is compiled while levels load, so that no frame of the game waits for the driver. A file in the
-// user's folder tells what earlier runs have needed. Main thread.
+// Compiles pipelines while levels load, so that no frame of the game waits for the driver. A file in the user's folder
+// lists those that earlier runs needed. Main thread.
 
 namespace Kovra
 {
-// With the device.
+// Loaded and saved with the device.
 void LoadPipelineFile();
 void SavePipelineFile();
 
-/// In each frame of a loading page: a few milliseconds' worth.
+/// Compiles for a few milliseconds. Call it in each frame of a loading page.
 void PrepareSomePipelines();
 
-/// Before a level is first seen: all that its materials need, and the rest of the file.
+/// Compiles everything that the level's materials need, and the rest of the file. Call it before a level is first seen.
 void PrepareLevelPipelines();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Textures as the renderer meets them: their start-up, what it does for their streaming each frame, and the menus as a
-// texture. What is drawn for a texture index: resources/textures/texture_views.h.
+// The renderer's part of textures: start-up, streaming in each frame, and the menus as a texture. For the view that is
+// drawn for a texture index see resources/textures/texture_views.h.
 //
 // Main thread.
 
@@ -12,20 +12,20 @@ namespace Kovra
 struct RenderView;
 struct StreamingView;
 
-/// A step of start-up, after InitRenderer. Ends the program when the device can't make a texture.
+/// Start-up, after InitRenderer. Ends the program if the device can't create a texture.
 void StartRenderTextures();
-/// A step of shut-down, before the renderer's.
+/// Shut-down, before the renderer's.
 void StopRenderTextures();
 
-// Passes.
+// Render passes.
 void TextureStreamingPass();
 void TextureStreamingWaitPass();
 
 /// For PrefetchLevelTextures.
 StreamingView GetStreamingView(const RenderView &view);
 
-/// The front end may show its menus on a screen in the world. They are drawn into this texture, which then stands for
-/// the one that the screen's material names, up to the end of the frame.
+/// Lets the front end show its menus on a screen in the world. They are drawn into this texture, which replaces the one
+/// that the screen's material names until the end of the frame.
 ///
 ///     gGuiRenderTexture.Activate();
 ///     gGuiRenderTexture.BeginDraw(colour);
@@ -34,12 +34,12 @@ StreamingView GetStreamingView(const RenderView &view);
 class GuiRenderTexture
 {
 public:
-    /// False when the device can't have it. Once made, it stays until ReleaseResources.
+    /// Returns false if the device can't create it. Once created, it stays until ReleaseResources.
     [[nodiscard]] bool Create(u32 width = 1280, u32 height = 720);
     void ReleaseResources();
     bool Exists() const { return mViews.mTexture != nullptr; }
 
-    /// Does nothing while no texture has that name.
+    /// Does nothing if no texture has that name.
     void Activate();
     void Deactivate();
 
@@ -50,11 +50,11 @@ public:
 
 private:
     TextureViews mViews;
-    i32 mTexture = -1; // that shows it now
+    i32 mTexture = -1; // index of the texture that it replaces now
     Viewport mSavedViewport;
 };
 extern GuiRenderTexture gGuiRenderTexture;
 
-/// A step of the frame's end.
+/// Called at the end of each frame.
 void DeactivateGuiRenderTexture();
 }

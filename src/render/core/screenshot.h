@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-/// Start-up: "Render.GrabScreenshot", which players may type. It writes the picture that was shown last into "sshots"
-/// in the working folder, as a PNG file that is named after the time.
+/// Start-up: registers "Render.GrabScreenshot", which players may use. It saves the last frame shown into "sshots" in
+/// the working folder, as a PNG file named after the time.
 void RegisterScreenshotCommand();
 }

@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Data files hold these numbers. Sources are multiplied by the first factor, what is there by the second.
+/// Data files hold these numbers. The comments give the factors of source and destination.
 enum class BlendMode : u32
 {
     Off = 0,
@@ -33,7 +33,7 @@ enum class BlendMode : u32
 /// Unknown modes count as Off.
 void SetBlendMode(BlendMode mode);
 
-/// What samplers s0 to s7 are in every shader. They stay bound: who changes them puts them back.
+/// Samplers s0 to s7 of every shader. They stay bound: restore them if you change them.
 enum class SharedSampler : u32
 {
     PointWrap,
@@ -47,29 +47,30 @@ enum class SharedSampler : u32
     Count,
 };
 
-/// Makes them again and binds them, after the anisotropy option has changed. Takes the render lock.
+/// Recreates and binds them. Call it after the anisotropy option has changed. Takes the render lock.
 void CreateSamplerStates();
 
 inline constexpr DepthState kNoDepth = {.mTest = false, .mWrite = false};
 
-/// Models, world and decals: corners run counter-clockwise on the screen. All else runs clockwise.
+/// Front faces of models, world and decals run counter-clockwise on the screen, all others clockwise.
 inline constexpr RasterState kNoCulling = {.mCull = CullMode::None};
 inline constexpr RasterState kNoCullingInScissor = {.mCull = CullMode::None, .mScissor = true};
 
-/// The whole of what is drawn in.
+/// Resets the scissor rectangle to the whole render size.
 void ResetScissorRect();
 void SetWholeViewport();
 
-/// Three vertices without a buffer cover the target: bind, set your pixel shader, gContext->Draw(3).
+/// Binds three vertices that cover the target and need no buffer. Then set your pixel shader and call
+/// gContext->Draw(3).
 void BindFullScreenTriangle(bool bindVertexShader = true);
 
-/// The same in one call, without depth. Blending stays as it is set.
+/// Binds and draws this triangle, without depth. Keeps the current blending.
 void DrawFullScreenTriangle(Shader *pixelShader);
 
 /// Fills a rectangle of the target with the whole source, filtered. Targets and viewport stay as they were.
 void CopyTextureToTarget(TextureView *source, TextureView *target, i32 width, i32 height, i32 x = 0, i32 y = 0);
 
-/// The far end of the depth range while it lives: for the sky and what moves with it.
+/// Limits drawing to the far end of the depth range during its lifetime: for the sky and what moves with it.
 class FarDepthScope
 {
 public:

@@ -10,18 +10,18 @@
 
 namespace Kovra
 {
-/// Whether the HUD lets the scene have depth now. Else both eyes see the same.
+/// Set by the HUD. If false, both eyes see the same picture.
 void AllowStereo(bool isAllowed);
 
-/// Whether the screen can do it, and the player hasn't ruled it out.
+/// Returns true if the screen supports it and the player hasn't ruled it out.
 bool HasStereoScreen();
 
-// For the frame.
+// Called by the frame.
 
-/// Each frame, before anything is drawn: does what the option says.
+/// Each frame, before anything is drawn: applies the option.
 void FollowStereoOption();
 
-/// When the scene is finished. True: what follows draws into the left eye's picture.
+/// Call it when the scene is finished. Returns true if everything after it draws into the left eye's picture.
 bool BuildEyePair();
 
 /// Draws what lies over the scene into the right eye's picture too.
@@ -29,12 +29,12 @@ void DrawRightEyeOverlays();
 
 struct ColourPicture;
 
-/// That is drawn into now. Null: the scene's own.
+/// Returns the picture that is drawn into now. Null: the scene's own.
 const ColourPicture *GetEyePicture();
 
-/// 0 left, 1 right. Null when this frame has none.
+/// eye: 0 left, 1 right. Returns null if this frame has none.
 const ColourPicture *GetFinishedEye(u32 eye);
 
-/// The size has changed, or the device goes.
+/// Call it when the size has changed and before the device is released.
 void ReleaseEyePictures();
 }

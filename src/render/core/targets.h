@@ -1,15 +1,15 @@
 #pragma once
 
-// The pictures that a frame is drawn into. All of them have the render size: the window's size times the scale.
+// The render targets of a frame. All of them have the render size: the window's size times the scale.
 //
 //   G-buffer 0..2   light, surface, albedo (see shaders/shared.hlsli); the lights add to the first
 //   depth           with stencil, cleared when the frame begins
 //   output target   what the player sees: tone mapping writes it first, then screen effects and 2D layers draw on it
 //
 // With supersampling the finished scene is copied down to a picture of the window's size; the 2D layers draw on that
-// one. GetOutputTarget always answers with the right one, so ask for it where it is used.
+// one. GetOutputTarget always returns the right one, so call it where you need it.
 //
-// Main thread. Targets change between frames only: keep none across frames, or make yours again in a resize listener
+// Main thread. Targets change between frames only: keep none across frames, or recreate yours in a resize listener
 // (display.h).
 
 #include "platform/graphics/graphics.h"
@@ -25,7 +25,7 @@ struct TextureViews
     Ref<TextureView> mUnorderedView; // with kBindUnordered
 };
 
-/// Null views on failure.
+/// Leaves the views null on failure.
 void CreateTextureViews(TextureViews &views, const TextureDesc &desc);
 
 /// In pixels.
@@ -34,7 +34,7 @@ struct FrameSize
     i32 mWindowWidth = 0; // the picture that is shown
     i32 mWindowHeight = 0;
     f32 mScale = 1; // of supersampling
-    i32 mWidth = 0; // what is drawn in now
+    i32 mWidth = 0; // of the current target
     i32 mHeight = 0;
     f32 mHalfWidth = 0;
     f32 mHalfHeight = 0;
@@ -42,7 +42,7 @@ struct FrameSize
 
 const FrameSize &GetFrameSize();
 
-/// Within a frame, while it lives: the render size is that of a target of your own, and the 2D layers are laid out for
+/// Within a frame: sets the render size to that of your own target during its lifetime, and lays out the 2D layers for
 /// it.
 class RenderSizeScope
 {
@@ -58,14 +58,14 @@ private:
     f32 mAspect;
 };
 
-// To draw into.
+// Render targets.
 TextureView *GetOutputTarget();       ///< Converts linear colours to sRGB.
-TextureView *GetOutputTargetLinear(); ///< Takes them as they are.
+TextureView *GetOutputTargetLinear(); ///< Stores colours as they are.
 TextureView *GetGBufferTarget(u32 index);
 TextureView *GetDepthTarget();
 TextureView *GetReadOnlyDepthTarget(); ///< For tests of depth and stencil while a shader reads GetDepthView.
 
-// To read.
+// Views for reading.
 TextureView *GetSceneColourView();       ///< Gives linear colours.
 TextureView *GetSceneColourViewLinear(); ///< Gives the bytes as they are.
 TextureView *GetGBufferView(u32 index);
@@ -79,8 +79,8 @@ inline TextureView *GetGBuffer2View()
 }
 TextureView *GetDepthView();
 
-/// For drawing that bends what is behind it: takes a copy of the scene as it is now, which GetSceneCopyView then gives
-/// until the frame ends. False when there is none.
+/// Copies the current scene, for drawing that distorts it. GetSceneCopyView returns the copy until the frame ends.
+/// Returns false if there is none.
 bool PrepareSceneCopy();
 TextureView *GetSceneCopyView();
 }

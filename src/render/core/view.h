@@ -24,7 +24,7 @@ inline constexpr f32 kDefaultVerticalFov = 1.1780972f;
 /// How tone mapping and bloom treat the picture. Level data and blueprints hold the same 17 words.
 struct ViewTuningBlock
 {
-    // The part of the picture whose brightness counts: -1 to 1 from left to right and from bottom to top.
+    // The metered part of the picture: -1 to 1 from left to right and from bottom to top.
     f32 mMeterLeft = -0.9f;
     f32 mMeterBottom = -0.9f;
     f32 mMeterRight = 0.9f;
@@ -49,7 +49,7 @@ struct ViewTuningBlock
 };
 static_assert(sizeof(ViewTuningBlock) == 17 * 4);
 
-/// Half of a field of view, with what is made of it.
+/// Half of a field of view, with derived values.
 struct HalfAngle
 {
     f32 mAngle = 0; // radians
@@ -72,12 +72,12 @@ struct RenderView
 
     RenderView();
 
-    /// Stores the orientation with all that follows from it.
+    /// Stores the orientation and everything derived from it.
     void SetViewRotation(const Matrix3 &orientation);
 
     void SetPosition(const Vector3 &position);
 
-    /// `aspectFactor`: width / height of what is drawn, beside that of the display.
+    /// `aspectFactor`: aspect ratio of the target, relative to the display's.
     void SetVerticalFov(f32 angle, f32 aspectFactor);
     void SetHorizontalFov(f32 angle, f32 aspectFactor);
 
@@ -93,7 +93,7 @@ struct RenderView
     Quaternion mRotation;
     Rect mViewport; // fractions of the picture
 
-    // Out of the view. A point lies inside where normal . point <= distance.
+    // Outward normals. A point lies inside where normal . point <= distance.
     Vector3 mPlaneNormals[SideCount];
     Vector3 mAbsoluteNormals[SideCount]; // for boxes
     f32 mPlaneDistances[SideCount] = {};
@@ -104,19 +104,19 @@ struct RenderView
     f32 mInverseAspect = 0.75f;
     HalfAngle mHorizontal;
     HalfAngle mVertical;
-    f32 mLodFactor = 1; // of distances: below 1 in a narrow view, which shows more of far things
+    f32 mLodFactor = 1; // scales distances: below 1 in a narrow view, which magnifies distant things
     bool mEnabled = true;
     ViewTuningBlock mTuning;
 };
 
-/// Start-up: all views as new, with the default field of view. The first one is current.
+/// Start-up: resets all views to the default field of view and selects the first one.
 void SetUpMainView();
 
 const RenderView &GetCurrentView();
 u32 GetCurrentViewIndex();
 u32 GetViewMask(); ///< The bit of the current view.
 
-/// Those in use in this frame, from 0 on.
+/// Views in use in this frame, counted from index 0.
 u32 GetViewCount();
 void SetViewCount(u32 count);
 const RenderView &GetView(u32 index);
@@ -125,10 +125,11 @@ void SetViewActive(u32 index, bool active);
 
 void SelectView(u32 index);
 
-/// Replaces the current view, for instance with what it was before.
+/// Replaces the current view, for instance to restore it.
 void SetCurrentView(const RenderView &view);
 
-// Of the current view. Without `exact`, changes of a millimetre or of a millionth in a direction don't count.
+// These change the current view. Without `exact`, they ignore changes below a millimetre, or a millionth in a
+// direction.
 void SetViewPosition(const Vector3 &position, bool exact = false);
 void SetViewOrientation(const Matrix3 &orientation, bool exact = false);
 void SetViewVerticalFov(f32 angle, f32 aspectFactor = 1);
@@ -139,14 +140,14 @@ void ResetViewDepthRange();
 void SetViewViewport(const Rect &viewport);
 void CopyViewTuningIn(const ViewTuningBlock &tuning);
 
-/// From the view's own space to the world, as shaders read it.
+/// Returns the matrix from view space to the world, as shaders read it.
 Matrix4 GetViewWorldMatrix(const RenderView &view);
 
-/// Since the frame constants were last written.
+/// Returns true if the view has changed since the frame constants were last written.
 bool IsViewChanged();
 void ClearViewChanged();
 
-/// Width / height of the picture. Views take it over when their field of view is set.
+/// Width / height of the picture. Views use it when their field of view is set.
 f32 GetDisplayAspect();
 void SetDisplayAspect(f32 aspect);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// How cameras, cutscenes and the GUI set the current view.
+// Sets the current view for cameras, cutscenes and the GUI.
 //
 // Main thread.
 
@@ -14,35 +14,35 @@ struct CameraView
     Vector3 mPosition;
     Matrix3 mOrientation;
     f32 mFov = kDefaultVerticalFov; // radians
-    f32 mNear = 0;                  // metres; 0: as always
+    f32 mNear = 0;                  // metres; 0: the default
 };
 
-/// Each frame: what the player sees through the game's camera.
+/// Each frame: sets the view to the game's camera.
 void ApplyCamera(const CameraView &camera);
 
-/// A cutscene's camera. It comes to its target from where the view was before.
+/// A cutscene's camera. It moves from the start, where the view was before, to its target.
 struct ScriptedCamera
 {
     CameraView mStart;
     CameraView mTarget;
-    f32 mBlendTime = 0; // seconds; 0: at the target at once
+    f32 mBlendTime = 0; // seconds; 0: jumps to the target
     f32 mElapsed = 0;
     bool mIsFovHorizontal = false;
-    f32 mLetterboxAspect = 0; // of the picture between black bars, width / height; 0: without bars
+    f32 mLetterboxAspect = 0; // width / height of the picture between black bars; 0: no bars
 };
 void ApplyScriptedCamera(const ScriptedCamera &camera);
 
-/// The parts of the display's width and height that a picture of another shape covers.
+/// Returns the fractions of the display's width and height that a picture of another aspect ratio covers.
 Vector2 FitAspect(f32 displayAspect, f32 letterboxAspect);
 
-/// What the view had before a camera changed it.
+/// Depth range of the view before a camera changed it. Negative: unchanged.
 struct CameraDepthRange
 {
     f32 mNear = -1;
     f32 mFar = -1;
 };
 
-/// Negative distances bring back those from before.
+/// Negative distances restore those in `before`.
 void ApplyCameraDepthRange(CameraDepthRange &before, f32 near, f32 far);
 
 /// A model that is drawn into a rectangle of the picture, seen by a camera of its own.
@@ -56,7 +56,7 @@ struct ModelView
     bool mHasDisplayAspect = false; // the model is squeezed into the rectangle as the whole picture would be
 };
 
-/// Within a frame: the view of a model while this lives.
+/// Within a frame: sets the current view to a model's during its lifetime.
 class ModelViewScope
 {
 public:
@@ -70,15 +70,15 @@ private:
     Viewport mViewport;
 };
 
-/// The tuning that the game starts with, from its data. Levels may change that of the view.
+/// The tuning that the game starts with, from its data. Levels may override it in the view.
 extern ViewTuningBlock gViewTuning;
 
-/// What the zones around the camera make of it. Null: there are none that change it.
+/// Tuning after the changes of the zones around the camera. Null if none changes it.
 extern const ViewTuningBlock *gZoneTuning;
 
-/// A pass: brings metering and exposure of gViewTuning to the current view. Bloom stays, unless a zone changes it.
+/// Render pass: copies metering and exposure of gViewTuning to the current view. Bloom stays, unless a zone changes it.
 void ApplyExposureTuning();
 
-/// The front end: all of it.
+/// For the front end: copies all of gViewTuning to the current view.
 void ApplyFrontEndTuning();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Marks in the order of their age. Each has a run of triangles in one array, which goes to the graphics card when it
-// has changed. Private to this folder.
+// Decals, oldest first. Each has a run of triangles in one array, which is uploaded when it has changed. Private to
+// this folder.
 
 #include "core/time/frame_timer.h"
 #include "platform/graphics/graphics.h"
@@ -37,7 +37,7 @@ struct PlacedDecal
     }
 };
 
-/// SetOpacity(vertex, opacity) is the owner's.
+/// The owner defines SetOpacity(vertex, opacity).
 template <class Vertex>
 class DecalList
 {
@@ -46,7 +46,8 @@ public:
 
     const DynamicArray<PlacedDecal> &GetDecals() const { return mDecals; }
 
-    /// The oldest make room. False when it shows nothing, or for want of memory.
+    /// Removes the oldest decals if there is no room. Returns false if there are no vertices or too many, or if out of
+    /// memory.
     bool Add(const DecalType &type, const DynamicArray<Vertex> &vertices, const ModelInstance *model = nullptr)
     {
         const u32 count = vertices.GetCount();
@@ -114,7 +115,7 @@ public:
         }
     }
 
-    /// Within a frame. False when there is nothing to draw.
+    /// Uploads and binds the vertices, within a frame. Returns false if there is nothing to draw.
     bool Bind()
     {
         if (mDecals.IsEmpty())
@@ -157,16 +158,16 @@ private:
     bool mIsChanged = false;
 };
 
-/// The box of a mark whose middle lies at a place.
+/// Returns the box of a decal with this centre.
 struct DecalBox MakeDecalBox(const DecalPlacement &place, const Vector3 &centre, const Vector3 &normal, f32 halfDepth);
 
-/// A place in the mark's picture.
+/// Returns texture coordinates for a position in the decal's picture.
 inline Vector2 GetDecalUv(const DecalPicture &picture, f32 u, f32 v)
 {
     return {picture.mLeft + (picture.mRight - picture.mLeft) * u, picture.mTop + (picture.mBottom - picture.mTop) * v};
 }
 
-/// Surfaces that look away further than this from the mark's normal get nothing of it: the cosine.
+/// Smallest cosine between a surface's normal and the decal's. Surfaces that face further away get no decal.
 inline constexpr f32 kLeastDecalFacing = 0.35f;
 
 // The two halves of decals.h.

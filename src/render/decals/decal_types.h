@@ -7,19 +7,19 @@ namespace Kovra
 {
 class Stream;
 
-/// How marks of a kind are drawn and how long they stay. Seconds.
+/// How decals of a kind are drawn and how long they stay. Times are in seconds.
 struct DecalType
 {
     NameHash mName = 0;
     NameHash mMaterial = 0;
     f32 mFadeIn = 0.2f;
     f32 mFadeOut = 5;
-    f32 mLife = 30; // before it fades out; below 0: as long as the level
+    f32 mLife = 30; // before it fades out; below 0: until the level ends
     // Its picture sways: how fast, in radians a second, and how far, in fractions of the texture.
     Vector2 mSwaySpeed, mSwayAmount;
 };
 
-/// Of its texture, at this time.
+/// Returns the offset of its texture at this time.
 Vector2 GetSway(const DecalType &type, f32 now);
 
 /// One picture of a group: a part of the material's textures.
@@ -36,7 +36,7 @@ struct Decal
     DecalPicture mPicture;
 };
 
-/// One of the group's pictures, by chance. False when there is no such group.
+/// Picks one of the group's pictures at random. Returns false if there is no such group.
 bool PickDecal(NameHash group, Decal &outDecal);
 
 struct DecalGroupDesc
@@ -54,7 +54,7 @@ struct DecalTypeDesc
 
 void WriteDecalChunk(Stream &file, Span<const DecalTypeDesc> types, Span<const DecalGroupDesc> groups);
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartDecalTypes();
 void ClearDecalTypes();
 }

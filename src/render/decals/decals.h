@@ -1,10 +1,10 @@
 #pragma once
 
-// Marks that stay on surfaces: bullet holes, blood, burns.
+// Decals: marks that stay on surfaces, such as bullet holes, blood and burns.
 //
 //   decal_types.h      what they look like: groups of pictures by name, from the data
-//   decal_clip.h       cuts triangles to the box that a mark is pressed through
-//   decal_list.h       marks that live, with their vertices
+//   decal_clip.h       clips triangles to the box of a decal
+//   decal_list.h       the current decals, with their vertices
 //   world_decals.cpp   on the level
 //   model_decals.cpp   on models, whose bones carry them along
 //
@@ -25,18 +25,18 @@ struct DecalPlacement
 {
     Decal mDecal;
     Vector3 mPosition;
-    Vector3 mNormal;    // out of the surface, of length 1
-    Vector3 mDirection; // of what left the mark; models are searched along it
+    Vector3 mNormal;    // unit vector out of the surface
+    Vector3 mDirection; // of the impact; models are searched along it
     f32 mTurn = 0;      // around the normal, radians
     f32 mScale = 1;
 };
 
-/// False when there is no surface.
+/// Returns false if there is no surface.
 bool PlaceWorldDecal(const DecalPlacement &place);
-/// On what the model shows now. What hangs on it gets none.
+/// Places it on the visible parts of the model, but not on its attachments.
 bool PlaceModelDecal(ModelInstance &model, const DecalPlacement &place);
 
-/// Before a model goes, or gets other parts.
+/// Call it before a model is deleted or its parts change.
 void DropModelDecals(const ModelInstance &model);
 
 u32 GetWorldDecalCount();
@@ -47,10 +47,10 @@ u32 GetModelDecalCount();
 /// Start-up, with the device if there is one.
 void StartDecals();
 void ShutdownDecals();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void ClearDecals();
-/// An update task: ends old marks.
+/// Update task: removes expired decals.
 void UpdateDecals();
-/// Into the G-buffer, behind all that is opaque.
+/// Render pass: draws into the G-buffer, after everything opaque.
 void DecalsPass();
 }

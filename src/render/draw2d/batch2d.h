@@ -1,7 +1,7 @@
 #pragma once
 
-// Pictures and text over the finished scene. Everything 2D comes here as quads in pixels of the picture and is drawn in
-// the order in which it came; quads with the same texture and blend mode share one draw call.
+// Pictures and text over the finished scene. Everything 2D is queued here as quads, in pixels of the picture, and drawn
+// in that order. Quads with the same texture and blend mode share one draw call.
 //
 //     OverlayQuad quad;                 // gui/draw2d/overlay_quad.h fills and submits them
 //     Queue2DQuad(quad);
@@ -32,7 +32,7 @@ struct OverlayQuad
     bool mHasCornerColours = false; // else the first one counts for all
 };
 
-/// The size of what is drawn in now, in pixels. That of the window's picture while there is no renderer.
+/// The current render size in pixels. Without a renderer it is the window's.
 struct PictureSize
 {
     f32 mWidth;
@@ -43,13 +43,14 @@ PictureSize GetPictureSize();
 void Queue2DQuad(const OverlayQuad &quad);
 void Flush2DBatch();
 
-/// Enlarged texels keep their edges. Off at first; returns what it was.
+/// Switches point sampling, which keeps the edges of enlarged texels. Off at first. Returns the previous setting.
 bool SetPointSampling2D(bool isOn);
 
-/// A quad with a texture that has no index. linearTarget: takes colours as the screen shows them, like all other quads.
+/// Draws a quad with a texture that has no index. linearTarget: takes colours as the screen shows them, like all other
+/// quads.
 void Draw2DQuadImmediate(const OverlayQuad &quad, TextureView *view, bool linearTarget = true);
 
-// For those who make many quads: text.
+// For callers with many quads, such as text.
 
 struct Vertex2D
 {
@@ -70,7 +71,8 @@ struct DrawState2D
     bool operator==(const DrawState2D &) const = default;
 };
 
-/// The texture holds in red how far a texel is from the edge of a letter, from 0 (outside) to 1. As the shader has it.
+/// Style of text whose texture holds in red how far a texel is from the edge of a letter, from 0 (outside) to 1. Same
+/// layout as in the shader.
 struct DistanceFieldStyle
 {
     f32 mOutlineColour[4] = {0, 0, 0, 1}; // red, green, blue, alpha
@@ -93,19 +95,19 @@ void SetDistanceFieldStyle(const DistanceFieldStyle &style);
 
 inline constexpr u32 kQuadVertices = 6;
 
-/// Memory for up to this many quads, two triangles each, to be written in order and at once. Never null: what can't be
-/// drawn goes nowhere.
+/// Add2DQuads returns memory for up to this many quads, two triangles each. Write it in order and immediately. Never
+/// null: quads that can't be drawn are discarded.
 inline constexpr u32 kMaxQuadsAtOnce = 1024;
 Vertex2D *Add2DQuads(const DrawState2D &state, u32 count);
 
-/// Corners 0, 1, 2, then 2, 3, 0. size: GetPictureSize().
+/// Writes the corners 0, 1, 2, then 2, 3, 0. size: GetPictureSize().
 void BuildQuadVertices(Vertex2D *outVertices, const OverlayQuad &quad, const PictureSize &size);
 
 /// For tests: sees every draw call. Works without a device.
 using Draw2DObserver = void (*)(const DrawState2D &state, const Vertex2D *vertices, u32 count);
 void SetDraw2DObserver(Draw2DObserver observer);
 
-// What lives as long as the device.
+// Resources that live as long as the device.
 void Create2DResources();
 void Release2DResources();
 }

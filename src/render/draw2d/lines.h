@@ -1,7 +1,7 @@
 #pragma once
 
-// Lines over the finished scene, for the developer. They are drawn together at the frame's end, without depth.
-// There is room for 20,000.
+// Debug lines over the finished scene. They are drawn together at the end of the frame, without depth. There is room
+// for 20,000.
 //
 // Main thread, within a frame.
 
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// In pixels of the picture. Colours are ARGB and blend from end to end.
+/// Positions are in pixels of the picture. Colours are ARGB and blend from end to end.
 void AddLine(const Vector2 &start, const Vector2 &end, u32 startColour, u32 endColour);
 inline void AddLineOneColour(const Vector2 &start, const Vector2 &end, u32 colour)
 {
@@ -18,7 +18,7 @@ inline void AddLineOneColour(const Vector2 &start, const Vector2 &end, u32 colou
 
 void FlushLines();
 
-// What lives as long as the device.
+// Resources that live as long as the device.
 void CreateLineBatch();
 void ReleaseLineBatch();
 }

@@ -14,7 +14,7 @@ struct ImageMapping
 {
     f32 mScale = 1;
     f32 mOffset = 0;
-    bool mIsReciprocal = false;  // of 1 / value; zeros get a colour of their own
+    bool mIsReciprocal = false;  // uses 1 / value; zeros get mZeroColour
     bool mIsInverted = false;    // large is dark
     u32 mZeroColour = 0;         // red in the lowest byte, then green and blue
     u32 mChannelMask = 0xFFFFFF; // likewise
@@ -23,8 +23,8 @@ struct ImageMapping
 class ScreenImageQuad
 {
 public:
-    /// Values of one picture, row by row; `channels` of them for each pixel: one is grey, three are red, green and
-    /// blue. T is u8 or f32. Ignored when the device can't have it.
+    /// Uploads a picture, row by row, with `channels` values for each pixel: one is grey, three are red, green and
+    /// blue. T is u8 or f32. Does nothing if the device can't create the texture.
     template <class T>
     void Upload(const T *values, u32 width, u32 height, u32 channels, const ImageMapping &mapping);
 

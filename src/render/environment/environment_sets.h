@@ -1,7 +1,8 @@
 #pragma once
 
-// What places in a level do to the picture and the sound of whoever is there: fog, weather, exposure, a mixer state, an
-// effect. The entity that has them: entity/classes/volumes/effect_volume.h; environment_zones.h blends them.
+// Settings that zones of a level apply to picture and sound while the camera is inside: fog, weather, exposure, a mixer
+// state, an effect. The zone's entity is in entity/classes/volumes/effect_volume.h; environment_zones.h blends the
+// settings.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/volume_shapes.h"
@@ -10,11 +11,11 @@
 
 namespace Kovra
 {
-/// One thing that a place changes.
+/// One setting of a zone.
 class EnvironmentParameterSet
 {
 public:
-    // Stored numbers.
+    // Data files hold these numbers.
     enum Kind : u32
     {
         Weather = 0xB341AEDD,
@@ -29,11 +30,11 @@ public:
     EnvironmentParameterSet &operator=(const EnvironmentParameterSet &) = delete;
 
     Kind GetKind() const { return mKind; }
-    /// False for data of another version.
+    /// Returns false for data of another version.
     [[nodiscard]] bool Read(Stream &stream);
     void Write(Stream &stream) const;
 
-    /// In each frame, from the weakest zone to the strongest. weight: 0 to 1. The fog is gCurrentFog.
+    /// Called in each frame, from the weakest zone to the strongest. weight: 0 to 1. Fog settings change gCurrentFog.
     virtual void Apply(f32 weight, ViewTuningBlock &tuning) const = 0;
 
     u32 mFlags = 0; // only stored
@@ -42,7 +43,7 @@ protected:
     explicit EnvironmentParameterSet(Kind kind) : mKind(kind) {}
 
 private:
-    /// Whether a version of the whole record stands before that of the common part.
+    /// Returns true if a version of the whole record precedes that of the common part.
     bool HasOwnVersion() const { return mKind != ClearWeather; }
     virtual bool ReadContent(Stream &) { return true; }
     virtual void WriteContent(Stream &) const {}
@@ -50,7 +51,7 @@ private:
     Kind mKind;
 };
 
-/// Brings a weather, as strong as the zone is.
+/// Selects a weather preset, with the zone's weight as its intensity.
 class WeatherPresetSet final : public EnvironmentParameterSet
 {
 public:
@@ -72,7 +73,7 @@ public:
     void Apply(f32 weight, ViewTuningBlock &tuning) const override;
 };
 
-/// Shows a particle effect of the level only to who is there.
+/// Shows a particle effect of the level only while the camera is in the zone.
 class EffectSwitchSet final : public EnvironmentParameterSet
 {
 public:
@@ -127,13 +128,13 @@ private:
     void WriteContent(Stream &stream) const override;
 };
 
-/// Moves the first towards the second: all of the way for 1.
+/// Blends `tuning` towards `other`; t = 1 makes them equal.
 void BlendViewTuning(ViewTuningBlock &tuning, const ViewTuningBlock &other, f32 t);
 
-/// Null for a kind that nobody knows, and without memory.
+/// Returns null for an unknown kind and if out of memory.
 [[nodiscard]] EnvironmentParameterSet *CreateEnvironmentParameterSet(u32 kind);
 
-/// What a place has.
+/// All settings of a zone.
 struct EnvironmentEffectSet
 {
     EnvironmentEffectSet() = default;
@@ -141,7 +142,7 @@ struct EnvironmentEffectSet
     EnvironmentEffectSet(const EnvironmentEffectSet &) = delete;
     EnvironmentEffectSet &operator=(const EnvironmentEffectSet &) = delete;
 
-    /// Takes it over; null is fine.
+    /// Takes ownership. Accepts null.
     void AddEnvironmentParameterSet(EnvironmentParameterSet *set);
     void ClearEnvironmentParameterSets();
     bool ReadEnvironmentParameterSets(Stream &stream);
@@ -149,12 +150,12 @@ struct EnvironmentEffectSet
 
     f32 mFadeInTime = 0; // seconds; 0: at once
     f32 mFadeOutTime = 0;
-    i32 mPriority = 5;                             // the higher one hides the lower ones
+    i32 mPriority = 5;                             // higher ones override lower ones
     DynamicArray<EnvironmentParameterSet *> mSets; // some may be null
     VolumeShapeSet mFullVolume;
-    VolumeShapeSet mBlendVolume; // in which it grows: along a box's z axis, towards the middle of round shapes
+    VolumeShapeSet mBlendVolume; // in which the weight grows: along a box's z axis, towards the middle of round shapes
 };
 
-/// How strong the blend volume wants it at a place: 0 to 1.
+/// Returns the weight at a position in the blend volume: 0 to 1.
 f32 GetVolumeBlendWeight(const VolumeShapeSet &volume, const Vector3 &place);
 }

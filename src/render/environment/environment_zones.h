@@ -1,6 +1,6 @@
 #pragma once
 
-// Blends what the zones around the camera change: each grows and fades in its own time, and of several the one of the
+// Blends the settings of the zones around the camera. Each zone fades in and out in its own time; the one of the
 // highest priority counts most.
 //
 // Main thread.
@@ -12,26 +12,26 @@ namespace Kovra
 struct EnvironmentEffectSet;
 struct Vector3;
 
-/// Where there are zones. Entered by the owner of their entities.
+/// Access to the zones. Set by the owner of their entities.
 struct EnvironmentZoneSource
 {
-    /// Calls visit(id, argument) for those that hold the place.
+    /// Calls visit(id, zone) for zones that contain the place.
     void (*mVisitAt)(const Vector3 &place, void (*visit)(EntityId id, const EnvironmentEffectSet &zone)) = nullptr;
-    /// Null when it is gone. outIsLive: whether it is switched on.
+    /// Returns null if the zone is gone. outIsLive: whether it is switched on.
     const EnvironmentEffectSet *(*mFind)(EntityId id, bool &outIsLive) = nullptr;
 };
 void SetEnvironmentZoneSource(const EnvironmentZoneSource &source);
 
-/// An update task. Costs nothing where there are no zones.
+/// Update task. Costs nothing if there are no zones.
 void UpdateEnvironment();
 
-/// A zone that was switched off or destroyed is about to go. Whoever is still in it sees and hears it fade. Its sets
-/// are taken out of it.
+/// Call it before a zone that was switched off or destroyed is deleted. Takes over its sets, so that it can still fade
+/// out around the camera.
 void LeaveEnvironmentZone(EntityId id, EnvironmentEffectSet &zone);
 
-/// When a level begins anew or goes, before its entities. The zones let go of weather, effects and sound.
+/// Call it when a level restarts or is unloaded, before its entities. Releases the zones' weather, effects and sound.
 void ClearEnvironmentZones();
 
-/// 0 to 1; 0 for what isn't near the camera.
+/// Returns 0 to 1; 0 for zones that aren't near the camera.
 f32 GetEnvironmentZoneWeight(EntityId id);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What falls or drifts around the camera. A level has some kinds of weather in its "WTHR" chunk; one of them is chosen,
-// and zones say how strong it is (environment_zones.h).
+// Weather around the camera. A level has some presets in its "WTHR" chunk; one of them is selected, and zones set its
+// intensity (environment_zones.h).
 //
 // Main thread.
 
@@ -21,7 +21,7 @@ struct WeatherPreset
     NameHash mKey = 0; // HashName of the name
     i32 mTexture = kNoTexture;
 
-    // What is only stored has a number.
+    // Values with a number are only stored.
     f32 mValue0 = 1;
     f32 mValue1 = 1;
     f32 mValue2 = 5;
@@ -32,30 +32,30 @@ struct WeatherPreset
     u32 mValue7 = 16;
     f32 mValue8 = 0.25f;
     f32 mIntensity = 0;      // 0 to 1, now
-    f32 mFirstIntensity = 0; // as the level has it
+    f32 mFirstIntensity = 0; // from the level's data
     f32 mValue10 = 2;
-    NameHash mEffect = 0; // that is shown around the camera
+    NameHash mEffect = 0; // shown around the camera
     f32 mEffectDrop = 2;  // metres below it
 };
 
 bool ReadWeatherChunk(const ChunkHeader &header, Stream &stream);
 void WriteWeatherChunk(Stream &file, Span<const WeatherPreset> presets);
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartWeather();
-/// When a level goes, and before another one is read.
+/// Call it when a level is unloaded, and before another one is read.
 void ClearWeather();
-/// When a level begins anew: as its data have it.
+/// Call it when a level restarts: resets the weather to the level's data.
 void RestartWeather();
 
 Span<const WeatherPreset> GetWeatherPresets();
-/// Null without any.
+/// Returns null if the level has none.
 const WeatherPreset *GetCurrentWeather();
-/// 0 to below 1, by the speed of the current one.
+/// Returns 0 to below 1, at the speed of the current preset.
 f32 GetWeatherPhase();
-/// The number of the preset; that of all presets when none has this key, and nothing changes.
+/// Returns the preset's index. If none has this key, returns the number of presets and changes nothing.
 u32 SelectWeather(NameHash key);
-/// Of the current one.
+/// Sets the intensity of the current preset.
 void SetWeatherIntensity(f32 intensity);
 
 /// Once a frame, after the zones.

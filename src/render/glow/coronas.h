@@ -1,6 +1,6 @@
 #pragma once
 
-// The glow that one sees around a lamp. Its owner takes a corona, fills it, and gives it back:
+// Coronas: the glow around lamps. The owner allocates a corona, fills it and releases it:
 //
 //     mCorona = AllocCoronaRecord();       // may be null
 //     mCorona->mTexture = GetTextureIndex(key);
@@ -17,7 +17,7 @@ namespace Kovra
 struct Corona;
 struct RenderView;
 
-/// Changes a corona in the frames in which it is seen.
+/// Changes a corona in frames in which it is visible.
 class CoronaUpdater
 {
 public:
@@ -32,7 +32,7 @@ struct Corona
     enum Flags : u32
     {
         Hidden = 0x1,
-        Directional = 0x2,  // brightest from where it faces
+        Directional = 0x2,  // brightest from the direction that it faces
         StaysFarAway = 0x8, // else it is gone at 75 m
         StaysNear = 0x10,   // else it fades before the camera goes through it
     };
@@ -40,30 +40,30 @@ struct Corona
     Bounds GetBounds() const;
 
     Vector3 mPosition;
-    Vector3 mDirection; // that it faces, of length 1
+    Vector3 mDirection; // unit vector that it faces
     u32 mFlags = 0;
     f32 mSize = 0; // half of its width, in metres
     i32 mTexture = kNoTexture;
     Vector3 mColour; // linear
-    f32 mOffset = 0; // x size: how far it stands before its lamp. Above 0 it fades softly where it meets walls
+    f32 mOffset = 0; // x size: distance in front of its lamp. Above 0 it fades softly where it meets walls
     CoronaUpdater *mUpdater = nullptr; // the owner's
     i32 mPoolIndex = kNoIndex;
 };
 
-/// Null without memory.
+/// Returns null if out of memory.
 [[nodiscard]] Corona *AllocCoronaRecord();
-/// All but its updater. Null without memory.
+/// Copies everything but its updater. Returns null if out of memory.
 [[nodiscard]] Corona *CloneCoronaRecord(const Corona &corona);
-/// Null is fine.
+/// Accepts null.
 void ReleaseObjectCorona(Corona *corona);
-/// When all owners are gone.
+/// Call it when all owners are gone.
 void FreeCoronas();
-/// Another one after each time that all were freed; never 0.
+/// Changes each time that all coronas were freed; never 0.
 u32 GetCoronaGeneration();
 
-/// 0 to 1; 0 or less: it isn't drawn. offset: from its place to where it is drawn.
+/// Returns up to 1. It isn't drawn at 0 or less. offset: from its position to where it is drawn.
 f32 GetCoronaIntensity(const Corona &corona, const Vector3 &offset, const RenderView &view);
 
-/// A pass.
+/// Render pass.
 void RenderCoronas();
 }

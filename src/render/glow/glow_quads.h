@@ -1,7 +1,6 @@
 #pragma once
 
-// Pictures that face the camera and add their light to the scene. Whoever has them adds those of a pass and then draws
-// them all.
+// Billboards that add their light to the scene. Add those of a pass, then draw them all.
 
 #include "core/maths/vector.h"
 #include "resources/textures/texture_names.h"
@@ -18,12 +17,12 @@ struct GlowQuad
     i32 mTexture = kNoTexture;
 };
 
-/// False when there are too many: draw them first.
+/// Returns false if there are too many: draw them first.
 [[nodiscard]] bool AddGlowQuad(const GlowQuad &quad);
 /// Within a pass.
 void DrawGlowQuads();
 
-// With the device.
+// Created and released with the device.
 void CreateGlowResources();
 void ReleaseGlowResources();
 }

@@ -12,13 +12,13 @@
 
 namespace Kovra
 {
-/// Things that glow, with a tree that finds those in view. A record stays where it is, has a place for mPoolIndex, and
-/// answers GetBounds. Main thread.
+/// Glowing things, with a tree that finds those in view. Records never move in memory; they need mPoolIndex and
+/// GetBounds(). Main thread.
 template <class Record>
 class GlowSet
 {
 public:
-    /// Null without memory.
+    /// Returns null if out of memory.
     [[nodiscard]] Record *Add()
     {
         const i32 index = mPool.AcquirePoolIndex();
@@ -31,7 +31,7 @@ public:
         return record;
     }
 
-    /// Null is fine.
+    /// Accepts null.
     void Remove(Record *record)
     {
         if (record)
@@ -50,7 +50,7 @@ public:
         mHasChanged = false;
     }
 
-    /// Calls visit(record) for those that the current view may see. visit neither adds nor removes any.
+    /// Calls visit(record) for records that may be visible in the current view. visit must not add or remove any.
     template <class Visit>
     void VisitVisible(Visit &&visit)
     {
@@ -86,7 +86,7 @@ private:
         }
     }
 
-    /// Takes memory only after something came, and once in many frames in which something moves.
+    /// Allocates only after records were added, and once in many frames in which some move.
     bool Refresh()
     {
         bool hasMoved = mHasChanged;
@@ -110,7 +110,7 @@ private:
 
     IndexPool<Record> mPool{16};
     DynamicArray<Record *> mRecords; // by their index in the pool
-    DynamicArray<Bounds> mBoxes;     // theirs
+    DynamicArray<Bounds> mBoxes;     // bounds of mRecords
     MovingBoxTree mTree;
     RandomState mRandom;
     bool mHasChanged = false;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Beams of light that show in hazy air: cones along the forward axis of their orientation, with a glow where they come
-// from. Used as coronas are.
+// Beams of light that show in hazy air: cones along the forward axis of their orientation, with a glow at their start.
+// Use them like coronas (coronas.h).
 //
 // Main thread.
 
@@ -14,7 +14,7 @@ namespace Kovra
 {
 struct LightShaftRecord;
 
-/// Changes a shaft in the frames in which it is seen.
+/// Changes a shaft in frames in which it is visible.
 class LightShaftModifier
 {
 public:
@@ -55,7 +55,7 @@ struct LightShaftRecord
     Vector4 mGlowColour{1, 1, 1, 1};
 
     bool mIsEnabled = true;
-    Vector4 mColourMultiplier{1, 1, 1, 1}; // of who drives it
+    Vector4 mColourMultiplier{1, 1, 1, 1}; // set by the owner or a light
     LightShaftModifier *mModifier = nullptr;
 
     // Kept by the pool.
@@ -63,24 +63,24 @@ struct LightShaftRecord
     i32 mPoolIndex = kNoIndex;
 };
 
-/// Null without memory.
+/// Returns null if out of memory.
 [[nodiscard]] LightShaftRecord *AllocLightShaft();
-/// Null is fine.
+/// Accepts null.
 void FreeLightShaft(LightShaftRecord *shaft);
-/// After any change of its place or size.
+/// Call it after any change of its position or size.
 void UpdateLightShaftBounds(LightShaftRecord &shaft);
-/// When all owners are gone.
+/// Call it when all owners are gone.
 void FreeLightShafts();
 
-/// 0 to 1, by its distance from the camera.
+/// Returns 0 to 1, by its distance from the camera.
 f32 GetLightShaftFade(const LightShaftRecord &shaft, f32 distance);
-/// 0: the finest.
+/// Returns the level of detail; 0 is the finest.
 u32 GetLightShaftDetail(const LightShaftRecord &shaft, f32 distance);
 
-/// A pass.
+/// Render pass.
 void DrawVisibleLightShafts();
 
-// With the device.
+// Created and released with the device.
 void CreateLightShaftResources();
 void ReleaseLightShaftResources();
 }

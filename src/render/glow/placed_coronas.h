@@ -1,6 +1,6 @@
 #pragma once
 
-// Coronas that a level has by themselves, without a lamp: far lights, glints. They stand in its "CRNA" chunk.
+// Coronas that a level places without a lamp, such as distant lights and glints. They are in its "CRNA" chunk.
 //
 // Main thread.
 
@@ -11,7 +11,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// As in data files.
+/// Same layout as in data files.
 struct PlacedCorona
 {
     enum Options : u32
@@ -23,21 +23,21 @@ struct PlacedCorona
 
     Vector3 mColour{1, 1, 1};
     f32 mSize = 0.5f;
-    i32 mTexture = kNoTexture; // its place in the level's list; once read, its index
+    i32 mTexture = kNoTexture; // index in the level's list; once read, that of the texture
     Vector3 mPosition;
     Vector3 mDirection{0, 0, 1};
     u32 mOptions = Directional;
     f32 mOffset = 0;
 };
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartPlacedCoronas();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void ClearPlacedCoronas();
 
 bool ReadPlacedCoronas(const ChunkHeader &header, Stream &stream);
 void WritePlacedCoronas(Stream &file, Span<const PlacedCorona> coronas);
 
-/// Gives them their coronas again, if all were freed.
+/// Recreates their coronas if all were freed.
 void SyncPlacedCoronas();
 }

@@ -4,11 +4,11 @@
 
 namespace Kovra
 {
-// Passes.
+// Render passes.
 void BindLightTargetPass();
 void DeferredLightingPass();
 
-// With the device.
+// Created and released with the device.
 void CreateLightingResources();
 void ReleaseLightingResources();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Shadows of lamps. Only a few throw any: those that look largest among the ones whose light falls on something that is
-// seen. Each has maps of its own, which are kept while neither the lamp nor the world around it changes.
+// Shadows of lamps. Only a few lamps cast them: those that look largest among the ones that light something visible.
+// Each has its own maps, which are kept while neither the lamp nor the world around it changes.
 //
 // Main thread, within a frame.
 
@@ -19,13 +19,13 @@ struct LampShadow
     Vector2 mDepthProjection;    // of a cube: depth = x + y / distance along the face's axis
 };
 
-/// Pass: draws the maps of this frame.
+/// Render pass: draws the maps of this frame.
 void RenderLampShadows();
 LampShadow GetLampShadow(const RenderLight &light);
 
-/// 0 to 1: how much of its light to draw. None while it has no shadow and would only be seen through walls.
+/// Returns 0 to 1: how much of its light to draw. 0 while it has no shadow and would only be seen through walls.
 f32 GetLampGlow(const RenderLight &light);
 
-/// The level has gone, or the device.
+/// Call it when the level is unloaded and before the device is released.
 void FreeLampShadows();
 }

@@ -50,15 +50,15 @@ struct LightAnimation
     f32 mScale = 1;              // of the radius or the field of view
 };
 
-/// At rest, with the definition's values.
+/// Resets it to the definition's values, at rest.
 void ResetLightAnimation(LightAnimation &animation, const LightDefinition &light);
 
-/// A ramp that isn't under way begins again.
+/// Restarts the ramp unless it is running.
 void SwitchLightOn(LightAnimation &animation);
 void SwitchLightOff(LightAnimation &animation);
 void StartLightBlend(LightAnimation &animation, const BlendLightPayload &blend);
 
-/// One frame of ramp and blend. False when a blend has ended that asked for the light to be disabled then.
+/// Advances ramp and blend by one frame. Returns false if a blend has ended that disables the light at its end.
 bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light);
 /// Works out mColour and mScale.
 void AnimateLightColour(LightAnimation &animation, const LightDefinition &light);
@@ -67,7 +67,7 @@ void AnimateLightColour(LightAnimation &animation, const LightDefinition &light)
 void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 version);
 void WriteLightAnimationBlock(const LightAnimation &animation, Stream &stream);
 
-/// Where the animation is going: MessageId::ClassState, for machines that may have missed a message.
+/// Target of the animation: MessageId::ClassState, for machines that may have missed a message.
 struct LightStatePayload
 {
     u8 mRamp = 0; // 0: none, 1: up, else down
@@ -79,6 +79,6 @@ struct LightStatePayload
 static_assert(sizeof(LightStatePayload) == 16);
 
 LightStatePayload GetLightState(const LightAnimation &animation);
-/// Changes nothing when the animation is going there already.
+/// Does nothing if the animation already has this target.
 void ApplyLightState(LightAnimation &animation, const LightStatePayload &state);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Which lights reach something that the current view sees.
+// Finds the lights that reach something in the current view.
 
 #include "core/containers/dynamic_array.h"
 #include "render/lights/render_light.h"
@@ -26,17 +26,17 @@ struct VisibleLights
 
 void LightCullingPass();
 const VisibleLights &GetVisibleLights();
-/// Keeps the memory for the next frame.
+/// Clears the lists, but keeps their memory for the next frame.
 void FreeVisibleLights();
 
-/// By the view's planes and by what hides its box.
+/// Tests the light's box against the view's planes and the occlusion buffer.
 bool IsLightVisible(RenderLight &light);
 
-/// How large a sphere at the light's place looks: 1 is the height of the picture.
+/// Returns the size on the screen of a sphere at the light's position: 1 is the height of the picture.
 f32 LightScreenSize(const RenderLight &light, f32 radius, const RenderView &view);
 
-/// What a view sees, as a frustum whose near corners all lie at the camera.
+/// Returns the frustum of a view, with all near corners at the camera.
 VolumeCorners BuildViewPyramid(const RenderView &view);
-/// Exact for any two frusta or boxes. Those that touch overlap.
+/// Exact for any two frusta or boxes. Touching ones overlap.
 bool VolumesOverlap(const VolumeCorners &a, const VolumeCorners &b);
 }

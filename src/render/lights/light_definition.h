@@ -1,6 +1,6 @@
 #pragma once
 
-// What a level says about one light. The entity that holds it: entity/classes/effects/dynamic_light.h.
+// Settings of a light in a level. The entity that has them: entity/classes/effects/dynamic_light.h.
 //
 // A white surface that faces a light at full strength shows colour x intensity. Angles are full ones, in radians.
 
@@ -9,11 +9,11 @@
 
 namespace Kovra
 {
-/// Data files hold these numbers. Those that have a direction shine along their forward axis.
+/// Data files hold these numbers. Lights with a direction shine along their forward axis.
 enum class LightKind : u32
 {
     Point,
-    Projector, // throws a picture
+    Projector, // projects a picture
     Spot,
     OrientedPoint, // a point light whose rays count as parallel on translucent things
     Global,        // the sun
@@ -47,7 +47,7 @@ struct LightDefinition
         Vector3 mAmplitudes = {kPi / 18, kPi / 18, kPi / 18};
     };
 
-    /// Of point lights, but for the clip box, which all lamps may have.
+    /// For point lights, except for the clip box, which all lamps may have.
     struct Shape
     {
         f32 mRadius = 10;
@@ -59,7 +59,7 @@ struct LightDefinition
         f32 mCubeLerpDistance = 5;
     };
 
-    /// Of projectors and spots.
+    /// For projectors and spots.
     struct Projection
     {
         NameHash mTexture = 0;
@@ -75,19 +75,19 @@ struct LightDefinition
         Vector2 mDetailScrollAmplitude;
     };
 
-    /// Least and most seconds.
+    /// Minimum and maximum, in seconds.
     struct Blink
     {
         Vector2 mOffTime = {1, 1};
         Vector2 mOnTime = {1, 1};
     };
 
-    /// The glow that is seen where the light is.
+    /// The glow at the light's position.
     struct Corona
     {
         f32 mSize = 1;    // half of its width, in metres
         u32 mTexture = 0; // HashNameNoExtension
-        f32 mOffset = 0;  // x size: how far it stands before the light
+        f32 mOffset = 0;  // x size: distance in front of the light
     };
 
     LightDefinition();
@@ -123,14 +123,14 @@ struct LightDefinition
 
 inline constexpr u32 kLightRecordVersion = 17;
 
-/// `version` is that of the record around it. Reads nothing for 0 and for those above kLightRecordVersion.
+/// `version`: of the enclosing record. Reads nothing for 0 and for those above kLightRecordVersion.
 void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version);
 void WriteLightDefinition(const LightDefinition &light, Stream &stream);
-// For other machines: the same in half of the bytes, with places to a 64th of a metre.
+// For other machines: half as many bytes, with positions rounded to a 64th of a metre.
 void ReadLightCreationRecord(LightDefinition &light, Stream &stream);
 void WriteLightCreationRecord(const LightDefinition &light, Stream &stream);
 
-/// Parts of a definition that can be taken alone. Each brings the flags that belong to it.
+/// Parts of a definition that can be copied alone. Each includes its flags.
 enum LightGroups : u32
 {
     kLightShapeGroup = 1,
@@ -143,6 +143,6 @@ enum LightGroups : u32
     kAllLightGroups = 127,
 };
 
-/// The rotation's phase is always taken, and flags of no group are always cleared.
+/// Always copies the rotation's phase, and clears flags that belong to no group.
 void CopyLightSettings(LightDefinition &to, const LightDefinition &from, u32 groups);
 }

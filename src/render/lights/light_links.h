@@ -1,13 +1,12 @@
 #pragma once
 
-// Which lights matter most to a thing, and which things a light reaches: for shadows, which only a few lights can
-// throw.
+// Links objects to the lights that matter most to them, for shadows, which only a few lights can cast.
 //
 //     LightSlots slots = {.mCentre = ..., .mRadius = ...};
 //     LinkLight(slots, light, strength);   // for each light that reaches it
 //     ... for each light: its mObjects, with the sides of the light on which they are
 //
-// Any thread may link. Both ends stay where they are until the lists are emptied.
+// Any thread may link. Both ends must stay at their address until the lists are emptied.
 
 #include "core/maths/bounds.h"
 
@@ -15,7 +14,7 @@ namespace Kovra
 {
 struct LightObjects;
 
-/// Sides of a light, as a cube map has them. As in the shadow maps' masks.
+/// Sides of a light, as in cube maps and in the masks of the shadow maps.
 enum LightFace : u32
 {
     kFacePlusX = 1,
@@ -26,21 +25,21 @@ enum LightFace : u32
     kFaceMinusZ = 32,
 };
 
-/// Of something that is drawn.
+/// The lights of a drawn object.
 struct LightSlots
 {
     static constexpr u32 kMost = 4;
 
     Vector3 mCentre; // of a sphere around it
     f32 mRadius = 0;
-    void *mObject = nullptr; // whoever fills the slots may keep it here
-    u32 mCapacity = kMost;   // at most that
+    void *mObject = nullptr; // free for use by the owner of the slots
+    u32 mCapacity = kMost;   // up to kMost
     u32 mUsed = 0;
     f32 mPriorities[kMost] = {};
     LightObjects *mLights[kMost] = {};
 };
 
-/// Of a light.
+/// The objects that a light reaches.
 struct LightObjects
 {
     static constexpr u32 kMost = 64;
@@ -48,7 +47,7 @@ struct LightObjects
     struct Entry
     {
         LightSlots *mSlots;
-        u32 mFaces; // on which it lies
+        u32 mFaces; // sides on which the object lies
     };
 
     Vector3 mPosition;
@@ -57,10 +56,10 @@ struct LightObjects
     Entry mObjects[kMost] = {};
 };
 
-/// When all slots are taken, it replaces the light of the lowest priority, if that is lower. A light that is full keeps
+/// If all slots are taken, replaces the light of the lowest priority, if that is lower. A light whose list is full gets
 /// the slot, but doesn't list the object.
 void LinkLight(LightSlots &slots, LightObjects &light, f32 priority);
 
-/// The sides of a light at this place that the box touches.
+/// Returns the sides of a light at this position that the box touches.
 u32 GetLightFaces(const Vector3 &light, const Bounds &box);
 }

@@ -6,8 +6,8 @@
 
 namespace Kovra
 {
-/// Makes a render light of a definition and its animation, and keeps it up to date. The client half of the light entity
-/// has one.
+/// Creates a render light from a definition and its animation, and keeps it up to date. The client half of the light
+/// entity has one.
 class LightObject
 {
 public:
@@ -16,21 +16,21 @@ public:
     LightObject(const LightObject &) = delete;
     LightObject &operator=(const LightObject &) = delete;
 
-    /// Takes a whole definition, with the animation at rest.
+    /// Applies a whole definition and resets the animation.
     void ApplyLightSettings(const LightDefinition &settings);
-    /// Takes a definition and the state of its animation, as the entity writes them.
-    /// isPacked: as it is sent to other machines.
+    /// Reads a definition and the state of its animation, as the entity writes them. isPacked: as sent to other
+    /// machines.
     void RestoreDynamicLight(Stream &stream, bool isPacked);
     /// It has a render light only while it is live.
     void SetLive(bool isLive);
 
-    /// Whether TickDynamicLight has something to do.
+    /// Returns true if TickDynamicLight has something to do.
     bool IsAnimated() const;
     /// Once a frame: colour and size.
     void TickDynamicLight();
     /// Once a frame, after all that may carry a light has moved.
     void RefreshMovingLightObject();
-    /// Somebody carries it about.
+    /// Moves a light that is carried.
     void Move(const Vector3 &position, const Matrix3 &orientation);
 
     const LightDefinition &GetDefinition() const { return mDefinition; }
@@ -55,7 +55,7 @@ private:
     EntityId mDrivenShaft = kNoEntity;
     bool mIsLive = false;
     bool mIsCarrierGone = false;
-    bool mIsOutOfDate = false; // the render light couldn't be had or changed: tried again each frame
+    bool mIsOutOfDate = false; // the render light couldn't be created or changed: retried each frame
     Vector3 mPosition;
     Matrix3 mOrientation;
 };

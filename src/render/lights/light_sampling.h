@@ -1,6 +1,6 @@
 #pragma once
 
-// Light at one place, for translucent things: they are drawn after the lighting pass.
+// Samples the light at one position, for translucent things, which are drawn after the lighting pass.
 
 #include "render/materials/material_drawing.h"
 
@@ -8,9 +8,10 @@ namespace Kovra
 {
 struct RenderLight;
 
-/// The colour that arrives. False where the light doesn't reach, when it is off or not seen, and for the sun.
+/// Gets the colour that arrives. Returns false if the light doesn't reach the position, is off or not visible, and for
+/// the sun.
 bool LightIntensityAt(RenderLight &light, const Vector3 &position, Vector3 &outColour);
 
-/// All lamps that reach the place, as light from all sides.
+/// Sums up all lamps that reach the position, as ambient light.
 AmbientLight AddDynamicLights(const Vector3 &position);
 }

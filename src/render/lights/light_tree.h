@@ -1,6 +1,6 @@
 #pragma once
 
-// Finds the lights that are switched on by where they are. The sun is everywhere, and kept beside the tree.
+// Finds enabled lights by position. The sun is everywhere, so it is kept beside the tree.
 
 #include "physics/collision/object_tree.h"
 #include "render/lights/render_light.h"
@@ -11,24 +11,24 @@ struct LightTree
 {
     MovingBoxTree mTree;
     DynamicArray<RenderLight *> mLights; // by their index in the pool; null: switched off, or the sun
-    DynamicArray<Bounds> mBoxes;         // theirs
+    DynamicArray<Bounds> mBoxes;         // bounds of mLights
     RenderLight *mGlobalLight = nullptr;
 };
 
-/// An update task, after all that changes lights. Freezes the set of lights for the frame. Takes memory only when a
-/// light has come or is suddenly elsewhere, and once in a hundred frames in which one moves.
+/// Update task, after everything that changes lights. Freezes the set of lights for the frame. Allocates only if a
+/// light was added or has jumped, and once in a hundred frames in which one moves.
 void UpdateLightTree();
 void ClearLightTree();
 
-/// Null when the set of lights has changed since the last update.
+/// Returns null if the set of lights has changed since the last update.
 const LightTree *GetLightTree();
-/// The sun. Null when there is none, and as above.
+/// Returns the sun, or null if there is none or the set of lights has changed since the last update.
 RenderLight *GetCurrentGlobalLight();
 
-/// Around all that the light reaches; worked out when it is out of date.
+/// Returns a box around everything that the light reaches, and updates it if necessary.
 const Bounds &GetLightBounds(RenderLight &light);
 
-/// Calls visit(light) for those whose boxes aren't outside one of the planes.
+/// Calls visit(light) for lights whose boxes aren't outside one of the planes.
 template <class Visit>
 void WalkLightTree(const LightTree &tree, const ViewPlanes &planes, Visit &&visit)
 {
@@ -36,7 +36,7 @@ void WalkLightTree(const LightTree &tree, const ViewPlanes &planes, Visit &&visi
     WalkWorldTree(tree.mTree.GetTree(), isInView, [&](u32 index) { visit(*tree.mLights[index]); });
 }
 
-/// Calls visit(light) for those whose boxes hold the point.
+/// Calls visit(light) for lights whose boxes contain the point.
 template <class Visit>
 void VisitLightsAtPoint(const LightTree &tree, const Vector3 &point, Visit &&visit)
 {

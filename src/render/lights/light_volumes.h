@@ -10,33 +10,33 @@ namespace Kovra
 class Shader;
 struct RenderView;
 
-/// What stands for one lamp in one view.
+/// The shape that is drawn for one lamp in one view.
 struct LightVolume
 {
     enum class Shape : u8
     {
         Sphere,  // around PointParams' position
-        Cone,    // the same, with a round end
+        Cone,    // around PointParams' position, with a round end
         ClipBox, // by PointParams' matrix
         Corners, // of a projected light
     };
 
     Shape mShape = Shape::Sphere;
     u32 mLevel = 0; // of detail, 0 is the finest
-    // A little more than the light's own, because the faces are flat.
+    // Slightly larger than the light's own, because the faces are flat.
     f32 mRadius = 0;
     f32 mHalfAngle = 0;
-    /// Or is so near that the near plane may cut the front away.
+    /// True if the camera is inside, or so near that the near plane may clip the front.
     bool mHoldsCamera = false;
 };
 
 LightVolume ChooseLightVolume(const RenderLight &light, const RenderView &view);
 
-/// Runs the pixel shader once for each pixel that shows something inside the volume, and for some more. Constants,
-/// textures and blending are the caller's.
+/// Runs the pixel shader once for each pixel that shows something inside the volume, and for some more. The caller sets
+/// constants, textures and blending.
 void DrawLightVolume(const RenderLight &light, const LightVolume &volume, Shader *pixelShader);
 
-// With the device.
+// Created and released with the device.
 void CreateLightVolumes();
 void ReleaseLightVolumes();
 }

@@ -6,9 +6,9 @@
 //            UpdateLightTree sorts them by place         light_tree.h
 //   passes   LightCullingPass finds those that are seen  light_culling.h
 //            RenderSunShadows and RenderLampShadows draw  shadow_cascades.h, lamp_shadows.h
-//            what stands in the light's way
+//            what blocks the light
 //            DeferredLightingPass adds their light       deferred_lighting.h
-//            translucent things ask what reaches them    light_sampling.h
+//            translucent things sample their light       light_sampling.h
 //
 // Main thread.
 
@@ -18,21 +18,21 @@ namespace Kovra
 {
 struct LightingSwitches
 {
-    bool mUseStencilBuffer = true; // a second draw for each lamp spares the pixels in front of its volume
-    // Sizes on the screen (LightScreenSize) from which a lamp has all of its shadow, and up to which it has none.
+    bool mUseStencilBuffer = true; // a second draw for each lamp skips the pixels in front of its volume
+    // Sizes on the screen (LightScreenSize): from the first on a lamp has its full shadow, up to the second none.
     f32 mShadowFadeStart = 0.25f;
     f32 mShadowFadeEnd = 0.125f;
 
-    // Known to the console, without effect.
+    // Console variables without effect.
     bool mShowPhotons = false;
     bool mShowStencils = false;
     bool mShowProjectors = false;
 };
 extern LightingSwitches gLightingSwitches;
 
-/// Start-up. What the device needs comes with the renderer.
+/// Start-up. Device resources are created with the renderer.
 void StartLights();
 
-/// When a level goes and at shut-down, after all owners of lights.
+/// Call it when a level is unloaded and at shut-down, after all owners of lights.
 void ResetLights();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// A light as the renderer sees it. Its owner takes it from the pool, fills it during the game's update and gives it
-// back; the passes only read it, but for what they keep in it themselves.
+// A light as the renderer sees it. The owner allocates it, fills it during the game's update and releases it. Passes
+// only read it, except for the fields that they maintain.
 //
 //     RenderLight *light = AllocRenderLight();      // may be null: try again in the next update
 //     light->mPosition = place;
@@ -35,7 +35,7 @@ struct LightShadow
     f32 mParam1 = 1;
 };
 
-/// Changes a light in the frames in which it is seen.
+/// Changes a light in frames in which it is visible.
 class LightModifierHook
 {
 public:
@@ -45,7 +45,8 @@ protected:
     ~LightModifierHook() = default;
 };
 
-/// Of a box or a frustum. The near ones, then the far ones: top left, top right, bottom right, bottom left.
+/// Corners of a box or a frustum: first the near ones, then the far ones, each top left, top right, bottom right,
+/// bottom left.
 struct VolumeCorners
 {
     Vector3 mPoints[8];
@@ -126,14 +127,14 @@ struct RenderLight
     u32 mNextOcclusionTest = 0; // frame
 };
 
-/// Null while the set is frozen, and without memory.
+/// Returns null while the set is frozen, and if out of memory.
 [[nodiscard]] RenderLight *AllocRenderLight();
-/// While the set is frozen the light goes dark at once, and is freed afterwards. Null is fine.
+/// While the set is frozen, the light goes dark immediately and is freed afterwards. Accepts null.
 void ReleaseObjectLight(RenderLight *light);
 
-/// As a new one, but for its clip box.
+/// Resets everything but its clip box.
 void ResetRenderLight(RenderLight &light);
-/// It becomes the sun.
+/// Makes it the sun.
 void MakeRenderLightGlobal(RenderLight &light);
 /// Does nothing while the set is frozen.
 void SetRenderLightEnabled(RenderLight &light, bool on);
@@ -142,33 +143,34 @@ void SetRenderLightClipBox(RenderLight &light, const Bounds &box);
 void SetRenderLightClipRotation(RenderLight &light, const Quaternion &rotation);
 /// Full angles in radians: full strength within the inner one, none outside the outer one.
 void SetRenderLightCone(RenderLight &light, f32 innerAngle, f32 outerAngle);
-/// Works out the frustum of a projected light. The bounds of any light are worked out anew afterwards.
+/// Updates the frustum of a projected light. For any light, the bounds are recomputed when next needed.
 void UpdateRenderLightProjection(RenderLight &light);
 
-/// Too weak to be worth drawing.
+/// Returns true if the light is too weak to be worth drawing.
 bool IsLightDark(const RenderLight &light);
 /// `margin`: metres that the point may lie outside.
 bool PointInLightFrustum(const RenderLight &light, const Vector3 &point, f32 margin);
-/// The same for its clip box. False when it has none.
+/// Tests the light's clip box instead. Returns false if it has none.
 bool IsPointInLightBox(const RenderLight &light, const Vector3 &point, f32 margin);
-/// Of a box or frustum with this half width and half height at either end.
+/// Returns the corners of a box or frustum. nearCorner, farCorner: half width, half height and distance of either end.
 VolumeCorners MakeVolumeCorners(const Matrix3 &orientation, const Vector3 &position, const Vector3 &nearCorner,
                                 const Vector3 &farCorner);
-/// 1 / the depth of a projected light's frustum. 0 when it has none.
+/// Returns 1 / the depth of a projected light's frustum, or 0 if it has none.
 f32 GetInverseLightDepth(const RenderLight &light);
-/// From the world to a projected light's picture: divided by w, all three run from 0 to 1 within the frustum.
+/// Returns the matrix from the world to a projected light's picture: after division by w, all three run from 0 to 1
+/// within the frustum.
 Matrix4 GetWorldToPicture(const RenderLight &light);
 VolumeCorners ClipBoxCorners(const RenderLight &light);
 
 // For the light tree.
 
 const IndexPool<RenderLight> &GetRenderLightPool();
-/// Whether a light has come, gone or been switched since the set was last frozen.
+/// Returns true if a light was added, removed or switched since the set was last frozen.
 bool HaveLightsChanged();
 bool IsLightSetFrozen();
-/// Until ThawLightSet, or until the next frame if this one isn't drawn.
+/// Freezes the set until ThawLightSet, or until the next frame if this one isn't drawn.
 void FreezeLightSet();
 void ThawLightSet();
-/// When all owners are gone.
+/// Call it when all owners are gone.
 void FreeRenderLights();
 }

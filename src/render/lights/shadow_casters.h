@@ -1,6 +1,6 @@
 #pragma once
 
-// Models that throw shadows in this frame, seen or not.
+// Models that cast shadows in this frame, visible or not.
 //
 // Main thread. The list lives from the shadow set-up to the end of the lighting pass.
 
@@ -10,9 +10,9 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// Pass: asks all shown objects for their models (PlacedClientObject::PrepareDraw).
+/// Render pass: asks all shown objects for their models (PlacedClientObject::PrepareDraw).
 void CollectShadowCasters();
-/// What they answer with. Those beyond a thousand throw none.
+/// Called by these objects to add a model. Models beyond a thousand cast no shadow.
 void AddShadowCaster(ModelInstance &model);
 Span<ModelInstance *const> GetShadowCasters();
 void ForgetShadowCasters();

@@ -1,14 +1,14 @@
 #pragma once
 
-// Depth as a light sees it, in up to six maps of one texture. The static world stays drawn in them until its owner
-// draws it anew; what moves comes into a copy in each frame.
+// Depth maps of a light, up to six in one texture. The static world stays in them until the owner redraws it; moving
+// things are drawn into a copy in each frame.
 //
 //     if (maps.Prepare(size, layers, isCube)) ...        // false: they are as they were
 //     maps.DrawWorld(layer, viewProjection, bias);       // WorldInstanceSet::mCascadeMasks and
 //                                                        // GetInstanceShadowLayers say what: bit 1 << layer
 //     TextureView *view = maps.DrawMovingCasters(models, touches); // each frame
 //
-// Main thread, within a frame. The caller keeps the targets (TargetScope).
+// Main thread, within a frame. The caller saves and restores the targets (TargetScope).
 
 #include "core/maths/matrix.h"
 #include "platform/graphics/graphics.h"
@@ -22,15 +22,16 @@ class ShadowMaps
 public:
     static constexpr u32 kMostLayers = 6;
 
-    /// True when they are new, and empty. Without memory GetSize is 0 afterwards.
+    /// Returns true if the maps are new and empty. If out of memory, GetSize returns 0 afterwards.
     bool Prepare(u32 size, u32 layers, bool isCube);
     u32 GetSize() const { return mWorld.mView ? mSize : 0; }
 
-    /// Has the driver compile what drawing into the maps needs. Targets and states are others afterwards.
+    /// Compiles the pipelines for drawing into the maps. Changes targets and states.
     void PrepareDraws();
     void DrawWorld(u32 layer, const Matrix4 &viewProjection, const RasterState &raster);
 
-    /// touches(layer, centre, radius): whether something there throws a shadow into the map. Returns what shaders read.
+    /// touches(layer, centre, radius): whether something there casts a shadow into the map. Returns the view for
+    /// shaders.
     template <class Touches>
     TextureView *DrawMovingCasters(Span<ModelInstance *const> models, Touches &&touches)
     {
@@ -79,11 +80,11 @@ private:
     RasterState mRasters[kMostLayers];
 };
 
-/// For pixel shaders while lights are drawn: at s9 what compares with a map, 1 where that has nothing nearer; at b5 how
-/// soft edges are, by the player's option.
+/// Binds what pixel shaders need to draw lights: at s9 the sampler that compares with a map, giving 1 where that has
+/// nothing nearer; at b5 the softness of edges, by the player's option.
 void BindShadowReadState();
 
-// With the device.
+// Created and released with the device.
 void CreateShadowMapResources();
 void ReleaseShadowMapResources();
 }

@@ -11,11 +11,11 @@ enum class MaterialTexture : u32
 {
     Albedo,
     Normal,
-    Specular,     // how much of its highlights a place shows
-    Transparency, // alpha: below a half there is a hole
+    Specular,     // strength of highlights
+    Transparency, // alpha: holes below a half
     Glow,
-    Surroundings, // cube: what is mirrored, also by water
-    Mirror,       // how much of the surroundings a place shows
+    Surroundings, // cube: reflected surroundings, also of water
+    Mirror,       // strength of reflections
     Height,
     AlbedoDetail,
     NormalDetail,
@@ -35,7 +35,7 @@ enum class MaterialVisibility : u32
 {
     Full,
     NoShadow,
-    Hidden, // only to be touched
+    Hidden, // collision only
 };
 
 /// Colours of 0.5 leave reflection and refraction as they are.
@@ -49,7 +49,7 @@ struct WaterSurface
     Vector3 mScroll2 = {0, 0, 1};
     f32 mRippleScale = 1;
     f32 mDistortionScale = 1;
-    f32 mDepth = 1;              // metres through which one sees well
+    f32 mDepth = 1;              // metres through which one can see well
     Vector3 mWavesX = {0, 1, 1}; // height in metres, waves along x, their speed
     Vector3 mWavesZ = {0, 1, 1};
 };
@@ -78,25 +78,25 @@ struct MaterialRecord
     MaterialBlend mBlend = MaterialBlend::Opaque;
     MaterialVisibility mVisibility = MaterialVisibility::Full;
     u32 mFlags = 0; // MaterialFlag
-    u32 mClass = 0; // for who draws certain materials in another way
+    u32 mClass = 0; // for code that draws certain materials differently
     bool mIsWater = false;
-    NameHash mPhysicalClass = 0; // what hits and steps sound and look like; 0: the game's default
+    NameHash mPhysicalClass = 0; // how hits and steps sound and look; 0: the game's default
     u64 mShaderKey = 0;
     WaterSurface mWater;
 
     // Kept by the table.
     Ref<GraphicsBuffer> mConstants; // null without a device
-    bool mIsOfStartup = false;      // stays when a level goes
+    bool mIsOfStartup = false;      // stays when a level is unloaded
     u16 mSurfaceFlags = 0;
 
-    /// The texture's index. Loading may find it while others draw.
+    /// Returns the texture's index. Loading may set it while other threads draw.
     i32 GetTexture(MaterialTexture texture) const
     {
         return __atomic_load_n(&mTextures[static_cast<u32>(texture)], __ATOMIC_RELAXED);
     }
     bool HasTexture(MaterialTexture texture) const { return GetTexture(texture) != -1; }
     bool IsDecal() const { return mFlags & kMaterialIsDecal; }
-    /// Drawn after the lights, over the lit picture.
+    /// Returns true if it is drawn after the lights, over the lit picture.
     bool IsTranslucent() const { return mBlend != MaterialBlend::Opaque && !IsDecal(); }
     bool NeedsScreenCopies() const { return (mFlags & kMaterialRefracts) && IsTranslucent(); }
 };

@@ -1,7 +1,7 @@
 #pragma once
 
-// Materials in chunk files, and the lookup rows that go with them: 256 texels for each material, which lights read to
-// find out how the surface answers them.
+// Materials in chunk files, and the lookup rows that go with them: 256 texels for each material, which tell lights how
+// the surface reflects them.
 
 #include "core/types.h"
 
@@ -35,6 +35,6 @@ struct LookupRow
 bool LoadMaterialLookupRows(const Resource &resource, Stream &stream);
 void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows);
 
-/// The materials, and a plain row for each.
+/// Writes the materials, and a plain row for each.
 void WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Remap sets: other materials in place of some, for the costumes of a character or the state of a room. At most one set
-// is current, and FindMaterial looks into it when it is asked to.
+// Remap sets replace some materials by others, for the costumes of a character or the state of a room. At most one set
+// is current, and FindMaterial applies it on request.
 //
 // The main thread selects; any thread adds.
 
@@ -12,10 +12,10 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// False, and nothing is swapped, when there is no such set.
+/// Returns false if there is no such set; then nothing is remapped.
 bool SelectMaterialRemapSet(u32 set);
 void ClearMaterialRemapSet();
-/// What stands for the material in the current set.
+/// Returns the material's replacement in the current set.
 NameHash RemapMaterial(NameHash material);
 
 struct MaterialRemap
@@ -24,9 +24,9 @@ struct MaterialRemap
     NameHash mReplacement;
 };
 
-/// `replacement` is for all that the set doesn't name; 0: nothing. False without memory.
+/// `replacement`: for all materials that the set doesn't name; 0: none. Returns false if out of memory.
 bool CreateMaterialRemapSet(u32 set, NameHash replacement = 0);
-/// A source that has its replacement already keeps it. False when there is no such set, and without memory.
+/// Keeps the replacement of a source that already has one. Returns false if there is no such set or if out of memory.
 bool AddMaterialRemap(u32 set, const MaterialRemap &remap);
 void FreeMaterialRemapSets();
 

@@ -2,35 +2,35 @@
 
 // All materials by the hash of their name.
 //
-// Any thread finds materials while others load; loading only adds. The main thread alone takes away, while nothing
-// loads and no job runs.
+// Any thread may find materials while others load, since loading only adds. Only the main thread removes them, while
+// nothing loads and no job runs.
 
 #include "render/materials/material.h"
 
 namespace Kovra
 {
-/// With 0, or when there is none of that name, the default material. Null only while that is missing, too. useRemap:
-/// through the current remap set (material_remaps.h).
+/// Returns the default material for 0 and for unknown names; null only if that is missing too. useRemap: applies the
+/// current remap set (material_remaps.h).
 const MaterialRecord *FindMaterial(NameHash material, bool useRemap = true);
 
-/// What collision asks: SurfaceFlag. 0 for unknown ones.
+/// Returns the SurfaceFlag bits that collision uses; 0 for unknown materials.
 u16 GetMaterialFlags(NameHash material);
 
-/// For loading. The first of a name stays: this gives the one that is in the table from now on, null without memory.
+/// For loading. Keeps the first material of a name. Returns the one that is in the table, or null if out of memory.
 MaterialRecord *InsertMaterial(const MaterialRecord &material, bool &outIsNew);
 
-/// Changes when materials come, go or are swapped: then what was made of them is worked out anew.
+/// Changes when materials are added, removed or remapped, so that derived data can be updated.
 u32 GetMaterialRevision();
 void RaiseMaterialRevision();
 
 // Main thread.
 
-/// Each frame, after the texture animations: what they do to collision.
+/// Each frame, after the texture animations: applies them to the collision flags.
 void UpdateMaterialFlags();
 
-/// Whatever is loaded from now on goes with the level.
+/// Materials that are loaded from now on are freed with the level.
 void EndStartupMaterials();
-/// The level's materials, or all of them.
+/// Frees the level's materials, or all of them.
 void ClearMaterials(bool all);
 
 // Lookup rows are given out in the order of the data: first the materials of a file take theirs, then the file's rows

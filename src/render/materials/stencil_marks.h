@@ -23,12 +23,12 @@ enum class StencilMarkMode : u8
 
 void SetStencilMarkMode(StencilMarkMode mode);
 
-/// On: everything that is drawn leaves nothing but its mark.
+/// While on, draws write nothing but their mark.
 void SetStencilMarkOverride(bool isOn);
 
 /// For gMaterialDrawHook.
 void StencilMarkHook(i32 firstClass, i32 secondClass);
 
-/// Entered by the owner of cutscenes, in which further classes count. Null: none plays.
+/// Set by the owner of cutscenes, in which further classes are marked. Null: none plays.
 extern bool (*gIsCutscenePlaying)();
 }

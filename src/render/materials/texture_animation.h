@@ -12,7 +12,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// What a model's own clock says about how its materials glow, instead of what they say.
+/// Overrides the glow of a model's materials.
 struct GlowOverride
 {
     bool mIsOn = false;
@@ -27,10 +27,10 @@ struct AnimationClock
     i32 mId = -1;
     u32 mTrack = 0;
     f32 mSpeed = 1;
-    const GlowOverride *mGlow = nullptr; // somebody else's
+    const GlowOverride *mGlow = nullptr; // not owned
 };
 
-/// What keys set and clear on the materials.
+/// Flags that keys set and clear on materials.
 enum TextureAnimationFlag : u32
 {
     kAnimationGlows = 1,
@@ -62,7 +62,7 @@ struct TextureAnimationTrack
     Span<const TextureAnimationKey> mKeys;
 };
 
-/// What an animation does to its materials now.
+/// The current effect of an animation on its materials.
 struct TextureAnimationState
 {
     Vector2 mOffset;
@@ -73,14 +73,14 @@ struct TextureAnimationState
 bool ReadTextureAnimationChunk(const ChunkHeader &header, Stream &stream);
 void WriteTextureAnimationChunk(Stream &stream, const char *name, Span<const TextureAnimationTrack> tracks);
 
-/// Without a clock: as the animation's own clock stood when the frame began. False for 0, an unknown id, and a clock
-/// whose track the animation doesn't have. Any thread.
+/// Without a clock, uses the animation's own as of the start of the frame. Returns false for 0, an unknown id, and a
+/// clock whose track the animation doesn't have. Any thread.
 bool GetTextureAnimationState(NameHash id, const AnimationClock *clock, TextureAnimationState &outState);
 
-/// (0, 0) without an animation.
+/// Returns (0, 0) without an animation.
 Vector2 GetTextureAnimationOffset(NameHash id, const AnimationClock *clock = nullptr);
 
-/// What the animation makes of these flags.
+/// Returns the flags as changed by the animation.
 u32 ApplyTextureAnimationFlags(NameHash id, const AnimationClock *clock, u32 flags);
 
 // Main thread.
@@ -89,8 +89,8 @@ u32 ApplyTextureAnimationFlags(NameHash id, const AnimationClock *clock, u32 fla
 void AdvanceTextureAnimationClocks();
 /// Shut-down.
 void ClearTextureAnimations();
-/// All of them back to their start.
+/// Resets all of them to their start.
 void ResetTextureAnimationClocks();
-/// Another track starts at its beginning. False when there is no such animation.
+/// Starts another track from its beginning. Returns false if there is no such animation.
 bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track);
 }

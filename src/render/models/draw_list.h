@@ -1,7 +1,8 @@
 #pragma once
 
-// The models of a frame. Who submits one (DrawModelItem) only enters it; three passes empty the list, sort it and draw
-// the opaque groups into the G-buffer, and after the lights draw the translucent ones, the farthest first.
+// The models of a frame. DrawModelItem only adds a model to the list. The first pass clears the list, the second sorts
+// it and draws the opaque groups into the G-buffer, and the third draws the translucent ones after the lights, farthest
+// first.
 //
 // Main thread.
 
@@ -19,24 +20,23 @@ struct DrawItem
         Rigid = 2, // neighbours of one model are drawn together
     };
 
-    u64 mKey = 0; // the least comes first; the highest bit marks translucent ones
+    u64 mKey = 0; // sorted in ascending order; the highest bit marks translucent ones
     ModelInstance *mInstance = nullptr;
     Kind mKind = Skinned;
     u32 mDrawFlags = 0;
 };
 
-/// For those who draw instances in their own way. The hook on top of the stack is asked about each one that is
-/// submitted.
+/// For code that draws instances itself. The hook on top of the stack is asked about each submitted instance.
 class DrawHook
 {
 public:
-    /// True: the hook draws it, and the list forgets it.
+    /// Returns true if the hook draws the instance; the list then drops it.
     virtual bool TakeInstance(ModelInstance &) { return false; }
     virtual void OnOpaqueDrawn() {}
     virtual void OnTranslucentDrawn() {}
 
 protected:
-    /// The list may not have been drawn since it was pushed.
+    /// Unlinks the hook, since the list may not have been drawn since it was pushed.
     ~DrawHook();
 
 private:
@@ -46,29 +46,29 @@ private:
     friend void CallOpaqueHooks();
 
     DrawHook *mBelow = nullptr; // on the stack
-    DrawHook *mNext = nullptr;  // of those that this frame has seen
+    DrawHook *mNext = nullptr;  // in the list of hooks that this frame has used
     bool mIsOnStack = false;
     bool mIsQueued = false;
 };
 
-/// On the stack already: nothing happens.
+/// Does nothing if the hook is already on the stack.
 void PushDrawHook(DrawHook &hook);
-/// Null when there is none.
+/// Returns null if there is none.
 DrawHook *PopDrawHook();
 
-/// Whether instances are only entered now.
+/// Returns true while instances are only added to the list.
 bool IsDrawListOpen();
 void SubmitDrawItem(ModelInstance &instance, u32 viewMask, u32 drawFlags);
-/// The instance is going.
+/// Call it before the instance is deleted.
 void ForgetDrawnInstance(const ModelInstance &instance);
-/// Those of this frame.
+/// Returns the items of this frame.
 Span<const DrawItem> GetDrawItems();
 
-// Passes.
+// Render passes.
 void ResetDrawListPass();
 void SortDrawListPass();
 void DrawListPass();
 
-/// While the second half is drawn.
+/// Returns true in the second half of the frame, which draws translucent groups.
 bool IsDrawingTranslucentModels();
 }

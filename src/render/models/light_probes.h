@@ -1,7 +1,7 @@
 #pragma once
 
-// The light that falls on things that move, measured at many places of a level when its data was made. Between them it
-// is the mean of the nearest six.
+// Light probes: the light on moving things, measured at many places of a level when its data was made. Between probes
+// it is the mean of the nearest six.
 
 #include "core/containers/dynamic_array.h"
 #include "render/materials/material_drawing.h"
@@ -11,7 +11,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// As in data files. Of the y's 32 bits the lowest two are the axis by which the tree under the probe is split.
+/// Same layout as in data files. The lowest two bits of y are the axis that splits the tree under the probe.
 struct LightProbe
 {
     Vector3 mPosition;
@@ -19,27 +19,27 @@ struct LightProbe
 };
 static_assert(sizeof(LightProbe) == 60);
 
-/// A tree without pointers: the children of probe i are 2 i and 2 i + 1. The first probe doesn't count.
+/// A tree without pointers: the children of probe i are 2 i and 2 i + 1. The first probe is unused.
 using LightProbeSet = DynamicArray<LightProbe>;
 
-/// The level's. Main thread.
+/// Returns the level's probes. Main thread.
 const LightProbeSet &GetLightProbes();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void ClearLightProbes();
-/// A lamp that it was made with has changed. Nothing happens without such a probe.
+/// Adds the light of a lamp that has changed. Does nothing if there is no such probe.
 void AddToLightProbe(u32 probe, const f32 (&light)[3][4], f32 factor);
 
-/// Another number than before: what was sampled may be lit otherwise now.
+/// Changes whenever probes change: light that was sampled before may be out of date.
 u32 GetLightProbeChanges();
 
-/// Without probes all is lit white from above.
+/// Returns white light from above if there are no probes.
 AmbientLight SampleLightProbes(const LightProbeSet &probes, const Vector3 &position);
 
 bool ReadLightProbeChunk(const ChunkHeader &header, Stream &stream);
-/// Of probes in any order. Empty without any, and without memory.
+/// Builds the tree from probes in any order. Returns an empty set without probes or if out of memory.
 LightProbeSet MakeLightProbeTree(Span<const LightProbe> probes);
 void WriteLightProbeChunk(Stream &file, const LightProbeSet &probes);
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartLightProbes();
 }

@@ -3,7 +3,7 @@
 // The geometry of models: vertices that follow up to four bones each, and groups of triangles with a material. A model
 // and each of its levels of detail have a mesh of the same name.
 //
-// Whoever makes data fills a MeshDesc; model_resource.h writes it with the model.
+// To make data, fill a MeshDesc; model_resource.h writes it with the model.
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/half.h"
@@ -16,12 +16,12 @@ class Stream;
 struct MaterialRecord;
 struct Resource;
 
-/// As in data files and in the vertex buffers.
+/// Same layout as in data files and in the vertex buffers.
 struct ModelVertex
 {
     Half mPosition[4];
-    Half mTangent[4];  // the way that u grows
-    Half mBinormal[4]; // the way that v grows
+    Half mTangent[4];  // direction in which u grows
+    Half mBinormal[4]; // direction in which v grows
     Half mNormal[4];   // w: the first material's share of two, or opacity
     Half mUv[4];       // of the first and of the second material
     u8 mWeights[4];    // of 255
@@ -30,7 +30,7 @@ struct ModelVertex
 };
 static_assert(sizeof(ModelVertex) == 52);
 
-/// What decals need of a vertex.
+/// The part of a vertex that decals need.
 struct SkinVertex
 {
     Half mPosition[3];
@@ -42,7 +42,7 @@ struct SkinVertex
 };
 static_assert(sizeof(SkinVertex) == 32);
 
-/// As in data files. The groups follow each other in the indices.
+/// Same layout as in data files. The groups follow each other in the indices.
 struct MeshGroup
 {
     NameHash mMaterial = 0;       // 0: the default one
@@ -57,18 +57,18 @@ struct MeshRecord
 {
     Ref<GraphicsBuffer> mIndexBuffer; // null without a device
     Ref<GraphicsBuffer> mVertexBuffer;
-    // The same for decals, which only the finest level has; others keep none.
+    // Copies for decals, which only the finest level has; others keep none.
     DynamicArray<SkinVertex> mVertices;
     DynamicArray<u16> mIndices;
     DynamicArray<MeshGroup> mGroups;
 };
 
-/// A vertex as its maker gives it, in the model's space while it stands in its bind pose.
+/// A vertex of new data, in model space in the bind pose.
 struct MeshVertex
 {
     Vector3 mPosition;
     Vector3 mNormal;  // out of the solid
-    Vector3 mTangent; // the way that u grows. Of length 0: found from the triangles
+    Vector3 mTangent; // direction in which u grows; zero: computed from the triangles
     Vector3 mBinormal;
     Vector2 mUv;
     Vector2 mSecondUv;
@@ -85,7 +85,7 @@ struct MeshDesc
     Span<const MeshGroup> mGroups; // their counts add up to all indices
 };
 
-/// Null when there is none. Any thread.
+/// Returns null if there is none. Any thread.
 MeshRecord *FindMesh(u32 id);
 
 /// The non-zero materials of the groups, the first then the second of each. Returns how many were written.
@@ -95,10 +95,10 @@ bool ReadMeshBlock(const Resource &resource, Stream &stream);
 void WriteMeshBlock(Stream &stream, const char *name, Span<const ModelVertex> vertices, Span<const u16> indices,
                     Span<const MeshGroup> groups, bool isFarLevel = false);
 
-/// Packs the vertices and finds missing tangents. False without memory, and for indices that lead nowhere.
+/// Packs the vertices and computes missing tangents. Returns false if out of memory, and for invalid indices.
 [[nodiscard]] bool PackMeshVertices(const MeshDesc &mesh, DynamicArray<ModelVertex> &outVertices);
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartMeshes();
 /// Shut-down, while there is still a device.
 void ClearMeshes();

@@ -1,17 +1,17 @@
 #pragma once
 
-// Things that hang on a model and follow its pose: at a locator, or directly at a bone.
+// Attachments: things that follow the pose of a model, at a locator or directly at a bone.
 //
 //     AttachInstanceToLocator(soldier, rifle, HashName("RightHand"), false, 0);
 //
 //     auto *helmet = new InstanceAttachment(new ModelInstance(id), true);
 //     helmet->AttachToBone(soldier, offset, bone, true);
 //
-// Effects, also those that leave a trail, hang on models by effects/world/effect_attachment.h; lamps with their glow
-// and all other world objects by world/placement_holder.h.
+// For effects and trails see effects/world/effect_attachment.h; for lamps with their glow and all other world objects
+// see world/placement_holder.h.
 //
-// An attachment that is owned by its model goes when it is detached, when it has finished, or with the model. Any other
-// belongs to its maker, also after its model is gone.
+// An attachment that is owned by its model is deleted when it is detached, when it has finished, or with the model. Any
+// other belongs to its creator, even after its model is deleted.
 
 #include "render/models/model_instance.h"
 
@@ -37,13 +37,13 @@ public:
     /// Detach it first.
     virtual ~ModelAttachment() = default;
 
-    /// At the first locator of this key, on the model or on an instance that hangs on it. False when it hangs somewhere
-    /// already, and when there is no such locator: then an owned one is gone.
+    /// Attaches it to the first locator with this key, on the model or on an attached instance. Returns false if it is
+    /// already attached, or if there is no such locator; then an owned one is deleted.
     virtual bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned);
-    /// offset: in the bone's space. kNoBone: on the model itself. False when it hangs somewhere already, and for a bone
-    /// that the model doesn't have.
+    /// offset: in bone space. kNoBone: on the model itself. Returns false if it is already attached, or if the model
+    /// has no such bone.
     virtual bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned);
-    /// An owned one is gone afterwards.
+    /// Deletes an owned attachment.
     virtual void Detach();
     bool ReattachToLocator(ModelInstance &instance, NameHash key, bool owned);
 
@@ -51,29 +51,29 @@ public:
     virtual void SetHidden(bool) {}
     virtual void SyncCarriedEntity() {}
     virtual bool RayTest(const ModelPlace &, const RayQuery &, RayHit &) { return false; }
-    /// Null when this kind can't be copied. The copy hangs nowhere.
+    /// Returns null if this kind can't be copied. The copy isn't attached.
     virtual ModelAttachment *Clone() const { return nullptr; }
     virtual ModelInstance *GetCarriedInstance() const { return nullptr; }
-    /// The carried instance is going.
+    /// Called before the carried instance is deleted.
     virtual void ForgetContent() {}
-    /// Once a frame unless forced.
+    /// Runs once a frame unless forced.
     virtual void Tick(f32, bool) {}
     /// Moves and draws the content.
     virtual void SetTransform(const ModelPlace &, u32) {}
-    /// Hands over each instance that it carries.
+    /// Calls the function for each instance that it carries.
     virtual void Visit(void (*)(ModelInstance &instance, void *argument), void *) {}
     virtual void SetUserWord(f32, bool) {}
     virtual void SetLightColour(const Vector3 &, bool) {}
-    /// kNoBone: on the model itself, or nowhere.
+    /// Returns kNoBone if it is on the model itself or not attached.
     virtual i32 GetLocatorBone() const;
-    /// bones: in the model's space, or in the world. False when its locator is gone.
+    /// bones: in model space, or in the world. Returns false if its locator is gone.
     virtual bool UpdateFromPose(Span<const BoneTransform> bones, bool isInWorld);
     virtual bool GetBoundingSphere(Vector3 &, f32 &) const { return false; }
     virtual void ReleaseContent() {}
 
-    /// False when it hangs nowhere or its locator is gone.
+    /// Returns false if it isn't attached or its locator is gone.
     bool GetAttachmentTransform(ModelPlace &outPlace);
-    /// In the model's space.
+    /// Gets the transform in model space.
     bool GetAttachmentLocalTransform(ModelPlace &outPlace);
     void SetAttachmentOffset(const BoneTransform &offset);
 
@@ -81,7 +81,7 @@ public:
     ModelAttachment *GetNext() const { return mNext; }
 
     u32 mFlags = 0;
-    i32 mGroup = 0; // FindModelLocator can search one alone
+    i32 mGroup = 0; // FindModelLocator can search a single group
     u32 mSetDrawFlags = 0;
     u32 mClearDrawFlags = 0;
 
@@ -91,13 +91,13 @@ protected:
     void LinkTo(ModelInstance &instance, bool owned);
     void StorePlace(const BoneTransform &place, bool isInWorld);
     void SetFlag(u32 flag, bool on) { mFlags = on ? mFlags | flag : mFlags & ~flag; }
-    /// Once a frame unless forced.
+    /// Runs once a frame unless forced.
     bool BeginTick(bool force);
     static void SetParent(ModelInstance &instance, ModelInstance *parent) { instance.mParent = parent; }
 
     ModelInstance *mParent = nullptr;
     ModelAttachment *mNext = nullptr;
-    i32 mLocator = -1; // in the part's list; -1: it hangs on mBone
+    i32 mLocator = -1; // in the part's list; -1: attached to mBone
     u32 mPart = 0;
     i32 mBone = kNoBone;
     BoneTransform mOffset;
@@ -118,7 +118,7 @@ void ReleaseAttachment(ModelAttachment &attachment, bool makeOwned);
 class InstanceAttachment : public ModelAttachment
 {
 public:
-    /// The instance goes with the attachment when it is owned.
+    /// ownsInstance: deletes the instance with the attachment.
     InstanceAttachment(ModelInstance *instance, bool ownsInstance);
     InstanceAttachment(const InstanceAttachment &source);
     ~InstanceAttachment() override;
@@ -148,7 +148,7 @@ protected:
     ModelInstance *mInstance;
 };
 
-/// Carries a model that is held by a point of one of its bones: the point stays at the locator.
+/// Carries a model that is held at a point of one of its bones: the point stays at the locator.
 class PinnedInstanceAttachment : public InstanceAttachment
 {
 public:
@@ -166,6 +166,6 @@ private:
     Quaternion mKeptRotation;
 };
 
-/// False when there is no such locator; an owned child is gone then.
+/// Returns false if there is no such locator; an owned child is then deleted.
 bool AttachInstanceToLocator(ModelInstance &parent, ModelInstance *child, NameHash key, bool ownsChild, i32 group);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Draws model instances: picks the level of detail, brings the bones to the vertex shader and binds the materials.
+// Draws model instances: picks the level of detail, uploads the bones and binds the materials.
 //
 // Main thread, within a frame.
 
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// What the vertex shaders of shaders/render/models.hlsl read at b5, for each view and shadow map.
+/// Constants at b5 of the vertex shaders in shaders/render/models.hlsl, for each view and shadow map.
 struct SkinConstants
 {
     Matrix4 mWorld; // of the root bone
@@ -19,48 +19,48 @@ struct SkinConstants
 };
 static_assert(sizeof(SkinConstants) == 160);
 
-/// And at b9, the same for all of them: the first three columns of each bone's matrix. The last number of the diagonal
-/// isn't its own but 1 - the bone's value; shaders work it out from the others.
+/// Constants at b9, shared by all views and shadow maps: the first three columns of each bone's matrix. The last number
+/// of the diagonal isn't stored: it is 1 here, and shaders compute it from the others.
 struct SkinBones
 {
     Vector4 mBones[kMaxBones][3];
 };
 
-/// While the draw list is open the instance is only entered there.
+/// While the draw list is open, only adds the instance to it.
 void DrawModelItem(ModelInstance &instance, u32 viewMask, u32 drawFlags);
 
-/// The level that is drawn at this distance, in metres. Null: the model is too far away.
+/// Returns the level of detail for this distance in metres. Null: the model is too far away.
 const ModelResource *SelectModelLod(const ModelResource &model, f32 distance);
 
-/// From the bind pose to the root bone's space.
+/// Matrices from the bind pose to the root bone's space.
 struct SkinningPalette
 {
-    const Matrix4 *mMatrices = nullptr; // its own, or the instance's
+    const Matrix4 *mMatrices = nullptr; // mOwn, or the instance's
     u32 mCount = 0;
     Matrix4 mOwn[kMaxBones];
 };
 void BuildSkinningPalette(SkinningPalette &palette, ModelInstance &instance);
 
-/// For a view, or a shadow map. The bones go to the graphics card once a frame for all of them. False: there is no
-/// memory.
+/// Binds the constants for a view or a shadow map. The bones are uploaded once a frame for all of them. Returns false
+/// if out of memory.
 bool BindSkinConstants(GraphicsBuffer *constants, ModelInstance &instance, const Matrix4 &viewProjection);
-/// After changes within a frame.
+/// Call it after changes of the pose within a frame.
 void DropShaderBones(const ModelInstance &instance);
 
-// For the draw list, and for others who draw models: between the two, layout and vertex shader are those of models.
+// For the draw list and other code that draws models: between the two, layout and vertex shader are those of models.
 void BeginModelBatch();
 void EndModelBatch();
-/// Items with the same key.
+/// Draws items with the same key.
 void DrawItemRun(Span<const DrawItem> items);
 
 VertexLayout *GetSkinnedLayout();
 Shader *GetSkinnedVertexShader();
 
-/// Has the driver compile what the loaded models need. Holding the render lock, outside a frame; leaves targets and
-/// states changed.
+/// Compiles the pipelines that the loaded models need. Call it with the render lock, outside a frame. Changes targets
+/// and states.
 void PrepareModelDraws();
 
-// With the device.
+// Created and released with the device.
 void InitModelRenderer();
 void ReleaseModelRenderer();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What all draws of models share. Private to this folder.
+// Shared by all code that draws models. Private to this folder.
 
 #include "render/core/view.h"
 #include "render/materials/material_drawing.h"
@@ -20,7 +20,7 @@ struct GroupDraw
     void Draw() const { gContext->DrawIndexed(mGroup->mIndexCount, mFirstIndex); }
 };
 
-/// Calls visit(group) for those that have a material.
+/// Calls visit(group) for groups that have a material.
 template <class Visit>
 void VisitAllGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
 {
@@ -37,7 +37,7 @@ void VisitAllGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
     }
 }
 
-/// The same for those that are seen in this half of the frame.
+/// Calls visit(group) for groups that are visible in this half of the frame.
 template <class Visit>
 void VisitGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
 {
@@ -51,18 +51,18 @@ void VisitGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
     VisitAllGroups(mesh, useRemap, visitSeen);
 }
 
-/// Of the current view, since BeginModelBatch.
+/// Returns the matrix of the current view, as of BeginModelBatch.
 const Matrix4 &GetModelViewProjection();
-/// The first parts alone, in the half of the frame that is drawn now, with what hangs on the instance.
+/// Draws only the first parts of the instance and its attachments, in the current half of the frame.
 void DrawModelParts(ModelInstance &instance, u32 slots);
 
-/// Opaque groups, whatever the light around it, into the bound target: their lit colour.
+/// Draws the lit colour of opaque groups into the bound target, with this light instead of the surrounding one.
 void DrawModelInLight(ModelInstance &instance, const AmbientLight &light);
 
 void BindMesh(const MeshRecord &mesh);
 /// Fills and binds the constants of an instance.
 bool UploadSkinConstants(ModelInstance &instance);
-/// By its distance from the current view. Null: too far away.
+/// Picks the level of detail by the distance from the current view. Null: too far away.
 const ModelResource *SelectLevel(ModelInstance &instance, const ModelResource &part);
 
 /// Calls consume(mesh) for the parts of an instance, each at its level of detail.

@@ -1,20 +1,20 @@
 #pragma once
 
-// A model in the world: up to three model resources on one skeleton, moved by an animation tree, with other things
-// hanging on it (model_attachment.h). Characters, weapons, vehicles and loose objects own one each.
+// A model in the world: up to three model resources on one skeleton, moved by an animation tree, with attachments
+// (model_attachment.h). Characters, weapons, vehicles and loose objects own one each.
 //
 //     ModelInstance model(HashName("soldier"));
 //     AddAnimationPlayerAutoId(model.GetAnimationTree(), ...);
 //     ... each frame, its owner:
 //     model.SetModelTransform(position, orientation);
-//     model.GetModelPose();                                          // once: the clips go on
+//     model.GetModelPose();                                          // once: advances the clips
 //     ModelPlace muzzle;
 //     if (model.FindModelLocator(HashName("muz"), muzzle, true)) ... // any number of times
-//     model.UpdateModelInstance();                                   // when it is seen: it is drawn
+//     model.UpdateModelInstance();                                   // if visible: draws it
 //
-// All that follows from the pose is worked out when somebody asks for it, and once for each step of the animation.
+// Everything that follows from the pose is computed on demand, once for each step of the animation.
 //
-// Main thread. Jobs may sample the poses of several instances (GetAnimatedPose) while nobody else uses them.
+// Main thread. Jobs may sample the poses of several instances (GetAnimatedPose) while nothing else uses them.
 
 #include "animation/animation_tree.h"
 #include "render/materials/texture_animation.h"
@@ -36,7 +36,7 @@ struct ModelPlace
     Matrix3 mOrientation;
 };
 
-/// How many bones are sampled; the others keep their reference.
+/// How many bones are sampled; the others keep their reference pose.
 enum class PoseDetail : u8
 {
     ByDistance, // from the current view
@@ -44,12 +44,12 @@ enum class PoseDetail : u8
     Least,
 };
 
-/// Changes a finished pose after all modifiers: feet on the ground, a hand at a wheel. Belongs to somebody else.
+/// Changes a finished pose after all modifiers: feet on the ground, a hand at a wheel. Not owned by the instance.
 class PoseRig
 {
 public:
     virtual void ApplyToPose(ModelInstance &instance) = 0;
-    /// How far it may move the whole body. False: not at all.
+    /// Gets how far it may move the whole body. Returns false if it doesn't.
     virtual bool GetBoxOffset(Vector3 &) const { return false; }
 
 protected:
@@ -80,7 +80,7 @@ class ModelInstance
 public:
     static constexpr u32 kParts = 3;
     static constexpr u32 kVisibilitySlots = 139;
-    static constexpr f32 kFrameTime = -1; // the game's, in place of a time step
+    static constexpr f32 kFrameTime = -1; // the game's time step
     static constexpr i32 kAnyGroup = -1;
 
     /// Flags of UpdateModelInstance.
@@ -89,22 +89,22 @@ public:
         LitAtPosition = 0x400000, // not at the middle of its box
         MovesOnly = 0x2000000,    // nothing is drawn
         FixedLight = 0x4000000,   // SetModelLightColour instead of the light around it
-        OnlyItself = 0x8000000,   // what hangs on it doesn't get this flag
+        OnlyItself = 0x8000000,   // not passed on to attachments
     };
 
-    /// Ids that aren't loaded give an instance without a model: it has a place and answers no question.
+    /// An id that isn't loaded gives an instance without a model: it has a position, but all queries fail.
     explicit ModelInstance(u32 model = 0);
-    /// The same parts, pose and clips, with copies of what hangs on it.
+    /// Copies parts, pose and clips, and clones the attachments.
     ModelInstance(const ModelInstance &source);
     ModelInstance &operator=(const ModelInstance &) = delete;
     virtual ~ModelInstance();
 
-    /// The animation, place and look of another instance. Poses fit only when both have the same skeleton.
+    /// Copies the animation, position and look of another instance. Poses fit only if both have the same skeleton.
     void CopyFrom(const ModelInstance &source, bool copyParts, bool cloneAttachments);
 
-    // ---- Parts: the first has the skeleton. The others need as many bones.
+    // ---- Parts: the first has the skeleton. The others need the same number of bones.
 
-    /// Returns the model, also when it was refused for its bones. An id that isn't loaded empties the slot.
+    /// Returns the model, even if it was refused for its number of bones. An id that isn't loaded empties the slot.
     ModelResource *SetModelPart(u32 model, u32 slot);
     ModelResource *GetPart(u32 slot) const { return slot < kParts ? mParts[slot] : nullptr; }
     u32 GetPartCount() const { return mPartCount; }
@@ -112,7 +112,7 @@ public:
 
     // ---- Place
 
-    /// Differences below a thousandth don't count.
+    /// Ignores differences below a thousandth.
     void SetModelTransform(const Vector3 &position, const Matrix3 &orientation);
     const Vector3 &GetPosition() const { return mPosition; }
     const Matrix3 &GetOrientation() const { return mOrientation; }
@@ -124,61 +124,62 @@ public:
     AnimationTree &GetAnimationTree() { return mTree; }
     const AnimationTree &GetAnimationTree() const { return mTree; }
 
-    /// The owner's step in each frame. Every call moves the clips on: whoever only wants to know the pose asks for
-    /// places.
+    /// Called by the owner in each frame. Every call advances the clips: to only read the pose, query locators and
+    /// bones.
     void GetModelPose(f32 dt = kFrameTime, bool updateSounds = true);
-    /// Once a frame unless forced. Also what hangs on it.
+    /// Runs once a frame unless forced. Includes attachments.
     void TickModelAnimation(f32 dt = kFrameTime, bool force = false);
-    /// Nothing moves it, hangs on it or sounds: its owner needn't step it while nobody sees it.
+    /// Returns true without clips, modifiers, attachments and sounds: the owner needn't update it while it is out of
+    /// view.
     bool IsStill() const;
-    /// Brings the bones up to date.
+    /// Updates the bones.
     void GetAnimatedPose(PoseDetail detail = PoseDetail::ByDistance);
-    /// After changes that the tree doesn't know about.
+    /// Call it after changes that the tree doesn't know about.
     void InvalidateModelCaches();
 
-    /// What changes the pose after the clips. They enter themselves, in the order in which they come.
+    /// Modifiers change the pose after the clips, in the order in which they were added. They add themselves.
     void AddBoneModifier(BoneModifier &modifier, bool isUpdated, bool isApplied);
     void RemoveBoneModifier(BoneModifier &modifier);
     void SetPoseRig(PoseRig *rig) { mRig = rig; }
     PoseRig *GetPoseRig() const { return mRig; }
     bool mIsRigOn = true;
 
-    // ---- Where things are. False, and nothing is written: there is no such bone or locator, or no pose.
+    // ---- Positions. These return false and write nothing if there is no such bone or locator, or no pose.
 
-    /// On the model, then on what hangs on it. toWorld: else in the model's space. group: only what hangs in this
-    /// group.
+    /// Searches the model, then its attachments. toWorld: in the world, else in model space. group: searches only
+    /// attachments of this group.
     bool FindModelLocator(NameHash key, ModelPlace &outPlace, bool toWorld, i32 group = kAnyGroup);
     bool GetBoneModelSpaceTransform(i32 bone, ModelPlace &outPlace, bool toWorld);
-    /// A place in the model's space as the bone sees it: what hangs there keeps it.
+    /// Converts a place from model space to bone space, where it is the offset of an attachment.
     bool GetBoneTransform(const BoneTransform &place, i32 bone, BoneTransform &outPlace);
-    /// Around what all parts have at the bone, in its own space.
+    /// Gets the box around all parts' geometry at the bone, in bone space.
     bool GetBoneBounds(u32 bone, Bounds &outBox) const;
 
-    /// The sphere around the model and all that hangs on it.
+    /// Returns the sphere around the model and its attachments.
     const ModelBounds &GetModelBoundingSphere();
-    /// A box around that sphere.
+    /// Gets a box around that sphere.
     void GetModelBounds(Bounds &outBounds);
     void UpdateModelBoundingSphere();
-    /// The middle of the model, in whose light it stands.
+    /// Returns the middle of the model, where its light is sampled.
     Vector3 GetLitPlace();
 
-    /// Places the model and tests its bones' boxes as they are posed, then what hangs on it. True when it was hit
-    /// nearer than before. mEntity is the caller's to enter.
+    /// Places the model and tests the boxes of its posed bones, then its attachments. Returns true for a nearer hit
+    /// than before. The caller sets mEntity.
     bool RayTestModel(const Vector3 &position, const Matrix3 &orientation, const RayQuery &query, RayHit &hit);
     void SetRayExcluded(u32 bone, bool excluded);
 
     // ---- Drawing
 
-    /// Queues it, with all that hangs on it. viewMask: a bit for each view.
+    /// Queues it with its attachments. viewMask: a bit for each view.
     void UpdateModelInstance(u32 drawFlags = 0, u32 viewMask = ~0u);
-    /// Works out the light at a place in the world. Virtual for things with a light of their own.
+    /// Computes the light at a position in the world. Virtual for things with their own light.
     virtual void SubmitForDrawing(const Vector3 &position);
     const BoneMatrixBlock &GetModelBoneMatrices();
 
-    /// Groups of triangles have a slot. 0 and those from 16 on are shown at first.
+    /// slot: of groups of triangles. 0 and those from 16 on are shown at first.
     void SetGroupShown(u32 slot, bool shown);
     bool IsGroupShown(i32 slot) const;
-    /// How much of the model is there: below 1 it dissolves, at 0 nothing is drawn.
+    /// How much of the model is visible: below 1 it dissolves, at 0 nothing is drawn.
     void SetModelUserWord(f32 word, bool toAttachments);
     f32 GetUserWord() const { return mUserWord; }
     void SetModelLightColour(const Vector3 &colour, bool toAttachments);
@@ -191,21 +192,21 @@ public:
     AnimationClock mClock;   // of its materials
     ObjectLightingRecord mLighting;
 
-    // ---- What hangs on it
+    // ---- Attachments
 
     ModelAttachment *GetAttachments() const { return mAttachments; }
     ModelInstance *GetParent() const { return mParent; }
-    /// Brings them to their places in the current pose.
+    /// Moves them to their places in the current pose.
     void PassPoseToAttachments();
 
     // ---- Sounds of its clips: see model_sounds.h
 
-    /// set: what plays the clip, for sounds that last as long as that.
+    /// set: the player of the clip, for sounds that last as long as the clip.
     virtual void PlayEventSound(u32 event, const void *set, const Vector3 &position, u32 flags);
     ModelSoundRecord *mSounds = nullptr;
 
     EntityId mOwner = kNoEntity;
-    bool mHidesAttachments = false; // effects that come to hang on it, too
+    bool mHidesAttachments = false; // also effects that are attached later
 
 private:
     friend class ModelAttachment;
@@ -245,7 +246,7 @@ private:
     PoseRig *mRig = nullptr;
     u32 mRigStamp = 0;
     DynamicArray<BoneTransform> mClipBones; // before the rig changed them
-    u32 mClipStamp = 0;                     // of the pose that has them again; 0: none
+    u32 mClipStamp = 0;                     // of the pose that these bones belong to; 0: none
     u32 mLastClipBone = 0;
 
     HashTable<CachedLocator> mLocatorCache{16};

@@ -1,7 +1,7 @@
 #pragma once
 
-// A model as it was loaded: its bones with their boxes, its locators, sounds and levels of detail. No GPU here: its
-// geometry is the mesh of the same name (mesh.h), what stands in the world is a ModelInstance (model_instance.h).
+// A loaded model: its bones with their boxes, its locators, sounds and levels of detail, without GPU resources. Its
+// geometry is the mesh of the same name (mesh.h). Models in the world are instances (model_instance.h).
 //
 // To make one, give each vertex its place in the bind pose and up to four bones:
 //
@@ -24,7 +24,7 @@ class EntityCollisionShape;
 struct ChunkHeader;
 struct CollisionMesh;
 
-/// In the bone's own space. As in data files.
+/// A box in bone space. Same layout as in data files.
 struct BoneBox
 {
     static constexpr u32 kIsPresent = 1;
@@ -43,7 +43,7 @@ struct ModelLocator
     NameHash mKey = 0;
 };
 
-/// What an event of a clip sounds like on this model. Of several with one id, one is drawn at random.
+/// The sound of a clip's event on this model. Of several with one id, one is picked at random.
 struct ModelSound
 {
     u32 mId = 0;
@@ -52,18 +52,19 @@ struct ModelSound
     f32 mMaxDistance = 10;
     f32 mPitch = 1;
     NameHash mEvent = 0;
-    NameHash mOtherEvent = 0; // where the model belongs to an entity that no player steers; 0: the same
+    NameHash mOtherEvent = 0; // if the model belongs to an entity that no player controls; 0: the same
     NameHash mDialogue = 0;
-    NameHash mSample = 0; // played at once, with the four numbers above
+    NameHash mSample = 0; // played directly, with the four numbers above
 };
 
-/// The id of what an event sounds like on ground of a physical class; 0 and classes without such a sound: as ever.
+/// Returns the id of an event's sound on ground of a physical class. For 0 and classes without such a sound, the usual
+/// one is played.
 constexpr u32 GetGroundSoundId(u32 event, NameHash physicalClass)
 {
     return event + 31 * physicalClass;
 }
 
-/// From a distance on, the bones behind the last one keep their reference.
+/// From this distance on, the bones after the last one keep their reference pose.
 struct BoneDetail
 {
     f32 mDistance = 117.80973f; // metres x twice the view's half angle in radians
@@ -83,7 +84,7 @@ struct ModelResource
     ModelResource *mPreviousLevel = nullptr; // null: this is the model itself
     ModelResource *mNextLevel = nullptr;     // the next coarser one
     f32 mSwitchDistance = 0;                 // from which this level is drawn
-    f32 mMaxDistance = 0;                    // of the model: nothing of it is drawn beyond. 0: no limit
+    f32 mMaxDistance = 0;                    // of the model: it isn't drawn beyond; 0: no limit
 
     Bounds mBox;
     f32 mRadius = 0; // half its diagonal
@@ -103,21 +104,21 @@ struct ModelResource
 
     u32 GetBoneCount() const { return mSkeleton.GetBoneCount(); }
     const ModelLocator *FindLocator(NameHash key) const;
-    /// Of the bone's mesh or its box. False when it has none.
+    /// Gets the bounds of the bone's mesh or its box. Returns false if it has neither.
     bool GetBoneBounds(u32 bone, Bounds &outBox) const;
 };
 
-/// Null when there is none. Any thread.
+/// Returns null if there is none. Any thread.
 ModelResource *FindModelResource(u32 id);
 
-/// Of its collision shape, else its box.
+/// Returns the bounds of its collision shape, else its box.
 const Bounds &GetModelResourceBounds(const ModelResource &model);
 
-/// Sizes the arrays of a skeleton. False for more than kMaxBones, and without memory.
+/// Sizes the arrays of a skeleton. Returns false for more than kMaxBones, and if out of memory.
 [[nodiscard]] bool SetModelBoneCount(ModelResource &model, u32 count);
 
 MeshRecord *GetModelMesh(const ModelResource &model);
-/// Whether the test holds for one of the mesh's materials.
+/// Returns true if the test holds for any of the mesh's materials.
 bool AnyModelMaterial(const ModelResource &model, bool (*test)(NameHash material, bool useRemap), bool useRemap);
 bool IsTranslucentMaterialHash(NameHash material, bool useRemap);
 
@@ -139,7 +140,7 @@ struct ModelLocatorDesc
     Matrix3 mOrientation;
 };
 
-/// The model's bones with coarser geometry.
+/// A level of detail: coarser geometry on the model's bones.
 struct ModelLevel
 {
     const char *mName = "";
@@ -156,16 +157,16 @@ struct ModelDesc
     Span<const ModelLocatorDesc> mLocators;
     Span<const ModelSound> mSounds;
     Span<const BoneDetail> mBoneDetails; // up to 3
-    /// Without it each vertex follows only its strongest bone, and many models of a kind are drawn faster: for things.
+    /// If false, each vertex follows only its strongest bone, which draws many models of a kind faster: for objects.
     bool mIsSkinned = true;
-    /// What rays hit, for things with gaps. Null: a box.
+    /// Mesh that rays hit, for things with gaps. Null: a box.
     const CollisionMesh *mCollision = nullptr;
 };
 
-/// All chunks of a model. False when its parts don't fit together, and without memory.
+/// Writes all chunks of a model. Returns false if its parts don't fit together, and if out of memory.
 [[nodiscard]] bool WriteModel(Stream &file, const ModelDesc &model);
 
-// The chunks alone. Each names the model; only the first makes it, so it comes first.
+// Single chunks. Each names the model; only the first creates it, so it must come first.
 
 /// "HSKN": the bones.
 bool ReadSkeletonChunk(const ChunkHeader &header, Stream &stream);
@@ -183,7 +184,7 @@ void WriteModelSoundChunk(Stream &file, const char *model, Span<const ModelSound
 bool ReadModelLevelChunk(const ChunkHeader &header, Stream &stream);
 void WriteModelLevelChunk(Stream &file, const char *model, const char *level, f32 distance);
 
-/// Start-up: enters the readers.
+/// Start-up: registers the readers.
 void StartModelResources();
 /// Shut-down, when no instance is left.
 void ClearModelResources();

@@ -1,9 +1,9 @@
 #pragma once
 
-// Models as shadow maps see them: depth alone, with the holes of their materials.
+// Draws models into shadow maps: depth only, with the holes of their materials.
 //
 //     BeginModelShadows(lightViewProjection);
-//     SubmitModelShadow(instance); // for each that the light reaches; what hangs on it comes along
+//     SubmitModelShadow(instance); // for each that the light reaches; includes attachments
 //
 // Within a frame, with the shadow map bound.
 
@@ -16,7 +16,7 @@ class ModelInstance;
 void BeginModelShadows(const Matrix4 &lightViewProjection);
 void SubmitModelShadow(ModelInstance &instance);
 
-// With the device.
+// Created and released with the device.
 void CreateModelShadowResources();
 void ReleaseModelShadowResources();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the clips of a model sound like: steps, cloth, handling. A clip's event has an id, the model says which sound
-// that is (ModelSound), and the sound stands where the event's locator is.
+// Sounds of a model's clips: steps, cloth, handling. A clip's event has an id, the model maps it to a sound
+// (ModelSound), and the sound plays at the event's locator.
 //
 // Main thread.
 
@@ -13,7 +13,7 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// A sound that follows the model, or ends with what plays it.
+/// A playing sound that follows the model, or ends with its clip.
 struct ModelSoundRecord
 {
     SoundHandle mSound = kNoSound;
@@ -38,18 +38,18 @@ enum EventSoundFlag : u32
     kSoundGoesByGround = 0x10, // a step
 };
 
-/// Once a frame: plays what the clips passed, and moves what sounds.
+/// Once a frame: plays the events that the clips have passed, and moves playing sounds.
 void UpdateModelSoundEmitters(ModelInstance &instance);
 
 void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, const Vector3 &position, u32 flags);
-/// The clip is inside a ranged event.
+/// Call it while the clip is inside a ranged event.
 void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *set, NameHash locator);
-/// They end at once.
+/// Stops them immediately.
 void StopAllAnimationSounds(ModelInstance &instance);
 
-/// On the model, then on what hangs on it. One of several at random, null without any.
+/// Searches the model, then its attachments. Picks one of several at random; returns null if there is none.
 const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event);
 
-/// Whether the model takes its other sounds: those of entities that no player steers. Null: no model does.
+/// Returns true if the model uses its other sounds: those of entities that no player controls. Null: no model does.
 extern bool (*gHasOtherSounds)(const ModelInstance &instance);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// For the readers of model chunks alone.
+// Only for the readers of model chunks.
 
 #include "render/models/model_resource.h"
 #include "resources/stores/load_set_store.h"

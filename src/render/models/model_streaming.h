@@ -1,6 +1,6 @@
 #pragma once
 
-// Which textures the models of a frame want in full.
+// Tells texture streaming which textures the models of a frame need in full.
 
 #include "core/types.h"
 
@@ -11,11 +11,12 @@ class ModelInstance;
 
 /// Start-up.
 void StartModelStreaming();
-/// A model that is near, though it may not be in view: who turns round sees it in full. Each frame, before the draw
-/// list is complete.
+/// Notes a model near the camera, even if it is out of view, so that players who turn round see it in full. Call it in
+/// each frame, before the draw list is complete.
 void NoteNearModel(ModelInstance &model);
-/// Each frame, when the draw list is complete. A worker looks at what was noted while the main thread draws on.
+/// Call it in each frame, when the draw list is complete. A worker processes what was noted while the main thread
+/// continues drawing.
 void NoteStreamedModels(Span<const DrawItem> items);
-/// Before their meshes go.
+/// Call it before their meshes are freed.
 void ForgetStreamedModels();
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-// Models in the menus: each in a view of its own, as large as its element, lit as in a showcase.
+// Draws models in the menus: each in its own view, as large as its element, lit as in a showcase.
 
 namespace Kovra
 {
-/// Start-up: answers the GUI's wishes (gui/elements/model_element.h).
+/// Start-up: connects to the GUI (gui/elements/model_element.h).
 void StartModelViews();
 
-// With the device.
+// Released with the device.
 void ReleaseModelViewResources();
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-// Models: all things that move. Characters, weapons, vehicles and loose objects are drawn by this.
+// Models: everything that moves, such as characters, weapons, vehicles and loose objects.
 //
-//   model_resource.h     what is loaded, and the writer for those who make one
+//   model_resource.h     loaded data, and its writer
 //   mesh.h               its geometry
 //   model_instance.h     one in the world: place, animation, parts
-//   model_attachment.h   what hangs on it
-//   model_sounds.h       what its clips sound like
+//   model_attachment.h   its attachments
+//   model_sounds.h       the sounds of its clips
 //   model_drawing.h      levels of detail, bones for the shaders, materials
 //   draw_list.h          the models of a frame, in the order in which they are drawn
 //   model_views.h        models in the menus
@@ -14,9 +14,9 @@
 
 namespace Kovra
 {
-/// Start-up, before any file is loaded: enters the readers.
+/// Start-up, before any file is loaded: registers the readers.
 void StartModels();
-/// When a level goes, after all that has models.
+/// Call it when a level is unloaded, after all owners of models.
 void ResetModels();
 /// Shut-down, while there is still a device and no instance is left.
 void ClearModels();

@@ -9,21 +9,21 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// Kept by each instance, so that a still one costs no search and no ray.
+/// Cached in each instance, so that a still one needs no search and no ray.
 struct ObjectLightingRecord
 {
     AmbientLight mAmbient; // from the probes at the position
     Vector3 mPosition;
-    u32 mProbeChanges = 0; // that the probes had seen by then
+    u32 mProbeChanges = 0; // GetLightProbeChanges at that time
     bool mHasProbes = false;
-    bool mIsWalking = false; // it had probes a step ago
+    bool mIsWalking = false; // moved only a little: blend to the new light
     bool mSeesSun = false;
     bool mHasSunTest = false;
 };
 
-/// Steps of less than 10 cm keep what is there, unless a lamp has been lit or put out meanwhile. Over the next ones the
-/// light goes to what it is at the new place, since a lamp around the corner may come into the reach of the probes at
-/// once.
+/// Ignores moves of less than 10 cm, unless a lamp has been lit or put out meanwhile. While the model walks, each
+/// further step blends towards the light at the new position, since a lamp around the corner may suddenly come into
+/// reach of the probes.
 void MoveLightingRecord(ObjectLightingRecord &record, const Vector3 &position);
 
 /// Fills gObjectLighting. addLights: for translucent materials.
@@ -32,6 +32,6 @@ void UpdateObjectLighting(ObjectLightingRecord &record, bool addLights);
 /// Fills gObjectLighting before a model is drawn, with flags of ModelInstance::DrawFlag.
 void PrepareModelLighting(ModelInstance &instance, u32 drawFlags);
 
-/// Red, green, blue on a surface that looks this way, and 1.
+/// Returns red, green and blue on a surface that faces this direction, and 1.
 Vector4 EvaluateLightingAlong(const AmbientLight &light, const Vector3 &direction);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Models that come, go or shimmer: an effect belongs to whoever draws the model in its own way, through a DrawHook
-// (draw_list.h):
+// Effects for models that appear, disappear or shimmer. The owner of the effect draws the model itself, through a
+// DrawHook (draw_list.h):
 //
 //     bool TakeInstance(ModelInstance &instance) { mInstance = &instance; return true; }
 //     void OnOpaqueDrawn() { DrawSkinEffectEntity(mEffect, *mInstance); }
@@ -17,11 +17,11 @@ namespace Kovra
 {
 class ModelInstance;
 
-/// What the shaders of shaders/render/model_effects.hlsl read at b7.
+/// Constants at b7 of shaders/render/model_effects.hlsl.
 struct SkinEffectParams
 {
-    // How far the scene behind is bent, in parts of the picture; with noise but no plane, where in the noise the holes
-    // come from. w: how much is gone, of the shimmer, and with noise but no plane of the surface too.
+    // Distortion of the scene behind, in fractions of the picture; with noise but no plane, the offset of the holes in
+    // the noise. w: how much of the shimmer is gone, and with noise but no plane of the surface too.
     Vector4 mOffset;
     Vector4 mPlane; // in the model's space: what lies in front of it isn't drawn
     Vector4 mCameraPosition;
@@ -39,7 +39,7 @@ static_assert(offsetof(SkinEffectParams, mTime) == 72 && sizeof(SkinEffectParams
 class SkinEffect
 {
 public:
-    /// All but the camera's position. False: nothing is drawn.
+    /// Fills everything but the camera's position. Returns false if nothing is drawn.
     virtual bool FillParams(SkinEffectParams &params) = 0;
     virtual bool DrawsNothing() const { return false; }
 
@@ -50,20 +50,20 @@ protected:
     ~SkinEffect() = default;
 };
 
-/// Eaten away by holes with glowing rims. share: how much is gone, 0 to 1.
+/// Makes the parameters of a model that dissolves in holes with glowing rims. share: how much is gone, 0 to 1.
 SkinEffectParams MakeDissolvingParams(f32 share, const Vector3 &rimColour);
 
-/// An instance whose user word is less than 1, without what hangs on it. Within a batch of models.
+/// Draws an instance whose user word is less than 1, without its attachments. Within a batch of models.
 void DrawFadingModel(ModelInstance &instance);
 
-/// In the half of the frame that is drawn now.
+/// Draws in the current half of the frame.
 void DrawSkinEffectEntity(SkinEffect &effect, ModelInstance &instance);
-/// A pass after the lit scene: those that bend it.
+/// Render pass after the lit scene: draws the effects that distort it.
 void DrawQueuedSkinEffects();
-/// Before an effect goes.
+/// Call it before an effect is deleted.
 void ForgetSkinEffect(const SkinEffect &effect);
 
-// With the device.
+// Created and released with the device.
 void CreateSkinEffectResources();
 void ReleaseSkinEffectResources();
 }

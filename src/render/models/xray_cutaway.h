@@ -1,7 +1,7 @@
 #pragma once
 
-// What may take over how an object's model is drawn. There is one kind: an x-ray, which cuts the model open along one
-// or two capsules and shows what is inside.
+// Handles that can take over the drawing of an object's model. There is one kind: an x-ray, which cuts the model open
+// along one or two capsules and shows what is inside.
 //
 //     EffectHandleObject *handle = CreateEffectHandleObject(EffectHandleObject::kXRay);
 //     auto &xray = static_cast<XRayCutaway &>(*handle);
@@ -28,18 +28,18 @@ public:
     EffectHandleObject &operator=(const EffectHandleObject &) = delete;
     virtual ~EffectHandleObject() = default;
 
-    /// In the half of the frame that is drawn now.
+    /// Draws in the current half of the frame.
     virtual void DrawHandledModel(ModelInstance &instance) = 0;
     virtual i32 GetHandleKind() const = 0;
 
     bool mIsActive = false; // it draws the model
-    bool mIsDrawn = true;   // active and without this, nobody draws it
+    bool mIsDrawn = true;   // if active but not this, the model is invisible
 };
 
-/// Null for any other kind. The caller's.
+/// Returns null for any other kind. The caller owns the handle.
 EffectHandleObject *CreateEffectHandleObject(i32 kind);
 
-/// Places are in the world.
+/// Positions are in the world.
 class XRayCutaway : public EffectHandleObject
 {
 public:
@@ -48,13 +48,13 @@ public:
     void SetCutStart(const Vector3 &point, const Matrix3 &basis);
     void SetSecondCutStart(const Vector3 &point, const Matrix3 &basis);
     void SetCutEnd(const Vector3 &point);
-    /// Up to 0: there is no second cut.
+    /// 0 or less: no second cut.
     void SetSecondCutRadius(f32 radius);
 
     Matrix3 mFirstBasis, mSecondBasis;
     Vector3 mFirstStart, mFirstEnd, mSecondStart, mSecondEnd;
     bool mHasSecondCut = true;
-    ModelInstance *mInnerModel = nullptr; // somebody else's: shown inside
+    ModelInstance *mInnerModel = nullptr; // not owned: shown inside
     f32 mFirstRadius = 0.25f;
     f32 mSecondRadius = 0.075f;
 };
@@ -69,14 +69,14 @@ struct GrowingCut
     f32 mWaySeconds = 0;    // until it reaches the other bone; 0: it stays at the first
     bool mIsSecondCut = false;
 };
-/// seconds: since it began. False, and nothing changes, when the model lacks one of the bones.
+/// seconds: since it began. Returns false and changes nothing if the model lacks one of the bones.
 bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, f32 seconds);
 
 void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance);
-/// The cuts alone, over a model that has been drawn. The target's depth needs a stencil.
+/// Draws only the cuts, over a model that has been drawn. The target's depth needs a stencil.
 void DrawXRayCuts(const XRayCutaway &xray, ModelInstance &instance);
 
-// With the device.
+// Created and released with the device.
 void CreateXRayResources();
 void ReleaseXRayResources();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Draws the quads of particles. Whoever moves them writes the corners straight into the frame's vertex buffer:
+// Draws the quads of particles. The particle simulation writes the corners directly into the frame's vertex buffer:
 //
 //   MapParticleStream          main thread, before the workers begin
 //   ReserveParticleVertices    any worker
@@ -17,7 +17,7 @@ enum class ParticleFog : u8
 {
     None,
     Colours,
-    Dims, // what adds light
+    Dims, // for additive particles
 };
 
 struct ParticleVertex
@@ -32,18 +32,18 @@ struct ParticleVertex
 };
 static_assert(sizeof(ParticleVertex) == 56);
 
-inline constexpr u32 kMaxParticleVertices = 98304; // of a picture, six for each particle
+inline constexpr u32 kMaxParticleVertices = 98304; // in a frame, six for each particle
 
-// With the device.
+// Created and released with the device.
 void CreateParticleResources();
 void ReleaseParticleResources();
 
-/// False without a device: nothing can be reserved then.
+/// Returns false without a device: then nothing can be reserved.
 bool MapParticleStream();
-/// Null when so many find no room; smaller ones may.
+/// Returns null if there is no room for that many; a smaller count may still fit.
 ParticleVertex *ReserveParticleVertices(u32 count, u32 &outFirst);
 
-/// isFar: behind everything that isn't. refracts: they bend the scene as it is now.
+/// isFar: draws behind everything that isn't far. refracts: the particles distort the current scene.
 void BeginParticleDraw(bool isFar, bool refracts);
 void EndParticleDraw();
 /// `count` vertices for each active view of the mask, one block after the other.

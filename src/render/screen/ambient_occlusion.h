@@ -1,7 +1,7 @@
 #pragma once
 
-// Corners and places where things touch get less light. "Render.GraphicsOptions.UseSSAO" switches it, the names
-// "Render.SSAO." say how.
+// Ambient occlusion: corners and places where things touch get less light. "Render.GraphicsOptions.UseSSAO" switches
+// it, the variables "Render.SSAO." tune it.
 //
 // Main thread.
 
@@ -10,6 +10,6 @@ namespace Kovra
 /// Start-up.
 void RegisterSsaoVariables();
 
-/// A pass: after all lights, over what they have lit.
+/// Render pass: after all lights, over the lit scene.
 void ApplySsao();
 }

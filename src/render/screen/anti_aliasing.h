@@ -1,15 +1,15 @@
 #pragma once
 
-// Smooth edges in the finished picture, before the effect layers: "Render.GraphicsOptions.AADetail" says how well.
+// Anti-aliasing of the finished picture, before the effect layers. "Render.GraphicsOptions.AADetail" sets the quality.
 //
 // Main thread.
 
 namespace Kovra
 {
-// Start-up and shut-down, between the renderer's.
+// Start-up after the renderer's, shut-down before it.
 void CreateAntiAliasing();
 void ReleaseAntiAliasing();
 
-/// A pass.
+/// Render pass.
 void ApplyAntiAliasing();
 }

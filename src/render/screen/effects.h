@@ -1,6 +1,6 @@
 #pragma once
 
-// What full-screen effects draw with: shaders, their constants, pictures for steps between. scene_copy.h has the steps
+// Tools of full-screen effects: shaders, their constants, and intermediate targets. scene_copy.h has the steps
 // themselves.
 //
 //     const GammaConstants constants = {...};
@@ -57,7 +57,7 @@ enum class EffectShader : u32
     MixEdges,        // t3 edges, t4 weights, here and below
     ShowEdges,
     ShowEdgeWeights,
-    SceneBright,          // of the HDR scene, t3 luminance that the eye is used to; constants at slot 1, here and below
+    SceneBright,          // of the HDR scene, t3 adapted luminance; constants at slot 1, here and below
     SceneBloomDownSample, // t2
     SceneBloomBlur,       // t1; slot 2 has the number of the step
     EyePair,              // t1 depth; two targets
@@ -78,13 +78,13 @@ enum class EffectCompute : u32
 /// Sets the pixel shader. Its vertices come with DrawScreenEffectTriangle.
 void BindEffect(EffectShader effect);
 
-/// Three vertices for shaders with a mask or a texture of its own place: TextureMaskVSConstants at slot 3.
+/// Draws three vertices for shaders that place a mask or a texture by TextureMaskVSConstants at slot 3.
 void DrawMaskTriangle();
 
-/// Three vertices for RadialBlur.
+/// Draws three vertices for RadialBlur.
 void DrawRadialBlurTriangle();
 
-/// For both stages. Each draw sees what was bound last before it.
+/// Binds constants for both stages. Each draw uses what was bound last before it.
 void BindEffectConstants(u32 slot, const void *constants, u32 size);
 
 template <class Constants>
@@ -93,28 +93,28 @@ void BindEffectConstants(u32 slot, const Constants &constants)
     BindEffectConstants(slot, &constants, sizeof(constants));
 }
 
-/// From one picture into another one, all of it, which stays the target. What is bound as target can't be read, so
-/// further textures are bound after SetTarget(nullptr).
+/// Draws all of one picture into another one, which stays the target. A bound target can't be read, so bind further
+/// textures after SetTarget(nullptr).
 void DrawBetween(EffectShader effect, const TextureViews &target, TextureView *source, u32 slot = 0);
 
-/// After a step that read more than the picture.
+/// Call it after a step that read more than the picture.
 void UnbindEffectTextures();
 
-/// The player's option, on a machine that has compute shaders.
+/// Returns true if the player's option is on and the machine has compute shaders.
 bool UsesComputeEffects();
 
-/// From one picture into another one by groups of threads, each of which does groupWidth x groupHeight pixels.
+/// Computes one picture from another one. Each thread group does groupWidth x groupHeight pixels.
 void ComputeBetween(EffectCompute effect, const TextureViews &target, TextureView *source, u32 groupWidth,
                     u32 groupHeight, u32 slot = 0);
 
-/// A smooth blur by compute shaders. reach: texels, the standard deviation. `between` holds the half of it.
+/// Gaussian blur by compute shaders. reach: standard deviation in texels. `between`: for the intermediate result.
 void ComputeBlur(const TextureViews &picture, const TextureViews &between, f32 reach);
 
-/// Lines of the picture for which effects name their pixels.
+/// Height of the picture, in lines, to which the effects' lengths in pixels refer.
 inline constexpr f32 kEffectLines = 720;
 
-/// Pictures for steps between. They are made when they are first asked for and start out as zeros, also after a change
-/// of size. Without memory they have no texture.
+/// Intermediate targets. They are created on first use and start out as zeros, also after a change of size. If out of
+/// memory, they have no texture.
 enum class EffectTarget : u32
 {
     Bloom, // keeps what shines on from frame to frame
@@ -144,7 +144,7 @@ const TextureViews &GetEffectTarget(EffectTarget target);
 /// 64 x 64 random numbers in the alpha channel.
 TextureView *GetMotionNoise();
 
-// Constants, as the shaders have them. Sizes of pictures are {width, height, 1 / width, 1 / height}.
+// Constants, in the layout of the shaders. Sizes of pictures are {width, height, 1 / width, 1 / height}.
 
 Vector4 MakeSizeConstants(const Texture *picture);
 
@@ -300,7 +300,7 @@ struct StereovisionConstants
 
 static_assert(sizeof(RadialBlurConstants) <= sizeof(MotionBlurConstants)); // the largest
 
-// With the resources of scene_copy.h.
+// Created and released with the resources of scene_copy.h.
 void CreateEffects();
 void ReleaseEffects();
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-// Fog that grows with the distance. A level brings it in a "FOG " chunk; places within the level may change it for as
-// long as the camera is there:
+// Fog that grows with the distance. A level has it in a "FOG " chunk; zones of the level may change it while the camera
+// is inside:
 //
 //     StartFog();                                  start-up
 //     ResetFog();                                  when a world ends
-//     CopyFogSettings(gCurrentFog, gLevelFog);     each frame, if there are such places,
+//     CopyFogSettings(gCurrentFog, gLevelFog);     each frame, if there are such zones,
 //     BlendCurrentFog(place, weight);              then for each of them
 //
 // Shaders read its colour and a table of amounts: FogColour and FogAmount in shaders/render/common.hlsli. BuildFogTable
@@ -34,13 +34,13 @@ struct FogSettings
 extern FogSettings gCurrentFog; // what the frame uses
 extern FogSettings gLevelFog;
 
-/// Enters the chunk reader.
+/// Registers the chunk reader.
 void StartFog();
 
-/// No fog, and the settings as new.
+/// Switches fog off and resets the settings.
 void ResetFog();
 
-// Of the level, and at once.
+// These change the level's fog, with immediate effect.
 void SetFogSwitch(bool isOn); ///< Whether the level has fog at all.
 void SetFogColour(const Vector4 &colour);
 void SetFogStart(f32 distance);
@@ -50,34 +50,34 @@ void SetFogAuxAmount(f32 amount);
 void SetFogUseCurve(bool useCurve);
 void SetFogCurveShape(f32 position, f32 value);
 
-/// Moves the current fog towards these: all of the way for 1.
+/// Blends the current fog towards these settings; t = 1 takes them fully.
 void BlendCurrentFog(const FogSettings &settings, f32 t);
 
 void BuildFogTable();
 
 bool IsFogActive();
 
-/// 0 to 1.
+/// Returns 0 to 1.
 f32 FogAmountAt(f32 distance);
 
-/// From the shape and the density as they are now. Without it, settings with a curve have no fog up to their end.
+/// Builds the curve from the current shape and density. Without it, settings with a curve have no fog up to their end.
 void BuildFogCurve(FogSettings &fog);
 
 void CopyFogSettings(FogSettings &to, const FogSettings &from);
 
-/// Without the curve. The colour goes on beyond `from` where t does.
+/// Blends everything but the curve. The colour is extrapolated if t is above 1.
 void LerpFogSettings(FogSettings &to, const FogSettings &from, f32 t);
 
-/// False for data of another version.
+/// Returns false for data of another version.
 bool ReadFogSettings(FogSettings &settings, Stream &stream);
 void WriteFogSettings(const FogSettings &settings, Stream &stream);
 
 bool ReadFogChunk(const ChunkHeader &header, Stream &stream);
 void WriteFogChunk(Stream &stream, const FogSettings &settings);
 
-/// A pass, before anything is fogged: tells the shaders of gCurrentFog, the switches and the suns as they are now.
+/// Render pass, before anything is fogged: uploads gCurrentFog, the switches and the suns.
 void FogConstantsPass();
 
-/// A pass: over the lit scene, when there is fog. The sky has its own haze.
+/// Render pass: draws fog over the lit scene, if there is any. The sky has its own haze.
 void DrawFogIfActive();
 }

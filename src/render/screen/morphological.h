@@ -1,6 +1,6 @@
 #pragma once
 
-// The best of the smooth edges (anti_aliasing.h): by their shape. It needs compute shaders.
+// Morphological anti-aliasing, the best quality of anti_aliasing.h. It needs compute shaders.
 //
 // Main thread.
 
@@ -11,9 +11,9 @@ namespace Kovra
 /// Start-up.
 void RegisterMlaaVariables();
 
-/// The options ask for it, and this machine can do it.
+/// Returns true if the options select it and this machine supports it.
 bool IsMlaaSelected();
 
-/// Into the bound target, from a copy of it. False when there is no memory for it.
+/// Draws into the bound target, from a copy of it. Returns false if out of memory.
 [[nodiscard]] bool DrawMlaa(TextureView *picture);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What full-screen effects share. Each reads the picture that the one before has drawn and draws a new one, so the
-// picture moves to and fro between the output target and a copy of the same size:
+// Shared by full-screen effects. Each reads the picture that the previous one has drawn and draws a new one, so the
+// picture alternates between the output target and a copy of the same size:
 //
 //     BeginScreenEffectStep();                  binds where to draw, and the picture at t0
 //     gContext->SetShader(ShaderStage::Pixel, ...);
@@ -15,32 +15,32 @@
 
 namespace Kovra
 {
-/// Start-up and shut-down, between the renderer's. Take the render lock.
+/// Start-up after the renderer's, shut-down before it. Take the render lock.
 void CreateScreenEffectResources();
 void ReleaseScreenEffectResources();
 
 void BeginScreenEffectStep();
 
-/// Three vertices over the region, or over everything. Sets vertex shader and states but the blend mode.
+/// Draws three vertices over the region, or over everything. Sets vertex shader and all states but the blend mode.
 void DrawScreenEffectTriangle(bool wholeScreen = false);
 
-/// The same without the draw, for vertex shaders of your own.
+/// Sets the same states without drawing, for your own vertex shaders.
 void SetScreenEffectStates(bool wholeScreen = false);
 
-/// Brings the picture back to the output target, if it isn't there.
+/// Copies the picture back to the output target, if it isn't there.
 void CopySceneToOutput();
 
-/// Copies the picture as it is now. The view may be read while the drawing goes on into the bound target, which stays
-/// bound. Null when there is none.
+/// Copies the current picture. The view can be read while drawing continues into the target, which stays bound. Returns
+/// null if there is none.
 TextureView *ResolveSceneCopy();
 
-/// The picture itself, for reading while something else is the target.
+/// Returns the picture itself, for reading while something else is the target.
 TextureView *GetPictureView();
 
-/// Copies the picture in the output target into another one of its size, without turning its colours into light.
+/// Copies the picture in the output target into another one of its size, without converting its colours to linear ones.
 void DrawPictureBytes(TextureView *target);
 
-/// The copy itself, for effects with steps of their own.
+/// Returns the copy itself, for effects with their own steps.
 const TextureViews &GetSceneCopyTarget();
 
 /// Limits effects to a part of the picture: fractions from its upper left corner. (0, 0, 1, 1) is all of it.

@@ -1,8 +1,8 @@
 #pragma once
 
-// From the light of the scene to the picture that the player sees. The brightness of the scene is measured, an eye gets
-// used to it over some seconds, and what that eye would see becomes the picture. All of it stays on the graphics card.
-// ViewTuningBlock of the current view says how (render/core/view.h).
+// Tone mapping: turns the light of the scene into the picture that the player sees. Exposure adapts to the measured
+// brightness over some seconds, like an eye. All of it stays on the graphics card. ViewTuningBlock of the current view
+// controls it (render/core/view.h).
 //
 // Main thread.
 
@@ -17,22 +17,21 @@ class TextureView;
 struct BlueprintAttributeData;
 struct ViewTuningBlock;
 
-// Start-up and shut-down, between the renderer's.
+// Start-up after the renderer's, shut-down before it.
 void CreateToneMapResources();
 void ReleaseToneMapResources();
 
-/// A pass.
+/// Render pass.
 void ToneMapPass();
 
-/// What bright things spread into their surroundings, divided by kBloomScale. It counts until there is another one;
-/// null: none.
+/// Sets the bloom to add, divided by kBloomScale. It is used until the next call; null: none.
 void SetBloomPicture(TextureView *picture);
 inline constexpr f32 kBloomScale = 32;
 
-/// The luminance that the eye is used to: one R32Float texel.
+/// Returns the luminance to which the exposure has adapted: one R32Float texel.
 TextureView *GetAdaptedLuminance();
 
-/// The part of the picture whose brightness counts: place = fraction * mScale + mOffset, from its upper left corner.
+/// The metered part of the picture: place = fraction * mScale + mOffset, from its upper left corner.
 struct MeteringWindow
 {
     Vector2 mScale;
@@ -40,10 +39,10 @@ struct MeteringWindow
 };
 MeteringWindow GetMeteringWindow(const ViewTuningBlock &tuning, f32 displayAspect);
 
-/// When the data of start-up has been read: fills gViewTuning (render/core/view_drivers.h).
+/// Call it when the data of start-up has been read: fills gViewTuning (render/core/view_drivers.h).
 void LoadViewTuning();
 
-// Where data is made: the blueprint that it reads, and its attributes for a tuning.
+// For the data builder: the blueprint that LoadViewTuning reads, and its attributes for a tuning.
 inline constexpr NameHash kViewTuningCategory = 0xe3810363;
 inline constexpr NameHash kViewTuningBlueprint = 0x8a2c618b;
 void DescribeViewTuning(const ViewTuningBlock &tuning, DynamicArray<BlueprintAttributeData> &outAttributes);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the world, the sky and the fog draw with. Made with the renderer.
+// Shaders and constants of the world, the sky and the fog. Created with the renderer.
 
 #include "core/maths/matrix.h"
 #include "platform/graphics/graphics.h"
@@ -14,7 +14,7 @@ struct WorldShaderSet
     Ref<VertexLayout> mLayout; // of the world's vertices, 72 bytes each
     Ref<Shader> mVertex;       // gives materials what they need: MaterialInput in shaders/shared.hlsli
 
-    // Into shadow maps: with the map's view and projection at vertex slot 11. Alpha tests also take
+    // For shadow maps: with the map's view and projection at vertex slot 11. Alpha tests also take
     // mShadowTextureConstants at slot 12, and the transparency map at pixel slot 7.
     Ref<Shader> mShadowVertex;
     Ref<Shader> mShadowTexturedVertex;
@@ -44,7 +44,7 @@ struct WaterConstants
     Vector4 mReflectionColour = {0.5f, 0.5f, 0.5f, 0.5f};
     Vector4 mRefractionColour = {0.5f, 0.5f, 0.5f, 0.5f};
     f32 mFogScale = 1;
-    f32 mDepthScale = 5; // 5 / metres through which one can't see
+    f32 mDepthScale = 5; // 5 / metres of water through which one can't see
     f32 mRippleScale = 1;
     f32 mDistortionScale = 1;
     Vector3 mWavesX = {0, 1, 0}; // height in metres, waves along x, their movement
@@ -55,7 +55,7 @@ struct WaterConstants
 };
 static_assert(offsetof(WaterConstants, mWavesZ) == 116 && offsetof(WaterConstants, mUseTransparencyMap) == 128);
 
-/// The constants are at slot 12 and the table at slot 30 of every pixel shader. Who changes these slots puts them back.
+/// The constants are at slot 12 and the table at slot 30 of every pixel shader. Restore these slots if you change them.
 struct FogShaderSet
 {
     Ref<Shader> mPixel; // over the picture: the depth view at slot 0, blended by alpha
@@ -72,7 +72,7 @@ struct FogConstants
     f32 mFarClip = 2000;
     u32 mEnabled = 0;
     u32 mUnused = 0;
-    Vector4 mGlowDirections[2]; // the way a sun's light travels; w: how narrow its glow is
+    Vector4 mGlowDirections[2]; // direction in which a sun's light travels; w: how narrow its glow is
     Vector4 mGlowColours[2];    // w: 0 to 1, how much of it shows
 };
 static_assert(offsetof(FogConstants, mGlowDirections) == 32 && sizeof(FogConstants) == 96);
@@ -95,14 +95,14 @@ inline constexpr DepthState kSkyDepth = {.mWrite = false,
                                          .mFront = kReplaceStencil,
                                          .mBack = kReplaceStencil};
 
-/// A black sky without haze and suns, until there is a better one.
+/// The defaults are a black sky without haze and suns.
 struct SkyboxConstants
 {
     Matrix4 mFrustumToCamera; // inverse of view without position * projection
     Vector4 mColour;
     Vector4 mHazeColour1;
     Vector4 mHazeColour2;
-    Vector4 mSunDirection1; // the way its light travels
+    Vector4 mSunDirection1; // direction in which its light travels
     Vector4 mSunColour1;
     Vector4 mSunDirection2;
     Vector4 mSunColour2;

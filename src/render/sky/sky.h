@@ -16,7 +16,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// Covers the sky at the horizon, and the less the higher one looks.
+/// Covers the sky at the horizon, less and less upwards.
 struct SkyHaze
 {
     Vector3 mColour;
@@ -25,11 +25,11 @@ struct SkyHaze
     bool mIsMirrored = false; // thins out below the horizon as well, instead of covering all of it
 };
 
-/// Shines into the whole sky, and the less the farther one looks away from it.
+/// Shines into the whole sky, less and less away from the sun.
 struct SkySun
 {
     Vector3 mColour;
-    Vector3 mDirection; // the way its light travels
+    Vector3 mDirection; // direction in which its light travels
     f32 mPower = 1;     // some 10 for a glow, some 1000 for a disc
     bool mIsOn = false;
 };
@@ -54,10 +54,10 @@ struct SkyTextures
     DynamicString mNames[kCount];
 };
 
-/// Enters the chunk readers.
+/// Registers the chunk readers.
 void StartSky();
 
-/// Black again.
+/// Resets the sky to black.
 void ResetSky();
 
 const SkySettings &GetSkySettings();
@@ -65,7 +65,7 @@ void SetSkySettings(const SkySettings &settings);
 const SkyTextures &GetSkyTextures();
 void SetSkyTextures(SkyTextures textures);
 
-/// Where sky and ground meet, without the suns.
+/// Returns the colour at the horizon, without the suns.
 Vector3 GetSkyHorizonColour(const SkySettings &settings);
 
 bool ReadSkySettings(const ChunkHeader &header, Stream &stream);
@@ -73,6 +73,6 @@ void WriteSkyChunk(Stream &stream, const SkySettings &settings);
 /// "SKYB" has neither hazes nor suns: its sky is black.
 void WriteOlderSkyChunk(Stream &stream, const Vector3 &objectTint);
 
-/// Within a frame, into the G-buffer: wherever nothing was drawn yet.
+/// Draws into the G-buffer wherever nothing was drawn yet. Within a frame.
 void DrawSky();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Objects that are drawn with the sky: a moon, far mountains. They move with the camera, so nobody comes nearer to
-// them, and everything else stands in front of them.
+// Objects that are drawn with the sky: a moon, far mountains. They move with the camera, so they never come nearer, and
+// everything else is in front of them.
 //
 // Main thread.
 
@@ -11,7 +11,7 @@ namespace Kovra
 {
 class PlacedClientObject;
 
-/// The owner of an object says so, and takes it out before the object goes.
+/// Called by the owner of an object, which must reset it before the object is deleted.
 void SetDrawnWithSky(const PlacedClientObject &object, bool isDrawnWithSky);
 
 struct SkyObjectPlace
@@ -25,6 +25,6 @@ struct SkyObjectPlace
 /// Draws the object's model there, for the current view. Set by the owner of the models; null: none are drawn.
 extern void (*gDrawSkyObject)(PlacedClientObject &object, const SkyObjectPlace &place);
 
-/// A pass: the sky, then its objects.
+/// Render pass: the sky, then its objects.
 void ObjectsPass();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Grass, weeds and small debris near the camera: pictures that stand on the ground and sway. A level only says how many
-// there are on each triangle of ground; where each stands follows from a seed. They are made when the camera comes
-// near, and their room in the vertex buffer goes to others when it has left.
+// Grass, weeds and small debris near the camera: pictures that stand on the ground and sway. A level only stores their
+// number for each triangle of ground; their positions follow from a seed. They are generated when the camera comes
+// near, and their space in the vertex buffer is reused when it has left.
 //
 //   ground_cover.h            the data, its reader and its writer
 //   ground_cover_drawing.h    the pass
@@ -20,7 +20,7 @@ namespace Kovra
 class Stream;
 struct Resource;
 
-// As in data files, but for what is made while it is drawn.
+// Same layout as in data files, except for what is generated while drawing.
 
 struct GroundCoverPoint
 {
@@ -33,27 +33,27 @@ static_assert(sizeof(GroundCoverPoint) == 28);
 struct GroundCoverTriangle
 {
     u32 mUnused[2] = {};
-    u32 mCount = 0; // of what stands on it
+    u32 mCount = 0; // number of plants and pieces on it
     u32 mSeed = 0;
     u32 mMix = 0;
     u32 mPoints[3] = {};
 };
 static_assert(sizeof(GroundCoverTriangle) == 32);
 
-/// Styles, which take turns. A number without style leaves a gap.
+/// Styles, which are used in turn. An index without a style leaves a gap.
 struct GroundCoverMix
 {
     u32 mStyles[16];
 };
 
-/// Triangles that are made together.
+/// Triangles that are generated together.
 struct GroundCoverRange
 {
     u32 mFirstTriangle = 0;
     u32 mTriangleCount = 0;
     u32 mLastUse = 0; // by the pass's own count of frames
     u32 mFirstVertex = 0;
-    u32 mVertexCount = 0; // 0: not made
+    u32 mVertexCount = 0; // 0: not generated
 };
 static_assert(sizeof(GroundCoverRange) == 20);
 
@@ -93,10 +93,10 @@ struct GroundCoverPatch
     DynamicArray<GroundCoverNode> mNodes;
     DynamicArray<GroundCoverStyle> mStyles;
 
-    // While it is drawn.
+    // Used while drawing.
     i32 mTexture = -1;
     Ref<GraphicsBuffer> mVertices;
-    DynamicArray<u32> mMade; // ranges, in the order of their vertices
+    DynamicArray<u32> mMade; // generated ranges, in the order of their vertices
 };
 
 struct GroundCover
@@ -107,18 +107,18 @@ struct GroundCover
     f32 mSwaySpeed = 1;
 };
 
-/// The level's; empty without one.
+/// Returns the level's ground cover; empty without a level.
 GroundCover &GetGroundCover();
 
 bool ReadGroundCover(const Resource &resource, Stream &stream);
 void WriteGroundCover(Stream &file, const GroundCover &cover);
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void StartGroundCover();
-/// When a level goes and at shut-down.
+/// Call it when a level is unloaded and at shut-down.
 void FreeGroundCover();
 
-// What the pass makes.
+// Vertices that the pass generates.
 
 struct GroundCoverVertex
 {
@@ -132,10 +132,10 @@ struct GroundCoverVertex
 };
 static_assert(sizeof(GroundCoverVertex) == 32);
 
-inline constexpr u32 kGroundCoverVertices = 1u << 17; // of a patch, that can be there at once
-inline constexpr u32 kGroundCoverWait = 3;            // frames, before the vertices of what isn't seen are written over
+inline constexpr u32 kGroundCoverVertices = 1u << 17; // limit for each patch at a time
+inline constexpr u32 kGroundCoverWait = 3;            // frames before the vertices of unseen ranges are overwritten
 
-/// Finds room for a range. False when there is none, or when nothing stands on it. frame: of this use.
+/// Finds room for a range. Returns false if there is none, or if the range is empty. frame: of this use.
 bool AllocateCoverRange(GroundCoverPatch &patch, u32 range, u32 frame);
 /// Returns the number of vertices, at most that of the range.
 u32 GenerateCoverRange(const GroundCoverPatch &patch, const GroundCoverRange &range, GroundCoverVertex *out);

@@ -2,10 +2,10 @@
 
 namespace Kovra
 {
-/// A pass. With the shortest draw distance there is no ground cover.
+/// Render pass. With the shortest draw distance there is no ground cover.
 void GroundCoverPass();
 
-// With the device.
+// Created and released with the device.
 void CreateGroundCoverResources();
 void ReleaseGroundCoverResources();
 }

@@ -6,15 +6,15 @@ namespace Kovra
 {
 struct Matrix4;
 
-/// A pass: the instanced meshes that the view sees, into the G-buffer.
+/// Render pass: draws the visible instanced meshes into the G-buffer.
 void InstancesPass();
 
-/// Into the bound shadow map: those whose GetInstanceShadowLayers has one of these bits.
+/// Draws instances whose GetInstanceShadowLayers has one of these bits into the bound shadow map.
 void DrawInstanceShadows(const Matrix4 &lightViewProjection, u8 layers);
-/// Has the driver compile what that needs.
+/// Compiles the pipelines for that.
 void PrepareInstanceShadowDraws();
 
-// With the device.
+// Created and released with the device.
 void CreateInstanceResources();
 void ReleaseInstanceResources();
 }

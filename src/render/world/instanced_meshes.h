@@ -1,13 +1,13 @@
 #pragma once
 
 // Small things that a level has thousands of: grass, stones, debris. All copies share a few meshes; each copy is a
-// record that goes to the graphics card as it is. Copies of plants bend before the wind and before whoever walks
-// through them.
+// record that goes to the graphics card as it is. Copies of plants bend in the wind and when somebody walks through
+// them.
 //
 //   instanced_meshes.h    the data, its readers and its writer; which copies the current view sees
 //   instanced_drawing.h   the pass that draws them
 //
-// StartInstancedMeshes enters the readers, which fill the store on the loader thread while no world is drawn.
+// StartInstancedMeshes registers the readers, which fill the store on the loader thread while no world is drawn.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/instance_meshes.h"
@@ -19,7 +19,7 @@ class Stream;
 struct ChunkHeader;
 struct Resource;
 
-/// As in data files and in the vertex buffer.
+/// Same layout as in data files and in the vertex buffer.
 struct InstancedVertex
 {
     Half mPosition[4]; // w: how far it bends, 0 at the foot to 1 at the tip
@@ -29,7 +29,7 @@ struct InstancedVertex
 };
 static_assert(sizeof(InstancedVertex) == 32);
 
-/// As in data files.
+/// Same layout as in data files.
 struct InstancedMesh
 {
     static constexpr u32 kBends = 1;
@@ -47,7 +47,7 @@ struct InstancedMesh
 };
 static_assert(sizeof(InstancedMesh) == 48);
 
-/// What is drawn of a mesh between two distances. As in data files.
+/// Part of a mesh that is drawn between two distances. Same layout as in data files.
 struct InstancedPart
 {
     static constexpr f32 kKeysPerMetre = 128;
@@ -70,7 +70,7 @@ struct InstancedPart
 };
 static_assert(sizeof(InstancedPart) == 40);
 
-/// Of an instance's mMeshAndFlags.
+/// Flags in an instance's mMeshAndFlags.
 inline constexpr u32 kNoSunShadow = 1 << 24;
 inline constexpr u32 kNoLampShadow = 1 << 25;
 
@@ -80,7 +80,7 @@ struct InstanceEntry
     u32 mInstance;
 };
 
-/// What the view sees of a mesh, near copies first.
+/// Visible instances of a mesh, near ones first.
 struct InstanceList
 {
     InstanceEntry *mEntries = nullptr; // room for all of the mesh
@@ -104,12 +104,12 @@ struct InstancedMeshSet
     DynamicArray<Bend> mBends; // of each instance
     u32 mVisibleCount = 0;
 
-    DynamicArray<u8> mShadowLayers; // of each instance: a bit for each map into which it throws its shadow
+    DynamicArray<u8> mShadowLayers; // of each instance: a bit for each map into which it casts its shadow
     DynamicArray<InstanceEntry> mShadowEntries;
     DynamicArray<InstanceList> mShadowLists; // of the map that is drawn
 };
 
-/// The level's; empty without one. Its lists are those of the last culling.
+/// Returns the level's meshes; empty without a level. The lists are those of the last culling.
 const InstancedMeshSet &GetInstancedMeshes();
 
 struct InstancedGeometry
@@ -123,19 +123,19 @@ struct InstancedGeometry
 };
 const InstancedGeometry &GetInstancedGeometry();
 
-/// Something that walks through plants, for this frame. Main thread.
+/// Adds something that walks through plants in this frame. Main thread.
 void AddMeshPusher(const Vector3 &centre, f32 radius, f32 strength);
-/// The wind's force at a place. Entered by its owner; null: it is still. Any thread.
+/// Returns the wind's force at a position. Set by its owner; null: no wind. Any thread.
 extern Vector3 (*gGetWindAt)(const Vector3 &place);
 
-/// An update task. The job goes on until FinishInstanceCulling.
+/// Update task. The job goes on until FinishInstanceCulling.
 void KickInstanceCulling();
 void WaitForInstanceCulling();
 void FinishInstanceCulling();
 
-/// Of each instance. Main thread.
+/// Returns the masks of all instances: a bit for each shadow map. Main thread.
 Span<u8> GetInstanceShadowLayers();
-/// Fills them: getLayers(box) has a bit for each shadow map that the box reaches. excluded: kNoSunShadow or
+/// Fills the masks: getLayers(box) returns a bit for each shadow map that the box reaches. excluded: kNoSunShadow or
 /// kNoLampShadow.
 template <class GetLayers>
 void MarkInstanceShadows(u32 excluded, GetLayers &&getLayers)
@@ -157,7 +157,8 @@ void MarkInstanceShadows(u32 excluded, GetLayers &&getLayers)
         }
     }
 }
-/// Fills the shadow lists with those that have one of these bits and are near enough to be drawn. False: none.
+/// Fills the shadow lists with instances that have one of these bits and are near enough to be drawn. Returns false if
+/// there are none.
 bool ListInstanceShadows(u8 layers);
 
 struct InstancedModel
@@ -168,18 +169,18 @@ struct InstancedModel
     InstancedMesh mMesh;              // counts are filled in
 };
 
-/// Both chunks. The instances name their models by number, in any order. False without memory.
+/// Writes both chunks. The instances refer to their models by index, in any order. Returns false if out of memory.
 [[nodiscard]] bool WriteInstancedMeshes(Stream &file, Span<const InstancedModel> models,
                                         Span<const MeshInstance> instances);
 bool ReadInstanceGeometry(const Resource &resource, Stream &stream);
 bool ReadInstanceChunk(const ChunkHeader &header, Stream &stream);
 
-/// Turn, scale and light of an instance.
+/// Makes an instance from its position, rotation and scale, and light.
 MeshInstance MakeMeshInstance(u32 model, const Vector3 &position, const Matrix3 &turnAndScale,
                               const struct AmbientLight &light);
 
 void StartInstancedMeshes();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void UnloadInstancedMeshes();
 void ShutdownInstancedMeshes();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Lamps that can go out. Most of their light is baked into the vertices and the light probes, so what each of them adds
-// is kept as well, and is taken away while its lamp is dark.
+// Lamps that can go out. Most of their light is baked into the vertices and the light probes, so the share of each lamp
+// is stored as well, and subtracted while the lamp is dark.
 //
 //     SetLampLit(flame, false);   // shot
 //
@@ -14,7 +14,7 @@ namespace Kovra
 {
 class Stream;
 
-/// As in data files.
+/// Same layout as in data files.
 struct LampVertex
 {
     u32 mVertex;  // of the level's first vertex buffer
@@ -32,17 +32,18 @@ struct LampLayer
     DynamicArray<LampProbe> mProbes;
 };
 
-/// Of the lamp that stands here. Nothing happens when it has no layer.
+/// Switches the light of the lamp at this position. Does nothing if it has no layer.
 void SetLampLit(const Vector3 &place, bool isLit);
-/// Before the things of a level are made, anew or from a saved state: all are dark until they say that they burn.
+/// Call it before the objects of a level are created, at a restart or from a saved state: all lamps are dark until
+/// their objects light them.
 void DarkenLamps();
-/// When the level goes.
+/// Call it when the level is unloaded.
 void UnloadLampLayers();
 
-/// Before the world is drawn in a frame: brings its colours up to date.
+/// Call it before the world is drawn in a frame: updates its colours.
 void UpdateLampLayers();
 
-/// Start-up: enters the reader.
+/// Start-up: registers the reader.
 void InitLampLayers();
 void WriteLampLayers(Stream &file, Span<const LampLayer> layers);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// What walls hide. A small picture of the level's occluders, coarse solids that stand a little inside the real ones, is
-// drawn on the processor in each frame, and boxes are compared with it. It answers IsBoxVisible (visibility.h).
+// Occlusion culling. In each frame the CPU draws a small picture of the level's occluders, coarse solids slightly
+// inside the real ones, and boxes are compared with it. IsBoxVisible (visibility.h) uses it.
 //
-// A worker draws it while the main thread updates other things. Who asks about a box before it is done waits, on any
-// thread: the culling of the world does so on workers.
+// A worker draws it while the main thread updates other things. Tests of boxes wait until it is done. Any thread may
+// test: the culling of the world does so on workers.
 
 #include "core/maths/bounds.h"
 
@@ -13,22 +13,23 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// Start-up: the reader, the job, and "Visibility.DebugRenderOpacity".
+/// Start-up: registers the reader, the job, and "Visibility.DebugRenderOpacity".
 void StartOcclusion();
 /// Shut-down.
 void StopOcclusion();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void ReleaseOcclusionData();
 
-/// An update task, after all that moves the camera. Begins anew when the view has changed since.
+/// Update task, after everything that moves the camera. Restarts if the view has changed since.
 void KickOcclusionBuffer();
-/// Main thread: from here on boxes are compared with the current view. Draws the buffer if nobody has.
+/// Main thread: from here on boxes are compared with the current view. Draws the buffer if that hasn't been done.
 void FinishOcclusionBuffer();
 
-/// False: it can't be seen. Boxes that reach the camera always are. exact: compares the sides of the box too.
+/// Returns false if the box is hidden. Boxes that reach the camera are always visible. exact: compares the sides of the
+/// box too.
 bool TestBoxOcclusion(const Bounds &box, bool exact);
 
-/// A pass: shows the buffer over the picture.
+/// Render pass: shows the buffer over the picture.
 void DrawOcclusionDebug();
 
 struct Occluders

@@ -1,8 +1,8 @@
 #pragma once
 
-// What the current view sees: boxes in general, and the placed objects that draw themselves.
+// Tests what the current view sees: boxes in general, and placed objects, which draw themselves.
 //
-// The view counts first, then what the occlusion buffer hides.
+// Tests use the view first, then the occlusion buffer.
 
 #include "physics/collision/world_tree.h"
 
@@ -10,27 +10,27 @@ namespace Kovra
 {
 struct RenderView;
 
-/// Start-up: "Visibility.RenderEverything", which takes nothing for hidden.
+/// Start-up: registers "Visibility.RenderEverything", which disables occlusion culling.
 void InitVisibility();
 
 ViewPlanes GetViewPlanes(const RenderView &view);
 
-/// testPlanes: whether the box may lie outside the view. exact: worth a closer look at the occlusion buffer.
+/// testPlanes: whether the box may lie outside the view. exact: whether a more exact occlusion test is worth it.
 bool IsBoxVisible(const Bounds &box, bool testPlanes, bool exact);
 
-/// Whether nothing hides a box. Entered by the owner of the occlusion buffer; without one nothing does. Any thread,
-/// while nobody draws into the buffer.
+/// Returns true if nothing hides a box. Set by the owner of the occlusion buffer; null: nothing is hidden. Any thread,
+/// while the buffer isn't being drawn.
 extern bool (*gTestBoxOcclusion)(const Bounds &box, bool exact);
 
-/// The same for a box that is asked about in each frame: once it is seen, the occlusion buffer is left alone for 10 to
-/// 20 frames. `nextTest` is a frame's number that the box's owner keeps, 0 at first.
+/// Cheaper test for a box that is tested in each frame: once visible, it skips the occlusion buffer for 10 to 20
+/// frames. `nextTest`: a frame number that the box's owner keeps, 0 at first.
 bool TestVisibilityThrottled(u32 &nextTest, const Bounds &box);
 
-/// A sphere, for what is marked on the screen.
+/// Tests a sphere, for markers on the screen.
 bool IsSphereInView(const Vector3 &centre, f32 radius);
 
-/// A pass: lets the placed objects that are seen draw themselves.
+/// Render pass: lets visible placed objects draw themselves.
 void VisibilityPass();
-/// When a level goes.
+/// Call it when a level is unloaded.
 void ClearVisibility();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // Finds the world instances that the current view sees: WorldInstanceSet::mVisible. A job does it while the main thread
-// goes on with its frame.
+// continues its frame.
 //
 // Main thread.
 
@@ -12,12 +12,12 @@ void CreateWorldCullingJob();
 /// Shut-down, before the task system.
 void ShutdownWorldInstances();
 
-/// Each frame, once the camera stands.
+/// Each frame, once the camera is final.
 void KickWorldInstanceCulling();
 
-/// Before anybody reads the marks. Does all the work when the view has changed since, or nobody has begun.
+/// Call it before the marks are read. Does all the work if the view has changed since, or if no job was started.
 void FinishWorldInstanceCulling();
 
-/// Only that no job runs any more.
+/// Waits until no job runs, without finishing the work.
 void WaitForWorldCulling();
 }

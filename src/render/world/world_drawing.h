@@ -4,17 +4,17 @@
 
 namespace Kovra
 {
-/// Has the driver compile what the materials of the world need. Holding the render lock, outside a frame; leaves
-/// targets and states changed.
+/// Compiles the pipelines that the materials of the world need. Call it with the render lock, outside a frame. Changes
+/// targets and states.
 void PrepareWorldDraws();
 
-/// Into the G-buffer: what is opaque, then decals on it.
+/// Render pass: draws opaque instances into the G-buffer, then decals on them.
 void EnvPass();
 
-// Over the lit picture, which the caller has bound with the depth target.
+// Render passes over the lit picture, which the caller has bound with the depth target.
 void WaterPass();
 void EnvForwardPass();
 
-/// Entered by the owner of particle effects: those that water covers. Null: there are none.
+/// Draws the particles that water covers. Set by the owner of particle effects. Null: there are none.
 extern void (*gDrawParticlesBelowWater)();
 }

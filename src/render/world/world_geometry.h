@@ -1,16 +1,16 @@
 #pragma once
 
-// The static world: what a level shows that never moves. It comes as a few large buffers and a list of instances, each
-// a run of triangles with one material or two and a box.
+// The static world: everything visible in a level that never moves. It consists of a few large buffers and a list of
+// instances, each a run of triangles with one material or two and a box.
 //
 //   world_geometry.h   the data, its reader and its writer
 //   world_culling.h    which instances the current view sees
 //   world_drawing.h    the passes that draw them
-//   world_mesh.h       makes all this of boxes and quads, where data is made
-//   visibility.h       the same question for boxes in general, and for objects that move
+//   world_mesh.h       builds all this from boxes and quads, for the data builder
+//   visibility.h       the same test for boxes in general, and for moving objects
 //
-// StartWorldGeometry enters the reader. It fills the world on the loader thread, while no world is drawn.
-// UnloadWorldGeometry empties it when the level goes.
+// StartWorldGeometry registers the reader. It fills the world on the loader thread, while no world is drawn.
+// UnloadWorldGeometry empties it when the level is unloaded.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/world_tree.h"
@@ -22,19 +22,20 @@ class Stream;
 struct MaterialRecord;
 struct Resource;
 
-/// As in data files and in the vertex buffers. Directions are four numbers from -32767 to 32767, the last unused.
+/// Same layout as in data files and in the vertex buffers. Directions are four numbers from -32767 to 32767, the last
+/// unused.
 struct WorldVertex
 {
     Vector3 mPosition;
     u32 mColour; // red in the low byte: baked light; alpha: the first material's share, or opacity where there is one
     i16 mNormal[4];
-    i16 mTangent[4];  // the way that u grows
-    i16 mBinormal[4]; // the way that v grows
+    i16 mTangent[4];  // direction in which u grows
+    i16 mBinormal[4]; // direction in which v grows
     f32 mUv[8];       // of the first and of the second material; four unused
 };
 static_assert(sizeof(WorldVertex) == 72);
 
-/// As in data files.
+/// Same layout as in data files.
 struct WorldInstance
 {
     u32 mVertexBuffer;
@@ -69,12 +70,12 @@ struct WorldBuffer
     Ref<GraphicsBuffer> mBuffer;       // null when it is empty, and without a device
     u32 mCount = 0;                    // vertices or indices
     DynamicArray<u32> mColours;        // of vertices, as the data has them
-    Ref<GraphicsBuffer> mOtherColours; // what they have now; null: the same
+    Ref<GraphicsBuffer> mOtherColours; // current ones; null: the same
 };
 
 struct WorldInstanceSet
 {
-    /// All instances of a group stand between these. The data has them sorted, but that isn't relied on.
+    /// Contains all instances of a group. The data has them sorted, but nothing relies on that.
     struct Range
     {
         u32 mFirst = 0;
@@ -92,23 +93,24 @@ struct WorldInstanceSet
     DynamicArray<u8> mCascadeMasks; // for the sun's shadows: a bit for each cascade that it lies in
 
     Range mRanges[kInstanceGroups];
-    u32 mMaterialRevision = ~0u; // that the groups belong to
+    u32 mMaterialRevision = ~0u; // to which the groups belong
 };
 
 void StartWorldGeometry();
 
-/// The level's; empty without one. Main thread, and jobs that it waits for.
+/// Returns the level's instances; empty without a level. Main thread, and jobs that it waits for.
 WorldInstanceSet &GetWorldInstances();
 
-/// The vertices of slot 0 have their own colours: the layout of the world takes these from slot 1.
+/// Binds the vertices of slot 0 at slot 1 as well, from which the layout of the world reads the colours.
 void SetWorldColourSlot();
-/// Other colours for the first vertex buffer, or none. Within a frame, main thread.
+/// Replaces the colours of the first vertex buffer; empty: restores its own. Within a frame, main thread.
 void SetWorldColours(Span<const u32> colours);
 
-/// Brings the groups up to date with the materials. Main thread, before anything looks at them in a frame.
+/// Updates the groups after changes of materials. Main thread, before the groups are used in a frame.
 void ClassifyWorldInstances();
 
-/// Calls visit(instance, index) for those of a group that `marks` marks: mVisible, or mCascadeMasks with a bit.
+/// Calls visit(instance, index) for instances of a group that are set in `marks`: mVisible, or mCascadeMasks with a
+/// bit.
 template <class Visit>
 void VisitWorldInstances(InstanceGroup group, const DynamicArray<u8> &marks, u8 mask, Visit &&visit)
 {
@@ -123,10 +125,10 @@ void VisitWorldInstances(InstanceGroup group, const DynamicArray<u8> &marks, u8 
     }
 }
 
-/// Main thread, while no job looks at the world.
+/// Main thread, while no job uses the world.
 void UnloadWorldGeometry();
 
-/// Draws instances one after the other. Those that follow each other in the buffers are drawn in one go.
+/// Draws instances one after the other. Neighbours in the buffers are merged into one draw.
 class WorldInstanceBatch
 {
 public:
@@ -134,14 +136,14 @@ public:
 
     void Add(const WorldInstance &instance);
 
-    /// Before the caller changes any state.
+    /// Call it before you change any state.
     void Flush();
 
 private:
     const WorldBuffer *mVertices = nullptr; // that are bound
     const WorldBuffer *mIndices = nullptr;
     u32 mFirst = 0;
-    u32 mCount = 0; // of indices that wait
+    u32 mCount = 0; // of pending indices
     i32 mBaseVertex = 0;
 };
 

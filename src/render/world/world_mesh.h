@@ -1,7 +1,7 @@
 #pragma once
 
-// Makes a level's static world of faces and boxes, where data is made: what is seen and what is touched, with light
-// baked into the vertices (world_light.h).
+// Builds a level's static world from faces and boxes, for the data builder: its visible geometry and its collision,
+// with light baked into the vertices (world_light.h).
 //
 //     WorldMesh mesh;
 //     mesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("concrete")}); // a floor: y points down
@@ -38,25 +38,25 @@ struct WorldSurface
     bool mIsTouched = true;
     bool mIsDoubleSided = false; // to rays
     u16 mTouchFlags = 0;         // SurfaceFlag
-    bool mCastsShadow = false;   // although it isn't touched
+    bool mCastsShadow = false;   // even without collision
     bool mHasOcclusion = true;   // without it the sky lights it as if it stood alone, which is quicker to bake
-    Vector3 mBounce;             // the share of light that it passes on to others
-    f32 mTileSize = 0;           // in place of the whole mesh's, see WorldMeshLight
+    Vector3 mBounce;             // the share of light that it reflects
+    f32 mTileSize = 0;           // overrides that of the whole mesh, see WorldMeshLight
     f32 mCellSize = 0;
-    /// May change all of a vertex but its place: for stains that are larger than a picture.
+    /// May change everything of a vertex but its position: for stains that are larger than a texture.
     void (*mPaint)(WorldCorner &corner) = nullptr;
 };
 
 class WorldMesh
 {
 public:
-    /// A parallelogram that is seen from where its sides turn counter-clockwise: side1 x side2 points there.
+    /// Adds a parallelogram. It is visible from where its sides turn counter-clockwise: side1 x side2 points there.
     void AddQuad(const Vector3 &corner, const Vector3 &side1, const Vector3 &side2, const WorldSurface &surface);
 
-    /// All six sides, seen from outside.
+    /// Adds all six sides, visible from outside.
     void AddBox(const Vector3 &min, const Vector3 &max, const WorldSurface &surface);
 
-    /// A flat face with four corners, counter-clockwise. For a triangle the last two are the same.
+    /// Adds a flat face with four corners, counter-clockwise. For a triangle the last two are the same.
     void AddFace(const Vector3 (&places)[4], const WorldSurface &surface);
 
     struct Face
@@ -65,24 +65,26 @@ public:
         WorldSurface mSurface;
     };
 
-    /// The same with normals and pictures of the caller's own, for what is round.
+    /// Adds a face with the caller's normals and texture coordinates, for round shapes.
     void AddFace(const Face &face);
 
     const DynamicArray<Face> &GetFaces() const { return mFaces; }
 
-    /// More of SurfaceFlag for the faces from this one on.
+    /// Adds SurfaceFlag bits to the faces from this one on.
     void AddTouchFlags(u32 firstFace, u16 flags);
 
 private:
     DynamicArray<Face> mFaces;
 };
 
-/// Where a place lies in a picture that covers a metre and stands upright on a wall with this normal.
+/// Returns the texture coordinates of a position, for a texture that covers a metre and stands upright on a wall with
+/// this normal.
 Vector2 ProjectPicture(const Vector3 &place, const Vector3 &normal);
 
-/// The world to look at and the world to touch, in chunks of their own. False without memory, and when it is too large.
+/// Writes the visible geometry and the collision, in separate chunks. Returns false if out of memory or if the mesh is
+/// too large.
 [[nodiscard]] bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialRecord> materials,
                                   const WorldMeshLight &light = {});
-/// Only that to touch.
+/// Writes only the collision.
 [[nodiscard]] bool WriteWorldCollision(Stream &file, const WorldMesh &mesh);
 }

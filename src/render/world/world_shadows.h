@@ -1,7 +1,7 @@
 #pragma once
 
-// The static world as shadow maps see it: depth alone, with the holes of its materials. What is blended or translucent
-// throws no shadow.
+// Draws the static world into shadow maps: depth only, with the holes of its materials. Blended and translucent
+// surfaces cast no shadow.
 //
 // Within a frame, with the shadow map bound.
 
@@ -14,10 +14,10 @@ struct Matrix4;
 /// Draws the instances whose WorldInstanceSet::mCascadeMasks has one of these bits.
 void DrawWorldShadows(const Matrix4 &lightViewProjection, u8 mask);
 
-/// Has the driver compile what that needs.
+/// Compiles the pipelines for that.
 void PrepareWorldShadowDraws();
 
-// With the device.
+// Created and released with the device.
 void CreateWorldShadowResources();
 void ReleaseWorldShadowResources();
 }

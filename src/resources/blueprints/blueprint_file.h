@@ -9,7 +9,7 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// What data calls something: a text, or its hash, where only that is known.
+/// A name in data: a text, or just its hash if the text is unknown.
 struct DataName
 {
     constexpr DataName(const char *text) : mHash(HashName(text)) {}
@@ -21,7 +21,7 @@ struct DataName
 struct BlueprintAttributeData
 {
     NameHash mName;
-    AttributeValue mValue; // a text is the caller's
+    AttributeValue mValue; // texts are owned by the caller
     AttributeOperation mOperation = AttributeOperation::Set;
     NameHash mType = 0;
 
@@ -30,9 +30,9 @@ struct BlueprintAttributeData
     static BlueprintAttributeData Bool(DataName name, bool value);
     static BlueprintAttributeData Hash(DataName name, NameHash value);
     static BlueprintAttributeData Text(DataName name, const char *value);
-    /// The name of another blueprint, which readers of paths follow.
+    /// The name of another blueprint. Its stored type marks it as a reference.
     static BlueprintAttributeData Reference(DataName name, NameHash blueprint);
-    /// Changes the parent's value.
+    /// Returns a copy that changes the parent's value by this operation.
     BlueprintAttributeData With(AttributeOperation operation) const;
 };
 
@@ -43,7 +43,7 @@ struct BlueprintData
     Span<const BlueprintAttributeData> mAttributes;
 };
 
-/// One of the kinds.
+/// Exactly one of the pointers is set.
 struct BlueprintCurveData
 {
     NameHash mName;

@@ -1,6 +1,6 @@
 #pragma once
 
-// How blueprints are kept: for their reader and for those who walk through them.
+// How blueprints are stored. For the code that reads or iterates over them.
 
 #include "core/containers/deferred_tree_map.h"
 #include "core/containers/dynamic_array.h"
@@ -15,18 +15,18 @@ namespace Kovra
 enum class AttributeOperation : u8
 {
     Set,
-    Multiply, // the parent's value
-    Add,      // to the parent's value
-    Keep = 4, // changes nothing: files may ask for something unknown
+    Multiply, // multiplies the parent's value
+    Add,      // adds to the parent's value
+    Keep = 4, // changes nothing; used for unknown operations in files
 };
 
-/// 16 bytes, because a look-up among thousands of blueprints waits for little else than memory.
+/// Kept at 16 bytes, because look-ups among thousands of blueprints mostly wait for memory.
 struct BlueprintEntry
 {
     struct Word
     {
         u32 mBits = 0;
-        NameHash mType = 0; // what it stands for
+        NameHash mType = 0; // type of the value
     };
 
     static constexpr NameHash kReferenceType = HashName("Blueprint");
@@ -52,15 +52,15 @@ struct BlueprintEntry
 /// Owns the texts of its entries.
 struct Blueprint
 {
-    static constexpr u32 kBuckets = 16; // few look-ups then meet a second name
+    static constexpr u32 kBuckets = 16; // enough that few look-ups compare more than one name
 
     Blueprint() = default;
     Blueprint(Blueprint &&) = default;
     Blueprint &operator=(Blueprint &&) = delete;
     ~Blueprint();
 
-    // What a look-up reads comes first.
-    DynamicArray<BlueprintEntry> mEntries; // those of a bucket side by side, in the order of the file
+    // Members that look-ups read come first.
+    DynamicArray<BlueprintEntry> mEntries; // grouped by bucket, in the order of the file
     NameHash mName = 0;
     u16 mBounds[kBuckets + 1] = {}; // where each bucket begins, and the end
     NameHash mParentName = 0;
@@ -74,18 +74,18 @@ struct BlueprintCategory
 
     const Blueprint *Find(NameHash name) const;
 
-    DynamicArray<Blueprint> mBlueprints; // those of a bucket side by side, the last of the file first
+    DynamicArray<Blueprint> mBlueprints; // grouped by bucket, in reverse order of the file
     DynamicArray<u32> mBounds;           // where each bucket begins, and the end
     DeferredTreeMap<TrackAttribute *> mCurves;
 };
 
-/// By the categories' names.
+/// All categories, by name.
 const HashTable<BlueprintCategory *> &GetBlueprintCategories();
-/// Null when there is none.
+/// Returns null if there is none.
 const BlueprintCategory *FindBlueprintCategory(NameHash category);
-/// Takes the category over, in place of one with this name.
+/// Takes ownership and replaces a category of the same name.
 BlueprintCategory *ReplaceBlueprintCategory(NameHash name, BlueprintCategory *category);
 
-/// The nearest one, on the way from the blueprint through its parents. Null when there is none.
+/// Returns the nearest entry, searching the blueprint and then its ancestors. Returns null if there is none.
 const BlueprintEntry *FindBlueprintEntry(const Blueprint *blueprint, NameHash attribute);
 }

@@ -6,7 +6,8 @@
 //     const Blueprint *weapon = FindBlueprint(kWeaponCategory, mWeaponName);
 //     mDamage = GetBlueprintFloat(weapon, HashName("BaseDamage"), 50);
 //
-// What a blueprint doesn't say, its parent does. It may also change the parent's number: twice that, three more.
+// Attributes that a blueprint lacks are taken from its parent. It may also modify the parent's number: multiply it by
+// two, add three.
 //
 // Main thread.
 
@@ -37,31 +38,31 @@ struct AttributeValue
         f32 mFloat;
         bool mBool;
         NameHash mHash;
-        const char *mText; // the blueprint's, never null
+        const char *mText; // owned by the blueprint, never null
     };
 };
 
-/// Null when there is none. Valid until a load replaces the category: keep the hashes, not the pointer.
+/// Returns null if there is none. Valid until a load replaces the category: keep the hashes, not the pointer.
 const Blueprint *FindBlueprint(NameHash category, NameHash name);
 
-// A getter gives `otherwise` for an attribute that is missing or of another kind, and for no blueprint.
+// The getters return `otherwise` if the attribute is missing or has another type, and if the blueprint is null.
 i32 GetBlueprintInteger(const Blueprint *blueprint, NameHash attribute, i32 otherwise);
 f32 GetBlueprintFloat(const Blueprint *blueprint, NameHash attribute, f32 otherwise);
 bool GetBlueprintBool(const Blueprint *blueprint, NameHash attribute, bool otherwise);
-/// The name of another thing, not a number.
+/// Returns an attribute that names something, not a number.
 NameHash GetBlueprintInt(const Blueprint *blueprint, NameHash attribute, NameHash otherwise);
 /// Valid as long as the blueprint.
 const char *GetBlueprintString(const Blueprint *blueprint, NameHash attribute, const char *otherwise);
 
-/// For an attribute of any kind. False when the blueprint and those above it don't have it, or only change it.
+/// Gets an attribute of any type. Returns false if neither the blueprint nor its ancestors set it.
 bool GetBlueprintAttribute(const Blueprint *blueprint, NameHash attribute, AttributeValue &outValue);
 
-/// A curve that belongs to a category. Null when there is none.
+/// Returns a curve that belongs to a category, or null if there is none.
 const FloatCurve *FindBlueprintCurve(NameHash category, NameHash name);
 
-/// A step of start-up: there are no blueprints, and files may bring some.
+/// Start-up step. Enables files to add blueprints.
 void InitBlueprints();
 
-/// A step of shut-down.
+/// Shut-down step.
 void ClearBlueprints();
 }

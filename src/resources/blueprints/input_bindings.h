@@ -1,7 +1,7 @@
 #pragma once
 
-// Control settings are blueprints of the category "Controls". One for each layout names for each action of the player a
-// binding; a binding says which key or stick it is and how that counts: see BindingSettings.
+// Control settings are blueprints of the category "Controls". Each layout has one that assigns a binding to each player
+// action. A binding defines the key or stick and how its value is used: see BindingSettings.
 
 #include "core/input/binding_sources.h"
 #include "core/text/name_hash.h"
@@ -15,56 +15,56 @@ struct BlueprintAttributeData;
 inline constexpr NameHash kControlsCategory = HashName("Controls");
 inline constexpr u32 kPlayerActionCount = 76;
 
-/// What the player has chosen in place of the data's controls.
+/// The player's own choices, which override the controls in the data.
 struct ControlChoice
 {
     static constexpr i32 kPadLayouts = 3;
     static constexpr u32 kPadButtons = 16; // from kPadA to kPadRightStick
 
-    u16 mKeys[kPlayerActionCount][2] = {}; // of an action, and of its opposite; 0: as the data says
+    u16 mKeys[kPlayerActionCount][2] = {}; // for an action and its opposite; 0: default from the data
     i32 mPadLayout = 0;
-    u8 mPadButtons[kPadButtons] = {}; // from 1 on: which one does what the layout gives to this; 0: itself
+    u8 mPadButtons[kPadButtons] = {}; // index + 1 of the button that replaces this one; 0: unchanged
 };
 extern ControlChoice gControlChoice;
 
-/// The layout of one of the controls, "Game" for instance, for the keyboard or for the pad.
+/// Returns the layout for a set of controls, such as "Game", on the keyboard or the pad.
 const Blueprint *FindControlLayout(const char *controls, bool isForPad);
 
-/// Of the keyboard: the chosen one, or else that of the data. kNoInput for none. isOpposite: of an action that goes two
-/// ways, as "left" is of "right".
+/// Returns the keyboard key for an action: the player's choice, or else the default from the data. Returns kNoInput if
+/// there is none. isOpposite: for the opposite direction of a two-way action, such as "left" for "right".
 u32 GetActionKey(u32 action, bool isOpposite = false);
 
-/// The attribute by which a layout names the action's binding. 0 for a number that is no action.
+/// Returns the layout's attribute that names the action's binding, or 0 if there is no such action.
 NameHash GetActionBindingName(u32 action);
 
-/// Binds each action of the map to what the layout names under the action's name, and to what that binding lists as its
-/// "More00", "More01" and so on. An action that the layout leaves out gets nothing.
+/// Binds each action of the map to the binding that the layout assigns to it, and to the further ones that this binding
+/// lists as "More00", "More01" and so on. Actions missing from the layout get no binding.
 void BuildActionMapFromBlueprints(ActionMap &map, const Blueprint *layout, Span<const NameHash> actionNames);
 
-/// Puts the chosen keys into a keyboard's map that was built from a layout.
+/// Applies the player's keys to a keyboard map that was built from a layout.
 void ApplyChosenKeys(ActionMap &map);
 
-// Buttons of the pad, by PadCode. Each does something; the player may have them do it for each other.
+// Buttons of the pad, by PadCode. The player can swap their functions.
 
-/// Of the player's game; kNoInput for an action that has none.
+/// Returns the button for an action in the game, or kNoInput if it has none.
 u32 GetActionPadButton(u32 action);
-/// What each of them does, the other does from now on.
+/// Swaps the functions of two buttons.
 void ExchangePadButtons(u32 first, u32 second);
-/// Stored ones may be damaged: what isn't an exchange of buttons leaves the layout as it is.
+/// Restores stored buttons. If they are damaged and don't form a permutation, resets them to the layout's.
 void SetPadButtons(const u8 (&buttons)[ControlChoice::kPadButtons]);
-/// Puts them into a pad's map that was built from a layout.
+/// Applies the player's buttons to a pad's map that was built from a layout.
 void ApplyChosenButtons(ActionMap &map);
 
-/// Null for no blueprint, and for one that is no binding.
+/// Returns null if the blueprint is null or isn't a binding.
 [[nodiscard]] InputBindingSource *CreateBindingSourceFromBlueprint(const Blueprint *binding);
 
-/// What the binding reads; of a stick the positive or the negative half. The device's number of values when there is
-/// nothing.
+/// Returns the index of the input that the binding reads. For a stick, `positive` selects its direction. Returns the
+/// device's number of values if the binding reads no single input.
 u32 GetBindingInputIndex(const Blueprint *binding, bool positive, u32 device);
 
-/// The attributes of a binding's blueprint, for those who write the data. Their number; never more than 32.
+/// Writes the attributes of a binding's blueprint, for building data. Returns their number, at most 32.
 u32 GetBindingAttributes(const BindingSettings &settings, Span<BlueprintAttributeData> outAttributes);
 
-/// A step of InitBlueprints.
+/// Called by InitBlueprints.
 void InitInputBindings();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Each content pack says with a "DLRU" chunk which category of blueprints describes it.
+// Each content pack has a "DLRU" chunk that names the category of blueprints describing it.
 
 #include "core/types.h"
 
@@ -12,13 +12,13 @@ struct ChunkHeader;
 struct PackRecord
 {
     NameHash mCategory = 0;
-    i32 mValue = 0; // the attribute "Value" of the pack
+    i32 mValue = 0; // attribute "Value" of the pack
 };
 
-/// In the order of their files.
+/// Returns the packs in the order of their files.
 Span<const PackRecord> GetPackRecords();
 
-/// Takes the values from the blueprints; the last step of loading the packs' files.
+/// Updates the values from the blueprints. Last step of loading the packs' files.
 void RefreshDlcRecordValues();
 
 void ClearPackRecords();

@@ -4,18 +4,18 @@
 
 namespace Kovra
 {
-/// A curve whose kind of value only its data knows.
+/// A curve whose value type is decided by its data.
 class TrackAttribute
 {
 public:
     virtual ~TrackAttribute() = default;
 
-    /// f32, Vector2, Vector3 or Vector4. Null when the values are others.
+    /// Value is f32, Vector2, Vector3 or Vector4. Returns null if the curve has another type.
     template <class Value>
     const Curve<Value> *GetTrack() const;
 
 protected:
-    /// The floats of a value. Stored.
+    /// kind: number of floats in a value. Stored.
     explicit TrackAttribute(u32 kind) : mKind(kind) {}
 
 private:
@@ -40,9 +40,9 @@ const Curve<Value> *TrackAttribute::GetTrack() const
     return mKind == Kind::kKind ? &static_cast<const Kind *>(this)->mTrack : nullptr;
 }
 
-/// One that belongs to a category. Null when there is none. Valid until a load replaces the category.
+/// Returns a curve that belongs to a category, or null if there is none. Valid until a load replaces the category.
 const TrackAttribute *FindBlueprintTrack(NameHash category, NameHash name);
 
-/// Reads the track. Null, and nothing is read, for a number that is no kind.
+/// Reads the track. Returns null, and reads nothing, if the kind is unknown.
 [[nodiscard]] TrackAttribute *CreateTrackAttribute(u32 kind, Stream &stream);
 }

@@ -6,18 +6,19 @@ struct z_stream_s;
 
 namespace Kovra
 {
-/// Packs what is written to it, 16 KB at a time, and can be read once it is finished. The last 16 KB at least stay open
-/// for WriteAt, so the size of a longer chunk can't be entered. The game doesn't use it: it has buffer_streams.h.
+/// Compresses the data written to it in blocks of 16 KB. It can be read once it is finished. WriteAt only reaches the
+/// last 16 KB or more, so the size of a longer chunk can't be filled in. The game doesn't use this class: it has
+/// buffer_streams.h.
 class BlockBufferStream : public BufferStream
 {
 public:
     enum class Packing
     {
         Zlib,
-        Cmp, // the program's own coder: faster, larger
+        Cmp, // our own coder: faster, larger output
     };
 
-    /// Begins as a chunk file.
+    /// Starts with the magic of a chunk file.
     explicit BlockBufferStream(Packing packing);
     ~BlockBufferStream() override;
 
@@ -53,12 +54,12 @@ private:
     State mState = State::Failed;
     Packing mPacking;
     GrowableBufferStream mPacked;
-    z_stream_s *mZlib = nullptr; // packs until it is finished, then unpacks
-    u32 mPackedEnd = 0;          // written bytes before it are packed, the others stand in the window
+    z_stream_s *mZlib = nullptr; // compresses until finished, then decompresses
+    u32 mPackedEnd = 0;          // written bytes before this position are compressed, the others are in the window
     u32 mWrittenSize = 0;
     u32 mReadSize = 0;
     u32 mNextBlock = 0;       // in mPacked
-    Span<const u8> mUnpacked; // bytes to read next, in the window
-    u8 mWindow[kWindowSize];  // written bytes by their position, modulo its size
+    Span<const u8> mUnpacked; // next bytes to read, in the window
+    u8 mWindow[kWindowSize];  // written bytes, indexed by position modulo the window's size
 };
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Where saved games and checkpoints are put together: blocks of memory that are written from front to end, kept, and
-// read again. Chunks get into one through a SinkWriteStream and out of it through a BufferReadStream.
+// Memory buffers in which saved games and checkpoints are assembled. They are written from front to end, kept, and read
+// again. Write chunks to a buffer through a SinkWriteStream and read them through a BufferReadStream.
 
 #include "core/streams/buffered_stream.h"
 
@@ -15,11 +15,11 @@ public:
     BufferStream(const BufferStream &) = delete;
     BufferStream &operator=(const BufferStream &) = delete;
 
-    /// False, and nothing is written, when there is no room.
+    /// Returns false, and writes nothing, if there is no room.
     virtual bool Write(const void *source, u32 size) = 0;
-    /// Replaces bytes that were written before, and refuses all others.
+    /// Overwrites bytes that were already written. Returns false for any other range.
     virtual bool WriteAt(const void *source, u32 size, u32 position) = 0;
-    /// As many of the next bytes as there are, `size` at most.
+    /// Reads up to `size` bytes. Returns the number of bytes read.
     virtual u32 Read(void *destination, u32 size) = 0;
     virtual u32 Skip(u32 size) = 0;
 
@@ -28,17 +28,17 @@ public:
 
     /// Starts reading from the beginning.
     virtual void Rewind() = 0;
-    /// Starts writing from the beginning. withMagic: as a chunk file.
+    /// Discards the content and starts writing anew. withMagic: starts with the magic of a chunk file.
     virtual bool Reset(bool withMagic) = 0;
     /// Ends a list of chunks. Nothing may be written afterwards.
     virtual bool Finish() = 0;
 };
 
-/// A buffer that lies in one piece, of a size that stays.
+/// A contiguous buffer of fixed size.
 class FixedBufferStream : public BufferStream
 {
 public:
-    /// Begins as a chunk file when the magic fits.
+    /// Starts with the magic of a chunk file, if that fits.
     explicit FixedBufferStream(u32 capacity);
     ~FixedBufferStream() override;
 
@@ -52,7 +52,7 @@ public:
     bool Reset(bool withMagic) override;
     bool Finish() override;
 
-    /// `size` bytes that count as written, for the caller to fill. Null when they don't fit.
+    /// Reserves `size` bytes, which count as written, for the caller to fill. Returns null if they don't fit.
     [[nodiscard]] u8 *Reserve(u32 size);
 
     u32 GetFreeSize() const { return mCapacity - mWrittenSize; }
@@ -64,7 +64,7 @@ protected:
     };
     explicit FixedBufferStream(Empty) {}
 
-    /// False, and the buffer is as it was, when it can't hold as much.
+    /// Returns false, and leaves the buffer unchanged, if it can't hold that much.
     virtual bool MakeRoom(u32 capacity) { return capacity <= mCapacity; }
 
     u8 *mData = nullptr;
@@ -73,7 +73,7 @@ protected:
     u32 mReadSize = 0;
 };
 
-/// The same, but it takes more memory when it is full.
+/// A contiguous buffer that grows when it is full.
 class GrowableBufferStream : public FixedBufferStream
 {
 public:
@@ -86,7 +86,7 @@ private:
     u32 mLeastCapacity;
 };
 
-/// Writes into a buffer, which must live as long. A null one refuses everything.
+/// Writes to a buffer, which must outlive the stream. If the buffer is null, all writes fail.
 class SinkWriteStream : public Stream
 {
 public:

@@ -1,6 +1,7 @@
 #include "resources/chunks/chunk_file.h"
 
 #include "core/memory/aligned.h"
+#include "core/startup/enter_function.h"
 #include "core/streams/buffered_stream.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -10,7 +11,6 @@
 #include "resources/chunks/chunk_types.h"
 
 #include <atomic>
-#include <cassert>
 #include <cstring>
 #include <new>
 
@@ -130,13 +130,7 @@ static ChunkType *FindChunkType(Span<ChunkType> types, u32 type)
 static bool SetReader(Span<ChunkType> types, u32 type, ChunkReader reader)
 {
     ChunkType *row = FindChunkType(types, type);
-    const bool isFree = row && (!row->mReader || !reader || row->mReader == reader);
-    assert(isFree && "the type needs a row in chunk_types.cpp, and has one reader");
-    if (isFree)
-    {
-        row->mReader = reader;
-    }
-    return isFree;
+    return EnterFunction(row ? &row->mReader : nullptr, reader);
 }
 
 bool SetChunkReader(u32 type, ChunkReader reader)

@@ -4,13 +4,13 @@
 
 namespace Kovra
 {
-/// A chunk file in memory. Writers get it as a Stream between BeginChunk and EndChunk.
+/// A chunk file in memory. Chunk writers use it as a Stream between BeginChunk and EndChunk.
 class ChunkFileWriter : public MemoryStream
 {
 public:
     ChunkFileWriter() { Write(8, "Kovra   "); }
 
-    /// The whole file. Nothing may be written afterwards.
+    /// Ends the file and returns its content. Nothing may be written afterwards.
     Span<const u8> Finish()
     {
         const u32 end = 0;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-// The rows of all chunk types; readers are entered in them. For the dispatcher and its tests.
+// The tables of all chunk types, which also hold their readers. For the dispatcher and its tests.
 Span<ChunkType> GetChunkTypes();
 Span<ChunkType> GetStateChunkTypes();
 }

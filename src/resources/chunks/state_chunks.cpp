@@ -1,10 +1,9 @@
 #include "resources/chunks/state_chunks.h"
 
+#include "core/startup/enter_function.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_types.h"
-
-#include <cassert>
 
 namespace Kovra
 {
@@ -34,18 +33,15 @@ static StateSection sSections[] = {
 
 bool SetStateChunkWriter(u32 type, StateChunkWriter writer)
 {
+    StateChunkWriter *place = nullptr;
     for (StateSection &section : sSections)
     {
         if (section.mType == type)
         {
-            const bool isFree = !section.mWriter || !writer || section.mWriter == writer;
-            assert(isFree && "a type has one writer");
-            section.mWriter = isFree ? writer : section.mWriter;
-            return isFree;
+            place = &section.mWriter;
         }
     }
-    assert(!"the type needs a row in this file");
-    return false;
+    return EnterFunction(place, writer);
 }
 
 bool WriteState(BufferStream &buffer)

@@ -1,7 +1,7 @@
 #pragma once
 
-// A saved state is a chunk file in memory: what a checkpoint keeps of a running level. The owner of each part of it
-// enters the writer of his chunk here and the reader with SetStateChunkReader.
+// A saved state is a chunk file in memory: what a checkpoint keeps of a running level. The owner of each part registers
+// the chunk's writer here, and its reader with SetStateChunkReader.
 //
 //     if (WriteState(buffer)) ...
 //
@@ -20,22 +20,22 @@ namespace Kovra
 class BufferStream;
 class Stream;
 
-/// Writes its chunk, or several, or nothing when there is nothing to keep.
+/// Writes one or more chunks, or nothing if there is nothing to save.
 using StateChunkWriter = void (*)(Stream &stream);
 
-/// Start-up only. Null takes the writer out again. False when the type isn't in the table or has another writer.
+/// Start-up only. Null removes the writer. Returns false if the type isn't in the table or has another writer.
 bool SetStateChunkWriter(u32 type, StateChunkWriter writer);
 
-/// In place of what the buffer holds. False when a writer has failed or there was no room: the buffer is then of no
-/// use.
+/// Replaces the buffer's content by the current state. Returns false if a writer failed or there was no room: the
+/// content is then unusable.
 [[nodiscard]] bool WriteState(BufferStream &buffer);
 
-/// Whether there are only chunks of known types, one behind the other up to the last. False also for an empty buffer.
+/// Whether the buffer holds a complete list of chunks, all of known types. False for an empty buffer.
 [[nodiscard]] bool IsStateWhole(BufferStream &buffer);
 
-/// Hands all chunks to their readers. False when it can't go on to the end; what was read before stays.
+/// Passes all chunks to their readers. Returns false if it has to stop before the end; what was read before stays.
 [[nodiscard]] bool ReadState(BufferStream &buffer);
 
-/// Reads the first chunk alone. False, and nothing is read, when it has another type.
+/// Reads only the first chunk. Returns false, and reads nothing, if it has another type.
 [[nodiscard]] bool ReadFirstStateChunk(BufferStream &buffer, u32 type);
 }

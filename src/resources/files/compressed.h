@@ -1,7 +1,7 @@
 #pragma once
 
-// Data files are stored in one of three ways, and read the same: plain, packed with the program's own coder, which is
-// fast, or with zlib, which packs better.
+// Data files are stored in one of three formats, and are read the same way: uncompressed, compressed with our own
+// coder, which is fast, or with zlib, which compresses better.
 //
 // Any thread.
 
@@ -16,14 +16,14 @@ enum class DataFileMode : u8
     Zlb, // "KovraZlb"
 };
 
-/// Writes a data file, content and all. The content begins with the plain magic, as ChunkFileWriter gives it.
-/// False when it doesn't, and when the file can't be written; the old file is then still there.
+/// Writes a complete data file. The content must begin with the plain magic, as that of ChunkFileWriter does. Returns
+/// false if it doesn't, or if the file can't be written; an existing file then stays.
 [[nodiscard]] bool WriteDataFile(const char *path, Span<const u8> content, DataFileMode mode);
 
-/// Packs bytes into one block of the program's own coder. The size of the block, 0 when it doesn't fit.
+/// Compresses bytes into one block with our own coder. Returns the size of the block, or 0 if it doesn't fit.
 [[nodiscard]] u32 EncodeCmpMemory(Span<const u8> content, Span<u8> block);
 
-/// The size of the block that begins there, packed and as content. 0 when there is no whole block.
+/// Compressed and uncompressed size of the block at the start of the data. 0 if there is no complete block.
 struct CmpBlockSize
 {
     u32 mBlock;
@@ -31,6 +31,6 @@ struct CmpBlockSize
 };
 CmpBlockSize GetCmpBlockSize(Span<const u8> block);
 
-/// Unpacks a block. The size of its content, 0 when the block is damaged or its content doesn't fit.
+/// Decompresses a block. Returns the size of its content, or 0 if the block is damaged or its content doesn't fit.
 [[nodiscard]] u32 DecodeCmpMemory(Span<const u8> block, Span<u8> content);
 }

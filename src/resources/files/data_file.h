@@ -1,12 +1,12 @@
 #pragma once
 
-// The data files of the game: levels, models, sounds, texts. At most 12 are open at a time; each is named by a handle.
+// The game's data files: levels, models, sounds, texts. At most 12 are open at a time, each identified by a handle.
 //
-// A file reads the same whether it is stored plain or packed (compressed.h): positions and sizes are those of its
-// content. When content packs are in use (content_packs.h), a pack's file stands in for the one that is asked for.
+// Compressed and uncompressed files are read the same way (compressed.h): positions and sizes refer to the uncompressed
+// content. If content packs are in use (content_packs.h), a pack's file may replace the requested one.
 //
-// Any thread opens and closes files; an open one belongs to one thread at a time. Most readers want a Stream instead:
-// data_stream.h.
+// Any thread may open and close files, but an open file belongs to one thread at a time. Most code should use a Stream
+// instead: data_stream.h.
 
 #include "core/types.h"
 
@@ -14,48 +14,50 @@ namespace Kovra
 {
 inline constexpr i32 kNoDataFile = -1;
 
-/// kNoDataFile when there is no such file, when it is empty or damaged, and when too many are open.
-/// wantsDigest: keep an MD5 digest of everything read and skipped.
+/// Returns kNoDataFile if the file is missing, empty or damaged, or if too many are open. wantsDigest: computes an MD5
+/// digest of everything read and skipped.
 [[nodiscard]] i32 OpenDataFile(const char *path, bool wantsDigest = false);
 
-/// kNoDataFile is fine. digest: 16 bytes for the digest of a file that was opened with one, else null.
+/// Accepts kNoDataFile. digest: receives the 16-byte digest if the file was opened with one, otherwise null.
 void CloseDataFile(i32 handle, u8 *digest = nullptr);
 
-/// All or nothing. False for 0 bytes.
+/// Reads all bytes or returns false. Also returns false for 0 bytes.
 [[nodiscard]] bool ReadDataFile(i32 handle, void *destination, u32 length);
 
 bool SkipDataFile(i32 handle, u32 length);
 
-/// Goes to any byte of the file. Packed files and files with a digest are read again up to there, and the digest takes
-/// in once more what is read again.
+/// Moves to any position in the file. Compressed files and files with a digest are read again up to there, and the
+/// digest includes the bytes that are read twice.
 [[nodiscard]] bool SeekDataFile(i32 handle, u32 position);
 
-/// The rest of a line of text, without its end. Returns the number of characters stored, at most capacity - 1.
+/// Reads the rest of a line of text, without the line break. Returns the number of characters stored, which is less
+/// than `capacity`.
 u32 ReadDataFileLine(i32 handle, char *destination, u32 capacity);
 
-/// A text that is stored with a zero behind it and fills whole words. Valid until the calling thread reads the next
-/// one. Null for the mark of no text. At most 511 characters are kept, the stored text is read to its end.
-/// outWords: how many words it took in the file.
+/// Reads a string that is zero-terminated and padded to whole words. Valid until the calling thread reads the next one.
+/// Returns null for the marker of a missing string. Keeps at most 511 characters, but reads the whole string. outWords:
+/// receives the number of words it takes in the file.
 const char *ReadDataFileString(i32 handle, u32 *outCharacters = nullptr, u32 *outWords = nullptr);
 
-/// Has a thread read the whole file into memory, for readers that must not wait for the disk. Reads and seeks fail
-/// until it is there. Right after OpenDataFile.
+/// Reads the whole file into memory on another thread, for readers that must not wait for the disk. Reads and seeks
+/// fail until it is complete. Call right after OpenDataFile.
 [[nodiscard]] bool StartThreadedFileRead(i32 handle);
 
 u32 GetDataFilePosition(i32 handle);
 
-/// 0 for kNoDataFile.
+/// Returns 0 for kNoDataFile.
 u32 GetDataFileSize(i32 handle);
 
-/// As the opener gave it, cut to 255 characters. The handle may have a load group in its highest byte.
+/// Returns the path passed to OpenDataFile, cut to 255 characters. The handle may contain a load group in its highest
+/// byte.
 const char *GetDataFilePath(i32 handle);
 
-/// Also true for a folder.
+/// Also returns true for a folder.
 bool FileExists(const char *path);
 
-/// A step of start-up. Files can be opened without it, but not with other cipher keys than the usual ones.
+/// Start-up step. Files can be opened without it, but only with the default cipher keys.
 void InitDataFiles();
 
-/// A step of shut-down: closes what is still open.
+/// Shut-down step. Closes all files that are still open.
 void CloseAllDataFiles();
 }

@@ -6,11 +6,11 @@ namespace Kovra
 {
 inline constexpr char kDataIdFile[] = "Envs\\Data.id";
 
-/// Raise it before a release in which entities save something else than before. Checkpoints of the last release don't fit
-/// then, and begin their level again.
+/// Increase this before a release in which entities save different data. Checkpoints of the previous release are then
+/// rejected, and their level starts from the beginning.
 inline constexpr u32 kSavedStateVersion = 0;
 
-/// Another number whenever the game's data was made from other contents, or kSavedStateVersion was raised: what was saved
-/// with one doesn't fit another. 0 for data that has none.
+/// Returns an id that changes whenever the game's data was built from different content, or kSavedStateVersion was
+/// increased. States saved with another id are incompatible. Returns 0 if the data has no id.
 u32 ReadDataId();
 }

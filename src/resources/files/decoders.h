@@ -1,6 +1,6 @@
 #pragma once
 
-// The two decoders behind data files. Private to this folder: others read data files through data_file.h or
+// The two decoders behind data files. Private to this folder: other code reads data files through data_file.h or
 // data_stream.h, and single blocks through compressed.h.
 
 #include "resources/files/compressed.h"
@@ -9,26 +9,26 @@
 
 namespace Kovra
 {
-/// A data file's first bytes tell how it is stored.
+/// The first bytes of a data file identify its format.
 inline constexpr u32 kMagicSize = 8;
 const char *GetMagic(DataFileMode mode);
 
-/// Letter case doesn't count.
+/// Ignores letter case.
 bool HasMagic(const void *data, DataFileMode mode);
 
-/// Gives a decoder its compressed bytes.
+/// Supplies compressed bytes to a decoder.
 class CompressedSource
 {
 public:
-    /// The next ones; none at the end and after a failure.
+    /// Returns the next bytes. Empty at the end and after an error.
     virtual Span<const u8> NextPiece() = 0;
 
 protected:
     ~CompressedSource() = default;
 };
 
-/// Stands in front of the code words of the program's own coder. A byte's code has 1 to 11 bits; codes are canonical:
-/// the shortest come first, those of one length follow each other, and together they fill the code space.
+/// Precedes the code words of our own coder. A byte's code has 1 to 11 bits. Codes are canonical: they are sorted by
+/// length, codes of the same length are consecutive, and together they fill the code space.
 struct CmpHeader
 {
     static constexpr u32 kLongestCode = 11;
@@ -36,16 +36,16 @@ struct CmpHeader
     u32 mCompressedSize; // of the code words
     u32 mSize;
     u32 mCounts[kLongestCode]; // codes of each length, from 1 bit on
-    u8 mSymbols[256];          // the last one has the first code
+    u8 mSymbols[256];          // the last symbol has the first code
 };
 static_assert(sizeof(CmpHeader) == 308);
 
 /// Calls visit(symbol, length, code) for each code in turn. The code's first bit is its lowest, as in the stream.
-/// False when the counts don't fill the code space.
+/// Returns false if the counts don't fill the code space.
 template <class Visit>
 bool ForEachCode(const CmpHeader &header, Visit visit)
 {
-    u32 code = 0; // its last bit is the lowest
+    u32 code = 0; // the last bit is the lowest one
     u32 index = 0;
     for (u32 length = 1; length <= CmpHeader::kLongestCode; ++length)
     {
@@ -70,32 +70,32 @@ bool ForEachCode(const CmpHeader &header, Visit visit)
 class CmpDecoder
 {
 public:
-    /// False for a header that can't be right.
+    /// Returns false if the header is invalid.
     [[nodiscard]] bool Start(const CmpHeader &header, CompressedSource &source);
 
-    /// The number of bytes produced: all, unless the data is damaged.
+    /// Returns the number of bytes written: all, unless the data is damaged.
     u32 Read(u8 *destination, u32 size);
 
 private:
     bool ReadSlowly(u8 &symbol);
 
-    /// What the stream's next bits say: one byte, and the following one as well if its code is among them.
+    /// Decodes the next bits of the stream: one byte, and the following one as well if its code fits.
     struct Entry
     {
         u8 mSymbols[2];
-        u8 mLength;      // of all codes in it
-        u8 mFirstLength; // less than mLength when there are two
+        u8 mLength;      // total length of the codes
+        u8 mFirstLength; // less than mLength if there are two
     };
     Entry mTable[1 << CmpHeader::kLongestCode];
 
     CompressedSource *mSource;
     const u8 *mNext;
     const u8 *mEnd;
-    u64 mBits; // the stream's next ones, from the lowest on
+    u64 mBits; // next bits of the stream, from the lowest on
     u32 mBitCount;
 };
 
-/// Stands in front of a zlib stream, which has a window of at most 8 KB.
+/// Precedes a zlib stream, whose window has at most 8 KB.
 struct ZlbHeader
 {
     static constexpr i32 kWindowBits = 13;
@@ -110,8 +110,8 @@ class ZlbDecoder
 public:
     [[nodiscard]] bool Start(const ZlbHeader &header, CompressedSource &source);
 
-    /// The number of bytes produced: all, unless the data is damaged. The last ones come only when the stream ends
-    /// there and its checksum is right.
+    /// Returns the number of bytes written: all, unless the data is damaged. The last ones are only returned if the
+    /// stream ends there and its checksum is correct.
     u32 Read(u8 *destination, u32 size);
 
     void End();

@@ -1,6 +1,6 @@
 #pragma once
 
-// MD5 digests (RFC 1321). They tell whether two machines have the same data, and find damaged content lists.
+// MD5 digests (RFC 1321). Used to check whether two machines have the same data, and to detect damaged content lists.
 // Any thread.
 
 #include "core/types.h"

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// The content of an open file, from its start to its end.
+/// Reads the uncompressed content of a file, from start to end.
 class FileContent final : private CompressedSource
 {
 public:
@@ -15,19 +15,19 @@ public:
     FileContent(const FileContent &) = delete;
     FileContent &operator=(const FileContent &) = delete;
 
-    /// False when there is no such file, when it is empty, and when its sizes can't be right.
+    /// Returns false if the file is missing or empty, or if its sizes are invalid.
     [[nodiscard]] bool Open(const char *path);
 
-    /// Back to the first byte.
+    /// Goes back to the first byte.
     [[nodiscard]] bool Rewind();
 
-    /// The next bytes. Fewer than `size`: the file is damaged.
+    /// Reads the next bytes and returns their number. Fewer than `size` means that the file is damaged.
     u32 Fetch(u32 size, u8 *destination);
 
-    /// Leaves out the next bytes of a plain file.
+    /// Skips the next bytes of an uncompressed file.
     void Skip(u32 size);
 
-    /// The file itself then comes from memory. It isn't ready until all of it is there.
+    /// Starts reading the whole stored file into memory. IsReady returns false until that is complete.
     [[nodiscard]] bool StartPreload() { return !mPreload.IsStarted() && mPreload.Start(mFile, mFileSize); }
     bool IsReady() const { return !mPreload.IsStarted() || mPreload.IsWhole(); }
 
@@ -45,7 +45,7 @@ private:
     i32 mFile = kNoFile;
     u32 mFileSize = 0;
     u32 mFilePosition = 0; // of the next byte to read
-    u32 mPackedLeft = 0;   // from there on
+    u32 mPackedLeft = 0;   // compressed bytes left from there on
     DataFileMode mMode = DataFileMode::Plain;
     u32 mSize = 0;
     u32 mLeft = 0;

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Reads a whole file into memory on a thread of its own.
+/// Reads a whole file into memory on its own thread.
 class FilePreload
 {
 public:
@@ -14,19 +14,19 @@ public:
     FilePreload(const FilePreload &) = delete;
     FilePreload &operator=(const FilePreload &) = delete;
 
-    /// Once. `file` must stay open until Stop. False when there is no memory or no thread; nothing has
-    /// happened then.
+    /// May be called once. `file` must stay open until Stop. Returns false, without side effects, if out of memory or
+    /// if no thread can be started.
     [[nodiscard]] bool Start(i32 file, u32 size);
 
-    /// Waits for the thread, which gives up, and frees the data.
+    /// Cancels the thread, waits for it and frees the data.
     void Stop();
 
     bool IsStarted() const { return mData; }
 
-    /// Never, when a part of the file can't be read.
+    /// Whether the whole file was read. Stays false if a part of it can't be read.
     bool IsWhole() const { return mIsWhole.IsSet(); }
 
-    /// When it is whole.
+    /// Valid once IsWhole returns true.
     const u8 *GetData() const { return mData; }
 
 private:
@@ -37,6 +37,6 @@ private:
     u8 *mData = nullptr;
     Flag mIsCancelled;
     Flag mIsWhole;
-    Semaphore mEnded{0, 1}; // the thread's last word
+    Semaphore mEnded{0, 1}; // signalled when the thread ends
 };
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Whether a content pack was installed while the program ran, and its levels, blueprints and texts aren't loaded yet.
-// Its files count at once (content_packs.h).
+// Tracks whether a content pack was installed while the program ran, whose levels, blueprints and texts aren't loaded
+// yet. Its files are used at once (content_packs.h).
 //
 // Main thread.
 

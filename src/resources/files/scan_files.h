@@ -4,14 +4,14 @@
 
 namespace Kovra
 {
-/// Calls a function such as LoadChunkFile for every file of a folder, of the game's own data and of the content packs.
-/// Those of packs come with the path that opens them, which is the one in the pack's list.
+/// Calls a function such as LoadChunkFile for every file in a folder, in the game's own data and in content packs.
+/// Files in packs are passed with the path that opens them, as it is in the pack's list.
 ///
-/// `folder` ends with its separator ("ENVS\"), `extension` begins with its dot. recursive: also the folders below it,
-/// the deepest first.
+/// `folder` ends with a separator ("ENVS\"), `extension` begins with a dot. recursive: includes subfolders, the deepest
+/// first.
 void ScanFiles(const char *folder, const char *extension, bool (*callback)(const char *path), bool recursive,
                bool packsOnly);
 
-/// Whether the whole text fits the pattern: '?' stands for one character, '*' for any number of them.
+/// Whether the whole text matches the pattern: '?' stands for one character, '*' for any number of them.
 bool MatchWildcard(const char *text, const char *pattern, bool ignoreCase);
 }

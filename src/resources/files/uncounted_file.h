@@ -6,8 +6,8 @@ namespace Kovra
 {
 class Stream;
 
-/// A data file that is none of the 12 of data_file.h: for readers that keep many open for long, and must not keep
-/// anything from being loaded. It belongs to one thread at a time.
+/// A data file that doesn't count towards the limit of 12 in data_file.h. For readers that keep many files open for
+/// long, and must not block loading. Belongs to one thread at a time.
 class UncountedFile
 {
 public:
@@ -16,10 +16,10 @@ public:
     UncountedFile(const UncountedFile &) = delete;
     UncountedFile &operator=(const UncountedFile &) = delete;
 
-    /// As OpenDataStream. The stream lives until the file is closed.
+    /// Like OpenDataStream. The stream is valid until the file is closed.
     [[nodiscard]] Stream *Open(const char *path);
 
-    /// As SeekDataFile.
+    /// Like SeekDataFile.
     [[nodiscard]] bool Seek(u32 position);
 
     void Close();

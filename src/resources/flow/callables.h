@@ -4,11 +4,11 @@
 
 #include <type_traits>
 
-// The game doesn't use these: its steps stand in tables (core/startup/flow_step.h).
+// The game doesn't use these: its steps are listed in tables (core/startup/flow_step.h).
 
 namespace Kovra
 {
-/// A function to call later, with a number of its own if it wants one.
+/// A function to call later, with an optional number as its context.
 class Callback
 {
 public:
@@ -27,14 +27,14 @@ private:
     u32 mContext = 0;
 };
 
-/// The steps of something that happens again and again, a frame's updates or its drawing. Each has a key, by which
-/// others place their own steps before or after it and switch it off.
+/// The steps of a recurring process, such as a frame's updates or its drawing. Each step has a key. Other code uses it
+/// to insert steps before or after that one, or to disable it.
 ///
 ///     sSteps.AppendKeyedCallback(kMove, Move);
 ///     sSteps.InsertKeyedCallbackBefore(kLook, Look, kMove);
 ///     sSteps.RunKeyedCallbacks();
 ///
-/// A callback may change the list, also while it is run by it.
+/// A callback may change the list, even while the list runs it.
 class KeyedCallbackList
 {
 public:
@@ -43,23 +43,23 @@ public:
         u32 mKey;
         Callback mCallback;
         bool mEnabled = true;
-        bool mIsRemoved = false; // kept by the list
+        bool mIsRemoved = false; // maintained by the list
     };
 
-    // Null, and nothing changes, when the key is there already, when there is no such anchor, or without memory.
-    Entry *InsertKeyedCallback(u32 key, Callback callback); // as the first one
-    Entry *AppendKeyedCallback(u32 key, Callback callback); // as the last one
+    // Return null, and change nothing, if the key already exists, if there is no such anchor, or if out of memory.
+    Entry *InsertKeyedCallback(u32 key, Callback callback); // at the front
+    Entry *AppendKeyedCallback(u32 key, Callback callback); // at the end
     Entry *InsertKeyedCallbackBefore(u32 key, Callback callback, u32 anchor);
     Entry *InsertKeyedCallbackAfter(u32 key, Callback callback, u32 anchor);
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     Entry *FindKeyedCallback(u32 key) const;
 
-    /// False when there is none.
+    /// Returns false if there is none.
     bool RemoveKeyedCallback(u32 key);
     void ClearKeyedCallbackList();
 
-    /// Calls those that are enabled, in order.
+    /// Calls all enabled callbacks, in order.
     void RunKeyedCallbacks();
 
 private:
@@ -70,6 +70,6 @@ private:
     void Remove(Node *node);
 
     NodeList<Entry> mEntries;
-    u32 mRuns = 0; // under way; what is removed meanwhile goes after the last one
+    u32 mRuns = 0; // nested runs in progress; entries removed meanwhile are deleted after the last one
 };
 }

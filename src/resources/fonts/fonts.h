@@ -1,6 +1,6 @@
 #pragma once
 
-// The fonts that files have brought. The GUI finds, measures and draws their glyphs.
+// The fonts loaded from files. The GUI finds, measures and draws their glyphs.
 
 #include "core/containers/dynamic_array.h"
 #include "core/types.h"
@@ -10,7 +10,8 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// Stored like this. The height is the font's. Padded values are for distance fields, which reach beyond the glyph.
+/// Stored in this format. The height is that of the font. Padded values are for distance fields, which extend beyond
+/// the glyph.
 struct FontGlyph
 {
     f32 mU = 0; // top left corner, as a fraction of the texture
@@ -19,11 +20,11 @@ struct FontGlyph
     f32 mPaddedU = 0;
     f32 mPaddedWidth = 0;
     u16 mCode = 0;
-    u16 mKerning = 0xFFFF; // place in the font's kerning values; may lie behind their end
+    u16 mKerning = 0xFFFF; // index of the font's kerning values; may be out of range
 };
 static_assert(sizeof(FontGlyph) == 24);
 
-/// Glyphs that share a texture, sorted by their codes.
+/// Glyphs that share a texture, sorted by code.
 struct FontPage
 {
     i32 mTexture = -1;
@@ -42,7 +43,7 @@ public:
     Font(const Font &) = delete;
     Font &operator=(const Font &) = delete;
 
-    /// Empty for a font without kerning.
+    /// Returns an empty span if the font has no kerning.
     Span<const u16> GetKerning() const;
     void SetKerning(DynamicArray<u16> values);
 
@@ -55,26 +56,26 @@ public:
 
 private:
     struct KerningValues;
-    KerningValues *mKerning = nullptr; // the newest; text may still be drawn with those before it
+    KerningValues *mKerning = nullptr; // the latest values; text may still be drawn with earlier ones
 };
 
 inline constexpr u32 kMostFonts = 6;
 
-/// Null for a free slot. Any thread; fonts stay until ReleaseFonts.
+/// Returns null if the slot is free. Any thread; fonts stay until ReleaseFonts.
 const Font *GetFont(u32 slot);
 
-/// Takes the font over and returns its slot. -1, and the font is deleted, when all are taken.
+/// Takes ownership of the font and returns its slot. If all slots are taken, deletes the font and returns -1.
 i32 AddFont(Font *font);
-/// Does nothing for a free slot.
+/// Does nothing if the slot is free.
 void SetFontKerning(i32 slot, DynamicArray<u16> values);
 
-/// Start-up: enters the chunk readers.
+/// Start-up step. Registers the chunk readers.
 void StartFonts();
-/// Shut-down, when no text is drawn any more. The textures go with their load set.
+/// Shut-down step, when no text is drawn any more. The textures are released with their load set.
 void ReleaseFonts();
 
 bool ReadFontChunk(const ChunkHeader &header, Stream &stream);
-/// More of the font that was read before it.
+/// Reads additional data for the font before it.
 bool ReadFontExtraChunk(const ChunkHeader &header, Stream &stream);
 
 struct FontPageData
@@ -82,7 +83,7 @@ struct FontPageData
     const char *mTexture; // name
     u32 mWidth;           // in pixels
     u32 mHeight;
-    Span<const FontGlyph> mGlyphs; // sorted by their codes
+    Span<const FontGlyph> mGlyphs; // sorted by code
 };
 
 struct FontData
@@ -93,7 +94,7 @@ struct FontData
     bool mHasDistanceField = false;
     Span<const FontPageData> mPages;
 };
-/// The textures stand in front of it in the file.
+/// The textures must precede the font in the file.
 void WriteFontChunk(Stream &stream, const FontData &font);
 void WriteFontExtraChunk(Stream &stream, Span<const u16> kerning);
 }

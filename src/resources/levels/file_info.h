@@ -7,8 +7,8 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// A file can have another beside it for what differs by language, "Test.en" for "Test.pc". It says so in a chunk of
-/// its own, which loads that file at once. Loader thread.
+/// A chunk file can have a companion file for language-specific data, such as "Test.en" for "Test.pc". This chunk
+/// announces it, and reading the chunk loads that file at once. Loader thread.
 bool ReadFileInfoChunk(const ChunkHeader &header, Stream &stream);
 void WriteFileInfoChunk(Stream &stream, bool hasLanguageFile);
 }

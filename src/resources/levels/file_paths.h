@@ -1,6 +1,6 @@
 #pragma once
 
-// Pieces of paths, with '/' or '\' between folders. Any thread.
+// Functions for paths, with '/' or '\' as separator. Any thread.
 
 #include "core/types.h"
 
@@ -13,16 +13,15 @@ struct FilePathParts
     Span<const char> mExtension; // without its dot
 };
 
-/// "envs\A\b.c.pc" has the folder "envs\A", the name "b.c" and the extension "pc". False for an empty path.
+/// "envs\A\b.c.pc" has the folder "envs\A", the name "b.c" and the extension "pc". Returns false if the path is empty.
 bool SplitFilePath(const char *path, FilePathParts &outParts);
 
-/// "envs\<folder>\<name>.pc". False, and an empty path, when it doesn't fit.
+/// Writes "envs\<folder>\<name>.pc". Returns false, and an empty path, if it doesn't fit.
 [[nodiscard]] bool BuildLevelPath(const char *folder, const char *name, char *path, u32 size);
 
-/// Of the name alone. Levels are known by it.
+/// Returns the hash of the file name without folder and extension, which identifies a level.
 NameHash LevelPathNameHash(const char *path);
 
-/// The file beside it that has another extension, which begins with its dot. False, and an empty path, when it doesn't
-/// fit.
+/// Replaces the extension; the new one begins with its dot. Returns false, and an empty path, if it doesn't fit.
 [[nodiscard]] bool ReplaceFileExtension(const char *path, const char *extension, char *destination, u32 size);
 }

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// How a level is played. Up to CoopSniperTeams players fight together, in matches against each other. A new match mode
-/// goes behind the last one. Lobbies, packets and statistics carry these numbers, so it also needs a new protocol
+/// How a level is played. Modes up to CoopSniperTeams are co-op, the match modes after them are adversarial. Add new
+/// match modes after the last one. Lobbies, packets and statistics carry these numbers, so it also needs a new protocol
 /// version (platform/network/packet_channel.h).
 enum class GameMode : u8
 {
@@ -23,7 +23,7 @@ enum class GameMode : u8
     Domination,
     AttackDefend,
     RifleVersusMachineGun,
-    Solo, // the campaign alone; in lobbies also "none of these"
+    Solo, // the single-player campaign; in lobbies also "none of these"
     ExtraContent,
     Unknown,
 };
@@ -35,23 +35,23 @@ constexpr bool IsAdversarialMode(GameMode mode)
     return mode >= kFirstMatchMode && mode <= kLastMatchMode;
 }
 
-/// What a mode is played with. The table in game_modes.cpp has a row for each.
+/// Properties of a game mode. The table in game_modes.cpp has a row for each mode.
 struct GameModeTraits
 {
     const char *mName = "";      // in data
     const char *mShortName = ""; // on the console; "" for modes that aren't matches
-    bool mCanBeChosen = false;   // by its short name
+    bool mCanBeChosen = false;   // can be selected by its short name
     bool mHasTeams = false;
-    bool mHasTeamScores = false; // else each player has his own
+    bool mHasTeamScores = false; // otherwise each player has his own score
     bool mHasFlags = false;
     bool mHasTags = false;
     u32 mFewestPlayers = 1;
     u32 mRespawnTime = 5;     // seconds, unless the host chooses another
-    u32 mScoreLimit = 0;      // the same; a match reaches it in ten to fifteen minutes
-    u32 mScoreStep = 1000;    // by which the host changes it
-    NameHash mScoreRules = 0; // the blueprint of what its players' deeds count
+    u32 mScoreLimit = 0;      // unless the host chooses another; reached in ten to fifteen minutes
+    u32 mScoreStep = 1000;    // step in which the host changes the limit
+    NameHash mScoreRules = 0; // blueprint with the scores for players' actions
 };
-/// Empty for Unknown.
+/// Returns empty traits for Unknown.
 const GameModeTraits &GetGameModeTraits(GameMode mode);
 
 inline bool IsTeamGameType(GameMode mode)
@@ -69,14 +69,15 @@ constexpr bool IsDistanceKingGameType(GameMode mode)
     return mode == GameMode::TeamDistanceKing || mode == GameMode::DistanceKing;
 }
 
-/// By the hash of the name that data has for it. Unknown when there is none.
+/// Finds a mode by the hash of its name in data. Returns Unknown if there is none.
 GameMode FindGameModeIndex(NameHash name);
-/// The name itself, for data. Not for Unknown.
+/// Returns the mode's name in data. Must not be called for Unknown.
 const char *GetGameModeName(GameMode mode);
 
-/// "TDM". "" for modes that aren't played against each other.
+/// Returns a name such as "TDM", or "" if the mode isn't a match mode.
 const char *GetGameTypeShortName(GameMode mode);
 
-/// The mode whose short name the text begins with, in any letters. Solo when there is none, or when it can't be chosen.
+/// Returns the mode whose short name the text begins with, ignoring letter case. Returns Solo if there is none, or if
+/// it can't be chosen.
 GameMode ParseGameTypeName(const char *text);
 }

@@ -1,7 +1,8 @@
 #pragma once
 
-// Levels of content packs can come with a header file, "ENVS\...\*.hdr", that says what the blueprints say about the
-// game's own: who shows a level looks for its header first, by the hash that is also the name of its blueprint.
+// Levels of content packs can come with a header file, "ENVS\...\*.hdr", which holds the data that blueprints hold for
+// the game's own levels. Code that displays a level looks for its header first, by the hash that is also the name of
+// its blueprint.
 //
 // LoadEnvironmentHeaders (files/content_packs.h) loads the files. Main thread.
 
@@ -14,18 +15,18 @@ namespace Kovra
 class Stream;
 struct ChunkHeader;
 
-/// The picture of a level that players open, and which part of the world it shows.
+/// The map image of a level, and the area of the world that it shows.
 struct HudMap
 {
-    bool mUsesFirstImage = true; // of the two on the map's page
+    bool mUsesFirstImage = true; // of the two images on the map's page
     f32 mRight = 0, mBottom = 0, mLeft = 0, mTop = 0;
-    f32 mTuning = 300; // stored with the others, no use is known
+    f32 mTuning = 300; // stored with the others, purpose unknown
     f32 mPanStep = 10, mZoomStep = 10;
 };
 
 struct HeaderLevel
 {
-    /// In the current language. Null when there is none.
+    /// Return the text in the current language, or null if there is none.
     const char16_t *GetTitle() const { return mTitle.GetData(); }
     const char16_t *GetDescription() const { return mDescription.GetData(); }
 
@@ -43,20 +44,20 @@ struct HeaderLevel
     HudMap mMap;
 };
 
-/// The header of a level. Null when it has none.
+/// Returns the header of a level, or null if it has none.
 const HeaderLevel *FindKeyedTextRecord(NameHash key);
 
-/// From the last that was read to the first. Null when there are no more.
+/// Returns a header by index, from the last one read to the first. Returns null if there are no more.
 const HeaderLevel *GetHeaderLevel(u32 index);
 u32 GetHeaderLevelCount();
 
-/// "envs\<folder>\<name>.pc". False also when it doesn't fit.
+/// Writes "envs\<folder>\<name>.pc". Returns false if there is no such header, or if the path doesn't fit.
 [[nodiscard]] bool GetHeaderLevelPath(NameHash key, char *path, u32 size);
 
-/// They can be loaded again then.
+/// Releases all headers. They can be loaded again afterwards.
 void ClearHeaderLevels();
 
-/// The first header of a key stays.
+/// If two headers have the same key, the first one stays.
 bool ReadHeaderLevelChunk(const ChunkHeader &header, Stream &stream);
 
 struct HeaderLevelText

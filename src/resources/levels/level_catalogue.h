@@ -1,6 +1,6 @@
 #pragma once
 
-// The levels that the menus offer. Data files name them in "dlcl" chunks; what a level is stands in its blueprint:
+// The levels that the menus offer. Data files list them in "dlcl" chunks, and each level's blueprint describes it:
 //
 //     Mission        text    name of its files. One with "LVL03" in it is the third of its list
 //     Environment    text    their folder below "envs\"
@@ -27,42 +27,43 @@ struct ChunkHeader;
 
 struct LevelEntry
 {
-    NameHash mId = 0;           // also the key of its name for players
-    NameHash mTextCategory = 0; // of that text; 0: any
-    NameHash mCategory = 0;     // of the blueprint
+    NameHash mId = 0;           // also the text key of its displayed name
+    NameHash mTextCategory = 0; // category of that text; 0: any
+    NameHash mCategory = 0;     // category of the blueprint
     NameHash mName = 0;
 };
 
-/// In the order of their files. Valid until other files are loaded.
+/// Returns the levels in the order of their files. Valid until other files are loaded.
 Span<const LevelEntry> GetLevelEntries();
-/// One that isn't offered itself. Null when there is none.
+/// Returns the default level, which isn't in the list. Returns null if there is none.
 const LevelEntry *GetDefaultLevelEntry();
 
-/// Unless one with its id is there. False without memory.
+/// Adds a level, unless there is one with the same id. Returns false if out of memory.
 bool AddLevelEntry(const LevelEntry &level, bool isDefault = false);
 
-/// Whether its blueprint is loaded.
+/// Whether the level's blueprint is loaded.
 bool IsLevelAvailable(const LevelEntry &level);
 
-// Without a blueprint or attribute these are "", 0, null and CoopCampaign. Texts belong to the blueprint.
+// If the blueprint or attribute is missing, these return "", 0, null and CoopCampaign. Texts are owned by the
+// blueprint.
 const char *GetLevelName(const LevelEntry &level);
 const char *GetLevelFolder(const LevelEntry &level);
 NameHash GetLevelEntryNameHash(const LevelEntry &level);
 NameHash GetLevelEntryFolderHash(const LevelEntry &level);
 GameMode GetLevelKind(const LevelEntry &level);
-/// As textures are named. Null when there is none.
+/// Returns the image as a texture name, or null if there is none.
 const char *GetLevelImagePath(const LevelEntry &level, bool isForLoading);
 const char16_t *GetLevelDisplayName(const LevelEntry &level);
 const char16_t *GetLevelDescription(const LevelEntry &level);
-/// For who is about to play it.
+/// Returns the briefing for players about to start the level.
 const char16_t *GetLevelBriefing(const LevelEntry &level);
 NameHash GetLevelBriefingDialogue(const LevelEntry &level);
-/// What of it is a challenge. Null when there is none.
+/// Returns the text that describes the level's challenge, or null if it has none.
 const char16_t *GetLevelChallenge(const LevelEntry &level);
-/// Names both the text and the dialogue. 0 when there is no challenge.
+/// Returns the key of the challenge's briefing, both text and dialogue. 0 if there is no challenge.
 NameHash GetLevelChallengeBriefing(const LevelEntry &level);
 
-/// Of the menus for one player and for several.
+/// The lists in the single-player and co-op menus.
 enum class LevelList : u8
 {
     Solo,
@@ -70,34 +71,35 @@ enum class LevelList : u8
 };
 inline constexpr u32 kLevelsInList = 5;
 
-/// Finds the levels of the two lists. Again whenever levels were added.
+/// Builds both lists. Call again whenever levels were added.
 void BuildLevelLists();
-/// Null for a place without a level.
+/// Returns null if there is no level at this place.
 const LevelEntry *GetListedLevel(u32 place, LevelList list);
-/// 0 for a place without a level.
+/// Returns 0 if there is no level at this place.
 NameHash GetLevelNameHash(u32 place, LevelList list);
-/// -1 when it isn't in the list.
+/// Returns -1 if the level isn't in the list.
 i32 FindLevelIndex(NameHash levelName, LevelList list);
 
-/// Only levels that are played alone. Null when there is none of that name.
+/// Finds a single-player level. Returns null if there is none of that name.
 const LevelEntry *FindLevelEntry(NameHash levelName);
 
-/// The levels in which players fight each other, in the order of their files; null behind the last. Their "gamemode" is
-/// one of those modes, and stands for all of them.
+/// Returns the levels for matches by index, in the order of their files, or null if there are no more. Their "gamemode"
+/// is any match mode, and stands for all of them.
 const LevelEntry *GetMatchLevel(u32 index);
-/// Null when there is none of that name.
+/// Returns null if there is none of that name.
 const LevelEntry *FindMatchLevel(NameHash levelName);
 
-/// "envs\<folder>\<name>.pc" for those that are found by their name. False also when it doesn't fit.
+/// Writes "envs\<folder>\<name>.pc" for a single-player or match level. Returns false if there is no such level, or if
+/// the path doesn't fit.
 [[nodiscard]] bool GetLevelPath(NameHash levelName, char *path, u32 size, NameHash *outFolder = nullptr);
 bool LevelFileExists(const LevelEntry &level);
 
-/// Start-up, before files are loaded. Also for what stands in header_levels.h, file_info.h and stop_points.h.
+/// Start-up step, before files are loaded. Also starts header_levels.h, file_info.h and stop_points.h.
 void StartLevelCatalogue();
-/// A step of shut-down; it is called by itself.
+/// Shut-down step, called automatically.
 void ClearLevelCatalogue();
 
-/// A damaged record is refused.
+/// Returns false if the record is damaged.
 bool ReadLevelEntryChunk(const ChunkHeader &header, Stream &stream);
 void WriteLevelEntryChunk(Stream &stream, const LevelEntry &level, bool isDefault = false);
 }

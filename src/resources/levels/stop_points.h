@@ -1,6 +1,6 @@
 #pragma once
 
-// Places of a level in named sets, each place with a number in its set. Main thread.
+// Named sets of places in a level. Each place has a number in its set. Main thread.
 
 #include "core/maths/matrix.h"
 
@@ -16,13 +16,14 @@ struct StopPoint
     u32 mValue = 0;
 };
 
-/// By number; those that no file has are as above. Empty when there is no such set.
+/// Returns the places of a set by number. Numbers missing from the files have the default values above. Empty if there
+/// is no such set.
 Span<const StopPoint> GetStopPoints(NameHash set);
 
-/// A step of shut-down.
+/// Shut-down step.
 void ClearStopSets();
 
-// One chunk names a set, those behind it hold its places.
+// One chunk names a set, the following ones contain its places.
 bool ReadStopSetChunk(const ChunkHeader &header, Stream &stream);
 bool ReadStopPointChunk(const ChunkHeader &header, Stream &stream);
 void WriteStopPoints(Stream &stream, const char *set, Span<const StopPoint> points);

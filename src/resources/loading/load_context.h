@@ -8,25 +8,25 @@ class Flag;
 
 inline constexpr i32 kNoLoadSet = -1;
 
-/// For whom the calling thread loads. What it creates meanwhile belongs to them; see load_sets.h.
+/// The load set that the calling thread loads for. Resources created meanwhile belong to it; see load_sets.h.
 struct LoadContext
 {
     i32 mSet = kNoLoadSet;
-    u32 mGroup = 3;                // of textures
-    const Flag *mCancel = nullptr; // set: the load is to end early
+    u32 mGroup = 3;                // texture group
+    const Flag *mCancel = nullptr; // set to cancel the load
 };
 
-/// The calling thread's own.
+/// The calling thread's context.
 const LoadContext &GetLoadContext();
 void SetLoadContext(const LoadContext &context);
 
-/// The set's bit in the masks of what is shared. Without a set it is the last one's.
+/// Returns the current load set's bit in the masks of shared resources. Without a load set, returns the last bit.
 inline u32 GetLoadSetBit()
 {
     return 1u << (GetLoadContext().mSet & 31);
 }
 
-/// Another context for a while: for a file that is loaded at once, or for work that came from another thread.
+/// Changes the context for a scope: for a file that is loaded at once, or for work from another thread.
 class LoadContextScope
 {
 public:

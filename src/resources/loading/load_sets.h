@@ -1,7 +1,7 @@
 #pragma once
 
-// A load set is what is loaded, and unloaded, together: "Common", "Frontend", "InGame". Stores of shared things
-// remember for each which sets need it (stores/load_set_store.h); what none needs any more goes.
+// A load set is a group of resources that are loaded and unloaded together: "Common", "Frontend", "InGame". Stores of
+// shared resources record which sets need each one (stores/load_set_store.h), and release it when none does.
 //
 //     LoadContext context;
 //     OpenLoadSet("InGame", 3, context);
@@ -15,36 +15,37 @@
 
 namespace Kovra
 {
-/// Told when a load set goes.
+/// Notified when a load set is unloaded.
 class LoadSetListener
 {
 public:
     virtual void ReleaseLoadSet(u32 set) = 0;
 
-    LoadSetListener *mNextListener = nullptr; // kept by the functions below
+    LoadSetListener *mNextListener = nullptr; // maintained by the functions below
 
 protected:
     ~LoadSetListener() = default;
 };
 
-/// Once for each. The last to come is the first to be told: textures go after the materials that use them. Any thread.
+/// Call once for each listener. The last one added is notified first, so that textures are released after the materials
+/// that use them. Any thread.
 void AddLoadSetListener(LoadSetListener &listener);
-/// Not while anything is loading.
+/// Must not be called while anything is loading.
 void RemoveLoadSetListener(LoadSetListener &listener);
 
-/// A step of start-up: opens the set of what stays as long as the program, and makes it the main thread's.
+/// Start-up step. Opens the set of resources that stay until the program ends, and makes it the main thread's.
 void InitLoadSets();
 
-/// A set that is open already goes on, with the group that it has. False when 32 others are open; the calling thread's
-/// context then stands in for it.
+/// Opens a load set. If it is already open, it keeps its group. Returns false if 32 others are open; outContext is then
+/// the calling thread's context.
 bool OpenLoadSet(const char *name, u32 group, LoadContext &outContext);
 
-/// False when there is no such set.
+/// Returns false if there is no such set.
 bool UnloadLoadSet(const char *name);
 
-/// A step of shut-down.
+/// Shut-down step.
 void UnloadAllLoadSets();
 
-/// For listeners: the group of a set that is open.
+/// For listeners: returns the group of an open set.
 u32 GetLoadSetGroup(u32 set);
 }

@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// What a LoadSetStore does for values of any type.
+/// The part of LoadSetStore that doesn't depend on the value type.
 class LoadSetStoreBase : public LoadSetListener
 {
 public:
@@ -17,7 +17,7 @@ public:
 
     /// Main thread.
     void ReleaseLoadSet(u32 set) override;
-    /// Main thread. Deletes all values; a step of shut-down.
+    /// Main thread. Deletes all values. Shut-down step.
     void ClearStore();
 
     u32 GetCount() const { return mCount; }
@@ -27,7 +27,7 @@ protected:
     {
         std::atomic<Entry *> mNext;
         const u32 mKey;
-        u32 mSets; // a bit for each load set that needs the value
+        u32 mSets; // one bit for each load set that needs the value
         std::atomic<void *> mValue;
         Entry *mNextLeaving = nullptr;
     };
@@ -36,9 +36,9 @@ protected:
     LoadSetStoreBase(u32 bucketCount, void (*destroy)(void *)) : mDestroy(destroy), mBucketCount(bucketCount) {}
     ~LoadSetStoreBase();
 
-    /// Without the lock: jobs look for the same things at the same time.
+    /// Doesn't lock, because jobs often look for the same values at the same time.
     void *Find(u32 key) const;
-    /// The current load set needs it too.
+    /// Finds a value and marks it as needed by the current load set.
     void *Share(u32 key);
     void *Insert(u32 key, void *value);
     void *Replace(u32 key, void *value);
@@ -52,12 +52,12 @@ protected:
     void (*const mDestroy)(void *);
     const u32 mBucketCount;
     u32 mCount = 0;
-    std::atomic<Link *> mBuckets = nullptr; // taken with the first entry; each by ascending keys
-    Entry *mLeft = nullptr;                 // taken out, but somebody may still be reading them
+    std::atomic<Link *> mBuckets = nullptr; // allocated with the first entry; each sorted by key
+    Entry *mLeft = nullptr;                 // removed, but other threads may still be reading them
 };
 
-/// Things by key that several load sets may need: models, sounds, texts. The first definition of a key stays; the last
-/// of its sets that is unloaded takes it along. The store owns the values.
+/// Resources by key that several load sets may share: models, sounds, texts. The first definition of a key stays, and
+/// is released with the last load set that needs it. The store owns the values.
 ///
 ///     static LoadSetStore<Model> sModels;
 ///
@@ -67,33 +67,33 @@ protected:
 ///         sModels.InsertStoreEntry(key, model);
 ///     }
 ///
-/// Any thread finds and adds, so add only what is complete. The main thread alone takes away: it may keep what it found
-/// until it unloads a set.
+/// Any thread may find and add values, so only add complete ones. Only the main thread removes them, so it may keep
+/// pointers until it unloads a set.
 template <class T>
 class LoadSetStore final : public LoadSetStoreBase
 {
 public:
-    /// A power of two.
+    /// bucketCount must be a power of two.
     explicit LoadSetStore(u32 bucketCount = 1024)
         : LoadSetStoreBase(bucketCount, [](void *value) { delete static_cast<T *>(value); })
     {
     }
 
-    /// Null when there is none.
+    /// Returns null if there is none.
     T *FindStoreEntry(u32 key) const { return static_cast<T *>(Find(key)); }
 
-    /// The same, and the current load set needs it too.
+    /// Finds a value and marks it as needed by the current load set. Returns null if there is none.
     T *ShareStoreEntry(u32 key) { return static_cast<T *>(Share(key)); }
 
-    /// Takes the value over. Returns what the store has from now on: this value, or the one that came first. Null when
-    /// there is no memory. A value that isn't kept is deleted.
+    /// Takes ownership. Returns the value now in the store: this one, or an earlier one with the same key. Returns null
+    /// if out of memory. A value that isn't stored is deleted.
     T *InsertStoreEntry(u32 key, T *value) { return static_cast<T *>(Insert(key, value)); }
 
-    /// Main thread. For newer versions of a thing: returns the value that was there, which is the caller's now. Null
-    /// when there was none.
+    /// Main thread. Replaces a value by a newer version. Returns the old value, which the caller now owns, or null if
+    /// there was none.
     T *ReplaceStoreEntry(u32 key, T *value) { return static_cast<T *>(Replace(key, value)); }
 
-    /// Calls visit(key, value) until it returns false. Other threads wait meanwhile.
+    /// Calls visit(key, value) until it returns false. Blocks other threads that add or share values.
     template <class Visit>
     void VisitStore(Visit &&visit) const
     {

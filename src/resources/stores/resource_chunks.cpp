@@ -1,11 +1,11 @@
 #include "resources/stores/resource_chunks.h"
 
+#include "core/startup/enter_function.h"
 #include "core/streams/primitives.h"
 #include "core/text/format.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/text/languages.h"
 
-#include <cassert>
 #include <cstring>
 
 namespace Kovra
@@ -68,13 +68,7 @@ static ResourceType *FindResourceType(ResourceKind kind, u32 type)
 bool SetResourceReader(ResourceKind kind, u32 type, ResourceReader reader)
 {
     ResourceType *row = FindResourceType(kind, type);
-    const bool isFree = row && (!row->mReader || !reader || row->mReader == reader);
-    assert(isFree && "the type needs a row in this file, and has one reader");
-    if (isFree)
-    {
-        row->mReader = reader;
-    }
-    return isFree;
+    return EnterFunction(row ? &row->mReader : nullptr, reader);
 }
 
 static bool ReadResourceChunk(const ChunkHeader &header, Stream &stream)

@@ -1,10 +1,10 @@
 #pragma once
 
-// Named resources: a texture, a sound, geometry, shaders. Each stands in a chunk of its own ("RSCF"), whose kind and
-// type say who reads it.
+// Named resources: textures, sounds, geometry, shaders. Each is stored in its own chunk ("RSCF"), whose kind and type
+// select the reader.
 //
-// The owner of a kind writes its reader and its writer side by side, and enters the reader in its start-up function.
-// What nobody reads is skipped.
+// The owner of a kind writes its reader and its writer side by side, and registers the reader in its start-up function.
+// Resources without a reader are skipped.
 
 #include "core/types.h"
 
@@ -17,7 +17,7 @@ enum class ResourceKind : u32
     World = 0, // geometry, materials and shaders, by type
     Texture = 2,
     Sound = 3,
-    File = 6, // names another chunk file, which is loaded at once; flag 1: that of the language
+    File = 6, // names another chunk file, loaded at once; flag 1: that of the current language
 };
 
 struct Resource
@@ -27,10 +27,10 @@ struct Resource
     const char *mName = "";
     u32 mFlags = 0;
     u32 mVersion = 0;
-    u32 mSize = 0; // of the body in bytes, as the file says. Writers leave it out.
+    u32 mSize = 0; // bytes in the body, as read from the file. Not used when writing.
 };
 
-/// The stream stands at the body. Otherwise as a ChunkReader; on the loader thread.
+/// The stream is positioned at the body. Otherwise like a ChunkReader. Loader thread.
 using ResourceReader = bool (*)(const Resource &resource, Stream &stream);
 
 struct ResourceType
@@ -43,14 +43,14 @@ struct ResourceType
 };
 Span<const ResourceType> GetResourceTypes();
 
-/// Start-up only. Kinds other than World have one reader for all types. Null takes the reader out again. False when
-/// there is no such row, or when it has another reader.
+/// Start-up only. Kinds other than World have one reader for all types. Null removes the reader. Returns false if there
+/// is no such row, or if it has another reader.
 bool SetResourceReader(ResourceKind kind, u32 type, ResourceReader reader);
 
-/// A step of start-up, before any file is loaded.
+/// Start-up step, before any file is loaded.
 void StartResourceChunks();
 
-/// Returns where the body begins, for EndResource, which enters the sizes.
+/// Returns the position of the body, to pass to EndResource, which fills in the sizes.
 [[nodiscard]] u32 BeginResource(Stream &stream, const Resource &resource);
 void EndResource(Stream &stream, u32 body);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// Things that are chosen by what they are, not by name: "a reload, lying, with a rifle". Tags are names' hashes and
-// form a tree ("rifle" is a "gun"). A thing is found when it has exactly the tags of a question, or more general ones
-// in their place.
+// Finds items by description rather than by name: "a reload, lying, with a rifle". Tags are hashes of names and form a
+// tree ("rifle" is a "gun"). An item matches a query if it has exactly the query's tags, or more general ones in their
+// place.
 //
 // Any thread.
 
@@ -16,12 +16,12 @@ class Stream;
 
 using Tag = NameHash;
 
-/// How a tag of a question may be met.
+/// How a tag of a query may match.
 enum class TagMode : u32
 {
     Exactly,
-    OrMoreGeneral, // or left out
-    MoreGeneral,   // but not left out
+    OrMoreGeneral, // or omitted
+    MoreGeneral,   // but not omitted
     OrLeftOut,
     ExactlyToo,
 };
@@ -39,7 +39,7 @@ struct TagQuery
     u32 mCount = 0;
     Pair mPairs[kMostTags];
 
-    /// Ignored beyond the most.
+    /// Ignored if there are kMostTags already.
     void Add(Tag tag, TagMode mode);
 };
 bool operator==(const TagQuery &a, const TagQuery &b);
@@ -48,37 +48,38 @@ struct TagDefinition
 {
     const char *mName;
     const char *mParent = nullptr; // null: none
-    u32 mPriority = ~0u;           // orders the tags of a set; those of one branch share it
+    u32 mPriority = ~0u;           // orders the tags of a set; tags of one branch share it
 };
-/// The "META" chunk. The last one that is read replaces those before it.
+/// Writes the "META" chunk. The last one read replaces earlier ones.
 void WriteTagTable(Stream &stream, Span<const TagDefinition> tags);
 
-/// A start-up step: the reader.
+/// Start-up step. Registers the reader.
 void RegisterTagTable();
-/// A step of shut-down.
+/// Shut-down step.
 void ClearTagTable();
 
 bool IsTagKnown(Tag tag);
-/// The inner one is the outer one, or lies below it.
+/// Whether the inner tag is the outer one, or a descendant of it.
 bool TagIsWithin(Tag outer, Tag inner);
 
-/// Names a set of tags, in the order of their priority.
+/// Returns a hash that identifies a set of tags. They must be sorted by priority.
 u32 HashTags(const Tag *tags, u32 count);
 
-/// Ids of one kind of thing, by their sets of tags.
+/// An index of items of one kind by their sets of tags.
 class TagIndex
 {
 public:
-    /// Nothing happens for unknown tags, and without any.
+    /// Does nothing if there are no tags or one is unknown.
     void AddToTagIndex(u32 id, Span<const Tag> tags);
     void RemoveFromTagIndex(u32 id);
     void ClearTagIndex();
 
-    /// Those with exactly the tags of a set, which is named by its hash. False when there are none.
+    /// Finds the items with exactly this set of tags, identified by its hash. Returns false if there are none.
     bool FindTagGroup(u32 hash, DynamicArray<u32> &outIds, DynamicArray<Tag> &outTags);
-    /// What fits best. False, and none, when nothing does. The answers are kept until something is added or removed.
+    /// Finds the items that match best. Returns false, and no items, if none match. Results are cached until items are
+    /// added or removed.
     bool FindTagged(const TagQuery &query, DynamicArray<u32> &outIds);
-    /// An answer that was worked out before. It lasts until ForgetAnswers.
+    /// Adds a precomputed result. It stays until ForgetAnswers.
     void KeepAnswer(const TagQuery &query, Span<const u32> ids);
     void ForgetAnswers();
 
@@ -91,13 +92,13 @@ private:
     struct Item
     {
         u32 mId;
-        u32 mGroup; // its hash
+        u32 mGroup; // hash of the group
         DynamicArray<Tag> mTags;
     };
     struct Answer
     {
         TagQuery mQuery;
-        bool mIsGiven; // from data
+        bool mIsGiven; // precomputed, from data
         DynamicArray<u32> mIds;
     };
 
@@ -110,7 +111,7 @@ private:
     DynamicArray<Item> mItems;
     DynamicArray<Group> mGroups;
     DynamicArray<Answer> mAnswers;
-    u32 mTableNumber = 0; // of the tags that they go by
+    u32 mTableNumber = 0; // version of the tag table that the answers are based on
 };
 
 struct TagChoice
@@ -118,8 +119,8 @@ struct TagChoice
     const TagQuery *mQuery;
     Span<const u32> mIds;
 };
-// Answers that were worked out when the data was made: a chunk for each kind of thing.
+// Precomputed results from when the data was built: one chunk for each kind of item.
 void WriteTagChoices(Stream &stream, u32 chunkType, Span<const TagChoice> choices);
-/// False for a form that isn't known.
+/// Returns false if the version is unknown.
 bool ReadTagChoices(u32 chunkVersion, Stream &stream, TagIndex &index);
 }

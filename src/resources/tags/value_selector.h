@@ -1,7 +1,7 @@
 #pragma once
 
-// Small things of a level's data that answer one value when asked: always the same, one of several, or one for an
-// angle. They are found by their tags (tag_index.h), so that data chooses what code only describes.
+// Small objects in level data that return a value on request: a fixed one, one of several, or one for an angle. They
+// are found by their tags (tag_index.h), so that code describes what it needs and data makes the choice.
 //
 //     DynamicArray<u32> ids;
 //     if (GetSelectorTagIndex().FindTagged(query, ids))
@@ -25,7 +25,7 @@ public:
     virtual u32 GetTypeId() const = 0;
     virtual bool Read(Stream &stream) = 0;
     virtual bool Write(Stream &stream) const = 0;
-    /// 0: it has none.
+    /// Returns 0 if there is no value.
     virtual u32 Select() const = 0;
 
     u32 mId = 0;
@@ -48,10 +48,10 @@ public:
     u32 Select() const override { return mValue; }
 
     u32 mValue = 0;
-    u32 mKept = 0; // stored only
+    u32 mKept = 0; // stored, but unused
 };
 
-/// One of them, each as likely as the others.
+/// Selects one of its values at random, all with the same probability.
 class RandomValueSelector final : public ValueSelector
 {
 public:
@@ -64,11 +64,11 @@ public:
     bool Write(Stream &stream) const override;
     u32 Select() const override;
 
-    f32 mKept = 0; // stored only
+    f32 mKept = 0; // stored, but unused
     DynamicArray<u32> mValues;
 };
 
-/// Values for directions, in radians. Whoever asks looks straight ahead.
+/// Values for a range of directions, in radians. 0 is straight ahead.
 struct SelectorArc
 {
     f32 mStart = 0;
@@ -90,7 +90,7 @@ public:
     DynamicArray<SelectorArc> mArcs;
 };
 
-/// The same with pairs, of which the first counts.
+/// Like ArcValueSelector, but stores pairs of values and only uses the first pair.
 class ArcPairSelector final : public ValueSelector
 {
 public:
@@ -103,28 +103,29 @@ public:
     bool Write(Stream &stream) const override;
     u32 Select() const override;
 
-    DynamicArray<SelectorArc> mArcs; // of both words of each pair, one after the other
-    f32 mKept = 0.2f;                // stored only
+    DynamicArray<SelectorArc> mArcs; // their values are both words of each pair, one after the other
+    f32 mKept = 0.2f;                // stored, but unused
 };
 
 extern const TypeRegistry<ValueSelector> ValueSelectorRegistry;
 
-/// Whether an arc from start to end, which may cross 0, holds the angle. outFraction: how far along.
+/// Whether an arc from start to end, which may cross 0, contains the angle. outFraction: position along the arc.
 bool IsAngleInArc(f32 angle, f32 start, f32 end, f32 *outFraction = nullptr);
 
-/// A start-up step: the reader of the "CPAN" chunk.
+/// Start-up step. Registers the reader of the "CPAN" chunk.
 void RegisterValueSelectors();
-/// A step of shut-down.
+/// Shut-down step.
 void ClearValueSelectors();
 
-/// Takes the selector over. Returns the one that has this id from now on: the first that came. Null without memory.
+/// Takes ownership. Returns the selector that now has this id, which is the first one added. Returns null if out of
+/// memory.
 const ValueSelector *AddSelector(ValueSelector *selector, u32 id);
-/// Adds a copy. Null also for a selector of an unknown type.
+/// Adds a copy. Also returns null if the selector's type is unknown.
 const ValueSelector *CloneSelectorUnderKey(const ValueSelector &selector, u32 id);
-/// Adds one for each thing with the tags of a set (TagIndex::FindTagGroup), such as all clips of a kind. It has the
-/// thing's id, and answers it. False when there is none, or no memory.
+/// Adds a selector for each item with this set of tags (TagIndex::FindTagGroup), such as all clips of a kind. It has
+/// the item's id, and returns it as its value. Returns false if there are no such items, or if out of memory.
 bool BuildSelectors(TagIndex &things, u32 tagSet, DynamicArray<const ValueSelector *> &outSelectors);
-/// Null when there is none.
+/// Returns null if there is none.
 const ValueSelector *FindValueSelector(u32 id);
 TagIndex &GetSelectorTagIndex();
 

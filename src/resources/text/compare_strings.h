@@ -2,6 +2,6 @@
 
 namespace Kovra
 {
-/// -1, 0 or 1, as the first text stands before, with or after the second. Null is an empty text.
+/// Returns -1, 0 or 1 if the first text sorts before, equal to or after the second. Null counts as an empty text.
 int CompareStrings(const char *first, const char *second, bool ignoreCase);
 }

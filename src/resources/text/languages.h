@@ -1,6 +1,6 @@
 #pragma once
 
-// A language is a number everywhere: in files, console variables and the profile.
+// Languages are identified by a number in files, console variables and the profile.
 
 #include "core/types.h"
 
@@ -8,22 +8,22 @@ namespace Kovra
 {
 inline constexpr u32 kLanguageCount = 32;
 
-/// The language of all texts and spoken sounds.
+/// Returns the language of all texts and speech.
 u32 GetLanguageIndex();
-/// Two letters, as they stand in names of files.
+/// Returns the two letters used in file names.
 const char *GetLanguageCode();
 
-// "xx" and "unused" for a number without a language.
+// Return "xx" and "unused" if the number has no language.
 const char *GetLanguageFileCode(u32 language);
 const char *GetLanguageName(u32 language);
 
-/// What the player asked for with "-language=german". Otherwise the language whose menu texts are there; English, when
-/// there are more than two.
+/// Returns the language requested on the command line, for example with "-language=german". Otherwise returns the
+/// language whose menu texts are installed, or English if there are more than two.
 u32 DetectLanguage();
 
-/// A step of start-up, before any text is loaded.
+/// Start-up step, before any text is loaded.
 void SelectMenuLanguage();
 
-/// Texts that are loaded already keep theirs.
+/// Doesn't affect texts that are already loaded.
 void SetCurrentLanguage(u32 language);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Texts in data files: tables of them, and notes in other files which tables they need.
+// Texts in data files: text tables, and chunks in other files that name the tables they need.
 
 #include "core/types.h"
 
@@ -15,12 +15,12 @@ struct TextData
     const char16_t *mText;
 };
 
-/// The first table of a category stays. One of another language than the current is refused.
+/// Reads a text table. The first table of a category stays. Tables in other languages than the current one are skipped.
 bool ReadTextChunk(const ChunkHeader &header, Stream &stream);
 void WriteTextChunk(Stream &stream, NameHash category, u32 language, Span<const TextData> texts);
 
 /// Loads the table that the chunk names.
 bool ReadTextFileChunk(const ChunkHeader &header, Stream &stream);
-/// name: as LoadTextTable takes it, "Menu\Menu".
+/// name: as for LoadTextTable, such as "Menu\Menu".
 void WriteTextFileChunk(Stream &stream, const char *name, NameHash category);
 }

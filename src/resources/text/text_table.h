@@ -7,7 +7,7 @@ namespace Kovra
 {
 class Stream;
 
-/// The texts of one category, side by side in one block.
+/// The texts of one category, stored in one block.
 class TextTable
 {
 public:
@@ -16,17 +16,18 @@ public:
     TextTable(const TextTable &) = delete;
     TextTable &operator=(const TextTable &) = delete;
 
-    /// size: bytes of all texts with their zeros. What doesn't fit fails the stream; the texts before it stay.
+    /// size: bytes of all texts with their terminating zeros. Fails the stream if a text doesn't fit; the texts before
+    /// it stay.
     void Read(Stream &stream, u32 count, u32 size);
 
-    /// The last one of this key. Null when there is none.
+    /// Returns the last text with this key, or null if there is none.
     const char16_t *Find(NameHash key) const;
 
 private:
     struct Entry
     {
         NameHash mKey;
-        u32 mNext; // in the bucket
+        u32 mNext; // next entry in the bucket
         const char16_t *mText;
     };
 
@@ -34,9 +35,9 @@ private:
 
     char16_t *mBlock = nullptr;
     DynamicArray<Entry> mEntries;
-    DynamicArray<u32> mBuckets; // the latest entry of each
+    DynamicArray<u32> mBuckets; // latest entry of each bucket
 };
 
-/// By category.
+/// All text tables, by category.
 LoadSetStore<TextTable> &GetTextStore();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Pictures of textures are stored as DDS images: a header, then all mip levels of the first layer from the largest
-// down, then those of the next.
+// Textures are stored as DDS images: a header, then all mip levels of the first layer from the largest down, then those
+// of the next layer.
 
 #include "platform/graphics/graphics.h"
 
@@ -17,15 +17,16 @@ struct DdsImage
     u32 mLayers = 1; // six for a cube, in the order +x, -x, +y, -y, +z, -z
     bool mIsCube = false;
     PixelFormat mFormat = PixelFormat::BGRA8Unorm;
-    Span<const u8> mPixels; // rows and levels without gaps
+    Span<const u8> mPixels; // rows and levels without padding
 };
 
-/// False for a damaged or shortened image, and for what isn't a 2D texture. The pixels stay where they are.
+/// Returns false if the image is damaged or truncated, or isn't a 2D texture. The pixels aren't copied.
 [[nodiscard]] bool ReadDds(Span<const u8> bytes, DdsImage &outImage);
 
-/// The same from the stream's next `size` bytes: it stands before the pixels afterwards, which the image only counts.
+/// Reads only the header, from an image of `size` bytes in the stream, and leaves the stream at the pixels. outImage
+/// has their size but no data.
 [[nodiscard]] bool ReadDdsHeader(Stream &stream, u32 size, DdsImage &outImage);
 
-/// Fails the stream when the pixels don't fit the size.
+/// Fails the stream if the number of pixels doesn't match the size.
 void WriteDds(Stream &stream, const DdsImage &image);
 }

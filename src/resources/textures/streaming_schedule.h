@@ -1,6 +1,6 @@
 #pragma once
 
-// Which texture is loaded next, and which one has to go. Private to this folder.
+// Chooses the next texture to load, and which one to evict. Private to this folder.
 
 #include "platform/graphics/graphics.h"
 #include "resources/textures/texture_names.h"
@@ -13,23 +13,23 @@ struct StreamedTexture
     {
         Absent,
         Loading,
-        Resident, // also without a view, when it can't be loaded: then the small picture stays
-        Leaving,  // no longer drawn, but still there for a few updates
+        Resident, // has no view if it couldn't be loaded: the low resolution then stays
+        Leaving,  // no longer drawn, but kept for a few updates
     };
 
-    u32 mKey = 0; // of the name
+    u32 mKey = 0; // hash of the name
     u32 mFile = 0;
     u32 mOffset = 0;
     u32 mSize = 0; // of the DDS image
     u32 mOptions = 0;
-    i32 mTexture = kNoTexture; // as soon as there is one of that name
-    u32 mMemory = 0;           // bytes on the device, 0 until they are known
+    i32 mTexture = kNoTexture; // set once a texture has that name
+    u32 mMemory = 0;           // bytes on the device, 0 if not known yet
     State mState = State::Absent;
-    u8 mUpdatesLeft = 0;    // while it is leaving
-    bool mIsStale = false;  // to be loaded anew, because the texture detail has changed
+    u8 mUpdatesLeft = 0;    // until it is released, while Leaving
+    bool mIsStale = false;  // must be reloaded because the texture detail has changed
     Ref<TextureView> mView; // drawn while resident
 
-    /// The frame in which it was last wanted, above the priority. Any thread raises it.
+    /// The frame in which it was last wanted in the high word, the priority in the low word. Any thread raises it.
     u64 mWanted = 0;
 
     u32 GetWantedFrame() const { return static_cast<u32>(__atomic_load_n(&mWanted, __ATOMIC_RELAXED) >> 32); }
@@ -38,27 +38,27 @@ struct StreamedTexture
 
     u32 GetMemory() const { return mMemory != 0 ? mMemory : mSize; }
 
-    // These keep the picture of the texture in step.
+    // These also update the texture's view in the texture table.
     void Show();
     void StartLeaving();
     void Release();
 };
 
-/// What a load has to fit into.
+/// The limits that a load must fit into.
 struct StreamingRoom
 {
     u32 mResidentCount = 0;
     i64 mUsedBytes = 0;
-    i64 mFreeBytes = 0; // below 0 when the budget was lowered
+    i64 mFreeBytes = 0; // below 0 if the budget was lowered
 
     bool Fits(const StreamedTexture &texture) const;
 };
 StreamingRoom MeasureStreaming(Span<const StreamedTexture> textures, u32 budget);
 
-/// The most wanted texture that isn't there. Null when none is wanted.
+/// Returns the unloaded texture with the highest priority, or null if none is wanted.
 StreamedTexture *FindMostWanted(Span<StreamedTexture> textures, u32 frame, u32 budget);
 
-/// Sends away, and calls back, what should be. The result is to be loaded now; null for none. `frame`: for which
-/// priorities were raised. `now`: that of the clock.
+/// Evicts textures, and restores evicted ones that are wanted again. Returns the texture to load now, or null. `frame`:
+/// the frame for which priorities were raised. `now`: the current frame.
 StreamedTexture *ScheduleStreaming(Span<StreamedTexture> textures, u32 frame, u32 now, u32 budget);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the streaming files of this folder share. Private to them.
+// Shared by the streaming files of this folder. Private to them.
 
 #include "resources/textures/streaming_schedule.h"
 
@@ -8,15 +8,15 @@ namespace Kovra
 {
 struct StreamingView;
 
-/// True from the first load on, until the next reset.
+/// Whether any texture was streamed since the last reset.
 bool HasStreamingBegun();
 
-/// The number of the file, -1 when there are four others.
+/// Returns the index of the file, or -1 if there are already four others.
 i32 AddStreamingFile(const char *path);
 
-/// False when there are too many.
+/// Returns false if there are too many.
 [[nodiscard]] bool AddStreamedTexture(const StreamedTexture &texture);
 
-/// They raise the priorities of what the view sees.
+/// Has all streaming sources raise the priorities of the textures visible in this view.
 void AskStreamingSources(const StreamingView &view);
 }

@@ -7,21 +7,22 @@ namespace Kovra
 class Stream;
 struct DdsImage;
 
-/// Bits of a texture as files store them.
+/// Option bits of a texture, as stored in files.
 enum TextureLoadOptions : u32
 {
-    kTextureIsSrgb = 2, // colours for the eye
+    kTextureIsSrgb = 2, // contains sRGB colours
 };
 
-/// Makes a texture from the stream's next `size` bytes, a DDS image. False when it is damaged or the device can't have
-/// it. Without a device there is no view, but damage still shows. Any thread, never the render lock.
+/// Creates a texture from a DDS image in the next `size` bytes of the stream. Returns false if the image is damaged or
+/// the device doesn't support it. Without a device no view is created, but damage is still detected. Any thread, never
+/// with the render lock.
 [[nodiscard]] bool LoadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView);
 
-/// largestSide: leaves out the mip levels above it, as far as there are smaller ones. 0: none.
+/// largestSide: skips mip levels larger than this, if there are smaller ones. 0: no limit.
 Ref<TextureView> CreateTextureFromDds(const DdsImage &image, bool isSrgb, u32 largestSide);
 
-/// The player's option, 0 to 3: how large scenery may be, and how much memory its full resolution may take. Higher
-/// values are ignored.
+/// Sets the player's texture detail, 0 to 3. It limits the size of scenery textures and the memory for streaming.
+/// Higher values are ignored.
 void SetTextureDetail(u32 detail);
 u32 GetTextureDetail();
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-// Every texture is known by a small number, its index. Materials, fonts and the GUI keep indices; what is drawn for one
-// stands in texture_views.h.
+// Every texture is identified by a small number, its index. Materials, fonts and the GUI keep indices. texture_views.h
+// has the images drawn for them.
 //
 //     mTexture = AcquireTextureIndex("\\GUI\\logo.dds");
 //     ... gContext->SetTexture(ShaderStage::Pixel, 0, GetTexture(mTexture));
 //
-// Names are the same that differ only in letter case, in '\' against '/' or behind their last '.'. A name may have its
-// index long before its picture is loaded.
+// Names are equal if they only differ in letter case, in '\' and '/' or after their last '.'. A name may get its index
+// long before its image is loaded.
 //
-// Any thread names and loads textures; only the main thread releases them.
+// Any thread may name and load textures, but only the main thread releases them.
 
 #include "core/types.h"
 
@@ -20,38 +20,40 @@ class Stream;
 inline constexpr u32 kMaxTextures = 2048;
 inline constexpr i32 kNoTexture = -1;
 
-/// Where the texture stands in tables of kMaxTextures entries. An index is never given twice, a place is: kNoTexture
-/// for an index whose texture was released. Any thread.
+/// Returns the texture's place in tables of kMaxTextures entries, or kNoTexture if the texture was released. Indices
+/// are never reused, places are. Any thread.
 i32 GetTexturePlace(i32 texture);
 
-/// The index of a name, which is given one if it has none. kNoTexture for an empty name, and when all are taken.
+/// Returns the index of a name, and assigns one if necessary. Returns kNoTexture if the name is empty or all indices
+/// are taken.
 i32 AcquireTextureIndex(const char *name, bool *outIsNew = nullptr);
 
-/// Takes HashNameNoExtension of the name. kNoTexture when nobody has named it.
+/// `key` is HashNameNoExtension of the name. Returns kNoTexture if the name has no index.
 i32 GetTextureIndex(u32 key);
 
-/// Forgets the name and releases its pictures. Does nothing for an index that isn't taken.
+/// Removes the name and releases its images. Does nothing if the index isn't in use.
 void ReleaseTextureIndex(i32 texture);
 
-/// As it was first given; null for an index that isn't taken. Valid until the texture is released.
+/// Returns the name as it was first given, or null if the index isn't in use. Valid until the texture is released.
 const char *GetTextureName(i32 texture);
 
-// Textures go with the last of the load sets that brought them (load_sets.h). Those named, but not loaded yet, have
-// neither set nor group.
+// Textures are released with the last load set that loaded them (load_sets.h). Named textures that aren't loaded yet
+// have neither set nor group.
 void ReleaseTexturesOfLoadSet(u32 set);
 
-/// All but the common ones (group 1), with everything that is streamed.
+/// Releases all textures except the common ones (group 1), and everything that is streamed.
 void ReleaseLevelTextures();
 
 /// Lists the names of a group.
 void WriteTextureReport(u32 group, Stream &stream);
 
-// Materials and others name a texture by its place in the list of their level. It is there while the level loads.
+// Materials and other data refer to textures by their place in the level's list. The list is available while the level
+// loads.
 void MakeLevelTextureList(u32 count);
 i32 SetLevelTexture(u32 place, const char *name);
-i32 GetLevelTexture(u32 place); ///< kNoTexture beyond its end.
+i32 GetLevelTexture(u32 place); ///< Returns kNoTexture beyond the end.
 
-/// Bits that come with level data.
+/// Flags from level data.
 u32 GetTextureFlags(i32 texture);
 void AddTextureFlags(i32 texture, u32 flags);
 }

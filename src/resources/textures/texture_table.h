@@ -1,25 +1,25 @@
 #pragma once
 
-// What the files of this folder know of the table of textures beside texture_names.h.
+// The parts of the texture table that only this folder uses, in addition to texture_names.h.
 
 #include "platform/graphics/graphics.h"
 #include "resources/textures/texture_names.h"
 
 namespace Kovra
 {
-/// Puts the texture into the calling thread's load group. False when another load has it already.
+/// Adds the texture to the calling thread's load group. Returns false if it is already loaded.
 [[nodiscard]] bool BeginTextureLoad(i32 texture);
 
-/// Null: it couldn't be loaded. The next load that brings it tries again.
+/// Null means that loading failed. The next load of the texture tries again.
 void EndTextureLoad(i32 texture, const Ref<TextureView> &view);
 
-/// Whether the texture is smaller at a lower texture detail. Those of the GUI and of fonts are not.
+/// Whether the texture is reduced at lower texture detail. Textures of the GUI and fonts aren't.
 bool IsDetailScaledTexture(i32 texture);
 
-/// Whether several load sets brought it.
+/// Whether several load sets use the texture.
 bool IsTextureShared(i32 texture);
 
-/// The group that loaded it, or one of these.
+/// Returns the group that loaded the texture, or one of these values.
 i32 GetTextureGroup(i32 texture);
 enum TextureGroup : i32
 {

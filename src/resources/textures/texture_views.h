@@ -1,12 +1,12 @@
 #pragma once
 
-// What is drawn for a texture index. A texture has up to three pictures, and the first one that it has is drawn:
+// The images drawn for a texture index. A texture has up to three, and the first available one is drawn:
 //
 //   Rendered   drawn by the program itself: menus on a screen in the world, a film
 //   Streamed   the full resolution, while it is wanted
 //   Loaded     what came with the level
 //
-// A texture without any shows white.
+// A texture without any is drawn white.
 
 #include "platform/graphics/graphics.h"
 #include "resources/textures/texture_names.h"
@@ -20,17 +20,18 @@ enum class TexturePicture : u8
     Loaded,
 };
 
-/// Null only for an index that no texture can have, and without a device. Borrowed: valid within the frame. Any thread.
+/// Returns null only if the index is invalid or there is no device. Valid within the frame; the caller doesn't own it.
+/// Any thread.
 TextureView *GetTexture(i32 texture);
 
-/// White. Null without a device.
+/// Returns a white texture, or null if there is no device.
 TextureView *GetDefaultTexture();
 
-/// The view stays the caller's. Somebody may be drawing with it: after it is taken out (null) it has to live until the
-/// frame ends, unless that happens on the main thread. Any thread.
+/// Doesn't take ownership. The view may be in use for drawing: after it is removed (null), it must live until the frame
+/// ends, unless it is removed on the main thread. Any thread.
 void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view);
 
-/// Start-up, with a device. False when it can't be made.
+/// Start-up step, with a device. Returns false if the texture can't be created.
 [[nodiscard]] bool CreateDefaultTexture();
 void ReleaseDefaultTexture();
 }

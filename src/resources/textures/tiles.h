@@ -1,6 +1,6 @@
 #pragma once
 
-// Many small pictures of the GUI stand side by side in one texture. Each is a tile, drawn by the hash of its name.
+// Small GUI images are packed into shared textures. Each is a tile, drawn by the hash of its name.
 
 #include "core/containers/dynamic_string.h"
 #include "core/types.h"
@@ -14,25 +14,26 @@ struct TextureTile
 {
     DynamicString mTextureName;
     i32 mTexture;
-    f32 mFirstU; // the two corners
+    f32 mFirstU; // two opposite corners
     f32 mFirstV;
     f32 mSecondU;
     f32 mSecondV;
     f32 mWidth; // of the whole texture, in pixels
     f32 mHeight;
-    u32 mGroup; // of the load set that it came with
+    u32 mGroup; // of the load set that loaded it
 };
 
-/// Null for an unknown one. Main thread; valid until the tile is released.
+/// Returns null if the tile is unknown. Main thread; valid until the tile is released.
 const TextureTile *FindTextureTile(NameHash key);
 
-/// The first tile of a key stays.
+/// If two tiles have the same key, the first one stays.
 bool AddTextureTile(NameHash key, TextureTile tile);
 
-/// Main thread. Tiles of these load groups, with the textures of these groups that no other tile uses.
+/// Main thread. Releases the tiles in this range of load groups, and the textures in the same range that no other tile
+/// uses.
 void ReleaseTilesInGroupRange(u32 lowest, u32 highest);
 
-/// For reports: a line of text for each tile in a texture.
+/// For reports. Writes a line of text for each tile in a texture.
 void DumpTextureTiles(i32 texture, Stream &stream);
 
 bool ReadTextureTileChunk(const ChunkHeader &header, Stream &stream);

@@ -1,8 +1,8 @@
 #pragma once
 
-// Boards that rank players by their score. Each player has a file with all his entries, signed with his key, in a
-// folder that all players of this machine share: nobody can change another's. What is listed is read from those files.
-// Those of other machines come from lobbies (board_exchange.h).
+// Boards that rank players by their score. Each player has one file with all their entries, signed with their key, in a
+// folder that all players of this machine share, so nobody can change another player's scores. The boards are built
+// from those files. Files of players on other machines come from lobbies (board_exchange.h).
 //
 //     LoadBoards();
 //     for (u32 place = 0; place < CountBoardRows(board, onlyFriends); ++place)
@@ -29,7 +29,7 @@ struct BoardDesc
 };
 
 inline constexpr u32 kBoardCount = 11;
-inline constexpr u32 kMatchBoard = 0;     // of all games against others
+inline constexpr u32 kMatchBoard = 0;     // all adversarial games
 inline constexpr u32 kFirstSoloBoard = 1; // one for each mission
 inline constexpr u32 kFirstCoopBoard = 6;
 const BoardDesc &GetBoard(u32 board);
@@ -41,38 +41,39 @@ struct BoardEntry
 
 struct BoardRow
 {
-    u64 mUser = 0; // 0: there is none
+    u64 mUser = 0; // 0: there is no such row
     const char16_t *mName = u"";
-    u32 mRank = 0; // from 1 on, among all
+    u32 mRank = 0; // from 1 on, among all players
     BoardEntry mEntry;
 };
 
-/// Reads the files of all players. Those that aren't signed by whom they name are left out.
+/// Reads the files of all players and skips those not signed by the player they name.
 void LoadBoards();
 
-/// The highest score first.
+/// Rows are sorted by score, highest first.
 u32 CountBoardRows(u32 board, bool onlyFriends);
 BoardRow GetBoardRow(u32 board, bool onlyFriends, u32 place);
-/// -1: he isn't on the board.
+/// Returns -1 if the player isn't on the board.
 i32 FindOwnPlace(u32 board, bool onlyFriends);
 
-/// Null when the player has none.
+/// Returns null if the player has no entry.
 const BoardEntry *GetOwnEntry(u32 board);
-/// In place of the old one.
+/// Replaces the player's previous entry.
 void EnterScore(u32 board, const BoardEntry &entry);
-/// After the player has chosen another name: the boards show it at once.
+/// Call after the player has chosen another name, to show it on the boards at once.
 void UpdateNameOnBoards();
 
-// The files, for other machines
+// The files, as exchanged with other machines
 
-/// Nothing, and false, when he has none.
+/// Returns false and leaves outFile empty if the user has no file.
 bool ReadBoardFile(u64 user, DynamicArray<u8> &outFile);
-/// Who says that it's his. 0 for what can't be one.
+/// Returns the id of the user whose key the file contains, without checking the signature. 0 if it is too short.
 u64 GetBoardFileUser(Span<const u8> file);
-/// From another machine. It is kept when it is newer than what is known of him. False unless he has signed it.
+/// Takes a file from another machine and keeps it if it is newer than the known one. Returns false unless the user has
+/// signed it.
 bool TakeBoardFile(u64 user, Span<const u8> file);
 
-// Whom the player has named his friends. One is one's own friend.
+// Friends are the users whom the player has added as such. Players count as their own friends.
 bool IsFriend(u64 user);
 void SetFriend(u64 user, bool isFriend);
 }

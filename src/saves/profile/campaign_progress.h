@@ -8,16 +8,16 @@
 
 namespace Kovra
 {
-/// He enters a level of the list. What he has reached that way he may choose from then on.
+/// Records that the player enters a campaign level. A level reached in order can be selected in the menus from then on.
 void NoteCampaignLevel(NameHash level);
 
-/// He has won the level before it, so this one is reached, and the campaign goes on with it. 0: that was the last.
-/// mission: 0 in the campaign, else the single mission that the player had chosen, from 1 on.
+/// Records that the player has won the previous level: unlocks `level` and continues the campaign there. 0: that was
+/// the last level. mission: 0 in the campaign, else the single mission that the player had chosen, from 1 on.
 void NoteNextLevel(NameHash level, u32 mission);
 
-/// Players have won it together. Four of them are honoured for it.
+/// Records a mission that players have won together. Only four players earn the chapter's award.
 void NoteMissionWon(NameHash level, u32 playerCount);
 
-/// Place in the list of the farthest one: LevelList::Solo, or what he has reached either way.
+/// Index of the farthest level reached alone (LevelList::Solo), or either alone or with friends.
 u32 GetCampaignProgressIndex(bool isAlone);
 }

@@ -1,15 +1,15 @@
 #pragma once
 
-// The last checkpoint of the campaign as one of the player's files, so that it outlives the program. Saving goes on
-// beside the game (cloud_file.h).
+// Stores the last checkpoint of the campaign among the player's files, so that it survives a restart of the program.
+// Saving runs in the background (cloud_file.h).
 //
 // Main thread.
 
 namespace Kovra
 {
-/// Start-up: from then on the requests for checkpoints are met (play/save_requests.h).
+/// Start-up: handles the save requests for checkpoints from then on (play/save_requests.h).
 void StartCheckpointFiles();
 
-/// The last one couldn't be written, and ends with the program.
+/// True if the last checkpoint couldn't be written and will be lost when the program ends.
 bool IsCheckpointUnsaved();
 }

@@ -1,13 +1,13 @@
 #pragma once
 
-// The player's saved files, in the folder of whoever plays (saves/users/local_user.h). Each is a payload with a
-// checksum, padded and enciphered:
+// The player's saved files, in the local user's folder (saves/users/local_user.h). Each is a payload with a checksum,
+// padded and encrypted:
 //
-//     u16 checksum   over all that follows
+//     u16 checksum   of all that follows
 //     payload
-//     1 to 8 zeros   so that the whole is a multiple of 8 bytes
+//     1 to 8 zeros   to make the whole a multiple of 8 bytes
 //
-// How long the payload was isn't stored: its own format must tell.
+// The payload's length isn't stored: its own format must tell.
 
 #include "core/types.h"
 
@@ -17,54 +17,56 @@ template <class T>
 class DynamicArray;
 class Stream;
 
-/// Writes it now, whole or not at all. Any thread.
+/// Writes the file before returning, completely or not at all. Thread-safe.
 [[nodiscard]] bool WriteCloudFile(const char *name, Span<const u8> payload);
 
-/// The payload with the zeros behind it. False, and nothing in the array, when there is no such file. A damaged one is
-/// set aside, and counts as none. Main thread.
+/// Reads the payload and the zeros behind it. Returns false and an empty array if there is no such file or it is
+/// damaged; a damaged file is set aside. Main thread.
 [[nodiscard]] bool ReadCloudFile(const char *name, DynamicArray<u8> &outPayload);
 
-/// Of a file that begins with its owner: what stands behind him. Another player's is set aside, too. Main thread.
+/// Reads a file that begins with its owner's id and returns the rest. Sets another player's file aside, too. Main
+/// thread.
 [[nodiscard]] bool ReadOwnFile(const char *name, DynamicArray<u8> &outContent);
-/// At the beginning of such a file.
+/// Writes the owner's id, which begins such a file.
 void WriteOwner(Stream &stream);
 
 bool HasCloudFile(const char *name);
 
-/// For one that can't be used, or is another player's: it stays as "NAME.damaged", a later one as "NAME.damaged2"
-/// and so on. Main thread.
+/// Renames a file that is damaged or belongs to another player to "NAME.damaged", later ones to "NAME.damaged2" and so
+/// on. Main thread.
 void SetCloudFileAside(const char *name);
-/// The same for any other file, by its path. Returns false if it can't be renamed.
+/// Does the same to any file, by its path. Returns false if it can't be renamed.
 bool SetFileAside(const char *path);
-/// Since the last call. Main thread.
+/// True if a file was set aside since the last call. Main thread.
 bool WasFileSetAside();
-/// Key of the text that tells the player.
+/// Key of the text that tells the player about it.
 inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
 /// True once, after the first file that couldn't be written. Main thread.
 bool TakeSavingFailure();
-/// For the player's files that others write. Main thread.
+/// Reports a failure to write one of the player's files without SaveCloudFile. Main thread.
 void NoteSavingFailure();
 inline constexpr char kUnsavedFiles[] = "Notice.UnsavedFiles";
 
-// Saving beside the game: a thread of its own writes one file after the other. Main thread.
+// Background saving: a thread of its own writes the files one after the other. Main thread.
 
 void StartSavingThread();
-/// Writes what is left, and reports it.
+/// Writes and reports all queued files first.
 void StopSavingThread();
-/// Until everything is written.
+/// Blocks until all queued files are written.
 void WaitForSavedFiles();
 
 enum class Wrapping : u8
 {
-    Cloud, // as above
+    Cloud, // encrypted, as above
     None,
-    Shared, // none, in the folder of all players
+    Shared, // plain, in the folder that all players share
 };
 
-/// Copies the payload. `onSaved` says later how it went; null is fine. False without memory.
+/// Queues a copy of the payload. `onSaved` is called later with the result and may be null. Returns false if out of
+/// memory.
 bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(bool isSaved) = nullptr,
                    Wrapping wrapping = Wrapping::Cloud);
-/// Tells who has asked, in the order of their calls. Once a frame.
+/// Calls `onSaved` for all files written since, in the order they were queued. Once a frame.
 void ReportSavedFiles();
 }

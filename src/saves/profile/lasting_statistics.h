@@ -1,7 +1,7 @@
 #pragma once
 
-// Statistics by the ids that results, boards and the career page use, 1000 to 1102. Ten of them have a name of their
-// own: what the player has done in all games that he has played to their end. They are a part of his profile.
+// Statistics by the ids that results, boards and the career page use, 1000 to 1102. The ten with a name are the
+// player's totals over all games played to the end. They are stored in the profile.
 //
 //     AddLastingStatistic(1004, kills);
 //
@@ -29,16 +29,16 @@ enum LastingStatistic : u32
 inline constexpr u32 kLastingStatisticCount = kLastLasting + 1 - kFirstLasting;
 inline constexpr u32 kNamedStatisticCount = kGamesPlayed + 1 - kFirstLasting;
 
-/// "PLACEHOLDER" for those without one; null for ids that don't exist.
+/// Returns "PLACEHOLDER" for ids without a name and null for unknown ids.
 const char *GetLastingStatisticName(u32 id);
 
-/// Unknown ids are 0, and nothing is set.
+/// Unknown ids read as 0 and can't be set.
 i32 GetLastingStatistic(u32 id);
 void SetLastingStatistic(u32 id, i32 value);
-/// Stops at the largest number.
+/// Clamps the sum to the largest number.
 void AddLastingStatistic(u32 id, u32 amount);
 void ResetLastingStatistics();
 
-/// Start-up: "Dravik2.Stats.".
+/// Start-up: registers "Dravik2.Stats.".
 void RegisterLastingStatistics();
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// What belongs to the player on this machine: his keys, his pad and mouse, and how loud it is. The pages of the options
-// set it (frontend/screens/player_options.h).
+// The player's options on this machine: keys, gamepad, mouse and volumes. The options pages set them
+// (frontend/screens/player_options.h).
 //
-// To store something new, write and read it in local_options.cpp and raise kVersion there. Without that, players' old
+// To store a new option, write and read it in local_options.cpp and raise kVersion there. Otherwise players' existing
 // files set it to 0.
 //
 // Main thread.
@@ -22,17 +22,17 @@ struct LocalOptions
 
     LocalOptions();
 
-    u32 mChosenKeys = 0;  // how many of mKeys the player has chosen; for commands that are newer the data's count
-    u32 mKeys[kKeyCount]; // by the numbers of the stored commands; kNoInput: none
+    u32 mChosenKeys = 0;  // how many of mKeys are the player's choice; newer commands have the data's default keys
+    u32 mKeys[kKeyCount]; // indexed by the stored commands' numbers; kNoInput: none
     f32 mVolumes[kVolumeCount] = {1, 1, 1, 1};
 
     u32 mPadLayout = 0;
-    u8 mPadButtons[kPadButtonCount] = {}; // as ControlChoice has them
+    u8 mPadButtons[kPadButtonCount] = {}; // values of ControlChoice
     bool mInvertsY = false;
     bool mAcceleratesMouse = true;
     bool mSmoothsMouse = false;
     bool mCentresView = false;
-    bool mReloads = true; // by itself
+    bool mReloads = true; // automatically
     f32 mSensitivity[2] = {0.5f, 0.5f};
     f32 mAimSensitivity[2] = {0.5f, 0.5f};
 };
@@ -46,6 +46,6 @@ enum class OptionsRead : u8
     OtherOwner,
     Damaged,
 };
-/// Older versions have less, and leave the rest as it is. Unless the result is Read, all stays.
+/// Files of older versions leave newer options unchanged. All options stay unchanged unless the result is Read.
 OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream);
 }

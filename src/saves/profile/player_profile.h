@@ -1,13 +1,13 @@
 #pragma once
 
-// What belongs to the player wherever he plays: how far he has come, what he has found, how hard he likes it, and his
-// choices on the pages of the game. Whoever changes something tells profile_files.h, which stores it:
+// The player's profile on any machine: campaign progress, collectibles, difficulty and the choices on the pages of the
+// game. After changing something, tell profile_files.h to store it:
 //
-//     gPlayerProfile.mFoundBottles[place] = true;
+//     gPlayerProfile.mFoundBottles[index] = true;
 //     ChangeProfile(ProfileFile::Settings);
 //
-// To store something new, write and read it in player_profile.cpp and raise kVersion there. Without that, every file
-// that players have is taken for damaged.
+// To store something new, write and read it in player_profile.cpp and raise kVersion there. Otherwise every existing
+// file of the players counts as damaged.
 //
 // Main thread.
 
@@ -22,20 +22,20 @@ struct DifficultyChoice
 {
     bool operator==(const DifficultyChoice &other) const = default;
 
-    NameHash mPreset = HashName("medium"); // 0: a mix of one's own
+    NameHash mPreset = HashName("medium"); // 0: custom
     NameHash mAi = HashName("medium");
     NameHash mWeapons = HashName("medium");
     NameHash mTactics = HashName("medium");
 };
 
-/// Belongs to a game that can be continued.
+/// Difficulty of a game that can be continued.
 struct SavedDifficulty
 {
     DifficultyChoice mChoice;
     i32 mSpawnerPlayers = 0; // 1 to 4; 0: the game was saved by a version that didn't store its difficulty
 };
 
-/// Hashes of levels' names, 0 for none.
+/// Hashes of level names, 0 for none.
 struct CampaignProgress
 {
     bool operator==(const CampaignProgress &other) const = default;
@@ -44,14 +44,14 @@ struct CampaignProgress
     NameHash mFarthestAlone = 0;
     NameHash mLastTogether = 0;
     NameHash mFarthestTogether = 0;
-    // Behind the one that was won last: where the campaign goes on when there is no checkpoint
+    // The level after the one won last: the campaign continues there if there is no checkpoint
     NameHash mContinuedAlone = 0;
     NameHash mContinuedTogether = 0;
-    u32 mContinuedMission = 0; // alone: 0 in the campaign, else the single mission that it follows, from 1 on
+    u32 mContinuedMission = 0; // alone: 0 in the campaign, else the single mission that the level follows, from 1 on
     u32 mUnused[2] = {};
 };
 
-/// "Frontend.Options.Game."
+/// The options below "Frontend.Options.Game."
 struct GamePreferences
 {
     bool mHasSubtitles = true;
@@ -64,7 +64,7 @@ struct GamePreferences
     bool mKeepsScopeZoom = false;
 };
 
-/// Which games the list of servers shows.
+/// Filter of the server browser.
 struct LobbyFilterSettings
 {
     static constexpr u32 kSwitchCount = 16;
@@ -84,7 +84,8 @@ struct LoadoutItem
     u8 mCount = 0;
 };
 
-/// What he takes into a level (game/characters/loadout.h). Its layout can't change: machines tell it to each other.
+/// The equipment a player takes into a level (game/characters/loadout.h). Sent between machines, so its layout can't
+/// change.
 struct Loadout
 {
     static constexpr u32 kWeaponCount = 3; // a rifle, a pistol, and another
@@ -103,34 +104,34 @@ struct PlayerProfile
     static constexpr u32 kGoldInMission = 5;
     static constexpr u32 kBottleCount = kMissionCount * kBottlesInMission;
     static constexpr u32 kGoldCount = kMissionCount * kGoldInMission;
-    /// Levels name what is found by numbers from here on. Those below belonged to other missions.
+    /// Levels number their collectibles from here on. Lower numbers belonged to other missions.
     static constexpr u32 kFirstBottle = 20;
     static constexpr u32 kFirstGold = 25;
 
     bool mFoundBottles[kFirstBottle + kBottleCount] = {};
     bool mFoundGold[kFirstGold + kGoldCount] = {};
     CampaignProgress mProgress;
-    // By four players, the second at the highest difficulty
+    // Won by four players; the second also at the highest difficulty
     bool mChaptersTogether[kMissionCount] = {};
     bool mChaptersTogetherElite[kMissionCount] = {};
-    u32 mBestScores[kMissionCount] = {}; // of the missions
+    u32 mBestScores[kMissionCount] = {}; // for each mission
 
     GamePreferences mOptions;
     u32 mBulletCamFrequency = 3;          // 0 never to 4 always
     DifficultyChoice mDifficulty;         // of the campaign
     DifficultyChoice mDifficultyTogether; // with friends
     DifficultyChoice mMissionDifficulty;  // of a single mission
-    i32 mSpawnerPlayers = 1;              // enemies are scaled for this many, 1 to 4
+    i32 mSpawnerPlayers = 1;              // enemies are scaled for this number of players, 1 to 4
     SavedDifficulty mCheckpointDifficulty;
     SavedDifficulty mNextDifficulty; // of mProgress.mContinuedAlone
-    NameHash mNewWeapons[32] = {};   // that he hasn't looked at yet. 0 ends the list
-    NameHash mFoundWeapons[32] = {}; // he may choose them before a mission. The same
+    NameHash mNewWeapons[32] = {};   // that the player hasn't looked at yet. 0 ends the list
+    NameHash mFoundWeapons[32] = {}; // that can be chosen before a mission. 0 ends the list
     LobbyFilterSettings mServerFilter;
 
-    bool mHasLoadout = false; // else he takes what his character has
+    bool mHasLoadout = false; // otherwise the player gets the character's own equipment
     Loadout mLoadout;
 
-    // Kept as they are: nothing asks for them.
+    // Unused, but stored as they were read.
     bool mFlags[9] = {};
     u32 mFlagCount = 9;
     bool mLastFlag = false;
@@ -147,7 +148,7 @@ enum class ProfileRead : u8
     OtherOwner,
     Damaged,
 };
-/// Of versions from 12 to 48. What the version doesn't have yet stays as it is in `profile`; unless the result is Read,
-/// all does.
+/// Reads versions 12 to 48. Fields that an older version lacks stay unchanged in `profile`; all do unless the result is
+/// Read.
 ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream);
 }

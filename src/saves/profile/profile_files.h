@@ -1,7 +1,7 @@
 #pragma once
 
-// The player's profile as files. It is read when the program starts; what changes is stored beside the game, each file
-// whole or not at all (cloud_file.h).
+// Stores the player's profile in files. They are read when the program starts; changes are saved in the background,
+// each file completely or not at all (cloud_file.h).
 //
 //     PlayerProfile.prf          gLocalOptions
 //     generalgamesettings.cld    gPlayerProfile
@@ -26,35 +26,35 @@ enum class ProfileFile : u32
     GameCounts = 16,
 };
 
-/// In all his games: in the campaign and with friends, and against others.
+/// The player's totals: in the campaign and co-op games, and in adversarial games.
 extern StatisticsTable gCareer[2];
 
-/// By their numbers (game/achievements/achievements.h).
+/// Indexed by the achievements' numbers (game/achievements/achievements.h).
 inline constexpr u32 kAchievementCount = 35;
 extern bool gWonAchievements[kAchievementCount];
-/// Those with a name are stored (lasting_statistics.h).
+/// Only those with a name are stored (lasting_statistics.h).
 extern i32 gLastingStatistics[kLastingStatisticCount];
 
-/// How many games with others he has begun, and how many of them he has stayed in. It says how good a host he makes.
+/// How many multiplayer games the player has begun and finished. Used to choose a reliable host.
 struct GameCompletionRecord
 {
     u32 mHosted = 0;
     u32 mBegun = 0;
     u32 mFinished = 0;
 
-    /// From 0 to 1; one half for who hasn't played yet.
+    /// From 0 to 1; 0.5 for new players.
     f32 GetCompletionRatio() const;
 };
-extern GameCompletionRecord gGameCounts[2]; // of ranked games, and of others
+extern GameCompletionRecord gGameCounts[2]; // ranked games, other games
 
-/// Start-up: reads the files. What is missing has its first values; what is damaged is set aside.
+/// Start-up: reads the files. Missing ones are replaced by defaults, damaged ones are set aside.
 void StartProfileStore();
-/// Again, in place of what is in memory. What is still to be stored is stored first.
+/// Saves pending changes, then reads all files again.
 void LoadProfile();
 
-/// Stored with the next SaveProfile.
+/// Marks a file to be written by the next SaveProfile.
 void ChangeProfile(ProfileFile file);
 bool IsProfileChanged();
-/// Stores the files that have changed. What can't be written is tried again the next time.
+/// Saves the changed files. Those that can't be written are tried again next time.
 void SaveProfile();
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 class Stream;
 
-/// What a player has done: counters by the numbers of Statistic (game/characters/game_statistics.h).
+/// A player's counters, indexed by Statistic (game/characters/game_statistics.h).
 struct StatisticsTable
 {
     static constexpr u32 kCounterCount = 67;
@@ -19,7 +19,7 @@ struct StatisticsTable
     };
 
     bool operator==(const StatisticsTable &other) const = default;
-    /// Both together. Of records the larger one counts.
+    /// Adds the other table's counters. Records keep the larger value.
     void Merge(const StatisticsTable &other);
 
     u32 mCounters[kCounterCount] = {};
@@ -28,8 +28,8 @@ struct StatisticsTable
 
 bool IsRecordCounter(u32 counter);
 
-/// Enciphered, with a hash.
+/// Writes the table encrypted, with a hash.
 void WriteStatsBlock(Stream &stream, const StatisticsTable &table);
-/// False, and an empty table, when it is damaged.
+/// Returns false and an empty table if the block is damaged.
 bool ReadStatsBlock(Stream &stream, StatisticsTable &outTable);
 }

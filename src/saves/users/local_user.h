@@ -1,15 +1,15 @@
 #pragma once
 
-// Who plays. Several people can share a machine: the start option "-user=NAME" says who it is, and whoever names nobody
-// is "1", or "server" for one that nobody plays on. Each has a key that was made when he first played, a number that
-// goes with it, and a folder for his files:
+// The person who plays. Several people can share a machine: the start option "-user=NAME" selects one of them. Without
+// it the name is "1", or "server" on a dedicated server. Each user has a key made at the first start, an id derived
+// from that key, and a folder for their files:
 //
 //     Corvane Velmoran 2/Users/NAME.key        secret
-//     Corvane Velmoran 2/Users/NAME.lock       held while he plays
-//     Corvane Velmoran 2/PC_ProfileSaves/ID/   what is his, with the name that he has chosen in name.txt
-//     Corvane Velmoran 2/Leaderboards/         what he shares with the others
+//     Corvane Velmoran 2/Users/NAME.lock       held while the user plays
+//     Corvane Velmoran 2/PC_ProfileSaves/ID/   the user's own files; name.txt has the chosen name
+//     Corvane Velmoran 2/Leaderboards/         files shared by all users
 //
-// Main thread, unless it says otherwise.
+// Main thread, unless a function says otherwise.
 
 #include "core/types.h"
 
@@ -21,31 +21,31 @@ struct SigningKey;
 enum class UserStart : u8
 {
     Ready,
-    PlaysAlready, // in another copy of the program: both would write his files
+    PlaysAlready, // in another copy of the program, which would write the same files
     BadName,
 };
 
-/// Before anybody asks for his files. Where nothing can be written he is nobody: his id is 0, and nothing is kept.
+/// Start-up, before any of the user's files are needed. If nothing can be written the user's id is 0, and nothing is
+/// saved.
 UserStart StartLocalUser();
 void StopLocalUser();
 
-/// The number that stands in all his files. Any thread.
+/// Returns the id that is stored in all of the user's files. Thread-safe.
 u64 GetUserId();
 const SigningKey &GetUserKey();
-/// Whose key it is.
+/// Derives a user's id from their key.
 u64 MakeUserId(const PublicKey &key);
-/// He has files on this machine.
+/// True if the user has files on this machine.
 bool PlaysHere(u64 user);
-/// As others see him: the name that he has chosen, else that of the start option, else the one by which the system
-/// knows him.
+/// Gets the name that others see: the chosen one, else that of the start option, else the login name.
 void GetUserName(char16_t (&outName)[33]);
-/// Stores the name with the player's files. Characters that can't be sent to others are left out. If nothing is left,
-/// the player has the name that he would have without choosing one. Returns false if it is the name that he has
-/// already.
+/// Stores the name with the player's files, without characters that can't be sent to others. If nothing is left, the
+/// player has the default name. Returns false if the name is unchanged.
 bool ChooseUserName(const char16_t *name);
 
-/// One of his files, with its whole path. False, and an empty path, when there can't be any. Any thread.
+/// Builds the full path of one of the user's files. Returns false and an empty path if the user has no folder or the
+/// path is too long. Thread-safe.
 [[nodiscard]] bool BuildUserPath(const char *file, char *path, u32 size);
-/// The same for a file that all players of this machine may read.
+/// Builds the path of a file in the folder that all players of this machine share.
 [[nodiscard]] bool BuildSharedPath(const char *file, char *path, u32 size);
 }

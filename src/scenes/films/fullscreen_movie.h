@@ -1,7 +1,7 @@
 #pragma once
 
-// A film over the whole screen. The game stands still meanwhile, but frames go on: who plays with others stays
-// connected, and the window answers. Started by "GUIMenu.FMV.PlayFullscreen", by levels (movie_entities.h) and by code.
+// Plays a film over the whole screen. The game is paused meanwhile, but frames go on: network players stay connected,
+// and the window responds. Started by "GUIMenu.FMV.PlayFullscreen", by levels (movie_entities.h) and by code.
 //
 // Main thread.
 
@@ -22,16 +22,16 @@ struct FullscreenMovie
     NameHash mMixerState = 0;
 };
 
-/// Enters the command and the message.
+/// Registers the command and the message.
 void StartFullscreenMovies();
 
-/// From the next frame on. False with "-novid", and while another one plays.
+/// Starts a film in the next frame. Returns false with "-novid", and while another one plays.
 bool PlayFullscreenMovie(const FullscreenMovie &movie);
 bool IsFullscreenMoviePlaying();
 
-/// In place of what the program does otherwise in a frame.
+/// Runs a frame of the film, in place of everything that the program does otherwise.
 void StepFullscreenMovie();
 
-/// Breaks it off.
+/// Aborts the film.
 void FinishFullscreenMovie();
 }

@@ -8,7 +8,7 @@
 //     while (MovieSound *sound = decoder.TakeSound(time)) ...
 //     if (const MoviePicture *picture = decoder.FindPicture(time)) ...
 //
-// Main thread, unless a function says otherwise. It mustn't go while IsBusy().
+// Main thread, unless a function says otherwise. Don't delete the decoder while IsBusy().
 
 #include "core/containers/dynamic_array.h"
 #include "platform/films/film_reader.h"
@@ -24,7 +24,7 @@ struct MoviePicture
     DynamicArray<u8> mPixels; // RGBA; only its memory is used
 };
 
-/// About a tenth of a second.
+/// About a tenth of a second of sound.
 struct MovieSound
 {
     f32 mTime = 0;
@@ -48,36 +48,36 @@ public:
     };
 
     void Open(const char *name, u32 soundTrack);
-    /// The bytes stay the caller's until the decoder goes.
+    /// file: must stay valid until the decoder is deleted.
     void OpenMemory(Span<const u8> file, u32 soundTrack);
 
     State GetState() const { return mState.load(std::memory_order_acquire); }
-    /// Once it is open.
+    /// Call once it is open.
     const FilmFormat &GetFormat() const { return mReader.GetFormat(); }
 
-    /// Has the thread go on where there is room for more.
+    /// Makes the thread continue if there is room for more.
     void Step();
-    /// The thread works on it.
+    /// Returns true while the thread works on it.
     bool IsBusy() const { return mIsBusy.load(std::memory_order_acquire); }
-    /// It soon stops doing so, and begins nothing new.
+    /// Makes the thread stop soon. Nothing new is begun.
     void Cancel() { mIsCancelled = true; }
 
-    /// The last one that is due, until a later one is. Null: none has come yet.
+    /// Returns the last picture that is due, or null if none has come yet.
     const MoviePicture *FindPicture(f32 time);
-    /// What comes next of the sound, as soon as the film is there. Null: nothing yet. It is the caller's while
-    /// mIsPlaying.
+    /// Returns the next piece of sound, or null if none is ready. Leaves out pieces that are long overdue. The caller
+    /// may use it while mIsPlaying.
     MovieSound *TakeSound(f32 time);
-    /// The last picture has been seen for as long as the others, and nothing comes behind it.
+    /// Returns true if the last picture has been shown for as long as the others, and nothing follows.
     bool HasEnded(f32 time);
 
-    /// What is ready goes, and times count from there on.
+    /// Drops everything that is ready. Times count from there on.
     void Seek(f32 seconds);
-    /// Begins anew at its end; times go on.
+    /// Restarts the film at its end; times go on.
     void SetLooped(bool isLooped) { mIsLooped = isLooped; }
     bool HasSound() const { return GetFormat().mChannels > 0 && !mIsSilent; }
     void SetSilent() { mIsSilent = true; }
 
-    /// Of the file and of what is ready, bytes.
+    /// Returns the size of the file and of everything that is ready, in bytes.
     u32 GetMemory() const { return mMemory; }
 
 private:
@@ -93,9 +93,9 @@ private:
         std::atomic<u32> mTaken = 0;
 
         u32 GetReady() const { return mMade.load(std::memory_order_acquire) - mTaken.load(); }
-        /// Where the next one is made, if there is room.
+        /// Returns the place for the next item, if there is room.
         Item &GetFree() { return mItems[mMade.load() % kCount]; }
-        /// The oldest that is ready, or one behind it.
+        /// Returns the oldest item that is ready, or one after it.
         Item &GetItem(u32 place = 0) { return mItems[(mTaken.load() + place) % kCount]; }
     };
 
@@ -107,7 +107,7 @@ private:
     void DecodeSound();
     void BeginAt(f32 seconds, f32 roundStart);
 
-    /// It loops, and has come to its end.
+    /// Returns true if a film that loops has come to its end.
     bool IsRoundOver() const { return mIsLooped && mArePicturesOver && (mIsSoundOver || !HasSound()); }
     bool WantsPicture() const { return !mArePicturesOver && mPictures.GetReady() < kPictures; }
     bool WantsSound()
@@ -121,7 +121,7 @@ private:
     Span<const u8> mBytes;
     char mName[256] = "";
     u32 mSoundTrack = 0;
-    f32 mRoundStart = 0; // when a film that loops has begun last
+    f32 mRoundStart = 0; // when a film that loops has last restarted
     f32 mSoundTime = 0;  // of what is decoded next
     u32 mPictureCount = 0;
 
@@ -136,6 +136,6 @@ private:
     std::atomic<bool> mIsSoundOver = false;
     std::atomic<u32> mMemory = 0;
     f32 mStartTime = -1;  // where the thread has to go on. Below 0: where it is
-    f32 mWantedTime = -1; // the same, for when it isn't busy any more
+    f32 mWantedTime = -1; // likewise, for when it is no longer busy
 };
 }

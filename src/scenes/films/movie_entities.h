@@ -40,7 +40,7 @@ public:
     DynamicArray<EntityId> mSpeakers;
 
 private:
-    /// Where its film is, for who comes later. -1: it doesn't play.
+    /// Returns the film's time, for players who come later. -1: it doesn't play.
     f32 GetTime() const;
 };
 
@@ -52,10 +52,10 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    /// What the entity half has.
+    /// Reads the fields of the entity.
     void Read(Stream &stream);
 
-    /// Seconds; -1: nothing plays.
+    /// Returns seconds; -1: nothing plays.
     f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : -1; }
 
 private:

@@ -1,7 +1,7 @@
 #pragma once
 
-// The films of menus. Elements register what they show; of those that are wanted one plays at a time, and it goes when
-// nobody has asked for it for more than four frames.
+// The films of menus. Elements register the films that they show. One of the requested films plays at a time, and is
+// released when nobody has requested it for more than four frames.
 //
 // Main thread.
 
@@ -12,27 +12,28 @@ namespace Kovra
 struct MovieRequest
 {
     const char *mName = "";
-    i32 mTarget = -1; // the texture that it is shown on
+    i32 mTarget = -1; // texture on which it is shown
     u32 mFlags = 0;   // of MoviePlayer
     u32 mAudioTrack = 0;
     NameHash mSoundCategory = 0;
 };
 
-/// Start-up: films are seen in menus from now on.
+/// Enables films in menus. Start-up.
 void StartMovies();
 void ShutdownMovies();
 
-/// The number of the film: the same for the same request, which then has one reference more.
+/// Returns the film's id: the same for the same request, which then has one reference more.
 i32 RegisterMovie(const MovieRequest &request);
-/// With the last reference it goes.
+/// Removes a reference, and with the last one the film.
 void UnregisterMovie(i32 id);
 
-/// Each frame in which it is wanted. False: it can't be played, has come to its end, or another one plays.
+/// Call each frame in which the film is wanted. Returns false if it can't be played, has ended, or if another one
+/// plays.
 bool RequestMoviePlay(i32 id);
 
-/// A task of each frame: the films of menus, then all players.
+/// A task of each frame: updates the films of menus, then all players.
 void UpdateMovies();
 
-/// When a world ends: nothing plays any more. What is registered stays.
+/// Stops all films when a world ends. They stay registered.
 void StopAllMovies();
 }

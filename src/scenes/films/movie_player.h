@@ -1,6 +1,6 @@
 #pragma once
 
-// A film: over the whole screen (fullscreen_movie.h), in a menu (movie_list.h) or on a thing in the world
+// A film: over the whole screen (fullscreen_movie.h), in a menu (movie_list.h) or on an object in the world
 // (movie_entities.h). It appears on a texture, by its index.
 //
 //     MoviePlayer *player = new MoviePlayer;
@@ -30,7 +30,7 @@ enum class MovieState : i32
     Playing,
     Paused,
     Finished,
-    Released, // goes as soon as the thread is done with it
+    Released, // deleted as soon as the thread is done with it
     Failed,
 };
 
@@ -58,11 +58,11 @@ public:
     MoviePlayer(const MoviePlayer &) = delete;
     MoviePlayer &operator=(const MoviePlayer &) = delete;
 
-    /// False, and Failed, when another film has the texture.
+    /// Returns false, with the state Failed, if another film has the texture.
     bool Open(const char *name, i32 target, u32 audioTrack);
     bool OpenMemory(Span<const u8> file, i32 target, u32 audioTrack);
 
-    // False in a state that doesn't take it.
+    // These return false in a state that doesn't allow them.
     bool Play();
     bool Pause();
     bool Seek(f32 seconds);
@@ -71,23 +71,23 @@ public:
 
     MovieState GetState() const { return mState; }
     bool HasEnded() const { return mState == MovieState::Finished || mState == MovieState::Failed; }
-    /// Seconds from its beginning.
+    /// Returns the seconds from its beginning.
     f32 GetPlaybackTime() const;
-    /// Of the picture that is to be seen.
+    /// Returns the time of the picture that is shown.
     f32 GetShownTime() const { return mOutput.mTime; }
     f32 GetDuration() const { return mDecoder.GetFormat().mDuration; }
     MoviePlayer *GetNext() const { return mNext; }
     u32 GetNameHash() const { return mNameHash; }
     i32 GetTarget() const { return mTarget; }
-    /// Where a film for the whole screen lies on it, pixels.
+    /// Returns the part of the screen that a full-screen film covers, in pixels.
     Rect GetScreenRect() const;
-    /// The texture that it is on. kNoTexture: nothing to be seen yet.
+    /// Returns the texture on which it is shown. kNoTexture: there is nothing to see yet.
     i32 GetTexture() const { return mOutput.mIsShown ? mOutput.mTexture : -1; }
 
-    /// Within a frame: brings the picture that is due to its texture.
+    /// Call within a frame: copies the picture that is due to its texture.
     void ShowPicture();
 
-    /// Three lines for the developer. Unchanged while there is nothing to tell.
+    /// Writes three lines for developers. Leaves them unchanged while there is nothing to tell.
     void DescribeMovie(DynamicString &outName, DynamicString &outMemory, DynamicString &outVideo) const;
 
     u32 mFlags = 0;
@@ -95,7 +95,7 @@ public:
     bool mFollowsGameTime = true;
     NameHash mSoundCategory;
     NameHash mMixerState = 0; // pushed while it plays
-    /// Places that its sound comes from. Empty: from everywhere.
+    /// Positions of its sound. Empty: from everywhere.
     DynamicArray<WorldSpeaker> mSpeakers;
 
 private:
@@ -145,18 +145,18 @@ private:
     MoviePlayer *mNext = nullptr; // in the order in which they were made
 };
 
-/// Null is fine. It may live on until the thread is done with it, but nothing is seen or heard of it.
+/// Ends the film and deletes the player, as soon as the thread is done with it. Accepts null.
 void ReleaseMoviePlayer(MoviePlayer *player, bool immediately = false);
 
 /// A task of each frame.
 void UpdateAllMoviePlayers();
-/// Within a frame: brings new pictures to their textures.
+/// Call within a frame: copies new pictures to their textures.
 void ShowMoviePictures();
-/// The subtitles of what plays.
+/// Draws the subtitles of the films that play.
 void DrawMovieSubtitles();
 
 u32 GetMoviePlayerCount();
 
-/// "1.5 M" for 1.5 x 2^20.
+/// Writes "1.5 M" for 1.5 x 2^20.
 void FormatByteSize(u32 bytes, DynamicString &outText);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 // The subtitles of films: for each film, by the hash of its file's name, lines with the times at which they are shown.
-// Data brings them in a "SUBT" chunk, which replaces the one before it. The texts are those of spoken lines; a "|" in
-// one parts it into two that follow each other.
+// Data brings them in a "SUBT" chunk, which replaces the one before it. The texts are those of spoken lines; a "|"
+// splits one into two that follow each other.
 //
 // Main thread, but for the reader.
 
@@ -30,10 +30,10 @@ struct SubtitleSet
 bool ReadSubtitleChunk(const ChunkHeader &header, Stream &stream);
 void WriteSubtitleChunk(Stream &stream, Span<const SubtitleSet> sets);
 
-/// Null: nothing is shown then. outOpacity: 0 to 1, only with a line. The text is valid until the next call.
+/// Returns null if no line is shown. outOpacity: 0 to 1, only set with a line. The text is valid until the next call.
 const char16_t *FindSubtitleLine(NameHash film, f32 time, f32 &outOpacity);
 
-/// Within a frame.
+/// Call within a frame.
 void ShowMovieSubtitle(NameHash film, f32 time);
 
 void ClearSubtitleTable();

@@ -1,6 +1,6 @@
 #pragma once
 
-// Responses that come a while after their rule. They wait in game time, for their object as it was named then. Main
+// Responses that run some time after their rule. They wait in game time and hold only the id of their object. Main
 // thread.
 
 #include "world/rules/part_rules.h"
@@ -9,19 +9,20 @@ namespace Kovra
 {
 class GroupResponse;
 
-/// False, and it never happens, when 512 wait already.
+/// Returns false and drops the response if 512 are already waiting.
 bool QueueDelayedResponse(f32 delay, const GroupResponse &response, const RuleContext &context);
 
-/// Once a frame. What is queued meanwhile waits for the next one at least, what its object sleeps through until that
+/// Once a frame. Responses queued meanwhile wait at least until the next one, those of a sleeping object until it
 /// wakes.
 void RunDueResponses();
 
-/// What an object still has before it. True when there was something.
+/// Cancels the pending responses of an object. Returns true if there were any.
 bool CancelDelayedResponses(RuleSide side, EntityId entity);
 
-/// When a world ends.
+/// Call it when a world ends.
 void ClearDelayedResponses();
 
-/// Checkpoints don't hold them, and wait. Not for objects that are frozen or switched off: those may be so for ever.
+/// Returns true if responses are pending. Checkpoints don't store them, and wait. Ignores objects that are frozen or
+/// switched off, which may stay so for ever.
 bool AreResponsesPending();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-// What a thing does when one of its parts changes. A compound template has rules: a condition, such as "one of my
-// pieces is cracked now", and a response, such as "half a second later, show the halves". They are made of small
-// objects that data files name by number, so whoever makes a thing writes its behaviour without code:
+// Rules for what an object does when one of its parts changes. A compound template has rules: a condition, such as "one
+// of my pieces is cracked now", and a response, such as "half a second later, show the halves". They are made of small
+// objects that data files refer to by number, so content can define behaviour without code:
 //
 //     auto *rule = new PartRuleDefinition;
 //     rule->mCondition = new PartStateCondition(HashName("cracked"));
@@ -11,7 +11,7 @@
 //     later->Add(new PartPiecesResponse({1, {HashName("broken")}}));
 //     rule->mResponse = later;
 //
-// A rule runs on each half of an object: what changes the game on the entity half, what is only seen on the client
+// A rule runs on each half of an object: changes of the game on the entity half, purely visible ones on the client
 // half. Definitions are shared and never change; what one object's rules remember stands in its PartRules.
 
 #include "core/containers/dynamic_array.h"
@@ -32,7 +32,7 @@ enum class RuleSide : u32
     Client = 2,
 };
 
-/// For whom a rule runs. It names, and holds nothing: it may wait for a delayed response.
+/// The object for which a rule runs. Holds ids only, since it may wait for a delayed response.
 struct RuleContext
 {
     RuleSide mSide = RuleSide::Entity;
@@ -41,39 +41,39 @@ struct RuleContext
     u32 mEvent = 0; // what has triggered the rules; 0 at other times
 };
 
-/// What rules need of the object whose parts they are about. Each half of a container is one.
+/// Interface of the object to whose parts the rules apply. Each half of a container implements it.
 class RuleObject
 {
 public:
-    /// The states of the part's pieces at its present value. False: no such part.
+    /// Gets the states of the part's pieces at its present value. Returns false if there is no such part.
     virtual bool GetPieceStates(PartPath part, StateWords &outStates) const = 0;
-    /// The first part within another one that is made from this template. kNoPart: none.
+    /// Returns the first part of this template within another part, or kNoPart.
     virtual PartPath FindPartWithin(PartPath part, u32 templateId) const = 0;
 
-    // The entity half.
+    // For the entity half.
     virtual void DamagePart(PartPath, f32 /*amount*/) {}
     virtual void FireRuleEvent(u32 /*event*/) {}
     virtual void SwitchPieces(PartPath, const StateWords &, bool /*on*/) {}
 
-    // The client half. attachment: template of the alias object within the part where the effect is. isDownward: it
+    // For the client half. attachment: template of the alias object within the part where the effect is. isDownward: it
     // points to the ground, however the part lies.
     virtual void ShowPartEffect(PartPath, u32 /*attachment*/, NameHash /*effect*/, bool /*isDownward*/) {}
 
 protected:
     ~RuleObject() = default;
 };
-/// Null when it has gone. Entered by the owner of the objects.
+/// Returns null if the object is gone. Set by the owner of the objects.
 extern RuleObject *(*gFindRuleObject)(const RuleContext &context);
-/// Whether it is there, but frozen or switched off: what it has before it waits.
+/// Returns true if the object exists, but is frozen or switched off: its delayed responses wait.
 extern bool (*gIsRuleObjectAsleep)(const RuleContext &context);
 
-/// What a condition remembers of one object.
+/// State of a condition for one object.
 class Condition
 {
 public:
     virtual ~Condition() = default;
     virtual bool Test(const RuleContext &context, const RuleObject &object) = 0;
-    /// What is the case now is no news. For objects that come back from a saved state.
+    /// Treats the current state as already seen. For objects that are restored from a saved state.
     virtual void TakeAsSeen(const RuleContext &, const RuleObject &) {}
 };
 
@@ -88,7 +88,7 @@ public:
     virtual bool Read(Stream &stream) = 0;
     virtual bool Write(Stream &stream) const = 0;
     virtual bool Applies(RuleSide) const { return true; }
-    /// Null without memory.
+    /// Returns null if out of memory.
     virtual Condition *CreateInstance() const = 0;
 
 protected:
@@ -106,7 +106,7 @@ public:
     virtual bool Read(Stream &stream) = 0;
     virtual bool Write(Stream &stream) const = 0;
     virtual bool Applies(RuleSide side) const = 0;
-    /// Only where it applies.
+    /// Call it only on a side where it applies.
     virtual void Run(const RuleContext &context, RuleObject &object) const = 0;
 
 protected:
@@ -116,7 +116,7 @@ protected:
 extern const TypeRegistry<ConditionDefinition> ConditionDefinitionRegistry;
 extern const TypeRegistry<ResponseDefinition> ResponseDefinitionRegistry;
 
-/// Null members: always true, and nothing happens. It owns both.
+/// Owns its condition and response. A null condition is always true; a null response does nothing.
 struct PartRuleDefinition
 {
     PartRuleDefinition() = default;
@@ -124,7 +124,7 @@ struct PartRuleDefinition
     PartRuleDefinition(const PartRuleDefinition &) = delete;
     PartRuleDefinition &operator=(const PartRuleDefinition &) = delete;
 
-    /// False when one of the two can't be read; the rule must go then.
+    /// Returns false if one of the two can't be read; then delete the rule.
     [[nodiscard]] bool Read(Stream &stream);
     void Write(Stream &stream) const;
     bool Applies(RuleSide side) const;
@@ -142,12 +142,11 @@ public:
     PartRules(const PartRules &) = delete;
     PartRules &operator=(const PartRules &) = delete;
 
-    /// Those that apply to this half, in their order. What was there before goes.
+    /// Replaces the rules by those that apply to this half, in their order.
     void Create(Span<const PartRuleDefinition *const> definitions, RuleSide side);
     bool IsEmpty() const { return mRules.IsEmpty(); }
 
-    /// Runs the responses of all rules whose conditions hold. A rule that brings itself about isn't run again within
-    /// itself.
+    /// Runs the responses of all rules whose conditions hold. A rule that triggers itself isn't run again recursively.
     void Run(const RuleContext &context, RuleObject &object);
     void TakeAsSeen(const RuleContext &context, const RuleObject &object);
 

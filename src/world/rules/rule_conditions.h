@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Of two conditions. It owns them; a null one doesn't count.
+/// Combines two conditions, which it owns. Ignores null ones.
 class PairCondition : public ConditionDefinition
 {
 public:
@@ -52,7 +52,7 @@ public:
     u32 mEvent; // 0 never comes
 };
 
-/// A piece of a part has come into a state: true once for each time.
+/// True once each time that a piece of a part enters a state.
 class StateCondition : public ConditionDefinition
 {
 public:
@@ -64,7 +64,7 @@ protected:
     u32 mWords[2]; // one is the state
 };
 
-/// Of the part that has the rule.
+/// Tests the part that has the rule.
 class PartStateCondition final : public StateCondition
 {
 public:
@@ -74,7 +74,7 @@ public:
     Condition *CreateInstance() const override;
 };
 
-/// Of the part around that.
+/// Tests the part around that.
 class WholePartStateCondition final : public StateCondition
 {
 public:
@@ -84,7 +84,7 @@ public:
     Condition *CreateInstance() const override;
 };
 
-/// Of the first part within it that is made from a template.
+/// Tests the first part within it that is made from a template.
 class SubPartStateCondition final : public StateCondition
 {
 public:

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Several, one after the other; all of them now or later.
+/// Runs several responses in order, all of them now or after a delay.
 class GroupResponse final : public ResponseDefinition
 {
 public:
@@ -22,7 +22,7 @@ public:
     void Run(const RuleContext &context, RuleObject &object) const override;
     void RunNow(const RuleContext &context, RuleObject &object) const;
 
-    /// Takes it over.
+    /// Takes ownership.
     void Add(ResponseDefinition *response);
 
     f32 mDelay = 0; // seconds of game time
@@ -32,7 +32,7 @@ private:
     DynamicArray<ResponseDefinition *> mChildren;
 };
 
-/// What changes the game.
+/// Responses that change the game.
 class EntityResponse : public ResponseDefinition
 {
 public:
@@ -45,7 +45,7 @@ struct DamageRange
     f32 mMax = 50;
 };
 
-/// Hurts the part that has the rule.
+/// Damages the part that has the rule.
 class DamagePartResponse final : public EntityResponse
 {
 public:
@@ -59,7 +59,7 @@ public:
     DamageRange mDamage;
 };
 
-/// Hurts the part around it.
+/// Damages the part around it.
 class DamageWholePartResponse final : public EntityResponse
 {
 public:
@@ -72,7 +72,7 @@ public:
     DamageRange mDamage;
 };
 
-/// Hurts the first parts within it that are made from some templates.
+/// Damages the first part within it of each of these templates.
 class DamageSubPartsResponse final : public EntityResponse
 {
 public:
@@ -103,7 +103,7 @@ public:
     u32 mEvent;
 };
 
-/// Gives the part's pieces other states.
+/// Sets other states for the part's pieces.
 class PartPiecesResponse final : public EntityResponse
 {
 public:
@@ -116,7 +116,7 @@ public:
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     StateWords mPieces;
-    bool mIsOn = true; // else the states that they were switched to no longer hold
+    bool mIsOn = true; // else reverts the states that they were switched to
 };
 
 /// Shows an effect where an alias object of the part is.

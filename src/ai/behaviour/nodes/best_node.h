@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Looks for the best entity around a place, and writes it where later nodes find it.
+/// Finds the best entity around a position, and writes it where later nodes find it.
 template <class Family, u32 kId>
 struct BestNode final : NodeWithFields<Family, kId, 5>
 {

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Walks find it through GetTaskValue811.
+/// Chooses the routes of the walks below it, which find it through GetTaskValue811.
 struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
 {
     static constexpr u32 kId = 811;
@@ -14,7 +14,7 @@ struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
     {
         RouteKind mKind;
         RouteSettingsKind mSettingsKind{};
-        RouteSettings *mSettings = nullptr; // owned; null: as the route is without
+        RouteSettings *mSettings = nullptr; // owned; null: the route's defaults
     };
 
     using NodeWithFields::NodeWithFields;

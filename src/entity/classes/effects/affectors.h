@@ -1,21 +1,21 @@
 #pragma once
 
-// Places that act on what is light: particles, smoke and grass. Each owns a record of effects/world/affectors.h, which
-// counts while the entity is active.
+// Entities that affect particles, smoke and grass. Each owns a record of effects/world/affectors.h, which takes effect
+// while the entity is active.
 
 #include "effects/world/affectors.h"
 #include "entity/core/base_entity.h"
 
 namespace Kovra
 {
-/// Owns a record of that pool.
+/// Owns a record of `Pool`.
 template <class Record, IndexPool<Record> &Pool>
 class RecordAffector : public BaseEntity
 {
 public:
     ~RecordAffector() override { Pool.FreePoolIndex(mIndex); }
 
-    /// Null without memory, and once the level's effects have gone.
+    /// Returns null if out of memory, and after the level's effects are released.
     Record *GetRecord() const { return Pool.GetPoolItem(mIndex); }
 
     bool IsSaved() const override { return true; }
@@ -46,7 +46,7 @@ protected:
         TakeRecord();
     }
 
-    /// A new one with the values of its beginning.
+    /// Replaces the record by a new one with default values.
     void TakeRecord()
     {
         Pool.FreePoolIndex(mIndex);
@@ -65,7 +65,7 @@ private:
     i32 mIndex = kNoIndex;
 };
 
-/// Pushes what comes near.
+/// Pushes particles that come near.
 class ParticleAffector : public RecordAffector<SphereAffector, gSphereAffectors>
 {
 public:
@@ -77,7 +77,7 @@ public:
     void Write(Stream &stream) const override;
 };
 
-/// Makes all air of the level more restless.
+/// Increases the air turbulence in the whole level.
 class AirAffector : public RecordAffector<GlobalAffector, gGlobalAffectors>
 {
 public:

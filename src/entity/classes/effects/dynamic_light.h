@@ -1,6 +1,6 @@
 #pragma once
 
-// A lamp or the sun. To place one where data is made:
+// A lamp or the sun. To place one when building level data:
 //
 //     DynamicLight lamp(id);
 //     LightDefinition light;
@@ -25,7 +25,7 @@ public:
 
     explicit DynamicLight(EntityId id);
 
-    /// Before it has a client half. The animation is at rest then.
+    /// Call before the client half exists. The animation is stopped.
     void SetDefinition(const LightDefinition &definition);
     const LightDefinition &GetDefinition() const { return mDefinition; }
     const LightAnimation &GetAnimation() const { return mAnimation; }
@@ -69,8 +69,8 @@ private:
     LightObject mLight;
 };
 
-/// An update task, after all that may carry a light has moved.
+/// Update task. Runs after everything that may carry a light has moved.
 void RefreshMovingLights();
-/// On this machine alone.
+/// Moves the light on this machine only.
 void MoveDynamicLight(EntityId id, const Vector3 &position, const Matrix3 &orientation);
 }

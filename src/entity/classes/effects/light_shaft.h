@@ -1,13 +1,14 @@
 #pragma once
 
-// A beam of light in hazy air: under a lamp, or through a window. To place one where data is made:
+// A beam of light in hazy air: under a lamp, or through a window. To place one when building level data:
 //
 //     LightShaft beam(id);
 //     beam.mShaft.mPosition = {4, -2.5f, 10};
 //     beam.mShaft.mOrientation = MatrixFromDirection(kWorldDown);
 //     WriteEntityChunk(beam, 0, file);
 //
-// A dynamic light may drive it: then it is where the light is, in its colour, and goes on and off with it.
+// A dynamic light may drive the beam, which then takes the light's position and colour and is switched on and off with
+// it.
 
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -35,7 +36,7 @@ struct LightShaftSettings
     Matrix3 mOrientation;
     u32 mUnused = 0;
     End mEnds[2] = {{}, {2, 5, {0, 0, 0, 1}}};
-    Picture mPictures[2];    // their scale and rate: round the cone, and along it
+    Picture mPictures[2];    // scale and scroll rate: around the cone, and along it
     f32 mFarFadeStart = 100; // metres from the camera
     f32 mFarFadeLength = 50;
     f32 mNearFadeStart = 0;
@@ -72,7 +73,7 @@ public:
 
     const LightShaftRecord *GetRecord() const { return mRecord; }
 
-    /// A light has it from now on, or no longer.
+    /// Called when a light starts or stops driving the beam.
     void SetDriven(bool isDriven);
     bool IsDriven() const { return mIsDriven; }
     void FollowLight(const Vector3 &position, const Matrix3 &orientation, const Vector3 &colour, bool isLit);
@@ -91,6 +92,6 @@ private:
     bool mIsDriven = false;
 };
 
-/// Null when there is none.
+/// Returns null if there is none.
 LightShaftClient *FindLightShaft(EntityId id);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Has the music of all machines change when it is triggered.
+/// Changes the music on all machines when it is triggered.
 class DynamicMusicTrigger final : public TriggerBase
 {
 public:
@@ -28,7 +28,7 @@ protected:
     void OnTrigger() override;
 };
 
-/// While it is active, an ambient zone is heard (audio/space/ambient_zones.h).
+/// Plays an ambient zone while it is active (audio/space/ambient_zones.h).
 class BackgroundSoundController final : public BaseEntity
 {
 public:

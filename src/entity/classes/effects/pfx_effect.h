@@ -1,6 +1,6 @@
 #pragma once
 
-// A particle effect that stands in a level: a fire, a smoking chimney. To place one where data is made:
+// A particle effect placed in a level: a fire, a smoking chimney. To place one when building level data:
 //
 //     PfxEffect smoke(id);
 //     smoke.mPlace.mPosition = {4, -2.5f, 10};
@@ -32,10 +32,11 @@ struct PfxEffectSettings
     NameHash mEffect = 0;
     Vector3 mPosition;
     u32 mPackedRotation = PackQuaternion32({});
-    Vector3 mPlanePoint; // a plane that its particles bounce off
+    Vector3 mPlanePoint; // plane that the particles bounce off
     Vector3 mPlaneNormal;
-    SpawnShape mShape; // Point: as the effect's data say
-    // Seconds from its end to its next beginning. A greatest one of 0: it plays once, or for ever by itself.
+    SpawnShape mShape; // Point: uses the effect's own shape
+    // Range of the random delay in seconds before the effect restarts. If mMostDelay is 0, it plays once, unless the
+    // effect itself is endless.
     f32 mLeastDelay = 0;
     f32 mMostDelay = 0;
     u32 mFlags = 0;
@@ -66,17 +67,18 @@ public:
 private:
     f32 GetPartBehind() const;
 
-    f32 mPartBehind = 0; // of its pass when the state was saved, until something shows it
+    f32 mPartBehind = 0; // progress (0 to 1) when the state was saved, until a client half shows the effect
 };
 
-/// Exists while the entity is active, and shows it.
+/// Exists and shows the effect while the entity is active.
 class PfxEffectClient : public ClientObject
 {
 public:
     explicit PfxEffectClient(EntityId id);
     ~PfxEffectClient() override;
 
-    /// 0 to below 1 of its pass; 1 once it is over, and while it isn't shown.
+    /// Returns the progress through one pass, from 0 to below 1. Returns 1 when the pass is over, and while the effect
+    /// isn't shown.
     f32 GetProgress() const;
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -94,13 +96,13 @@ private:
 
     PfxEffectSettings mPlace;
     EffectHandle mHandle = kNoEffect;
-    f32 mStart = 0;        // how much of its pass is behind when it begins
-    bool mWasOver = false; // before this machine could show it
-    f32 mNextTime = 0;     // seconds of game time; 0: it plays
+    f32 mStart = 0;        // progress at which the pass begins
+    bool mWasOver = false; // it ended before this machine could show it
+    f32 mNextTime = 0;     // time of the next restart in seconds of game time; 0: playing
 };
 
-/// On this machine alone.
+/// Switches the effect on this machine only.
 void SwitchPfxEffect(EntityId id, bool isOn);
-/// The same. carry: what flies goes along.
+/// Moves the effect on this machine only. carry: particles in flight move with it.
 void MovePfxEffect(EntityId id, const Vector3 &position, const Matrix3 &orientation, bool carry);
 }

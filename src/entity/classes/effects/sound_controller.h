@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Switches a phonon of the level (audio/space/phonons.h) on every machine: Activate starts it, Deactivate ends it,
+/// Switches a phonon of the level (audio/space/phonons.h) on every machine: Activate starts it, Deactivate stops it,
 /// Trigger plays it once.
 class SoundController final : public LogicBlock
 {
@@ -15,7 +15,8 @@ public:
     explicit SoundController(EntityId id);
 
     bool HasClientClass() const override { return true; }
-    /// Its client half begins as the level has it, on or off, and hears the rest by its creation data.
+    /// The client half starts with the state from level data, on or off, and learns of changes through its creation
+    /// data.
     bool IsToldWhenInactive() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
     void ReplicateState(EntityId player, bool reliable) override;
@@ -28,17 +29,17 @@ protected:
     void OnDestroy() override;
 
 private:
-    bool mWasSwitched = false; // or it is as the level's data have it, which all machines know
+    bool mWasSwitched = false; // otherwise it still has the state from level data, which all machines know
 };
 
-/// On each machine, also while the entity is asleep.
+/// Exists on each machine, even while the entity is inactive.
 class SoundControllerClient final : public ClientObject
 {
 public:
     explicit SoundControllerClient(EntityId id) : ClientObject(SoundController::kClass, id) {}
 
     bool HandleMessage(const EntityMessage &message) override;
-    /// Of the level: what the entity half has.
+    /// Reads the same level record as the entity half.
     void Read(Stream &stream);
     u32 GetPhonon() const { return mPhonon; }
 

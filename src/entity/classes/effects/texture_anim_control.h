@@ -1,7 +1,7 @@
 #pragma once
 
-// Says how one texture animation of the level runs, on every machine: which of its tracks, and how fast. Links change
-// it by MessageId::SetAnimationClock.
+// Controls a texture animation of the level on every machine: which track plays, and how fast. Event links change it
+// with MessageId::SetAnimationClock.
 
 #include "entity/core/base_entity.h"
 

@@ -14,7 +14,7 @@ public:
     static constexpr u16 kClass = 74;
     enum Flags : u32
     {
-        ShowsElapsedTime = 1, // of a timer, else what remains
+        ShowsElapsedTime = 1, // of a timer; otherwise the remaining time
         WasTrue = 2,
     };
 
@@ -28,8 +28,8 @@ public:
     void Write(Stream &stream) const override;
 
     DynamicString mName;
-    Var::Type mType = Var::Type::Invalid; // never a string; a variable that exists keeps its own
-    EntityId mSource = kNoEntity;         // what drives the variable
+    Var::Type mType = Var::Type::Invalid; // never a string; an existing variable keeps its type
+    EntityId mSource = kNoEntity;         // timer or counter that drives the variable
     u32 mFlags = 0;
 
 private:
@@ -47,7 +47,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Read(Stream &stream) override;
 
-    /// Null when it is bound to none.
+    /// Returns null if it isn't bound to a variable.
     Var *FindVariable() const;
 
 private:
@@ -56,6 +56,6 @@ private:
     DeclaredConsoleVariable mVariable;
 };
 
-/// When a level ends. Messages can only bind the variables that the level's own records name.
+/// Called when a level ends. Messages can only bind variables that are named in the level's own records.
 void ForgetDeclaredVariableNames();
 }

@@ -7,23 +7,23 @@ namespace Kovra
 {
 struct DialogueEvent;
 
-/// Has the lines of an event of dialogue spoken on all machines, one with each trigger, or one after the other. Its
-/// links tell where a line begins and ends.
+/// Plays the lines of a dialogue event on all machines, one for each trigger or one after the other. Fires event links
+/// when a line begins and ends.
 class DialogueController final : public LogicBlock
 {
 public:
     static constexpr u16 kClass = 85;
-    static constexpr u16 EventNothingLeft = 12; // to say
+    static constexpr u16 EventNothingLeft = 12; // no lines left to play
     struct Line
     {
         NameHash mLine = 0;
-        f32 mDelay = 0; // seconds before the one that follows by itself
+        f32 mDelay = 0; // seconds before the next line, if that follows by itself
         u16 mStartLinkSet = kNoLinkSet;
         u16 mEndLinkSet = kNoLinkSet;
         u8 mWeight = 1;
         bool mIsEnabled = true;
-        bool mIsFollowed = false;  // by the next one, without a trigger
-        bool mIsAvailable = false; // the event has it
+        bool mIsFollowed = false;  // the next line plays without a trigger
+        bool mIsAvailable = false; // the dialogue event contains it
     };
 
     explicit DialogueController(EntityId id);
@@ -39,7 +39,7 @@ public:
     DynamicArray<Line> mLines;
     DynamicArray<DialogueSettings::Speaker> mSpeakers;
     bool mSaysEachOnce = false;
-    bool mWaitsAtRandom = false; // where a line has no delay of its own
+    bool mWaitsAtRandom = false; // if a line has no delay of its own
     f32 mLeastDelay = 0, mMostDelay = 0;
 
 protected:
@@ -70,7 +70,7 @@ private:
     i32 mCurrent = -1;
     State mState = State::Idle;
     f32 mDelayLeft = 0;
-    f32 mLastEnd = -1; // game time; -1: nothing was said yet
+    f32 mLastEnd = -1; // game time; -1: no line has played yet
     bool mRollsChance = true;
     DynamicArray<u32> mOrder; // shuffled
     i32 mPlaceInOrder = -1;

@@ -8,12 +8,12 @@
 
 namespace Kovra
 {
-/// Who speaks which part, and what happens to lines that can't be spoken.
+/// Assigns entities to the parts of a dialogue, and says what happens if a line can't be played.
 struct DialogueSettings
 {
     struct Speaker
     {
-        u32 mKey = 0; // as lines name their speakers
+        u32 mKey = 0; // identifies the speaker in a line's data
         EntityId mEntity = kNoEntity;
     };
 
@@ -28,13 +28,13 @@ struct DialogueSettings
     EntityId FindSpeaker(u32 key) const;
 
     DynamicArray<Speaker> mSpeakers;
-    NameHash mType = HashName("default");  // of dialogue
-    u8 mPriority = 100;                    // the higher one is heard
-    Failure mRefused = Failure::IsRetried; // the speaker says something more important
+    NameHash mType = HashName("default");  // dialogue type
+    u8 mPriority = 100;                    // the line with the higher priority is heard
+    Failure mRefused = Failure::IsRetried; // when the speaker is busy with a more important line
     Failure mInterrupted = Failure::IsIgnored;
 };
 
-/// A list of speakers; also part of saved dialogue. Damaged data fails the stream.
+/// Reads a list of speakers, also for saved dialogue. Fails the stream if the data is damaged.
 void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers);
 void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the nodes of all kinds of flow graphs share. The nodes themselves stand in tables, see FlowNodeFactory.
+// Shared by the nodes of all kinds of flow graphs. The nodes themselves are listed in tables, see FlowNodeFactory.
 
 #include "entity/classes/logic/flow_graph_operators.h"
 #include "entity/values/flow_graph.h"
@@ -18,7 +18,7 @@ inline FlowGraphContext GetContext(const FlowGraph &graph)
     return {graph.GetOwner(), graph.GetVariableScope()};
 }
 
-/// Runs a graph of its own from start to end.
+/// Runs an inner graph from start to end.
 template <class Graph>
 class SubGraphNode : public FlowNode
 {
@@ -52,14 +52,14 @@ private:
     Graph mInner;
 };
 
-/// What others do for flow graphs. Each owner enters its functions at start-up; null: nobody does it.
+/// Services for flow graphs. Each owner sets its functions at start-up; null if there is none.
 struct FlowGraphHooks
 {
-    /// The key of who speaks a line of dialogue. False: there is no such line.
+    /// Gets the key of a dialogue line's speaker. Returns false if there is no such line.
     bool (*mFindLineSpeaker)(NameHash line, u32 &outSpeakerKey);
 
     void (*mQueueMusicCue)(u32 cue);
-    /// Also while the cue waits for its turn.
+    /// Also returns true while the cue is queued.
     bool (*mIsMusicCueActive)(u32 cue);
 };
 extern FlowGraphHooks gFlowGraphHooks;

@@ -10,7 +10,7 @@ namespace Kovra
 {
 struct FlowOperatorType;
 
-/// For whom an expression is evaluated.
+/// The entity and variables that an expression is evaluated for.
 struct FlowGraphContext
 {
     EntityId mOwner = kNoEntity;
@@ -25,18 +25,18 @@ public:
     FlowGraphOperator(const FlowGraphOperator &) = delete;
     FlowGraphOperator &operator=(const FlowGraphOperator &) = delete;
 
-    /// False, and the result stays as it was, when an input is missing or of a kind that the operator can't use.
+    /// Returns false, and leaves the result unchanged, if an input is missing or its type isn't supported.
     virtual bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const = 0;
-    /// Stores a value where the operator would take it from.
+    /// Stores a value in the place that the operator reads from. Returns false if there is none.
     virtual bool AssignTo(const TypedValue &, const FlowGraphContext &) const { return false; }
-    /// Whether a level designer has filled in everything.
+    /// Whether the level designer has filled in all inputs.
     virtual bool IsValid() const;
 
-    // What the operator stores of its own, without its inputs. Damaged data fails the stream.
+    // Read and write the operator's own data, without its inputs. Damaged data fails the stream.
     virtual void Read(Stream &stream);
     virtual void Write(Stream &stream) const;
 
-    /// The input belongs to the operator then. False without memory; it is gone then too.
+    /// Takes ownership of the input. If out of memory, deletes it and returns false.
     bool AppendInput(FlowGraphOperator *input);
     Span<FlowGraphOperator *const> GetInputs() const { return mInputs; }
     const FlowOperatorType &GetType() const { return *mType; }
@@ -57,14 +57,14 @@ FlowGraphOperator *CreateOperator()
     return new (std::nothrow) T;
 }
 
-/// Null for an unknown kind, and without memory. The numbers stand in flow_graph_operators.cpp.
+/// Returns null if the kind is unknown or if out of memory. The numbers are listed in flow_graph_operators.cpp.
 [[nodiscard]] FlowGraphOperator *CreateFlowGraphOperator(u32 kind);
 
-/// An operator with its inputs, and theirs. Null, and the stream has failed, for damaged data.
+/// Reads an operator and, recursively, its inputs. Returns null and fails the stream if the data is damaged.
 [[nodiscard]] FlowGraphOperator *ReadOperatorTree(Stream &stream);
 void WriteOperatorTree(Stream &stream, const FlowGraphOperator &root);
 
-/// May hold an expression.
+/// Holds an expression, or nothing.
 class OperatorSlot
 {
 public:
@@ -78,12 +78,12 @@ public:
     }
 
     bool IsEmpty() const { return mRoot == nullptr; }
-    /// False for an empty slot.
+    /// Returns false if the slot is empty.
     bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
     {
         return mRoot && mRoot->Evaluate(outValue, context);
     }
-    /// Whether the expression gives a bool, and that is true.
+    /// Whether the expression evaluates to the bool true.
     bool IsTrue(const FlowGraphContext &context) const;
 
     void Read(Stream &stream);
@@ -93,6 +93,7 @@ private:
     FlowGraphOperator *mRoot;
 };
 
-/// Gives the destination operators of its own that do the same. False without memory; it is then as it was.
+/// Copies the source's expression to the destination. If out of memory, returns false and leaves the destination
+/// unchanged.
 [[nodiscard]] bool CopyOptionalObject(OperatorSlot &destination, const OperatorSlot &source);
 }

@@ -10,21 +10,21 @@ class EntityObject;
 class FlowGraphOperator;
 class TypedValue;
 
-// Expressions also ask for properties by the number of a source: kSystemSource has the time, the ids of players
-// (kFirstPlayer, and from 1000 on) lead to the entities that hold what is known about them. Any other source from 1000
-// to 99,999 is an entity.
+// Expressions can also read properties of a numbered source. kSystemSource provides the time. Player ids (kFirstPlayer,
+// and from 1000 on) refer to the entities that hold the data about each player. Any other number from 1000 to 99,999 is
+// an entity id.
 inline constexpr u32 kSystemSource = 0;
 inline constexpr u32 kFirstPlayerSource = 3;
 
-/// False: no such source, or it doesn't have the property.
+/// Returns false if there is no such source, or if it lacks the property.
 bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue);
 bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value);
 
-/// An entity's own graph, as a Delegate that finds its variables.
+/// Property of entities that own a graph: a Delegate that finds the graph's variables.
 inline constexpr NameHash kGraphProperty = 0x4D04EFF1;
 
-/// Runs the stored expression of MessageId::PropertyRequest with the entity as its owner. What it does counts, not its
-/// value. Nothing for a damaged one.
+/// Evaluates the expression stored in a MessageId::PropertyRequest with the entity as its owner. Only its side effects
+/// matter; the result is discarded. Does nothing if the expression is damaged.
 void EvaluateForEntity(EntityObject &entity, Span<const u8> expression);
 
 // For the table of operators.

@@ -1,6 +1,6 @@
 #pragma once
 
-// What logic entities need of other parts of the game.
+// Services that logic entities need from other parts of the game.
 
 #include "core/maths/matrix.h"
 #include "physics/body_id.h"
@@ -11,31 +11,33 @@ class BaseEntity;
 class VolumeShapeSet;
 class VolumeTrigger;
 
-/// Each owner enters its functions at start-up; null: nobody does it.
+/// Each owner sets its functions at start-up; null if there is none.
 struct LogicHooks
 {
     bool (*mIsCutscenePlaying)();
 
-    /// Puts a character or another physical object somewhere, on all machines. Nothing when there is none.
+    /// Moves a character or another physical object to a position, on all machines. Does nothing if it doesn't exist.
     void (*mPlaceObject)(EntityId object, const Vector3 &position, const Matrix3 &rotation);
 
-    // Whom a volume trigger finds inside by its modes other than the first, which all look for characters or vehicles:
-    // kNoEntity for none, and how many there are.
+    // Find the physical objects, such as characters and vehicles, that a volume trigger's modes look for. They return
+    // the first one inside the volume, or kNoEntity, and the number of them.
     EntityId (*mSelectVolumeEntity)(const VolumeTrigger &trigger);
     u32 (*mCountVolumeEntities)(const VolumeTrigger &trigger);
-    /// The same for its client half: whether a character of this machine is inside.
+    /// Whether a character of this machine is inside. For the trigger's client half.
     bool (*mIsCharacterInVolume)(const VolumeShapeSet &volume);
 
-    /// For containers, whose parts can lie apart. False: it has none that count. outAllInside: they all are.
+    /// Tests the parts of a container, which can lie apart. Returns false if it has none that count. outAllInside:
+    /// whether all of them are inside.
     bool (*mTestContainerParts)(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside);
-    /// The body of one part of a container, which may have gone: kNoBody then. False: it is no container.
+    /// Gets the body of a container's part, or kNoBody if the part is gone. Returns false if the entity is no
+    /// container.
     bool (*mFindPartBody)(EntityId container, u32 part, BodyId &outBody);
-    /// For physics objects: whether it is out of play, and volumes pass it over.
+    /// Whether a physics object is out of play, so that volumes ignore it.
     bool (*mIsObjectOutOfPlay)(const BaseEntity &object);
 };
 extern LogicHooks gLogicHooks;
 
-/// One that takes the camera plays: its players can't do anything, and nothing happens to them.
+/// Whether a cutscene that takes over the camera is playing. Its players can't act and can't be affected meanwhile.
 inline bool IsInCutscene()
 {
     return gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();

@@ -5,14 +5,14 @@
 
 namespace Kovra
 {
-/// Makes one answer out of named inputs that other entities switch on and off, and fires the links for true or false.
+/// Combines named inputs, which other entities switch on and off, into one result. Fires the links for true or false.
 class LogicTrigger : public LogicBlock
 {
 public:
     static constexpr u16 kClass = 38;
     enum Flags : u32
     {
-        FiresOnChange = 1, // of the answer, else only when triggered
+        FiresOnChange = 1, // fires when the result changes; otherwise only when triggered
     };
     enum class Mode : u32
     {
@@ -33,7 +33,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// False without inputs.
+    /// Returns false if there are no inputs.
     bool GetResult() const;
 
     DynamicArray<Input> mInputs;

@@ -5,15 +5,15 @@
 
 namespace Kovra
 {
-/// Passes every message on to its targets, which can change. Only its own messages are for the proxy itself: even
-/// Destroy reaches the targets instead.
+/// Forwards every message to its targets, which can change. The proxy itself only handles the Proxy messages: even
+/// Destroy is forwarded.
 class ProxyTrigger : public BaseEntity
 {
 public:
     static constexpr u16 kClass = 52;
     enum Flags : u32
     {
-        AdoptsTargets = 1, // becomes the parent of those without one, so that their events fire its links too
+        AdoptsTargets = 1, // becomes the parent of targets without one, so that their events fire its links too
     };
 
     explicit ProxyTrigger(EntityId id);

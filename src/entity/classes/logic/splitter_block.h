@@ -5,8 +5,8 @@
 
 namespace Kovra
 {
-/// Passes a trigger on to its outputs: to all of them, to one after the other, or to one by chance; at once or after a
-/// random time.
+/// Passes a trigger on to its outputs: to all of them, to each in turn, or to a random one; at once or after a random
+/// delay.
 class SplitterBlock : public LogicBlock
 {
 public:
@@ -17,7 +17,7 @@ public:
         DisablesOutputs = 2, // once they have fired
         DelaysAtRandom = 4,
         TakesTurns = 8,      // rather than PicksByWeight
-        DelaysLinks = 0x100, // the links wait, not the splitter, and so survive its end
+        DelaysLinks = 0x100, // the delayed links are queued outside the splitter, and so survive it
     };
     struct Output
     {
@@ -26,7 +26,7 @@ public:
         u16 mLinkSet = kNoLinkSet;
         u16 mFlags = Enabled;
         i32 mWeight = 1;
-        f32 mPending = 0; // seconds until it fires; 0: it doesn't wait
+        f32 mPending = 0; // seconds until it fires; 0: not pending
     };
 
     explicit SplitterBlock(EntityId id) : LogicBlock(kClass, id) {}

@@ -6,8 +6,8 @@
 
 namespace Kovra
 {
-/// Stands for a group of entities that a level places as one. Others reach the group through its inputs, the group
-/// reaches others through its outputs, and what happens to the template happens to its members.
+/// Represents a group of entities that a level places as a unit. Other entities reach the group through its inputs, and
+/// the group reaches others through its outputs. State changes of the template also apply to its members.
 class Template : public BaseEntity
 {
 public:
@@ -26,7 +26,7 @@ public:
 
     bool IsSaved() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
-    /// Fires the inputs that begin the group's life.
+    /// Fires the start inputs, once.
     void Update() override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
@@ -38,7 +38,7 @@ public:
     DynamicArray<u32> mStartInputs; // keys
     Vector3 mPosition;
     Matrix3 mRotation;
-    bool mUnused = false; // travels with the record
+    bool mUnused = false; // preserved in the record
     u32 mFlags = 0;
 
 protected:

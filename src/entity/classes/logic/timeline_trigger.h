@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Plays a row of keys in time, and fires the links of each that it passes.
+/// Plays a timeline of keys, and fires the links of each key that it passes.
 class TimelineTrigger : public LogicBlock
 {
 public:

@@ -4,28 +4,28 @@
 
 namespace Kovra
 {
-/// How far one sees, by direction: a fan of cells around a forward direction, rows from top to bottom.
+/// View distances by direction: a grid of cells around a forward direction, with rows from top to bottom.
 struct SightTable
 {
     static constexpr u8 kFarthest = 250; // metres
     struct Cell
     {
-        u8 mClear = 0; // metres without anything in the way
+        u8 mClear = 0; // metres to the nearest obstacle
         u8 mOther = kFarthest;
     };
 
-    /// Null when it has none for this direction of length 1. isLeaning: heights don't count.
+    /// Returns null if there is no cell for this direction, a unit vector. isLeaning: ignores the vertical angle.
     const Cell *FindCell(const Matrix3 &orientation, const Vector3 &direction, bool isLeaning) const;
-    /// With cells as they begin. False without memory and for more than one could want.
+    /// Resets all cells. Returns false if out of memory or if the size is too large.
     bool Resize(u32 rows, u32 columns);
 
     f32 mHorizontalArc = 90, mVerticalArc = 90; // degrees, from side to side
-    u32 mRows = 4, mColumns = 16;               // of the cells, once there are any
-    u32 mWantedRows = 4, mWantedColumns = 16;   // for whoever makes them
+    u32 mRows = 4, mColumns = 16;               // size of mCells, once there are any
+    u32 mWantedRows = 4, mWantedColumns = 16;   // requested size, for the tool that creates the cells
     DynamicArray<Cell> mCells;                  // row by row
 };
 
-/// A place where somebody is covered, from a part of all directions. He can lean out of it at up to two places.
+/// A place that gives cover from a range of directions. A character there can lean out at up to two positions.
 class CoverpointNode : public OrientedNode
 {
 public:
@@ -49,21 +49,21 @@ public:
     CoverpointNode(u16 classId, EntityId id);
     ~CoverpointNode() override;
 
-    /// Whether somebody there can't be hit from a place.
+    /// Whether a character in cover is protected from a threat at this position.
     bool IsCoveredFrom(const Vector3 &threat) const;
-    /// The same, and he can hit who stands there when he leans out.
+    /// Whether a character in cover is protected from a target at this position, and can hit it when he leans out.
     bool IsGoodCoverAgainst(const Vector3 &target) const;
-    /// Of the eyes of who leans out of it. Metres.
+    /// Returns the eye height of a character who leans out, in metres.
     f32 GetSecondHeight() const;
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    f32 mLeastDistance = 0; // metres, of a threat: nearer ones come round it
+    f32 mLeastDistance = 0; // metres; threats closer than this get round the cover
     f32 mReach = 40;        // metres
     bool mIsLow = false;
-    bool mHasTables = false; // else the arc alone decides
+    bool mHasTables = false; // otherwise only the arc counts
     u32 mLeanOutCount = 0;
     SightTable mSight;
     LeanOutPosition mLeanOuts[kMaxLeanOuts];
@@ -71,10 +71,10 @@ public:
 private:
     bool ReadTables(Stream &stream, u32 version);
 
-    u32 mOtherFlags = 0xFFFF0000; // of the record
+    u32 mOtherFlags = 0xFFFF0000; // unused flags of the record, preserved
 };
 
-/// A place to be guarded, by those who are listed.
+/// An area that the listed entities guard.
 class GuardZone : public Node
 {
 public:
@@ -99,6 +99,6 @@ public:
     DynamicArray<Box> mBoxes;
 };
 
-/// Those that can be used.
+/// Cover points that the AI may use.
 const ClassInstanceTable<CoverpointNode> &GetCoverPoints();
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Where a lift may stop.
+/// A point on a lift's path, where it may stop.
 class LiftNode : public OrientedNode
 {
 public:
@@ -28,7 +28,7 @@ public:
     u32 mLiftNodeFlags = 0;
 };
 
-/// The way of a lift between two of its nodes.
+/// The path of a lift between two of its nodes.
 class LiftSpline : public SplineEntity
 {
 public:
@@ -44,7 +44,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    FloatCurve mSpeed;      // over the way from 0 to 1, in units a second
+    FloatCurve mSpeed;      // over the path from 0 to 1, in units per second
     u32 mPathFlags = 0;     // TimedPath::Flag
     f32 mDuration = 0;      // seconds
     f32 mOtherDuration = 0; // seconds

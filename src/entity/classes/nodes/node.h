@@ -10,7 +10,8 @@ template <class T>
 class ClassInstanceTable;
 
 /// A marked point of a level: where characters go, take cover or appear, where a path begins. Nodes do nothing by
-/// themselves. Whoever wants one for himself asks IsUsable, then claims it with SetInUse until he leaves.
+/// themselves. To reserve a node, a character checks IsUsable, then calls SetInUse(true), and SetInUse(false) when he
+/// leaves.
 class Node : public BaseEntity
 {
 public:
@@ -30,10 +31,11 @@ public:
     ~Node() override;
 
     virtual bool IsUsable() const;
-    /// False when it was so already.
+    /// Returns false if nothing changed.
     virtual bool SetInUse(bool inUse);
 
-    /// Of the paths that lead away. False for more than kMaxLinks, or without memory; the links are then as before.
+    /// Sets the ids of the paths that lead away from the node. Returns false, and keeps the old links, if there are
+    /// more than kMaxLinks or if out of memory.
     bool SetNodeLinks(Span<const EntityId> links);
     Span<const EntityId> GetNodeLinks() const { return mNodeLinks; }
 
@@ -46,17 +48,18 @@ public:
     void Write(Stream &stream) const override;
 
     Vector3 mPosition;
-    u32 mNodeFlags = UsableByAi | EnabledInOldRecords; // without the number of links, which the record has in them
+    u32 mNodeFlags = UsableByAi | EnabledInOldRecords; // without the link count, which is part of the stored flags
 
 protected:
-    /// For a record that is newer than its reader: what a derived class has stored behind it can't be found.
+    /// Call for a record of `recordClass` that is newer than its reader. Fails the stream for derived classes, whose
+    /// data behind it can't be found.
     void StopAtNewerRecord(Stream &stream, u16 recordClass) const;
 
 private:
     DynamicArray<EntityId> mNodeLinks;
 };
 
-/// A node that also says which way to look.
+/// A node that also has a direction to face.
 class OrientedNode : public Node
 {
 public:

@@ -1,12 +1,12 @@
 #pragma once
 
-// Where the nodes of a level stand, for those who look for one nearby many times a frame.
+// A spatial index of a level's nodes, for code that searches nearby nodes many times a frame.
 //
 //     BuildNodePointTree();   // when a level begins
 //     VisitNodesInRange(position, 20, [&](Node &node) { ... });
 //     FreeNodePointTree();    // when it ends
 //
-// Nodes that come later aren't in it, and one that moves is still found at its old place. Main thread.
+// Nodes created later aren't included, and a node that moves is still found at its old position. Main thread.
 
 #include "core/maths/vector.h"
 
@@ -17,19 +17,20 @@ class Node;
 void BuildNodePointTree();
 void FreeNodePointTree();
 
-/// It is found no more.
+/// Removes the node from search results.
 void ForgetTreeNode(const Node &node);
 
-/// Entry i, counted from 1, has the children 2i and 2i + 1: first those that lie below it along an axis, then those
-/// above. The axis is x for the first entry, y for its children, then z, x and so on.
+/// A k-d tree stored as an array. Entry i, counted from 1, has the children 2i and 2i + 1. The first is the subtree
+/// below it along an axis, the second the one above. The axis is x for the first entry, y for its children, then z, x
+/// and so on.
 struct NodePoint
 {
     Vector3 mPosition;
-    EntityId mNode = kNoEntity; // none: it was destroyed
+    EntityId mNode = kNoEntity; // kNoEntity: the node was destroyed
 };
 Span<const NodePoint> GetNodePointTree();
 
-/// Null when it is gone.
+/// Returns null if the node no longer exists.
 Node *FindTreeNode(const NodePoint &point);
 
 /// Calls visit(node) for each node within the radius, in no particular order.

@@ -11,7 +11,7 @@ class SplineEntity : public Node
 public:
     static constexpr u16 kClass = 59;
 
-    /// Something happens on the way.
+    /// Fires a link set along the path.
     struct Marker
     {
         u32 mPlace = 0;

@@ -1,12 +1,12 @@
 #pragma once
 
-// What the player has to do. The level's logic readies, completes, fails or skips an objective by messages. One with a
-// target counts, and completes when it has come so far; one with a clock completes or fails when that has run out.
+// A task for the players. The level's logic readies, completes, fails or skips an objective by messages. An objective
+// with a target count completes when the count is reached; one with a timer completes or fails when the time is up.
 //
-// An objective that isn't ready yet counts, too, but doesn't complete, not even once it is ready. If players can do what
-// it asks too early, keep the trigger that counts switched off until then.
+// Objectives that aren't ready yet also count, but don't complete, not even when they become ready. If players can do
+// the task too early, keep the trigger that counts switched off until then.
 //
-// Its client half keeps what the HUD shows. Markers (objective_marker.h) say where to go.
+// The client half holds what the HUD shows. Markers (objective_marker.h) show where to go.
 
 #include "core/containers/dynamic_array.h"
 #include "entity/core/base_entity.h"
@@ -28,21 +28,21 @@ enum class ObjectiveState : u32
     Skipped,
 };
 
-/// What both halves know.
+/// Data that both halves have.
 struct ObjectiveContent
 {
     ObjectiveState mState = ObjectiveState::Ready;
     NameHash mText = 0;
     NameHash mTextTable = 0x3FA06E5A; // "Objectives"
-    u32 mNumber = 0;                  // its place among the others
+    u32 mNumber = 0;                  // order in the list
     u32 mCount = 0;
-    u32 mTarget = 0; // 0: it doesn't count
+    u32 mTarget = 0; // 0: doesn't count
     f32 mTimeLimit = 0;
     DynamicArray<EntityId> mMarkers;
-    bool mStoredFlag = false;  // travels with the record
-    bool mIsSecondary = false; // shown, but not in bright letters
+    bool mStoredFlag = false;  // preserved in the record
+    bool mIsSecondary = false; // shown, but dimmed
     bool mIsShown = true;
-    bool mIsUnlisted = false; // never in the list of the HUD
+    bool mIsUnlisted = false; // never in the HUD's list
 };
 
 class Objective : public BaseEntity
@@ -56,12 +56,12 @@ public:
         EventFailed = 14,
     };
 
-    /// Links that fire while the clock runs.
+    /// Links that fire while the timer runs.
     struct TimerEvent
     {
         enum Flags : u16
         {
-            AtRemainingTime = 2, // else that has passed
+            AtRemainingTime = 2, // otherwise mTime is the elapsed time
         };
 
         u32 mUnused = 0;
@@ -73,7 +73,7 @@ public:
     explicit Objective(EntityId id);
     ~Objective() override;
 
-    /// Only from where it is: what is over stays so.
+    /// Does nothing if the objective is already over, or if it can't go from its current state to the new one.
     void SetObjectiveState(ObjectiveState state);
     bool IsTimerRunning() const { return mIsTimerRunning; }
     f32 GetTimeLeft() const { return mTimeLeft; }
@@ -89,8 +89,8 @@ public:
     void SendState() override;
 
     ObjectiveContent mContent;
-    bool mCompletesOnExpiry = false; // else it fails
-    f32 mRate = 1;                   // of its clock
+    bool mCompletesOnExpiry = false; // otherwise it fails
+    f32 mRate = 1;                   // speed of the timer
     DynamicArray<TimerEvent> mTimerEvents;
 
 private:
@@ -114,12 +114,12 @@ public:
 
     const ObjectiveContent &GetContent() const { return mContent; }
     bool IsTimerRunning() const { return mIsTimerRunning; }
-    /// Seconds, never below 0.
+    /// Returns seconds, never below 0.
     f32 GetTimeLeft() const;
-    /// Of those, or kNoEntity.
+    /// Returns the farthest marker whose volume the player is in, or kNoEntity.
     EntityId GetChosenMarker() const { return mChosenMarker; }
 
-    /// It has just been made.
+    /// Called when the client half has just been created.
     void Show();
 
     bool HandleMessage(const EntityMessage &message) override;
@@ -143,16 +143,16 @@ private:
 
 const ClassInstanceTable<Objective> &GetObjectives();
 const ClassInstanceTable<ObjectiveClient> &GetObjectiveClients();
-/// What the HUD lists, by their numbers; of equal ones the newest first.
+/// The objectives that the HUD lists, by number. Those with the same number are sorted from newest to oldest.
 Span<ObjectiveClient *const> GetObjectiveList();
 
-/// What the game does with objectives. Each owner enters its functions at start-up; null: nobody.
+/// Callbacks into the game. Each owner sets its functions at start-up; null if there is none.
 struct ObjectiveHooks
 {
-    /// isNew: it has just come to this machine.
+    /// isNew: the objective has just been created on this machine.
     void (*mChanged)(const ObjectiveClient &objective, bool isNew, ObjectiveState before, u32 countBefore);
     void (*mTimerSwitched)(const ObjectiveClient &objective, bool isRunning);
-    /// Where this machine's player is. False when he is nowhere.
+    /// Gets the position of this machine's player. Returns false if he has none.
     bool (*mGetPlayerPosition)(Vector3 &outPosition);
 };
 extern ObjectiveHooks gObjectiveHooks;

@@ -1,6 +1,6 @@
 #pragma once
 
-// A place that an objective points at. It can follow an object, and can hold only for players in its volume.
+// A place that an objective points at. It can follow an object, and can be limited to players inside its volume.
 
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -28,8 +28,8 @@ public:
 
     Vector3 mPosition;
     EntityId mFollowed = kNoEntity;
-    u32 mKind = 0;   // which sign the HUD shows
-    u32 mNumber = 0; // travels with the record
+    u32 mKind = 0;   // which icon the HUD shows
+    u32 mNumber = 0; // preserved in the record
     VolumeShapeSet mVolume;
     bool mHasVolume = false;
 

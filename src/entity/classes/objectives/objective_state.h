@@ -12,7 +12,7 @@ struct ObjectiveStatePayload
     u32 mCount = 0;
     u8 mIsTimerRunning = 0;
     u8 mAlsoUnused[3] = {};
-    f32 mEndTime = 0; // game clock; with a rate of 0 the seconds that are left
+    f32 mEndTime = 0; // game clock; if the rate is 0, the seconds left
     f32 mEffectiveRate = 1;
     f32 mTimeLimit = 0;
 };

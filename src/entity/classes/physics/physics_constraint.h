@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// A placed joint between the bodies of objects. The physics world has the joint and its settings; this keeps its id.
+/// A joint between the bodies of objects. The physics world owns the joint and its settings; the entity keeps its id.
 class PhysicsConstraint : public BaseEntity
 {
 public:
@@ -18,15 +18,15 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// Null when it has broken or was destroyed.
+    /// Returns null if the joint has broken or was destroyed.
     Joint *FindJointRecord() const { return FindJoint(mJoint); }
     bool IsJointReady() const { return FindJointRecord() != nullptr; }
     bool HasBodies() const;
     bool UsesBody(EntityId object) const;
 
-    /// Attaches the joint to the bodies that its objects have now, with the anchors that it has.
+    /// Attaches the joint to the current bodies of its objects, and keeps its anchors.
     void BuildJoint();
-    /// The same with new anchors, at a place in the world.
+    /// Attaches the joint with new anchors, at this world transform.
     void AttachJointAtTransform(const Vector3 &position, const AxisRows &axes);
 
     /// A one-body constraint has only the first of each.
@@ -44,10 +44,10 @@ private:
     JointId mJoint = kNoJoint;
 };
 
-/// Of both classes.
+/// The constraints of both classes.
 const ClassInstanceTable<PhysicsConstraint> &GetPhysicsConstraints();
 
-/// Holds an object to the world.
+/// Attaches an object to the world.
 class OneBodyConstraint : public PhysicsConstraint
 {
 public:
@@ -56,7 +56,7 @@ public:
     explicit OneBodyConstraint(EntityId id) : PhysicsConstraint(kClass, id, JointKind::OneBody) {}
 };
 
-/// Holds two objects together.
+/// Attaches two objects to each other.
 class TwoBodyConstraint : public PhysicsConstraint
 {
 public:

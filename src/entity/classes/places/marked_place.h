@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// What is there only for its place, and for how one stands there. Each class has a form of its own in level data.
+/// Base of entities that only mark a position and orientation. Each class has its own format in level data.
 class MarkedPlace : public BaseEntity
 {
 public:
@@ -23,7 +23,7 @@ protected:
     void WritePlace(Stream &stream) const;
 };
 
-/// The same on each machine.
+/// Holds the position and orientation on each machine.
 class MarkedPlaceClient : public ClientObject
 {
 public:

@@ -1,7 +1,7 @@
 #pragma once
 
-// Places that a level names by numbers: free ones, and places on entities. Each has a word of state, which links
-// between events set and checkpoints keep, and says which others it leads to.
+// Points that a level refers to by number. They are either free or attached to entities. Each has a state word, which
+// is set by event links and saved in checkpoints, and a list of the points it leads to.
 //
 // Main thread.
 
@@ -22,7 +22,7 @@ struct RegisteredPoint
     Vector3 mPosition;
 };
 
-/// Its position is one of the entity's own axes.
+/// The position is relative to the entity's axes.
 struct AttachedPoint : RegisteredPoint
 {
     EntityId mEntity = kNoEntity;
@@ -31,7 +31,7 @@ struct AttachedPoint : RegisteredPoint
 
 struct PointRegistry
 {
-    /// Of several with one id the first. Null when there is none.
+    /// Returns the first point with this id, or null if there is none.
     RegisteredPoint *FindLevelRecord(u32 id) const;
 
     DynamicArray<RegisteredPoint> mPoints;
@@ -42,11 +42,11 @@ struct PointRegistry
 
 const PointRegistry &GetPointRegistry();
 
-/// An "ATRT" chunk, which replaces what was there.
+/// Writes an "ATRT" chunk. Reading it replaces the current points.
 void WritePointChunk(const PointRegistry &registry, Stream &file);
 
-/// Start-up: enters the readers, the writer of saved states and the messages that change records.
+/// Start-up step. Registers the chunk readers, the writer for saved states and the messages that change records.
 void CreatePointRegistry();
-/// When a level goes, and at shut-down.
+/// Called when a level is unloaded, and at shut-down.
 void ResetPointRegistry();
 }

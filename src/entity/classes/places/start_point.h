@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Where players can begin. Friends all begin beside the first one that is active.
+/// A place where players can start. In co-op all players start beside the first active one.
 class StartPoint : public MarkedPlace
 {
 public:
@@ -16,7 +16,7 @@ public:
     void Write(Stream &stream) const override;
 };
 
-/// The same on each machine.
+/// The start point on each machine.
 class StartPointClient : public MarkedPlaceClient
 {
 public:

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Where teleporters lead.
+/// Destination of a teleporter.
 class TeleportDestination : public BaseEntity
 {
 public:
@@ -21,8 +21,8 @@ public:
     Quaternion mRotation;
 };
 
-/// Moves the first player to one destination and the second to another, behind a fade of the screen if it has one.
-/// Activate and Deactivate switch only this.
+/// Moves the first player to one destination and the second to another, with a screen fade if Fades is set. Activate
+/// and Deactivate only switch IsOn.
 class Teleporter : public BaseEntity
 {
 public:

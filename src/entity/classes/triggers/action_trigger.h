@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Waits for the player to do something that has a name: see PlayerDeed in game/characters/action_names.h.
+/// Triggers when the player performs a named action: see PlayerDeed in game/characters/action_names.h.
 class ActionTrigger : public TriggerBase
 {
 public:
@@ -16,13 +16,13 @@ public:
 
     NameHash mAction = 0;
     bool mDisablesItself = true;
-    bool mHasFired = false; // in its next update
+    bool mHasFired = false; // triggers at the next update
 
 protected:
     bool ShouldTrigger() override { return mHasFired; }
     void OnTrigger() override;
 };
 
-/// The player did it, such as by pressing the key for it. Any machine.
+/// Called when the player performs the action, for example by pressing its key. Works on any machine.
 void FireActionTriggers(NameHash action);
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Goes by the player's own clock: strikes the hours and quarters, has an alarm, and turns two objects as its hands.
+/// Follows the player's system clock: strikes the hours and quarters, has an alarm, and turns two objects as its hands.
 class ClockTrigger : public TriggerBase
 {
 public:
@@ -18,7 +18,7 @@ public:
         EveryHour = 8,
         Alarm = 16,
     };
-    /// What has links of its own.
+    /// Events that have their own link set.
     enum Signal : u32
     {
         QuarterPastSignal,
@@ -37,7 +37,7 @@ public:
     void Write(Stream &stream) const override;
 
     u32 mFlags = 0;
-    bool mChimes = false;   // once for each hour, when it strikes
+    bool mChimes = false;   // one chime per hour of the time, on the hour
     f32 mChimeInterval = 0; // seconds
     u32 mUnused = 0;
     u32 mAlarm[3] = {}; // hour, minute, second

@@ -1,7 +1,7 @@
 #pragma once
 
-// Triggers when enough players have looked at a point for long enough. Each machine watches the views of its own
-// players and reports how many look.
+// Triggers when enough players have looked at a point for long enough. Each machine checks the views of its own players
+// and reports how many are looking.
 
 #include "core/containers/dynamic_array.h"
 #include "entity/core/client_object.h"
@@ -11,15 +11,15 @@ namespace Kovra
 {
 struct RenderView;
 
-/// What the client half is told, as it is sent.
+/// Settings for the client half, in the format in which they are sent.
 struct LookAtSettings
 {
     enum Flags : u32
     {
-        TestsScreen = 1,  // where on the picture it is, instead of the angle
-        TestsSight = 2,   // walls hide it
-        CountsOthers = 4, // those who don't look
-        Zooms = 8,        // a narrow view sees as much further
+        TestsScreen = 1,  // tests the position on screen instead of the angle
+        TestsSight = 2,   // walls block the view
+        CountsOthers = 4, // counts the players who aren't looking
+        Zooms = 8,        // a zoomed view sees proportionally further
     };
     enum Players : u32
     {
@@ -29,9 +29,9 @@ struct LookAtSettings
 
     f32 mFar = 10; // metres from the camera
     f32 mNear = 0;
-    f32 mLeast = 0.866f; // cosine of the angle, or the margin of the picture in which it doesn't count
-    f32 mMost = 1;       // the same, or the size of the middle in which it doesn't
-    f32 mFacing = 1;     // least cosine between its own direction and that to the camera; 1: it has none
+    f32 mLeast = 0.866f; // minimum cosine of the view angle, or the screen margin in which the point doesn't count
+    f32 mMost = 1;       // maximum cosine, or the size of the screen centre in which the point doesn't count
+    f32 mFacing = 1;     // minimum cosine between mDirection and the direction to the camera; 1: any
     u32 mPlayers = AllPlayers;
     u32 mPlayer = 0; // with OnePlayer
     Vector3 mPosition;
@@ -42,7 +42,7 @@ struct LookAtSettings
 };
 static_assert(sizeof(LookAtSettings) == 56);
 
-/// By angle, distance and facing; not whether something is in the way.
+/// Tests angle, distance and facing, but not whether the view is blocked.
 bool IsLookedAt(const LookAtSettings &point, const RenderView &view);
 
 class LookAtTrigger : public TriggerBase
@@ -53,7 +53,7 @@ public:
     {
         TestsScreen = 1,
         TestsSight = 2,
-        RestartsLook = 4, // when somebody looks away
+        RestartsLook = 4, // restarts the time when somebody looks away
         Zooms = 8,
         Triggered = 16,
         CountsOthers = 32,
@@ -100,10 +100,10 @@ private:
     f32 mTimeLeft = 0;
     f32 mNextSample; // seconds
     u32 mViews = 0;
-    /// How many of a machine's players look.
+    /// The number of players on a machine who are looking.
     struct Report
     {
-        EntityId mPlayer = kNoEntity; // its first one
+        EntityId mPlayer = kNoEntity; // the machine's first player
         i32 mLookers = 0;
     };
     i32 CountLookers() const;

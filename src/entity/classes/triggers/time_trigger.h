@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Counts mRemaining down and triggers at its end: once, and then it is disabled, or again after each mPeriod. With an
-/// mRemaining of 0 it triggers at once.
+/// Counts mRemaining down and triggers when it reaches 0. It then disables itself, or restarts with mPeriod if it
+/// repeats. If mRemaining is 0 at the start, it triggers at once.
 class TimeTrigger : public TriggerBase
 {
 public:

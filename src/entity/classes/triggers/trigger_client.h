@@ -1,7 +1,7 @@
 #pragma once
 
-// Client halves of logic entities. They hear what their entity does and show it; those of triggers have event links of
-// their own, which fire on their machine.
+// Client halves of logic entities. They are notified of their entity's events and show them. Those of triggers have
+// their own event links, which fire on their machine only.
 
 #include "core/containers/dynamic_array.h"
 #include "entity/core/base_entity.h"
@@ -16,20 +16,20 @@ public:
     LogicClient(u16 classId, EntityId id) : ClientObject(classId, id) {}
 
     bool HandleMessage(const EntityMessage &message) override;
-    /// The entity's level record, as far as it is that of any trigger.
+    /// Reads the part of the entity's level record that all triggers share.
     void Read(Stream &stream) override;
 
 protected:
-    // Only while active.
+    // Called only while active.
     virtual void OnTriggered() {}
     virtual void OnUntriggered() {}
 
     virtual void OnDestroyed() { MarkForDestroy(); }
-    /// What the level record says of the entity itself.
+    /// Takes values from the entity that the level record describes.
     virtual void TakeEntityRecord(const BaseEntity &) {}
 };
 
-/// Updated each frame, unless its class leaves the list.
+/// Updated each frame, unless the derived class leaves the update list.
 class TriggerClient : public LogicClient
 {
 public:
@@ -45,9 +45,9 @@ protected:
     void OnDestroyed() override;
     void TakeEntityRecord(const BaseEntity &entity) override;
 
-    /// What TriggerBase::WriteClientState has written.
+    /// Reads the data written by TriggerBase::WriteClientState.
     virtual void ReadCreationData(Stream &stream);
-    /// Whether events fire here too, or only where the entity is.
+    /// Whether events also fire on this machine, or only on the host.
     virtual bool FiresEvents() const { return false; }
 
 private:
@@ -56,7 +56,7 @@ private:
     DynamicArray<EventLinkRef> mLinks;
 };
 
-/// Can watch its volume itself: mTriggerFlags are those of VolumeTriggerBase, and with HasClient it does.
+/// Can watch the volume on its own machine. mTriggerFlags are those of VolumeTriggerBase; HasClient turns this on.
 class VolumeTriggerClient : public TriggerClient
 {
 public:
@@ -79,9 +79,9 @@ protected:
     virtual bool ShouldUntrigger();
 
 private:
-    /// Whether somebody is inside, or nobody, as the trigger wants it.
+    /// Whether the volume is occupied, or empty if the trigger is inverted.
     bool IsWanted() const;
 
-    f32 mUntriggerTime = 1e30f; // clock
+    f32 mUntriggerTime = 1e30f; // game clock
 };
 }

@@ -5,19 +5,19 @@
 
 namespace Kovra
 {
-/// Triggers when somebody of the chosen kinds is inside its volume.
+/// Triggers when an entity of the chosen kinds is inside its volume.
 class VolumeTrigger : public VolumeTriggerBase
 {
 public:
     static constexpr u16 kClass = 78;
 
-    // Bits of mModes, which say whom it looks for; the lowest one that finds somebody decides. Whoever has a body is
-    // found by gLogicHooks.mSelectVolumeEntity.
+    // Bits of mModes, which select the entities to look for. The lowest mode that finds one decides. Physical objects
+    // are found through gLogicHooks.mSelectVolumeEntity.
     static constexpr u32 kNamedEntity = 1 << 0; // mFilter
     static constexpr u32 kAnyPlayer = 1 << 1;
-    static constexpr u32 kNotPlayed = 1 << 9;         // characters and things that no player has
-    static constexpr u32 kOnEachMachine = 1 << 10;    // each watches for characters itself, and fires the links there
-    static constexpr u32 kAllLivingPlayers = 1 << 11; // as long as one is elsewhere, nobody
+    static constexpr u32 kNotPlayed = 1 << 9;         // characters and objects not controlled by a player
+    static constexpr u32 kOnEachMachine = 1 << 10;    // each machine checks its own characters and fires its links
+    static constexpr u32 kAllLivingPlayers = 1 << 11; // triggers only if all living players are inside
 
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}
 
@@ -26,7 +26,7 @@ public:
     void Write(Stream &stream) const override;
 
     u32 mModes = kAnyPlayer;
-    EntityId mTarget = kNoEntity; // the vehicle, for the mode that waits for one
+    EntityId mTarget = kNoEntity; // the vehicle, for the mode that looks for one
 
 protected:
     EntityId SelectOccupant() override;
@@ -38,7 +38,7 @@ private:
     bool IsNamedEntityInside() const;
 };
 
-/// Its client half, which only exists with kOnEachMachine.
+/// The trigger's client half. Exists only with kOnEachMachine.
 class VolumeTriggerWatcher : public VolumeTriggerClient
 {
 public:

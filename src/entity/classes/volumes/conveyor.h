@@ -8,7 +8,7 @@ namespace Kovra
 {
 class ConveyorForceVolume;
 
-/// Boxes in which everything that can move is carried along, like on a belt.
+/// Boxes that carry along every movable object inside, like a conveyor belt.
 class ConveyorForceField : public VolumeBase
 {
 public:
@@ -21,8 +21,8 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    Vector3 mVelocity;              // metres a second
-    Vector3 mAngles;                // of the velocity's direction, for those who make levels
+    Vector3 mVelocity;              // metres per second
+    Vector3 mAngles;                // direction of the velocity, for level designers
     DynamicArray<TurnedBox> mBoxes; // around the entity's position
 
 private:
@@ -31,6 +31,6 @@ private:
     void SetVolumesActive(bool isActive);
     void RemoveVolumes();
 
-    DynamicArray<ConveyorForceVolume *> mVolumes; // the physics world deletes them
+    DynamicArray<ConveyorForceVolume *> mVolumes; // owned by the physics world
 };
 }

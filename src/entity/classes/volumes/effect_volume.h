@@ -1,6 +1,6 @@
 #pragma once
 
-// A place that changes the air, the light and the sound for whoever is there. To place one where data is made:
+// A volume that changes fog, light and sound for players inside. To place one when building level data:
 //
 //     EffectVolume cellar(id);
 //     auto *fog = new FogSet;

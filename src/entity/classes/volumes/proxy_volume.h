@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Passes every message on to each entity of certain classes that stands inside.
+/// Forwards every message to the entities inside that are of certain classes.
 class ProxyVolume : public BaseEntity
 {
 public:
@@ -23,11 +23,11 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    /// False without memory.
+    /// Returns false if out of memory.
     bool AddClass(u16 classId);
 
     VolumeShapeSet mVolume;
-    Filter mFilter = Filter::AllButListed; // of another kind: all pass
+    Filter mFilter = Filter::AllButListed; // any other value accepts all classes
 
 private:
     bool TakesClass(u16 classId) const;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Messages between machines. What goes out waits for the next network tick, so that one packet carries many; what has
-// come waits until the frame posts it.
+// Queues for messages between machines. Outgoing messages wait for the next network tick, so that one packet carries
+// many. Incoming ones wait until the frame posts them.
 //
 // Main thread.
 
@@ -12,7 +12,7 @@ namespace Kovra
 {
 struct EntityMessage;
 
-/// What carries single messages.
+/// Sends messages over the network.
 class MessageCarrier
 {
 public:
@@ -27,16 +27,16 @@ inline constexpr u32 kQueueSize = 1168; // bytes
 class MessageQueues
 {
 public:
-    /// Machines by their slots; 0 is the host, for who has joined. The carrier outlives the queues.
+    /// Machines are numbered by slot; on a machine that has joined, 0 is the host. The carrier must outlive the queues.
     MessageQueues(MessageCarrier &carrier, u32 machines);
     ~MessageQueues();
     MessageQueues(const MessageQueues &) = delete;
     MessageQueues &operator=(const MessageQueues &) = delete;
 
-    /// The message stays the caller's. Reliable and plain ones are kept apart, each in their order.
+    /// Doesn't take ownership. Reliable and unreliable messages have separate queues, each in order.
     void QueueForMachine(i32 machine, const EntityMessage &message);
     void FlushAllQueues();
-    /// Somebody else takes the slot.
+    /// Drops queued messages before another machine takes the slot.
     void ForgetMachine(i32 machine);
 
 private:
@@ -52,10 +52,10 @@ private:
 
     MessageCarrier &mCarrier;
     const u32 mMachines;
-    Queue *mQueues; // two for each machine: plain, reliable
+    Queue *mQueues; // two for each machine: unreliable, reliable
 };
 
-/// What other machines have sent, in the order in which it came.
+/// Messages from other machines, in the order of their arrival.
 class ReceivedMessages
 {
 public:
@@ -64,17 +64,17 @@ public:
     ReceivedMessages(const ReceivedMessages &) = delete;
     ReceivedMessages &operator=(const ReceivedMessages &) = delete;
 
-    /// Takes the message over, and opens a bundle. A bundle in a bundle, what is damaged, and plain messages for which
-    /// there is no room are dropped.
+    /// Takes ownership of the message, and unpacks bundles. Drops nested bundles, damaged messages, and unreliable
+    /// messages if there is no room.
     void Receive(EntityMessage *message, i32 machine);
-    /// For a packet of the machine. Reliable ones have to wait until there is.
+    /// Whether there is room for a packet from the machine. Reliable packets have to wait until there is.
     bool HasRoomFor(i32 machine, bool isReliable) const;
 
-    /// Sets the game clock by what the host has sent, and posts everything that still counts; null: all does.
-    /// `latency`: seconds from there to here.
+    /// Synchronises the game clock with the host's messages, then posts the messages that `counts` accepts; null
+    /// accepts all. `latency`: seconds from the host to this machine.
     void Post(f32 latency, bool (*counts)(const EntityMessage &message, i32 machine) = nullptr);
     void Clear();
-    /// Of a machine that has gone.
+    /// Drops the messages of a machine that has left.
     void ForgetMachine(i32 machine);
 
 private:

@@ -1,14 +1,14 @@
 #pragma once
 
-// In a network game messages may arrive for a client object that this machine hasn't made yet, or has destroyed
-// already. For some seconds it remembers what it has destroyed, so that a late message doesn't bring it back.
+// In a network game messages may arrive for a client object that this machine hasn't created yet, or has already
+// destroyed. It remembers destroyed objects for some seconds, so that a late message doesn't bring it back.
 //
 // Main thread.
 
 namespace Kovra
 {
-/// Start-up: answers for the game's entities from now on.
+/// Start-up step. Installs the hooks for missing client objects.
 void StartMissingClients();
-/// The world goes, and with it who was in it.
+/// Called when the world is torn down. Forgets all destroyed objects.
 void FlushDestroyedIds();
 }

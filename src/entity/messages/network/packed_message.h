@@ -1,6 +1,6 @@
 #pragma once
 
-// The form in which entity messages travel between machines: a header of bits, then the payload's bytes.
+// The network format of entity messages: a header of bits, then the payload's bytes.
 
 #include "core/types.h"
 
@@ -10,10 +10,10 @@ struct EntityMessage;
 
 inline constexpr u32 kLongestPackedPayload = 2047;
 
-/// Gives back the bytes written; 0, and nothing is written, when there is too little room.
+/// Returns the number of bytes written. If there is too little room, writes nothing and returns 0.
 u32 PackMessage(Span<u8> destination, const EntityMessage &message);
 
-/// Takes the first message of the data. Null, with outSize 0, when they are damaged; null with a size when there is no
-/// room for a message now. The caller releases it.
+/// Unpacks the first message of the data. Returns null with outSize 0 if the data is damaged, and null with a size if
+/// no free message is left. The caller releases the message.
 [[nodiscard]] EntityMessage *UnpackMessage(Span<const u8> data, u32 &outSize);
 }

@@ -1,16 +1,16 @@
 #pragma once
 
-// After a shot that is worth it the player flies with his bullet: time slows down, the bullet leaves the rifle, flies,
-// and hits. Then all is as before.
+// The bullet camera. After a shot that is worth it the player flies with his bullet: time slows down, the bullet leaves
+// the rifle, flies, and hits. Then the game goes on as before.
 //
 //     player.mBulletCam.StartBulletCam(shot); // false: this one can't be shown
 //     UpdateThirdPersonCamera                 // once a frame, moves it too
 //     StopBulletCam(true)                     // by itself at the end, and when the player skips it
 //
-// While it runs it owns the game's time scale, holds shooter and victims where the bullet finds them, and keeps back
-// what the shot does (shot_messages.h) until the bullet is there.
+// While it runs, it owns the game's time scale, keeps shooter and victims where the bullet will hit them, and holds
+// back the effects of the shot (shot_messages.h) until the bullet arrives.
 //
-// Friends see it too (bullet_cam_record.h): time is slow for all of them.
+// Players of a co-op game see it too (bullet_cam_record.h): time is slow for all of them.
 //
 // Up to three stages play one after the other (bullet_cam_shot.h). shot_choice.cpp chooses them, from blueprints:
 //
@@ -38,9 +38,9 @@ struct BulletCamRequest
 {
     Span<const BulletPathSegment> mPath;
     EntityId mShooter = kNoEntity;
-    i32 mShot = 0; // serial: whose messages it keeps back
+    i32 mShot = 0; // serial; its messages are held back
     NameHash mBlueprint = 0;
-    f32 mScore = 0; // what it is worth: better ones have more to choose from
+    f32 mScore = 0; // better shots have more stages to choose from
     const BulletCamRecord *mRecord =
         nullptr; // of another machine's, to show the same; it needs a blueprint and path, too
 };
@@ -54,15 +54,15 @@ public:
     BulletCam &operator=(const BulletCam &) = delete;
 
     bool StartBulletCam(const BulletCamRequest &request);
-    /// isFinished: all that the shot did takes place now; else it is dropped, for the level ends. Nothing when none
-    /// runs.
+    /// isFinished: the remaining effects of the shot take place now; else they are dropped, because the level ends.
+    /// Does nothing if no bullet camera runs.
     void StopBulletCam(bool isFinished);
     bool IsActive() const { return mStageIndex < mStageCount; }
     void UpdateThirdPersonCamera() override;
     bool GetScopeNearDistance(f32 &) const override { return false; }
-    /// Real seconds.
+    /// In real seconds.
     f32 GetRemainingTime() const;
-    /// Whether it holds this character, or follows his shot.
+    /// Returns true if it holds this character, or follows his shot.
     bool IsHolding(EntityId character) const;
     i32 GetShot() const { return IsActive() ? mShot : -1; }
 
@@ -72,16 +72,16 @@ public:
 
     // For its stages.
     Span<const BulletPathSegment> GetPath() const { return {mSegments, mSegmentCount}; }
-    /// Of the hit that is worth it all. kMostBulletSegments: there is none.
+    /// Returns the hit that is worth a bullet camera, or kMostBulletSegments if there is none.
     u32 FindTriggerSegment() const;
-    /// A locator of the weapon in the shooter's hands, else of himself. False when there is none.
+    /// Finds a locator of the weapon in the shooter's hands, else of the shooter. Returns false if there is none.
     bool FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
     EntityId GetShooter() const { return mShooter; }
     EntityId GetVictim() const { return mVictim; }
     bool IsMirrored() const { return mIsMirrored; }
-    /// From the victim towards where the bullet comes from.
+    /// Direction from the victim to where the bullet comes from.
     const Vector3 &GetSideDirection() const { return mSideDirection; }
-    /// From where the victim's first part is looked at; the same without one.
+    /// Direction from which the camera sees the victim's first part. Without parts the side direction.
     const Vector3 &GetVictimPartDirection() const;
     VictimView &GetVictimView() { return mVictimView; }
     void ShowVictimPart(u32 index);
@@ -92,18 +92,18 @@ public:
     const Vector3 &GetFlightEnd() const { return mFlightEnd; }
     const Vector3 &GetFlightDirection() const { return mFlightDirection; }
     f32 GetFlightLength() const { return mFlightLength; }
-    /// The segment at its end.
+    /// Index of the segment at its end.
     u32 GetFlightCursor() const { return mFlightCursor; }
     void AdvanceFlightLeg();
 
-    /// Where the bullet leaves what it enters at a segment. False when it stays there.
+    /// Finds where the bullet leaves the body that it enters at a segment. Returns false if it stays inside.
     bool FindExitPoint(u32 segment, Vector3 &outPoint) const;
-    /// The hit takes place.
+    /// Lets the hit take effect.
     void OnBulletImpact(u32 segment);
     void OnBulletExit(u32 segment);
-    /// Lets the shooter go.
+    /// Lets the shooter move again.
     void ReleaseShooter();
-    /// The next body on the way is the victim.
+    /// Makes the next body on the path the victim.
     void TakeVictimFromCursor();
 
     void StartLoopSound(NameHash sound);
@@ -166,15 +166,15 @@ private:
     bool mHasPushedMix = false;
 };
 
-/// Of this machine's player; null without one.
+/// Returns the bullet camera of this machine's player, or null without a player.
 BulletCam *GetBulletCam();
-/// It follows this character, or holds it still. Nobody hurts it meanwhile.
+/// Returns true if a bullet camera holds this character, or follows his shot. He can't be hurt meanwhile.
 bool IsHeldByBulletCam(EntityId character);
 
-/// A step of start-up: who is safe while one runs, console names.
+/// A step of start-up: protection for characters held by a bullet camera, console names.
 void StartBulletCams();
-/// An update task: what waits for its bullet.
+/// An update task: posts the messages of shots whose bullets have arrived.
 void UpdateShotMessages();
-/// Before the world goes: nothing of it happens any more.
+/// Call it before the world is torn down: drops all effects that still wait.
 void ResetBulletCam();
 }

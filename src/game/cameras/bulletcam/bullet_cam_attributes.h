@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// Of a set of shots, a blueprint of the category "BulletCam". frontend/hud/hud_effects.h has those of its picture.
+/// Attributes of a set of shots, a blueprint of the category "BulletCam". Those of its picture are in
+/// frontend/hud/hud_effects.h.
 namespace BulletCamAttribute
 {
 inline constexpr NameHash kModel = 0xb6827fd3;      // of the bullet
@@ -14,7 +15,7 @@ inline constexpr NameHash kSpentTrail = 0x35061706;
 inline constexpr NameHash kStartSound = 0xffce51df;
 }
 
-/// Of a stage, a blueprint of the category "BulletCamPhase". Each class of stages reads more of its own.
+/// Attributes of a stage, a blueprint of the category "BulletCamPhase". Each class of stages reads more of its own.
 namespace PhaseAttribute
 {
 inline constexpr NameHash kWeaponClip = 0x4800efdf; // plays on the shooter's weapon
@@ -31,21 +32,21 @@ inline constexpr NameHash kExitEffect = 0x70dc7299;
 /// The end of the bullet's model.
 inline constexpr NameHash kBulletTail = 0xba632778;
 
-/// How often they come: blueprints of kScoreCategory, by the player's setting from never to always.
+/// How often bullet cameras start: blueprints of kScoreCategory, by the player's setting from never to always.
 inline constexpr NameHash kBulletCamFrequencies[] = {594089784, 594089784, 628413434, 1371397027, 229693640};
 
-/// Of those.
+/// Attributes of these blueprints.
 namespace FrequencyAttribute
 {
 inline constexpr NameHash kChooserBonus = 3670404617;
 inline constexpr NameHash kAddsScoreToBonus = 1162316666;
-inline constexpr NameHash kGain = 3840274754; // of the least score, for each point of a started one
+inline constexpr NameHash kGain = 3840274754; // of the least score, for each point of a shown shot
 inline constexpr NameHash kAccumulates = 140892340;
 inline constexpr NameHash kFirstDecay = 2468884429; // seconds
 inline constexpr NameHash kHighScore = 2930908314, kHighChance = 316183773, kHighCooldown = 315667894;
 inline constexpr NameHash kMediumScore = 2058616182, kMediumChance = 1949866169, kMediumCooldown = 3738343058;
-inline constexpr NameHash kDecay = 1279787633;         // what is left after each interval
+inline constexpr NameHash kDecay = 1279787633;         // part that is left after each interval
 inline constexpr NameHash kDecayInterval = 1175240600; // seconds
-inline constexpr NameHash kFloor = 2885069325;         // what decays to it is gone
+inline constexpr NameHash kFloor = 2885069325;         // decayed values up to it become 0
 }
 }

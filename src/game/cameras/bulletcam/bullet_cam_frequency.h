@@ -1,7 +1,7 @@
 #pragma once
 
-// How often bullet cameras come. Each one that starts raises what the next shot must be worth, and a great one makes
-// all shots worth less for a while. Both wear off with game time. The player's setting chooses how strongly.
+// How often bullet cameras start. Each one raises the score that the next shot needs, and a great one lowers the score
+// of all shots for a while. Both wear off with game time. The player's setting chooses how strongly.
 //
 // Main thread.
 
@@ -17,14 +17,14 @@ class BulletCamFrequency
 public:
     /// Each frame, in seconds of game time.
     void Update(f32 time);
-    /// One has started, for a shot of this score.
+    /// Call it when a bullet camera has started, for a shot of this score.
     void UpdateBulletCamFrequency(f32 score);
 
-    /// What a shot must be worth.
+    /// Returns the score that a shot needs.
     f32 GetLeastScore() const { return mScore; }
-    /// Of the next shot's score, up to 1.
+    /// Returns a factor for the next shot's score, up to 1.
     f32 GetBulletCamScoreMultiplier() const;
-    /// Added to the limits of stages that only good shots have.
+    /// Returns a bonus for the limits of stages that only good shots have.
     f32 GetChooserBonus() const;
 
 private:
@@ -32,6 +32,6 @@ private:
     f32 mDecayTimer = 0; // seconds
     f32 mChanceScale = 1;
     f32 mCooldownElapsed = 0, mCooldown = 0; // seconds
-    i32 mSetting = -1;                       // that all this belongs to
+    i32 mSetting = -1;                       // to which the values above belong
 };
 }

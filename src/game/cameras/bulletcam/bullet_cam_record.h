@@ -1,7 +1,7 @@
 #pragma once
 
-// What other machines need to show a bullet camera as the shooter sees it: the way of his bullet, and all that chance
-// has chosen for it. Payload of MessageId::BulletCamRecord, whose layout can't change.
+// Data with which other machines show a bullet camera as the shooter sees it: the path of his bullet, and all random
+// choices. Payload of MessageId::BulletCamRecord, whose layout can't change.
 
 #include "core/text/name_hash.h"
 #include "game/cameras/bulletcam/path_segments.h"
@@ -12,7 +12,7 @@ namespace Kovra
 class BitReader;
 class BitWriter;
 
-/// Places in the lists of blueprints, from 1. 0: none was chosen.
+/// Indices in the lists of blueprints, from 1. 0: none was chosen.
 struct StageNumbers
 {
     u32 mSequence = 0; // of the set of shots
@@ -34,17 +34,17 @@ struct BulletCamRecord
     u32 mPartCount = 0;
     NameHash mParts[kMostParts] = {}; // of the victim
     u32 mPoseCount = 0;
-    BulletCamAnimState mPoses[kMostPoses]; // of those who are killed, in the path's order
+    BulletCamAnimState mPoses[kMostPoses]; // of killed victims, in the path's order
 };
 
 inline constexpr u32 kLargestBulletCamRecord = 1024; // bytes
 
-/// False when it doesn't fit into the stream.
+/// Returns false if the record doesn't fit into the stream.
 [[nodiscard]] bool WriteBulletCamRecord(BitWriter &writer, const BulletCamRecord &record);
-/// False when it is damaged.
+/// Returns false if the record is damaged.
 [[nodiscard]] bool ReadBulletCamRecord(BitReader &reader, BulletCamRecord &outRecord);
-/// To all other machines. What has no room is taken out of it.
+/// Sends the record to all other machines. Removes from it what doesn't fit.
 void SendBulletCamRecord(BulletCamRecord &record);
-/// His has ended before its time: a record without a way.
+/// Tells all other machines that the shooter's bullet camera was cut short: sends a record without a path.
 void SendBulletCamEnd(EntityId shooter);
 }

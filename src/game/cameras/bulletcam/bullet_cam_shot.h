@@ -23,7 +23,7 @@ struct Blueprint;
 inline constexpr NameHash kBulletCamCategory = HashName("BulletCam");
 inline constexpr NameHash kPhaseCategory = HashName("BulletCamPhase");
 
-/// What the shot has chosen; null where it has none.
+/// The blueprints chosen for a shot; null where it has none.
 struct StagePresets
 {
     const Blueprint *mStartUp = nullptr, *mTravel = nullptr, *mHit = nullptr;
@@ -46,16 +46,16 @@ public:
     BulletCamShot &operator=(const BulletCamShot &) = delete;
 
     virtual void Init(const StagePresets &presets) = 0;
-    /// Null at the ends.
+    /// previous and next are null at the ends.
     virtual void Link(const BulletCamShot * /*previous*/, const BulletCamShot * /*next*/) {}
     virtual bool BuildPath() { return HasDuration(); }
 
     virtual void Enter() { mElapsed = 0; }
     virtual void Leave() {}
-    /// False: it has ended, and `time` is what it didn't use.
+    /// Returns false if the stage has ended. `time` is then what it didn't use.
     virtual bool ConsumeTime(f32 &time) { return AdvanceStageTime(time); }
     virtual void GetCameraPose(StagePose &pose) = 0;
-    /// The bullet has passed a body and flies on.
+    /// Called when the bullet has passed a body and flies on.
     virtual void OnFlightLegAdvanced() {}
 
     // On which side of the line of flight the camera stands.
@@ -67,12 +67,12 @@ public:
     /// How fast the bullet spins, radians a second.
     virtual f32 GetTravelRate() const { return mSpinRate; }
     virtual f32 GetFieldOfView() const;
-    // Where the stage takes the bullet over, and where it hands it on.
+    // Distances at which the stage takes over the bullet, and hands it on.
     virtual f32 GetStartDistance() const { return 0; }
     virtual f32 GetEndDistance() const { return 0; }
     virtual bool AllowsRicochet() const { return true; }
 
-    // What is seen of the victim's inside: along the bullet's way, and of the first part.
+    // Where the victim's inside is shown: along the bullet's path, and at the first part.
     virtual bool UsesVictimParts() const { return false; }
     virtual VictimCut GetFocus() const { return {}; }
     virtual VictimCut GetExitFocus() const { return {}; }
@@ -86,11 +86,11 @@ protected:
     void ReadPreset(const Blueprint *preset);
     bool HasDuration() const { return mDuration > kShortest; }
     bool AdvanceStageTime(f32 &time);
-    /// Of the stage's time, 0 to 1.
+    /// Progress of the stage, 0 to 1.
     f32 GetProgress() const { return HasDuration() ? mElapsed / mDuration : 1; }
 
-    /// Whether a camera can go from start to end and see the target all the while. Where a part of the way is free, and
-    /// enough for the stage, the ends move there.
+    /// Returns true if a camera can go from start to end and see the target all the while. If only a part of that path
+    /// is free, but enough for the stage, start and end move there.
     bool CheckCameraPath(Vector3 &start, Vector3 &end, const Vector3 &target, EntityId ignored) const;
 
     BulletCam &mOwner;
@@ -100,7 +100,7 @@ protected:
     f32 mSpinRate = 0;
     f32 mFirstFov = 0, mLastFov = 0;
     f32 mFirstOffset = 0, mLastOffset = 0; // each class gives them a meaning
-    f32 mLeastClear = 1;                   // part of the camera's way
+    f32 mLeastClear = 1;                   // part of the camera's path
 };
 
 inline f32 Interpolate(f32 from, f32 to, f32 part)
@@ -108,14 +108,14 @@ inline f32 Interpolate(f32 from, f32 to, f32 part)
     return from + (to - from) * part;
 }
 
-/// A part of a way, 0 to 1, that a box of this half size can go.
+/// Returns the part of a path, 0 to 1, that a box of this half size can go.
 f32 SweepFreePart(const Vector3 &from, const Vector3 &to, f32 halfSize, EntityId ignored,
                   EntityId alsoIgnored = kNoEntity);
 
-// Attributes of a preset, in the units of the code.
+// Read attributes of a preset, in the units of the code.
 f32 ReadStageFloat(const Blueprint *preset, const char *name, f32 otherwise = 0);
 f32 ReadStageAngle(const Blueprint *preset, const char *name, f32 otherwiseDegrees = 0);
 
-/// Null for a type that no class has, and without memory. The caller deletes it.
+/// Returns null if no class has the preset's type, or if out of memory. The caller takes ownership.
 BulletCamShot *CreateBulletCamStage(const Blueprint *preset, BulletCam &owner);
 }

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Angles are turned from the start direction, radians, without a sign.
+/// Angles from the start direction, radians, without a sign.
 struct ClearArc
 {
     f32 mStartAngle = 0, mEndAngle = 0;
@@ -18,15 +18,15 @@ struct ClearArc
 struct ClearArcSearch
 {
     Vector3 mCentre;
-    Vector3 mStartDirection; // of unit length
+    Vector3 mStartDirection; // unit vector
     f32 mAngle = 0;          // about the vertical; the sign says to which side
     f32 mFirstDistance = 0, mLastDistance = 0;
     EntityId mIgnored = kNoEntity;
 };
 
-/// The widest one. Main thread.
+/// Main thread.
 ClearArc FindWidestClearArc(const ClearArcSearch &search);
 
-/// About the vertical, positive as Quaternion turns.
+/// Positive angles turn as those of Quaternion do.
 Vector3 TurnAboutVertical(const Vector3 &direction, f32 angle);
 }

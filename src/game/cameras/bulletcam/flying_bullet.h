@@ -19,21 +19,21 @@ class FlyingBullet
 public:
     /// camera: a blueprint with BulletCamAttribute.
     void Start(const Blueprint &camera, const Vector3 &position, const Vector3 &direction);
-    /// It has come to rest, or nobody looks any more.
+    /// Call it when the bullet has come to rest, or when it is no longer shown.
     void End();
 
-    /// Each frame. turn: by how much it has spun since the last one.
+    /// Each frame. turn: by how much the bullet has spun since the last one.
     void Move(const Vector3 &position, const Vector3 &direction, f32 turn);
-    /// The next time it will be somewhere else: its trail doesn't lead there.
+    /// Call it before the bullet moves somewhere else: its trail won't lead there.
     void Jump() { mHasJumped = true; }
-    /// It has met something.
+    /// Call it when the bullet has hit something.
     void Tumble() { mTumbles = true; }
-    /// It has been through a body.
+    /// Call it when the bullet has gone through a body.
     void Spend();
 
-    /// While objects draw themselves.
+    /// Call it when objects draw themselves.
     void Draw();
-    /// Null when there is nothing to see.
+    /// Returns null if there is nothing to see.
     ModelInstance *GetInstance() const { return mModel != 0 ? mInstance.GetInstance(0) : nullptr; }
 
 private:
@@ -43,7 +43,7 @@ private:
     Vector3 mPosition, mDirection;
     f32 mSpin = 0, mTumble = 0;
     bool mHasJumped = false, mTumbles = false, mIsSpent = false;
-    NameHash mModel = 0, mSpentModel = 0; // 0: it isn't seen
+    NameHash mModel = 0, mSpentModel = 0; // 0: invisible
     NameHash mTrailName = 0, mSpentTrailName = 0;
     EffectHandle mTrail{}, mSpentTrail{};
     ModelRow mInstance;

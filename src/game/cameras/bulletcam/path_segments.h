@@ -1,6 +1,6 @@
 #pragma once
 
-// The way of a bullet as the shot has recorded it, point by point. Plain data: a bullet camera keeps a copy.
+// The path of a bullet as the shot has recorded it, point by point. Plain data: a bullet camera keeps a copy.
 
 #include "core/maths/vector.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// How those stand whom a bullet kills, for machines that show its way a moment later: there they stand in another way
-// by then. What their animation plays travels, as it takes less room than the pose itself.
+// Poses of characters whom a bullet kills, for machines that show its path a moment later, when their own poses have
+// changed. The record holds what their animation plays, as that takes less room than the pose itself.
 
 #include "core/text/name_hash.h"
 
@@ -15,7 +15,7 @@ struct BulletCamAnimState
 {
     static constexpr u32 kMostNodes = 48;
 
-    /// Of an animation tree. The children of a blend node follow it.
+    /// A node of an animation tree. The children of a blend node follow it.
     struct Node
     {
         u32 mFlags = 0, mPriority = 0; // AnimationNode
@@ -27,7 +27,7 @@ struct BulletCamAnimState
         f32 mPosition = 0; // 0 to 1
         bool mIsPlaying = false, mIsPaused = false, mIsLooping = false;
 
-        // Over its earlier siblings.
+        // Blended over its earlier siblings.
         f32 mWeight = 1;
         u32 mLinkFlags = 0; // AnimationWeightModifier
     };
@@ -37,13 +37,13 @@ struct BulletCamAnimState
     Node mNodes[kMostNodes];
 };
 
-/// No pose when it is made of too much.
+/// Stores no pose if it is made of too many nodes.
 void CaptureBulletCamAnimState(BulletCamAnimState &outState, const ActorClient &character);
 void WriteBulletCamAnimState(BitWriter &writer, const BulletCamAnimState &state);
-/// False when it is damaged.
+/// Returns false if the data is damaged.
 [[nodiscard]] bool ReadBulletCamAnimState(BitReader &reader, BulletCamAnimState &outState);
 
-/// He stands like that until he is let go.
+/// The character keeps this pose until it is released.
 void ApplyBulletCamAnimState(const BulletCamAnimState &state, const ActorClient &character);
 void ReleaseBulletCamAnimState(const ActorClient &character);
 }

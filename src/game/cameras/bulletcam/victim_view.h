@@ -1,6 +1,6 @@
 #pragma once
 
-// What a bullet does inside its victim. Along its way the body is cut open, and the parts that it passes are seen:
+// The path of a bullet inside its victim. The body is cut open along it, to show the parts that the bullet passes:
 //
 //     view.ChooseParts(victim, entry, exit); // up to three; cameras look at the first one
 //     view.Show(victim);                     // from now on the body is drawn with its inside
@@ -37,14 +37,14 @@ inline constexpr NameHash kCamera = 1010333094;  // another set of shots, catego
 inline constexpr NameHash kEvent = 904153291;    // raised when the part is shown
 inline constexpr NameHash kObjects = 3884010625; // template of what appears there
 
-// Whole numbers: what of the inner model is hidden when the part is hit, and what is seen instead
+// Whole numbers: groups of the inner model that are hidden when the part is hit, and the one that is shown instead
 // (ModelInstance::SetGroupShown).
 inline constexpr NameHash kHides[2] = {259035616, 4120092580};
 inline constexpr NameHash kShows = 1809471310;
-inline constexpr NameHash kShowsInside = 1422170983; // list: what is seen as soon as the body is open
+inline constexpr NameHash kShowsInside = 1422170983; // list: groups that are shown as soon as the body is open
 
 // Booleans
-inline constexpr NameHash kIsExclusive = 2096783531;    // others don't count beside it
+inline constexpr NameHash kIsExclusive = 2096783531;    // excludes all parts that aren't
 inline constexpr NameHash kLooksAlongShot = 4250784315; // instead of the angle
 inline constexpr NameHash kIsCutOpen = 4157583724;      // a second cut shows it
 }
@@ -75,18 +75,18 @@ public:
     VictimView(const VictimView &) = delete;
     VictimView &operator=(const VictimView &) = delete;
 
-    /// side: where cameras look from that have no part to look at.
+    /// side: direction from which cameras look if there is no part to look at.
     void ChooseParts(EntityId victim, const Vector3 &entry, const Vector3 &exit, const Vector3 &side);
-    /// These, by the names of their blueprints.
+    /// Takes these parts, by the names of their blueprints.
     void TakeParts(EntityId victim, Span<const NameHash> names, const Vector3 &entry, const Vector3 &exit,
                    const Vector3 &side);
-    /// Those around a place instead, the nearest first.
+    /// Takes the parts around a place instead, the nearest first.
     void TakePartsAround(EntityId victim, const Vector3 &place, f32 radius, u32 most);
     Span<const VictimPart> GetParts() const { return {mParts, mPartCount}; }
     void ForgetParts();
-    /// As its bone is now.
+    /// Returns its position in the bone's present pose.
     Vector3 FindPartPlace(u32 index) const;
-    /// Mirrors where they are looked at from.
+    /// Mirrors the directions from which the parts are looked at.
     void Mirror(const Matrix3 &flight);
     void ShowPart(u32 index);
 
@@ -96,7 +96,7 @@ public:
 
     // Within a frame: before objects draw themselves, and after.
     void BeginDrawing();
-    /// bullet: shown inside; null when there is none. It must live until the frame is drawn.
+    /// bullet: shown inside; null if there is none. It must live until the frame is drawn.
     void EndDrawing(ModelInstance *bullet);
     bool TakeInstance(ModelInstance &instance) override;
     void OnOpaqueDrawn() override;

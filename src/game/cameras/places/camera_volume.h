@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// What a camera does within a part of a level. Angles in radians.
+/// How a camera behaves within a part of a level. Angles in radians.
 struct CameraSettings
 {
     enum class Mode : u32
@@ -32,10 +32,10 @@ struct CameraSettings
     f32 mPathValue = 2;
     u32 mPathWord = 0;
 
-    /// Where it stands for somebody there. Not for Behind.
+    /// Returns the camera's position for a character at `subject`. Not for Behind.
     Vector3 FindPlace(const Vector3 &subject) const;
 
-    /// What is damaged or unknown gives the values above.
+    /// Uses the values above if the data is damaged or unknown.
     void Read(Stream &stream);
     void Write(Stream &stream) const;
 };
@@ -70,13 +70,14 @@ public:
 
     void Read(Stream &stream) override;
 
-    /// Whether it counts there for the owner of a camera, and more than what was found before. Then it is the best.
+    /// Returns true if the volume contains the point, applies to the owner of the camera, and has a higher priority
+    /// than bestPriority, which it then raises.
     bool FindBetterCameraVolume(const Vector3 &point, EntityId owner, i64 &bestPriority) const;
 
     EntityId mOwnerFilter = kNoEntity; // kNoEntity: for anybody
     CameraRegion mRegion;
 };
 
-/// The one of highest priority around a point. Null: there is none.
+/// Returns the volume of highest priority around a point, or null if there is none.
 const CameraVolumeClient *FindCameraVolume(const Vector3 &point, EntityId owner);
 }

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// From where the level is shown to a player without a character.
+/// A place from which a player without a character sees the level.
 class ViewPoint : public MarkedPlace
 {
 public:
@@ -15,10 +15,10 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    bool mTracks = false; // turns to whoever is near
+    bool mTracks = false; // turns to characters nearby
 };
 
-/// The same on each machine.
+/// The client half, on each machine.
 class ViewPointClient : public MarkedPlaceClient
 {
 public:

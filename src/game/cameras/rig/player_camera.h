@@ -7,8 +7,8 @@ namespace Kovra
 {
 class ViewPointClient;
 
-/// What the player sees while he has no living character: the level from its view points; after a death how it came
-/// about and who did it, then his friends.
+/// The camera of a player without a living character. It shows the level from its view points; after a death how it
+/// happened and who did it, then his friends.
 class PlayerCamera : public ThirdPersonCamera
 {
 public:
@@ -22,11 +22,11 @@ public:
 
     explicit PlayerCamera(EntityId target) : ThirdPersonCamera(target) {}
 
-    /// Of others, or of his own death: the camera of his character has to wait.
+    /// Returns true while he watches others, or his own death: the camera of his character has to wait.
     bool IsWatching() const { return mMode == Mode::Spectate || mMode == Mode::Death; }
     /// The friend through whose eyes the player sees; kNoEntity for none.
     EntityId GetWatchedFriend() const { return mMode == Mode::Spectate ? mShown : kNoEntity; }
-    /// Goes on from where the character's camera is.
+    /// Starts where the character's camera is.
     void TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer);
     void StartSpectating();
     void UpdateThirdPersonCamera() override;
@@ -45,7 +45,7 @@ private:
     {
         f32 mBodyTime = 2, mKillerTime = 2; // seconds
         f32 mLostSightLimit = 2;            // seconds that the killer may be hidden
-        f32 mSightCheckDistance = 10;       // what stands farther away hides nobody
+        f32 mSightCheckDistance = 10;       // obstacles farther away don't count
         f32 mCloseDistance = 5;             // nearer ones aren't magnified
         f32 mKillerFov = 50 * kDegree;
         f32 mTurnRate = 2, mTurnRateAfterLoss = 1; // a second
@@ -64,7 +64,7 @@ private:
 
     Mode mMode = Mode::NotStarted;
     EntityId mShown = kNoEntity;   // the friend or the view point
-    EntityId mTracked = kNoEntity; // whom a view point turns to
+    EntityId mTracked = kNoEntity; // the character that a view point turns to
     f32 mRestTime = 0;             // seconds for which a fallen friend is still shown
 
     DeathTuning mDeath;
@@ -72,7 +72,7 @@ private:
     f32 mPhaseTime = 0; // seconds left
     f32 mLostSightTime = 0;
     EntityId mKiller = kNoEntity;
-    Vector3 mKillerDirection; // in which he was seen last
+    Vector3 mKillerDirection; // in which he was last seen
     Vector3 mDeathPlace;
     bool mIsPulledToDeathPlace = false; // only from there the killer can be seen
 };

@@ -36,7 +36,7 @@ struct CameraFrame
 };
 
 /// Where the camera stands in each situation. From the blueprint "Camera" of the category "Player"; the values here are
-/// those without it. camera_framing.cpp lists their attributes.
+/// the defaults. camera_framing.cpp lists their attributes.
 struct CameraFraming
 {
     Vector3 mCrouchPivot{0, -1.6f, 0}, mStandPivot{0, -2, 0}, mPronePivot{0, -0.5f, 0};
@@ -57,7 +57,7 @@ struct CameraFraming
     Vector3 mCoverBaseLeft{-1, 0, 0.234f}, mCoverBaseRight{1.5f, 0, 0.534f};
     Vector3 mSprintOffset;
 
-    // A second.
+    // Rates, a second.
     f32 mBlendRate = 5;
     f32 mPullInRate = 9; // towards the character, away from a wall
     f32 mRecoverRate = 1;
@@ -76,7 +76,7 @@ struct CameraFraming
     void ReadFramingBlueprint(bool isAdversarial);
 };
 
-/// As attributes of a blueprint.
+/// Lists the values as attributes of a blueprint.
 void DescribeFraming(const CameraFraming &framing, DynamicArray<BlueprintAttributeData> &outAttributes);
 
 class ThirdPersonCamera
@@ -88,23 +88,24 @@ public:
     virtual ~ThirdPersonCamera() = default;
 
     virtual void UpdateThirdPersonCamera();
-    /// From where a scope's view is drawn: the weapon before it isn't. False: as always.
+    /// Gets the distance from which a scope's view is drawn, so that the weapon in front of it isn't. Returns false for
+    /// the usual distance.
     virtual bool GetScopeNearDistance(f32 &outDistance) const;
 
     void SetCameraLookDirection(const Vector3 &direction);
-    /// Without `animate` at once.
+    /// Changes at once unless `animate`.
     void SetCameraState(CameraState state, bool animate);
-    /// snap: without waiting for it.
+    /// snap: changes the view at once.
     void SetCameraZoom(f32 level, bool snap);
-    /// Of the scope, in degrees.
+    /// Returns the scope's field of view, in degrees.
     f32 ZoomFieldOfView() const;
-    /// After the view has been set from it.
+    /// Call it after the view has been set from this camera.
     void FinishUpdate() { mPreviousLookDirection = mLookDirection; }
 
     EntityId mTarget;
     CameraFraming mFraming;
 
-    // What it shows.
+    // The result.
     Vector3 mPosition;
     Matrix3 mOrientation;
     f32 mFieldOfView;
@@ -133,7 +134,7 @@ protected:
         WeaponCamera mWeapon;
     };
 
-    /// What the follow states want.
+    /// Result of the follow states.
     struct FollowFrame
     {
         CameraFrame mFrame;
@@ -141,7 +142,7 @@ protected:
         bool mIsInCover = false;
     };
 
-    /// From the focus as far as the camera can go.
+    /// How far the camera can go from the focus.
     struct ProbedPath
     {
         Vector3 mCamera; // where it wants to be, above the floor
@@ -173,7 +174,7 @@ protected:
     Matrix3 GetLookFrame() const;
 
     // camera_collision.cpp
-    /// Goes a part of a way, as far as there is room.
+    /// Moves by a part of `way`, as far as there is room.
     void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
     static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
     void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Who holds whom. Each end of it is told apart, in both halves of a character; KeepBodyLinks sees to it that nobody is
-// left held or without his weapon when the other one, or a move, has gone.
+// Links between characters who hold each other. Each end is set on its own, in both halves of a character.
+// KeepBodyLinks makes sure that nobody is left held, or without his weapon, when the other one or a move has gone.
 //
 // Main thread.
 
@@ -12,21 +12,21 @@ namespace Kovra
 class ActorClient;
 struct LocomotionMoveRequest;
 
-/// Whose body the character handles; kNoEntity: nobody's.
+/// body: the one that the character handles; kNoEntity for none.
 void SetBodyPartner(ActorClient &bearer, EntityId body);
-/// It lies on his shoulder.
+/// Sets whether he has the body on his shoulder.
 void SetCarryingBody(ActorClient &bearer, bool carries);
-/// Who has the body; kNoEntity: nobody.
+/// bearer: the character who has the body; kNoEntity for none.
 void SetCarrier(ActorClient &body, EntityId bearer);
 void SetBodyState(ActorClient &body, BodyState state);
 
-/// The bearer lets go. The body falls from where it is.
+/// Makes the bearer let go. The body falls from where it is.
 void ReleaseCarriedBody(ActorClient &bearer);
-/// Nobody has it any more: it is a ragdoll again.
+/// Makes a body a ragdoll again when nobody has it any more.
 void LetBodyFall(ActorClient &body);
 
-/// Starts the other half of a move of two, on this machine; each machine does so for itself. False when the other one
-/// is gone or can't.
+/// Starts the partner's half of a move for two, on this machine; each machine does so for itself. Returns false if the
+/// partner is gone or can't.
 bool StartPartnerMove(const ActorClient &character, EntityId partner, const LocomotionMoveRequest &request);
 
 /// Each frame, for each character.

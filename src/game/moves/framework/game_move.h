@@ -23,7 +23,7 @@ class CharacterLocomotion;
 class GameMoveManager;
 struct Blueprint;
 
-/// What others want to know of the running move. Also the numbers of the actions that ask for them.
+/// The kind of the running move, for other code. Also the numbers of the actions that request these moves.
 enum class MoveKind : i32
 {
     Other = 0,
@@ -65,18 +65,18 @@ public:
 
     MoveKind GetKind() const { return mKind; }
     ActorClient &GetCharacter() const;
-    /// The player may do something else.
+    /// Returns true if the player may do something else.
     bool IsInterruptible() const { return mIsInterruptible; }
-    /// Weapons may be used.
+    /// Returns true if weapons may be used.
     bool IsFree() const { return mIsFree; }
 
-    /// Where the move takes the character. False: it goes where its input says.
+    /// Gets where the move takes the character. Returns false if it goes where its input says.
     virtual bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
     virtual Stance GetStance() const { return mStance; }
-    /// Each frame, with the ClipTags that begin in it: of all clips that play on the character.
+    /// Each frame, with the ClipTags that begin in it, of all clips that play on the character.
     virtual void ApplyOwnerStance(u32) {}
 
-    /// The dead do nothing; what is done with them are moves too.
+    /// Returns false for the dead, except for moves of dead bodies.
     bool CanStart(const MoveRequestView &) override;
     bool CanAutoStart() override { return true; }
     bool Begin(const MoveRequestView &request) override;
@@ -90,19 +90,20 @@ protected:
     void Tick(f32 time) override;
     bool StartAnimation() override;
     bool TickAnimation(f32 time) override;
-    /// Along with what carries him: it may drive off meanwhile.
+    /// Also moves along with the vehicle or lift that carries him: it may drive off during the move.
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
-    /// A vehicle or a lift. kNoEntity: he comes to the ground.
+    /// Returns the vehicle or lift on to which the move leads, or kNoEntity if it leads to the ground.
     virtual EntityId FindCarrier() const;
     virtual void OnFinishWithoutSuccessor() {}
-    /// The player pushes the stick far enough to end the move early.
+    /// Returns true if the player pushes the stick far enough to end the move early.
     virtual bool HasMoveInput() const;
 
     void SetMoveAnimation(NameHash clip) { mAnimation.mClip = clip; }
     void SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blends);
-    /// From the character's animation set. False when that has no such attribute; the clip stays.
+    /// Takes the clip from the character's animation set. Returns false, and keeps the present clip, if the set has no
+    /// such attribute.
     bool FindMoveAnimation(NameHash attribute);
-    /// The same from that of another, whose clip fits together with this one.
+    /// Takes the clip from another character's set: it fits together with that one's clip.
     bool FindMoveAnimation(NameHash attribute, const ActorClient &whose);
     /// Re-reads where the character is: for moves that don't steer it.
     void TakeOwnerPlace();
@@ -115,22 +116,22 @@ protected:
     f32 mLookLimit = kPi / 3;
 
     bool mCanExitEarly = false;      // once the clip allows it
-    bool mHasPassedExit = false;     // it does
-    bool mExitsWithoutInput = false; // at once then
+    bool mHasPassedExit = false;     // the clip allows it now
+    bool mExitsWithoutInput = false; // as soon as the clip allows it
     bool mHasExited = false;
     bool mIsInterruptible = false;
     bool mIsFree = false;
     bool mPlacesBodyAtEnd = false;
     bool mIsForTheDead = false;
 
-    /// The body goes where the move says, through walls too.
+    /// Makes the body go where the move says, through walls too.
     void HoldBody(bool isHeld);
 
 private:
     void LeaveAnimation();
 
     EntityId mCarrier = kNoEntity;
-    MotionPlace mCarrierPlace; // when he began
+    MotionPlace mCarrierPlace; // when the move began
 };
 
 class GameMoveManager : public MoveManager
@@ -140,9 +141,9 @@ public:
     ~GameMoveManager() override;
 
     ActorClient &GetCharacter() const { return mCharacter; }
-    /// Null without memory.
+    /// Returns null if out of memory.
     CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
-    /// They are all moves of the game.
+    /// All its moves are GameMoves.
     GameMove *GetCurrentGameMove() const { return static_cast<GameMove *>(GetCurrentMove()); }
 
     AnimationTree *FindAnimationTree() const override;
@@ -155,9 +156,9 @@ private:
     CharacterLocomotion *mLocomotion;
 };
 
-/// The clips for the moves of a character, by attribute: its weapon names them. Null without data.
+/// Returns the clips for a character's moves, by attribute, as its weapon names them. Null without data.
 const Blueprint *FindMoveSet(const ActorClient &character);
 
-/// All moves that a character can make, with their links. Null without memory.
+/// Creates all moves that a character can make, with their links. Returns null if out of memory.
 [[nodiscard]] GameMoveManager *CreateCharacterMoves(ActorClient &character);
 }

@@ -25,7 +25,7 @@ struct MotionRecord
     MotionPlace mRoot;
     MotionPlace mRootEnd;
 
-    /// The place becomes this one; the velocity is what led there.
+    /// Sets the position, and the velocity that led there.
     void ApplyMotionPosition(f32 time, const Vector3 &position);
     void IntegrateMotionVelocity(f32 time, const Vector3 &velocity);
     void SetMotionOrientation(const Quaternion &orientation);

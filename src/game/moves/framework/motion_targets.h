@@ -1,6 +1,6 @@
 #pragma once
 
-// What carries a character to a place and turns it there while a move runs.
+// Targets that bring a character to a place and turn him there while a move runs.
 
 #include "core/maths/orientation_blend.h"
 #include "game/moves/framework/motion_record.h"
@@ -23,13 +23,13 @@ enum class RequestState : u8
     Done,
 };
 
-/// How the way of the clip is joined with the way to the target. Stored and sent numbers.
+/// How the clip's path is combined with the path to the target. Stored and sent numbers.
 enum class PathKind : u8
 {
-    Straight,     // the clip's way doesn't count
-    AddsClip,     // it is added to the straight line
-    EndsAtTarget, // it is bent so that it ends there
-    FollowsClip,  // the straight line, as far along as the clip has come on its own way
+    Straight,     // ignores the clip's path
+    AddsClip,     // the clip's path is added to the straight line
+    EndsAtTarget, // the clip's path is bent so that it ends at the target
+    FollowsClip,  // the straight line, at the pace of the clip's path
 };
 
 enum class TargetMode : u8
@@ -39,7 +39,7 @@ enum class TargetMode : u8
     ConstantSpeed,
 };
 
-/// What the requests of a move have in common.
+/// State that all requests of a move have.
 struct MoveRequestState
 {
     bool mIsUsed = false; // attached to the running move
@@ -63,13 +63,14 @@ struct PositionTarget : MoveRequestState
     f32 mDuration = 0; // seconds
     f32 mSpeed = 0;    // metres a second
 
-    /// Within a time.
+    /// Sets a target to reach within a time, in seconds.
     void Aim(const Vector3 &target, f32 duration, PathKind path);
 
     void StartPositionTarget(const Vector3 &position);
-    // False: it is there.
+    // Returns false once it has arrived.
     bool Tick(f32 time);
-    /// root, rootEnd: the way of the clip up to now, and all of it. turn, turnEnd: how that way lies in the world.
+    /// root, rootEnd: the clip's path up to now, and all of it. turn, turnEnd: the orientation of that path in the
+    /// world.
     bool TickPath(f32 time, const Vector3 &root, const Vector3 &rootEnd, const Quaternion &turn,
                   const Quaternion &turnEnd);
     bool TickVelocity(f32 time, const Vector3 &velocity);
@@ -78,13 +79,13 @@ struct PositionTarget : MoveRequestState
 struct OrientationTarget : MoveRequestState
 {
     RotationDriver mTurn;
-    Vector3 mPreferredAxis = kWorldUp; // of a half turn
+    Vector3 mPreferredAxis = kWorldUp; // for half turns
 
     void Aim(const Quaternion &target, f32 duration, PathKind path);
     PathKind GetPath() const { return static_cast<PathKind>((mTurn.mFlags & RotationDriver::PathKind) >> 7); }
 
     void StartOrientationTarget(const Quaternion &orientation, const MotionRecord &motion);
-    // False: it is there.
+    // Returns false once it has arrived.
     bool Tick(f32 time) { return AdvanceRotation(mTurn, time); }
     bool TickPath(f32 time, const Quaternion &root, const Quaternion &rootEnd)
     {

@@ -1,10 +1,10 @@
 #pragma once
 
-// Whatever a character does beyond walking is a move: going to crouch, vaulting a wall, being carried. A move knows
-// when it may start and when it is over, and drives animation, place and direction of its owner meanwhile. One runs at
-// a time; move_manager.h decides which.
+// Everything that a character does beyond walking is a move: going to crouch, vaulting a wall, being carried. A move
+// knows when it may start and when it is over. Meanwhile it drives its owner's animation, position and direction. One
+// runs at a time; move_manager.h decides which.
 //
-// A move is made once for each owner and begins again and again. Main thread.
+// A move is created once for each owner, and can begin any number of times. Main thread.
 
 #include "core/text/name_hash.h"
 #include "game/moves/framework/motion_targets.h"
@@ -16,7 +16,7 @@ namespace Kovra
 class MoveManager;
 struct EntityMessage;
 
-/// What of the owner's place the move decides.
+/// The part of its owner's motion that a move controls.
 enum class PositionMode : u8
 {
     Free,     // nothing: input and physics go on
@@ -27,7 +27,7 @@ enum class PositionMode : u8
 class Move
 {
 public:
-    /// Enters itself in the manager, which then owns it.
+    /// Registers itself in the manager, which takes ownership.
     Move(MoveManager &manager, NameHash id);
     virtual ~Move() = default;
     Move(const Move &) = delete;
@@ -36,25 +36,25 @@ public:
     NameHash GetId() const { return mId; }
     u32 GetBeginFrame() const { return mBeginFrame; }
     PositionMode GetPositionMode() const { return mPositionMode; }
-    /// It also decides where its owner looks.
+    /// Returns true if it also decides where its owner looks.
     bool IsTurning() const { return mOrientation.mIsUsed; }
-    /// What its owner does otherwise rests meanwhile.
+    /// Returns true if its owner's other animation rests during the move.
     bool HoldsPose() const { return mAnimation.IsStill(); }
     virtual const char *GetName() const { return "<UNKNOWN MOVE>"; }
 
-    /// It may begin by itself when this one is over. A second link to the same move does nothing.
+    /// Lets another move begin by itself when this one is over. A second link to the same move does nothing.
     void LinkFollowOnMove(Move &next);
-    /// The first that can start now, or null.
+    /// Returns the first follow-on move that can start now, or null.
     Move *FindFollowOnMove();
 
     // Asked before it begins. Without a request it begins by itself.
     virtual bool CanBeInterruptedBy(const MoveRequestView &) { return true; }
     virtual bool CanStart(const MoveRequestView &) { return true; }
     virtual bool CanAutoStart() { return CanStart({}); }
-    /// The manager's other moves may end it when they want to start.
+    /// Returns true if the manager's other moves may end it when they want to start.
     virtual bool AllowAutoInterrupt() const { return false; }
 
-    // Its life. End is for a move that is broken off, also for one whose Begin has failed or never ran: it must be
+    // Life cycle. End is called for a move that is cut short, also if its Begin has failed or never ran: it must be
     // harmless then.
     virtual bool Begin(const MoveRequestView &request);
     /// Returns the move that runs from now on: itself, another that has begun, or null.
@@ -63,7 +63,7 @@ public:
     virtual void End();
     virtual void Finish();
 
-    // What it tells other machines when it has begun by itself.
+    // Tells other machines that it has begun by itself.
     virtual void SendStartMessage();
 
 protected:
@@ -73,7 +73,7 @@ protected:
     virtual void ReleaseRequests();
     virtual void UpdateRequestTargets();
     virtual void Tick(f32 time);
-    // False: it is there.
+    // Returns false once it has arrived.
     virtual bool GetPositionDelta(f32 time, Vector3 &outPosition);
     virtual bool GetOrientationDelta(f32 time, Quaternion &outOrientation);
     virtual bool GetMotionVelocity(f32 time, Vector3 &outVelocity);
@@ -94,12 +94,12 @@ protected:
     PositionTarget mPosition;
     OrientationTarget mOrientation;
 
-    f32 mStallLimit = 0;         // seconds that its owner may be stuck, 0 for ever
+    f32 mStallLimit = 0;         // seconds for which its owner may be stuck, 0 for ever
     f32 mStallTolerance = 1e-6f; // squared metres a step
     PositionMode mPositionMode = PositionMode::Free;
     bool mIsContinuous = false;   // looks for the next move all the time
     bool mIsHolding = false;      // goes on after its end until another one takes over
-    bool mHasSilentStart = false; // tells nobody
+    bool mHasSilentStart = false; // isn't announced
     bool mHasSilentFinish = false;
 
 private:

@@ -13,7 +13,7 @@ public:
     NameHash mClip = 0;
     u32 mParameters[5] = {}; // speed, aim, stance, group and item of the pose that it leads to
     bool mHasParameters = false;
-    NameHash mVariation = 0; // his own way to hold himself: AnimationRequest
+    NameHash mVariation = 0; // the character's own way to hold himself: AnimationRequest
     f32 mVariationPlace = 0;
     f32 mBlendTime = 0.2f; // seconds
     f32 mBlendOutTime = 0;
@@ -24,25 +24,25 @@ public:
     f32 mRangeStart = 0, mRangeEnd = 1;
     u32 mUserWord = 0;
 
-    /// On the owner's model; null: only the time runs. False without a clip.
+    /// tree: of the owner's model; null if only the time runs. Returns false without a clip.
     bool Play(AnimationTree *tree, bool loops);
-    /// False: it is over.
+    /// Returns false once the clip is over.
     bool Advance(f32 time);
-    /// Leads over to what plays below it.
+    /// Fades to what plays below it.
     void Stop(const AnimationTree &tree, f32 blendTime);
-    /// Its move no longer needs it. What it was set up with stays.
+    /// Call it when the move no longer needs the clip. Its settings stay.
     void Release();
 
     bool IsLoop() const { return mLoops; }
-    /// It plays a clip that only says how long the move lasts: one key in all.
+    /// Returns true for a clip of a single key, which only says how long the move lasts.
     bool IsStill() const;
     f32 GetDuration() const; // seconds, 0 without data
     f32 GetProgress() const { return mProgress; }
-    /// ClipTag
+    /// Returns ClipTag bits.
     u32 GetTags() const;
-    /// False, and at the origin, when the clip doesn't move its root.
+    /// Returns false, and the origin, if the clip doesn't move its root.
     bool GetRoot(f32 progress, MotionPlace &outPlace) const;
-    /// In the root's own directions at this moment, metres a second.
+    /// In the root's own axes at this moment, metres a second.
     bool GetRootVelocity(Vector3 &outVelocity) const;
 
 private:

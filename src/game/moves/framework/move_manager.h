@@ -27,33 +27,34 @@ public:
 
     PlacedClientObject &GetOwner() const { return mOwner; }
     EntityId GetOwnerId() const { return mOwnerId; }
-    /// Null while the owner is idle.
+    /// Returns null while the owner is idle.
     Move *GetCurrentMove() const { return mCurrent; }
     Move *FindMoveById(NameHash id) const;
-    /// Queued for RunMoveManagerUpdates, which follows in the same frame.
+    /// Queues the manager for RunMoveManagerUpdates, which follows in the same frame.
     virtual void Update();
-    /// For messages to the owner. True: handled.
+    /// For messages to the owner. Returns true if the message was handled.
     virtual bool HandleMessage(const EntityMessage &message);
-    /// Broken off without a word to other machines.
+    /// Ends the move without telling other machines.
     virtual void AbortCurrentMove();
 
-    /// False when it can't; then nothing runs.
+    /// Returns false if the move can't start; then nothing runs.
     bool StartMove(Move &move, const MoveRequestView &request);
 
-    /// Of the owner's model. Null without one.
+    /// Returns the tree of the owner's model, or null without a model.
     virtual AnimationTree *FindAnimationTree() const { return nullptr; }
 
-    /// What this machine's player controls is announced, and doesn't listen to its own announcements.
+    /// Returns true for characters of this machine's player: it ignores its own announcements for them.
     virtual bool IsPlayerControlled(EntityId) const { return false; }
-    /// It says what it begins by itself. Only the machine that controls the owner does.
+    /// Returns true if this machine announces the moves that begin by themselves. Only the one that controls the owner
+    /// does.
     virtual bool IsAnnounced() const { return true; }
-    /// Whose announcements the host takes.
+    /// Returns true if the host accepts announcements from this sender.
     virtual bool IsRecognisedSender(EntityId) const { return false; }
 
     MotionRecord mMotion;
 
 protected:
-    bool mReportsSequences = false; // tells when the owner falls idle
+    bool mReportsSequences = false; // reports when the owner becomes idle
 
 private:
     friend class Move;
@@ -67,7 +68,7 @@ private:
     bool IsFromStranger(const EntityMessage &message) const;
     void Abort(Move &move);
     void PostSequenceEnded(NameHash lastMove) const;
-    /// Of those that start by themselves, the first that can.
+    /// Returns the first of the moves that start by themselves that can do so now.
     Move *FindAutoStartMove() const;
 
     PlacedClientObject &mOwner;

@@ -1,8 +1,8 @@
 #pragma once
 
-// How a move is asked for. Every request is a MoveRequestPayload, followed by what the move wants to know: one struct
-// for each form. Requests come from other machines too, so they are read through ReadMoveRequest alone, which fills in
-// what a short one leaves out.
+// How to request a move. Every request is a MoveRequestPayload, followed by the parameters of the move: one struct for
+// each form. Requests come from other machines too, so read them only with ReadMoveRequest, which fills in what a short
+// one leaves out.
 //
 //     LocomotionMoveRequest request;
 //     request.mMove = MoveId::kMount;
@@ -69,21 +69,21 @@ inline constexpr NameHash kTankCommanderIdle = HashName("Dravik2_Move_TankComman
 inline constexpr NameHash kPositioned = HashName("Dravik2_GenericMove_With_Pos_And_Ori");
 }
 
-/// Of MoveRequestPayload::mFlags.
+/// Bits of MoveRequestPayload::mFlags.
 enum MoveRequestFlag : u16
 {
     MoveAnnounced = 1, // a move manager tells the others what it does
     MoveForced = 2,    // replaces the current move without asking it
 };
 
-/// What most moves are asked for with. Parts that a move doesn't need stay as they are.
+/// The request for most moves. Values that a move doesn't need keep their defaults.
 struct LocomotionMoveRequest : MoveRequestPayload
 {
-    Vector3 mPosition;  // of what it is done at
+    Vector3 mPosition;  // of the obstacle or object
     Vector3 mDirection; // towards it, or out of it
     Vector3 mProbeDirection;
     NameHash mAnimation = 0;       // attribute of the character's animation set
-    NameHash mSecondAnimation = 0; // the same, or a blueprint of interactions
+    NameHash mSecondAnimation = 0; // like mAnimation, or a blueprint of interactions
     EntityId mPartner = kNoEntity; // turret, body or victim
     u8 mClimbs = 0;
     u8 mFallsForward = 0;
@@ -165,7 +165,8 @@ struct VehicleDeathMoveRequest : LocomotionMoveRequest
     NameHash mIdleClip = 0;
 };
 
-/// A turn of an AI: the angle in the first value, then two parameters. A reaction to a grenade: where it lies.
+/// Turns an AI: the angle is in the first value, two parameters follow. Or makes it react to a grenade: the values are
+/// its position.
 struct DirectedMoveRequest : LocomotionMoveRequest
 {
     f32 mValues[3] = {};
@@ -187,7 +188,7 @@ static_assert(sizeof(LocomotionMoveRequest) == 60 && sizeof(TransitionMoveReques
               sizeof(MeleeMoveRequest) == 24 && sizeof(SuicideMoveRequest) == 20 && sizeof(JumpMoveRequest) == 32 &&
               sizeof(VehicleDeathMoveRequest) == 68 && sizeof(DirectedMoveRequest) == 72);
 
-/// A request as it came. Empty: the move starts by itself.
+/// A request as received. Empty if the move starts by itself.
 struct MoveRequestView
 {
     const void *mData = nullptr;
@@ -196,7 +197,7 @@ struct MoveRequestView
     explicit operator bool() const { return mData != nullptr; }
 };
 
-/// What a short request leaves out keeps its neutral value, and so does all of an empty one.
+/// Values that a short request leaves out keep their defaults, as do all of an empty one.
 template <class T>
 T ReadMoveRequest(const MoveRequestView &view)
 {
@@ -211,7 +212,7 @@ T ReadMoveRequest(const MoveRequestView &view)
     return request;
 }
 
-/// Asks a character for a move, on all machines. False without a message left.
+/// Requests a move from a character, on all machines. Returns false if out of messages.
 bool PostMoveRequest(EntityId character, const MoveRequestPayload &request, u32 size);
 template <class T>
 bool RequestMove(EntityId character, const T &request)
@@ -219,8 +220,8 @@ bool RequestMove(EntityId character, const T &request)
     static_assert(std::is_base_of_v<MoveRequestPayload, T> && std::is_trivially_copyable_v<T>);
     return PostMoveRequest(character, request, sizeof(T));
 }
-/// Without further wishes.
+/// Requests a move without parameters.
 bool RequestMove(EntityId character, NameHash move);
-/// Ends whatever move runs.
+/// Ends the running move, whichever it is.
 bool RequestMoveEnd(EntityId character);
 }

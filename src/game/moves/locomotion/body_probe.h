@@ -7,12 +7,12 @@ namespace Kovra
 class ActorClient;
 class CharacterLocomotion;
 
-/// The nearest dead body ahead, which can be searched once and carried off. Sets the action.
+/// Finds the nearest dead body ahead, which can be searched once and carried off. Sets the action.
 bool ProbeBody(CharacterLocomotion &loco);
 
-/// There is room before him for what he carries. Sets the action.
+/// Returns true if there is room before him for the body that he carries. Sets the action.
 bool ProbeDropBody(CharacterLocomotion &loco);
 
-/// What the dead has left goes to whoever searches him: rounds for each of his guns. Only once.
+/// Gives the searcher what a dead body has left: rounds for each of his guns. Works only once.
 void LootCorpse(ActorClient &searcher, EntityId corpse);
 }

@@ -1,14 +1,14 @@
 #pragma once
 
-// What a character that is controlled on this machine knows of its surroundings: where it stands and wants to go, what
-// it could do there, and what it has chosen. Probes write what they find; CommitLocomotionAction asks for the move.
+// Surroundings and intentions of a character that is controlled on this machine: where it stands and wants to go, what
+// it could do there, and what it has chosen. Probes write what they find; CommitLocomotionAction requests the move.
 //
 //     loco.CacheLocomotionState(); // once a frame, before the probes
 //     ProbeVaultOrMantle(loco);    // may set mAction
 //     loco.CommitLocomotionAction(false);
 //
-// Directions are level and of length 1, or zero. A box that is probed turns with the probe's direction: x across, y
-// down, z along it. Main thread.
+// Directions are level unit vectors, or zero. A box that is probed turns with the probe's direction: x across, y down,
+// z along it. Main thread.
 
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/turn_in_place.h"
@@ -17,7 +17,7 @@
 
 namespace Kovra
 {
-/// Numbers of the moves that they ask for.
+/// Actions have the numbers of the moves that they request.
 using LocomotionAction = MoveKind;
 
 class CharacterLocomotion
@@ -28,13 +28,14 @@ public:
     ActorClient &GetOwner() const { return mOwner; }
 
     void CacheLocomotionState();
-    /// Asks for the move of the action, or of the candidate. False when there is none, or it is done without a move.
+    /// Requests the move of the action, or of the candidate. Returns false if there is none, or if the action needs no
+    /// move.
     bool CommitLocomotionAction(bool fromCandidate);
-    /// The move that leads over to a posture, at the place that a probe has found for it.
+    /// Requests the move to a posture, at the place that a probe has found for it.
     void CommitPosture(Posture posture);
-    /// Looks that way from now on.
+    /// Sets the direction of the probes that follow.
     void SetProbeDirection(const Vector3 &direction);
-    /// True when a box, as seen from `place`, has room.
+    /// Returns true if a box, as seen from `place`, has room. excuses: surfaces that don't count.
     bool IsBoxClear(const Bounds &box, const Vector3 &place, u16 excuses, u16 bodies = SweepWorld | SweepBodies) const;
 
     // Where the action is done.
@@ -42,10 +43,10 @@ public:
     Vector3 mActionPosition;
     Vector3 mActionDirection;
     u32 mActionArgument = 0;
-    EntityId mActionPartner = kNoEntity;                      // with whom, or with what
-    LocomotionAction mUseCandidate = LocomotionAction::Other; // that the key for things would do now
+    EntityId mActionPartner = kNoEntity;                      // the character or object involved
+    LocomotionAction mUseCandidate = LocomotionAction::Other; // what the use key would do now
 
-    // One that waits for the player's word, or is only shown.
+    // An action that waits for the player's key, or is only shown.
     LocomotionAction mCandidate = LocomotionAction::Other;
     Vector3 mCandidatePosition;
     Vector3 mCandidateDirection; // of cover: out of the wall
@@ -93,7 +94,7 @@ private:
 };
 
 // Postures.
-/// Whether there is room to crouch, or to stand. Sets the action.
+/// Returns true if there is room to crouch, or to stand. Sets the action.
 bool ProbeStanceChange(CharacterLocomotion &loco, bool toStand);
 bool ProbeStandUp(CharacterLocomotion &loco);
 void PrepareCrouchAction(CharacterLocomotion &loco);

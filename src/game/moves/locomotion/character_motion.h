@@ -1,6 +1,6 @@
 #pragma once
 
-// How characters get about: what they want to do becomes the motion of their bodies.
+// How characters get about: turns what they want to do into the motion of their bodies.
 
 #include "game/characters/character_types.h"
 
@@ -14,6 +14,6 @@ f32 GetCharacterSpeed(Posture posture, SpeedClass speedClass);
 /// Each frame, after the moves and before the step of physics: for all characters that are controlled here.
 void MoveCharacterBodies();
 
-/// What may still stop a player. False when it has changed the velocity.
+/// Applies what may still stop a player. Returns false if it has changed the velocity.
 bool ConstrainPlayerVelocity(Vector3 &velocity);
 }

@@ -6,14 +6,16 @@ class ActorClient;
 class CharacterLocomotion;
 struct Vector3;
 
-/// "Player.ContextMovePrompted": the player is told what he could do. Else only his key looks for it.
+/// "Player.ContextMovePrompted": shows the player what he could do. Otherwise the game checks only when he presses the
+/// key.
 extern bool gIsContextMovePrompted;
 
-/// What the surroundings offer, in the locomotion's action. The player's key for it starts it. Once a frame, for
-/// characters that may do something.
+/// Sets the locomotion's action to what the surroundings offer. The player's key for it starts the action. Once a
+/// frame, for characters that may do something.
 void UpdateContextAction(CharacterLocomotion &loco);
-/// He needs one on a wall, at a gun and for a body. From loading he takes it away.
+/// Returns true if he has a free hand, as he needs on a wall, at a gun and for a body. He interrupts reloading for it.
 bool HasFreeHand(const ActorClient &character);
-/// For who has no player: over the low wall in a direction, which is level and of length 1. False without one in reach.
+/// For characters without a player: vaults the low wall in a direction, a level unit vector. Returns false if there is
+/// none in reach.
 bool VaultAhead(ActorClient &character, const Vector3 &direction);
 }

@@ -9,7 +9,7 @@ template <class T>
 class DynamicArray;
 
 /// How far characters look around for what they can climb, hide behind and lie on. Metres; angles as their cosines or
-/// sines. The values here are those without data. locomotion_tuning.cpp lists their attributes.
+/// sines. The values here are the defaults. locomotion_tuning.cpp lists their attributes.
 struct LocomotionTuning
 {
     f32 mProbeSkin = 0.1f; // margin of every probe
@@ -56,9 +56,9 @@ struct LocomotionTuning
 };
 extern LocomotionTuning gLocomotionTuning;
 
-/// When a level begins. Read once, unless `force`d.
+/// Call it when a level begins. Reads the data only once, unless `force`d.
 void LoadLocomotionTuning(bool force);
-/// As attributes of the blueprint that this reads.
+/// Lists the values as attributes of the blueprint that LoadLocomotionTuning reads.
 void DescribeLocomotionTuning(const LocomotionTuning &tuning, DynamicArray<BlueprintAttributeData> &outAttributes);
 inline constexpr u32 kLocomotionTuningCategory = 0x43563E73;
 inline constexpr u32 kLocomotionTuningName = 0x090A20D2;

@@ -7,11 +7,11 @@ namespace Kovra
 class ActorClient;
 class CharacterLocomotion;
 
-/// An enemy who stands there, free to be taken.
+/// Returns true for an enemy who stands there, and whom nobody else holds.
 bool CanBeKilledSilently(const ActorClient &killer, const ActorClient &other);
-/// Nothing stands between them.
+/// Returns true if nothing stands between them.
 bool IsWayToCharacterFree(const ActorClient &from, const ActorClient &to);
 
-/// Somebody who hasn't noticed the character that stands behind him. Sets the action.
+/// Finds an enemy who hasn't noticed the character behind him. Sets the action.
 bool FindStealthKillTarget(CharacterLocomotion &loco);
 }

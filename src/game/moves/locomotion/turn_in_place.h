@@ -6,18 +6,19 @@ namespace Kovra
 {
 class ActorClient;
 
-/// With which somebody who stands turns by an angle, in radians to the right. 0: there is none.
+/// Returns the clip with which a standing character turns by an angle, in radians to the right. 0 if there is none.
 NameHash FindTurnClip(const ActorClient &character, f32 angle);
 
-/// Who stands turns his body by stepping round, with a clip. His hands and his look are free meanwhile.
+/// Turns the body of a standing character by stepping round, with a clip. His hands and his look are free meanwhile.
 class TurnInPlace
 {
 public:
-    /// heading: of the body. angle: to the right. Radians. False without such a clip: then he turns without it.
+    /// heading: of the body; angle: to the right; both in radians. Returns false if there is no such clip: then he
+    /// turns without one.
     bool Start(const ActorClient &character, f32 heading, f32 angle);
-    /// Where the body looks now. Call it while he is turning.
+    /// Returns the heading of the body. Call it while he is turning.
     f32 Update(f32 time);
-    /// Before its end, because he walks off.
+    /// Ends the turn early, because he walks off.
     void Stop(const ActorClient &character);
     bool IsTurning() const { return mIsTurning; }
 

@@ -4,6 +4,6 @@ namespace Kovra
 {
 class CharacterLocomotion;
 
-/// A gun that nobody mans, and the way to it is free. Sets the action.
+/// Finds a gun that nobody mans, and that he can reach. Sets the action.
 bool ProbeMountTurret(CharacterLocomotion &loco);
 }

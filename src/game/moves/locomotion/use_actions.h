@@ -4,7 +4,8 @@ namespace Kovra
 {
 class CharacterLocomotion;
 
-/// What the player could do with whom or what is next to him: kill from behind, man a gun, search a body, carry it off,
-/// let go of it. His key for it does so. Once a frame; true when it was pressed and something begins.
+/// Finds what the player could do with a character or object next to him: kill from behind, man a gun, search a body,
+/// carry it off, let go of it. The use key starts it. Once a frame. Returns true if the key was pressed and something
+/// begins.
 bool UpdateUseAction(CharacterLocomotion &loco);
 }

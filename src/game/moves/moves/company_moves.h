@@ -6,8 +6,8 @@
 
 namespace Kovra
 {
-// Bodies: body_moves.cpp. The bearer's move starts the body's, and both play clips that fit together: from the moment
-// when he has it both stand on the same place, his.
+// Bodies: body_moves.cpp. The bearer's move starts the body's, and both play clips that fit together. Once he has the
+// body, both stand at his position.
 
 class GrabBodyMove final : public GameMove
 {
@@ -44,16 +44,16 @@ private:
     bool mHasBody = false;
 };
 
-/// What is done with a dead body.
+/// Moves of a dead body.
 class BodyMove : public GameMove
 {
 public:
     BodyMove(GameMoveManager &manager, NameHash id, MoveKind kind);
 
 protected:
-    /// From its own move set, else from that of whoever has it.
+    /// Looks in the body's own move set, then in its bearer's.
     bool FindBodyAnimation(NameHash attribute);
-    /// It goes where its bearer is.
+    /// Moves the body to its bearer.
     void FollowBearer();
 };
 
@@ -70,7 +70,7 @@ public:
     PickedUpMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
-    /// Its bearer doesn't wait for the end.
+    /// Ends the move early: the bearer doesn't wait for its end.
     void EndEarly() { mExitsWithoutInput = true; }
 
     NameHash mInteraction = 0; // set by the grab
@@ -95,13 +95,13 @@ public:
     Move *Update() override;
 };
 
-// From behind: stealth_moves.cpp.
+// Kills from behind: stealth_moves.cpp.
 
 class StealthKillMove final : public TraversalMove
 {
 public:
     using TraversalMove::TraversalMove;
-    /// Only when he goes down himself.
+    /// Returns true only if he goes down himself.
     bool CanBeInterruptedBy(const MoveRequestView &view) override;
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
@@ -202,7 +202,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Then he lies there, with his pistol.
+/// Leaves him lying there, with his pistol.
 class ToPlayerIncapacitatedMove final : public StanceMove
 {
 public:
@@ -212,7 +212,7 @@ public:
     void ApplyOwnerStance(u32 tags) override;
 };
 
-/// Of whoever helps: he kneels down, works, gets up. His flags say how far it is.
+/// Move of a character who revives another: he kneels down, works, gets up. His flags say how far he is.
 class ReviveMove final : public GameMove
 {
 public:
@@ -236,7 +236,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Who has fallen rises again.
+/// Makes a fallen character get up again.
 class ResurrectMove final : public GameMove
 {
 public:
@@ -253,9 +253,9 @@ private:
     bool mIsRestored = false;
 };
 
-// What an AI shows: reaction_moves.cpp.
+// Reactions of an AI: reaction_moves.cpp.
 
-/// One of several clips, each once before any comes again.
+/// Plays one of several clips, each once before any is repeated.
 class VariantMove final : public GameMove
 {
 public:
@@ -282,7 +282,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Whatever a template of animations says, perhaps at a place.
+/// Plays a template of animations, perhaps at a given place.
 class TemplateMove final : public GameMove
 {
 public:

@@ -1,6 +1,6 @@
 #pragma once
 
-// The classes of all moves, for move_table.cpp. What a move does stands in the file of its family.
+// The classes of all moves, for move_table.cpp. The source file of its family says what a move does.
 
 #include "game/moves/framework/game_move.h"
 
@@ -18,7 +18,7 @@ public:
     Move *Update() override;
 
 protected:
-    /// Of the moves that begin with a run: the dive goes on that way.
+    /// For moves that begin with a run: returns true if the dive goes on in that direction.
     bool IsRunningTowards(const Vector3 &direction) const;
 };
 
@@ -47,8 +47,8 @@ public:
     void ApplyOwnerStance(u32 tags) override;
 };
 
-/// Another gait or another way, with a clip of its own. He goes there by himself and turns as he is steered, but not
-/// farther than the clip is made for.
+/// Changes gait or direction with a clip of its own. He moves by himself and turns as he is steered, but not farther
+/// than the clip is made for.
 class MovementTransitionMove final : public GameMove
 {
 public:
@@ -66,7 +66,7 @@ private:
     SpeedClass mWantedClass = SpeedClass::Idle;
 };
 
-/// Lying, away from what is in his way, and round.
+/// Turns a lying character round, and away from what is in his way.
 class ProneEdgeTurnMove final : public GameMove
 {
 public:
@@ -74,7 +74,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-// Blows: melee_moves.cpp. The mind that asks for one also deals the damage.
+// Blows: melee_moves.cpp. The AI that requests one also deals the damage.
 
 class MeleeAttackMove final : public GameMove
 {
@@ -83,7 +83,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// From a distance: the clip takes it there.
+/// Attacks from a distance: the clip takes the character there.
 class MeleeLeapMove final : public GameMove
 {
 public:
@@ -91,7 +91,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-// Over obstacles: traversal_moves.cpp. Whoever asks has found the place, and says which way the clip goes.
+// Over obstacles: traversal_moves.cpp. The request names the place, and which way the clip goes.
 
 class TraversalMove : public GameMove
 {
@@ -104,7 +104,8 @@ public:
     void Finish() override;
 
 protected:
-    /// To where the clip ends, as the blueprint of the interaction says. False without one.
+    /// Sets targets to where the clip ends, as the blueprint of the interaction says. Returns false without a
+    /// blueprint.
     bool SetUpTraversalTargets(const LocomotionMoveRequest &request);
     EntityId FindCarrier() const override { return mVehicle; }
 
@@ -114,7 +115,7 @@ private:
     Vector3 FindFooting(const Vector3 &place);
     void EndTraversal();
 
-    EntityId mVehicle = kNoEntity; // on to it
+    EntityId mVehicle = kNoEntity; // on to which the move leads
     bool mHasWeaponBack = false;
 };
 
@@ -142,13 +143,13 @@ protected:
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
 
 private:
-    f32 mMissing = 0; // metres that the clip climbs too little, up to the edge
+    f32 mMissing = 0; // metres by which the clip ends below the edge
 };
 
 // Behind walls: cover_moves.cpp. The stance of the character says what it does there; the moves lead from one to the
 // next.
 
-/// To a wall, and back to it from where he has shot.
+/// Leads to a wall, or back to it from where he has shot.
 class EnterCoverMove final : public GameMove
 {
 public:
@@ -183,7 +184,7 @@ private:
     void TakeRequestedPosture();
 };
 
-/// Out of it to shoot, over the wall or past its end.
+/// Leads out of cover to shoot, over the wall or past its end.
 class CoverEmergeMove final : public GameMove
 {
 public:
@@ -199,7 +200,7 @@ private:
     bool mIsOut = false;
 };
 
-/// From one wall to the next, round an inner corner.
+/// Leads from one wall to the next, round an inner corner.
 class CoverCornerTurnMove final : public GameMove
 {
 public:
@@ -226,9 +227,9 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-// Where minds want a character: positioned_moves.cpp.
+// Where the AI wants a character: positioned_moves.cpp.
 
-/// To a place, facing a way, with a clip: all as the request says.
+/// Leads to a place, facing a direction, with a clip: all as requested.
 class PositionedMove : public GameMove
 {
 public:
@@ -238,7 +239,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Stays there until another move is asked for, or it is moved away.
+/// Stays in cover until another move is requested, or until the character is moved away.
 class AiCoverMove final : public GameMove
 {
 public:
@@ -254,7 +255,7 @@ private:
 
 // In the air: fall_moves.cpp.
 
-/// From one place to another, as far as it may be.
+/// Jumps from one place to another, up to a limited distance.
 class JumpMove final : public GameMove
 {
 public:
@@ -279,12 +280,12 @@ protected:
     bool HasMoveInput() const override { return false; }
 
 private:
-    // On others' machines.
+    // On other machines.
     f32 mNotedHeight = 0;
     f32 mStillTime = 0; // seconds since he was last seen to come lower
 };
 
-/// The landing after it. The camera dips with him.
+/// Lands after a fall. The camera dips with him.
 class ImpactMove final : public GameMove
 {
 public:

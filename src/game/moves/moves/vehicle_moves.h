@@ -1,7 +1,7 @@
 #pragma once
 
-// Moves of who rides in a vehicle. The vehicle asks for the first one (game/objects/vehicles/vehicle.cpp). Those with
-// which he gets off follow it in move_table.cpp, and begin by themselves when he is told to:
+// Moves of characters who ride in a vehicle. The vehicle requests the first one (game/objects/vehicles/vehicle.cpp).
+// The moves for getting off follow it in move_table.cpp, and begin by themselves when the rider is told to get off:
 //
 //     PassengerIdle ─┬─ Dismount                        by the door, down to the ground
 //                    ├─ DismountStand ─ Walk ─ Jump ─ Land    over the tail of a bed
@@ -9,7 +9,7 @@
 //
 //     TankCommanderIdle ─ Emerge ─ EmergedIdle ─ Unemerge ─ and again    as his tank's hatch opens and shuts
 //
-// A clip that leads down moves its root. Where that ends he comes to stand on the ground that is there.
+// A clip that leads down moves its root. Where that ends, the rider comes to stand on the ground.
 
 #include "game/moves/framework/game_move.h"
 
@@ -28,11 +28,11 @@ struct DismountOrders
     Way mWay = Way::None;
     NameHash mClip = 0; // the first: through the door, up from the bench, over the side
     NameHash mWalkClip = 0, mJumpClip = 0, mLandClip = 0;
-    // Of the vehicle. They look where he goes.
+    // Locators of the vehicle, which point where he goes.
     NameHash mWalkLocator = 0, mJumpLocator = 0;
 };
 
-/// Sits there until another one takes over, or the vehicle ends it.
+/// Sits there until another move takes over, or the vehicle ends it.
 class VehiclePassengerIdleMove final : public GameMove
 {
 public:
@@ -55,18 +55,18 @@ private:
     f32 mLean = 0.5f; // VehicleAttribute::kLeanClip
 };
 
-/// False: it is none of the messages that tell a rider how to get off.
+/// Returns false if the message doesn't tell a rider how to get off.
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
 
-/// Killed in his seat, he dies there and stays. hasLongDied: he has done so before a checkpoint. False: he doesn't
-/// ride, or his seat has no such clips.
+/// Lets a rider who was killed die in his seat, and stay there. hasLongDied: he died before a checkpoint was saved.
+/// Returns false if he doesn't ride, or if his seat has no such clips.
 bool DieInVehicle(ActorClient &rider, bool hasLongDied);
-/// Each frame, on a guest: who sat down before he joined the game sits, or lies dead, there too.
+/// Each frame, on a guest: seats a character who sat down, or died in his seat, before this guest joined the game.
 void KeepSeat(ActorClient &rider);
-/// It has exploded.
+/// Call it when the vehicle has exploded.
 void LeaveWreck(ActorClient &rider);
 
-/// In and out of the hatch: each of the four moves has its place among the tank's clips.
+/// Moves of a tank's commander, in and out of the hatch: each of the four has its place among the tank's clips.
 class TankCommanderMove final : public GameMove
 {
 public:
@@ -93,7 +93,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Follows it, or is asked for with its clip.
+/// Follows VehicleDeathMove, or is requested with its clip.
 class VehicleDeathIdleMove final : public GameMove
 {
 public:
@@ -103,7 +103,7 @@ public:
     NameHash mClip = 0;
 };
 
-/// He falls out of it when his clip is over.
+/// Lets him fall out of the vehicle when his clip is over.
 class VehicleDeathSpecialMove final : public GameMove
 {
 public:
@@ -120,14 +120,14 @@ public:
     void End() override;
 
 protected:
-    /// He and the vehicle don't touch, or he would push it away while he climbs out of it.
+    /// Stops collisions between him and the vehicle, or he would push it away while he climbs out of it.
     void PassThroughVehicle(bool isPassing);
     VehiclePassengerIdleMove &GetRide() const;
-    /// False: he isn't told to go this way.
+    /// Returns true if he was told to go this way.
     bool IsTold(DismountOrders::Way way) const { return GetRide().mOrders.mWay == way; }
     void Play(NameHash clip, f32 blendTime, f32 blendOutTime);
     void TurnTo(const Vector3 &ahead, f32 seconds);
-    /// As far as the clip leads. isToGround: and down to what is there.
+    /// Moves him as far as the clip leads. isToGround: and down to the ground there.
     void GoAlongClip(const Vector3 &ahead, bool isToGround = true);
 };
 
@@ -153,7 +153,7 @@ class VehicleDismountWalkMove final : public DismountPartMove
 public:
     using DismountPartMove::DismountPartMove;
     bool Begin(const MoveRequestView &view) override;
-    /// He is there, whatever his clip has come to.
+    /// Returns true once he is there, whatever his clip has come to.
     bool IsFinished() override { return !mPosition.IsOpen() && !mOrientation.IsOpen(); }
 };
 
@@ -172,7 +172,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// After either jump.
+/// Lands after either jump.
 class VehicleDismountLandMove final : public DismountPartMove
 {
 public:

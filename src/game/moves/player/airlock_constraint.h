@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// What an airlock doesn't let the player through, in this frame.
+/// The side of an airlock that blocks the player, in this frame.
 struct AirlockBlock
 {
     bool mIsBlocked = false;
@@ -16,15 +16,15 @@ struct AirlockBlock
 };
 extern AirlockBlock gAirlockBlock;
 
-/// Seconds that he has been in one whose other players are missing: "DV2.HUD.TimeInLockedAirlock".
+/// Seconds for which he has been in an airlock whose other players are missing: "DV2.HUD.TimeInLockedAirlock".
 extern f32 gTimeInLockedAirlock;
 
 void ClearAirlockBlock();
 
-/// Nothing that he does brings him through an airlock's closed side.
+/// Returns true if an airlock keeps the player from getting there.
 bool IsCutOffByAirlock(const Vector3 &from, const Vector3 &to);
 
-/// Each frame, with what the player asks for: x to the right, z ahead, as he looks (aim). It may be turned, and the
-/// sprint be taken. Returns the highest speed class that is left to him.
+/// Each frame, with the player's stick: x to the right, z ahead, relative to his look (aim). The stick may be turned,
+/// and the sprint cancelled. Returns the highest speed class that is left to him.
 i32 ApplyAirlockConstraint(const Vector3 &position, const Matrix3 &aim, Vector3 &stick, bool &sprints);
 }

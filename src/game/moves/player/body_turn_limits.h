@@ -7,18 +7,18 @@ class CharacterLocomotion;
 class TurretClient;
 struct Vector3;
 
-// Who lies needs room for all of his body, and who mans a gun for his way round it.
+// A lying character needs room for all of his body, and a gunner for his path round the gun.
 
-/// Whether he can lie with his head that way.
+/// Returns true if he can lie with his head in that direction.
 bool IsProneBodyClear(const CharacterLocomotion &loco, const Vector3 &forward);
-/// The same, with ground below his feet and hands. When he could if he lay a little farther on or back, that becomes
-/// the action, and the answer is no.
+/// Like IsProneBodyClear, but also needs ground below his feet and hands. If he could lie there a little farther on or
+/// back, that becomes the action, and the result is false.
 bool TestProneTurn(CharacterLocomotion &loco, const Vector3 &forward);
-/// Whether the gunner can walk to where he stands for another aim.
+/// Returns true if the gunner can walk to where he stands for another aim.
 bool TestTurretTurnClear(const ActorClient &gunner, const TurretClient &turret, const Vector3 &aim);
 
-/// Takes the look back to where it was when the body can't follow it.
+/// Takes the look back to where it was if the body can't follow it.
 void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction);
-/// Clears what of a move is blocked. stick: x to the right, z ahead, against where he looks.
+/// Clears the blocked parts of a move. stick: x to the right, z ahead, relative to his look.
 void ProneMoveProbe(CharacterLocomotion &loco, Vector3 &stick);
 }

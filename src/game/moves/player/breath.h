@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// How a player's character breathes: it makes his scope sway.
+/// The breath of a player's character, which makes his scope sway.
 struct Breath
 {
     bool mExists = false;

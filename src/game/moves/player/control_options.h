@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What the player has set on the page of the controls. Sliders from 0 to 1.
+/// The player's settings for the controls. Sliders from 0 to 1.
 struct ControlOptions
 {
     bool operator==(const ControlOptions &other) const = default;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player may put on keys of his choice, and which they are. The choice itself is kept by
-// resources/blueprints/input_bindings.h, where all controls take it from.
+// Commands that the player may assign to keys of his choice, and their keys. resources/blueprints/input_bindings.h
+// keeps the choice, and all controls take it from there.
 //
 // Main thread.
 
@@ -9,30 +9,30 @@
 
 namespace Kovra
 {
-/// The first four are the ways to go, in the order of W, A, S and D.
+/// The first four are the directions, in the order of W, A, S and D.
 inline constexpr u32 kKeyCommandCount = 36;
 
-/// Its text is "Keys." and this, its line in the settings "Key." and this.
+/// Its text is "Keys." and this name, its line in the settings "Key." and this name.
 const char *GetKeyCommandName(u32 command);
 
 /// "Move", "Aim", "Arms" or "Other".
 const char *GetKeyCommandGroup(u32 command);
 
-/// One key may do both, since they never count at the same time.
+/// Returns true if one key may do both, since they never count at the same time.
 bool MayShareKey(u32 command, u32 other);
 
-/// Its number among the keys that are stored (saves/profile/local_options.h).
+/// Returns its index among the stored keys (saves/profile/local_options.h).
 u32 GetStoredKeyNumber(u32 command);
 
-/// kNoInput for none.
+/// Returns kNoInput if it has none.
 u32 GetCommandKey(u32 command);
 
-/// Counts at once, also for the player of a running level.
+/// Takes effect at once, also for the player of a running level.
 void SetCommandKey(u32 command, u32 key);
 
-/// The data's keys, and its first layout of the pad.
+/// Restores the data's keys, and its first layout of the gamepad.
 void ResetCommandKeys();
 
-/// After gControlChoice has changed.
+/// Call it after gControlChoice has changed.
 void BindPlayerControls();
 }

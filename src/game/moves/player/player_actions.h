@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// What the player can ask for, by the numbers of the control settings. Their names stand in
+/// Actions that the player can request, by the numbers of the control settings. Their names are in
 /// resources/blueprints/input_bindings.cpp.
 enum class PlayerAction : u32
 {

@@ -4,8 +4,8 @@ namespace Kovra
 {
 class PlayerController;
 
-/// A step of start-up: checkpoints keep what the level has forbidden the player, and what he has to look at.
+/// A step of start-up: checkpoints save which controls the level has disabled, and what the player has to look at.
 void StartPlayerCheckpoints();
-/// Once the player has been made anew.
+/// Call it once the player has been created again.
 void TakeRestoredControls(PlayerController &controller);
 }

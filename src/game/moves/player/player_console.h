@@ -2,11 +2,11 @@
 
 namespace Kovra
 {
-/// A step of start-up. All names begin with their first values.
+/// A step of start-up: registers console names, and gives all variables their first values.
 void RegisterPlayerNames();
 
 /// "Player.FixCam": the view stays where it is.
 extern bool gIsCameraFixed;
-/// "Player.UsingTeamChat": what he writes is for his own side.
+/// "Player.UsingTeamChat": chat goes to his own team only.
 extern bool gUsesTeamChat;
 }

@@ -36,7 +36,7 @@ enum class ControlMap : u32
     Count,
 };
 
-/// Of the scope: it sways with the breath, and jumps with shots and hits.
+/// Sway of the scope: it follows the breath, and jumps with shots and hits.
 struct ScopeSway
 {
     f32 mYaw = 0, mPitch = 0; // added to the look in the last frame
@@ -68,7 +68,8 @@ struct SprintStamina
     bool mIsToggled = false;
 };
 
-/// Pages of the online service lie over the game and have the keys. Set by what talks to the service.
+/// True while an overlay of the online service covers the game and has the keys. Set by the code that talks to the
+/// service.
 extern bool gIsOverlayOpen;
 
 class PlayerController
@@ -79,11 +80,11 @@ public:
     PlayerController(const PlayerController &) = delete;
     PlayerController &operator=(const PlayerController &) = delete;
 
-    /// Anew, after the player has chosen other keys.
+    /// Binds the controls again after the player has chosen other keys.
     void BindControls();
-    /// From blueprints. Values that the data doesn't have stay.
+    /// Reads blueprints. Keeps values that the data doesn't have.
     void LoadControllerTuning();
-    /// At rest, with nothing pressed; for a second it reads nothing.
+    /// Resets the controls, with nothing pressed. Outside matches, input is then ignored for a second.
     void ResetPlayerController();
     void StopPlayerMovement();
 
@@ -95,21 +96,21 @@ public:
     bool IsInputBlockTimerRunning() const { return mInputBlockTimer > 0; }
     void SetControlActionDisabled(u32 action, bool isDisabled);
 
-    /// The character stops. Nothing when the map is current.
+    /// Stops the character. Does nothing if the map is current.
     void SwitchActionMap(ControlMap map);
     void ReturnToGameMap();
 
-    /// The level takes controls from him and gives them back, or has him look somewhere.
+    /// Handles messages with which the level disables and enables controls, or has the player look somewhere.
     void HandleMessage(const EntityMessage &message);
 
     // The look stays within a cone around an entity; with a cone of 0 it points there. kNoEntity sets it free.
     void SetLookAtTarget(EntityId target, f32 cone);
-    /// Through the scope.
+    /// Like SetLookAtTarget, for the look through the scope.
     void SetScopeLookAtTarget(EntityId target, f32 cone);
 
     ActorClient *FindCharacter() const;
 
-    // What a checkpoint keeps: the look-at target and the disabled actions.
+    // State for checkpoints: the look-at target and the disabled actions.
     void WritePlayerControllerState(Stream &stream) const;
     void ReadControllerInputState(Stream &stream);
 
@@ -117,7 +118,7 @@ public:
     EntityId mControlledEntity = kNoEntity;
 
     // Input space: x right, z forward.
-    Vector3 mMoveDirection; // of length 1, or 0
+    Vector3 mMoveDirection; // unit vector, or 0
     Vector3 mMoveInput;     // as it was read
 
     f32 mInputBlockTimer = 1;
@@ -135,7 +136,7 @@ public:
     bool mIsAimToggled = false;
     bool mAreBinocularsToggled = false;
     ZoomState mZoom;
-    f32 mZoomMin = 0; // what the display counts as 1
+    f32 mZoomMin = 0; // the zoom that the HUD shows as 1
 
     NameHash mPendingWeapon = 0;    // chosen, and not yet in the hands
     bool mHasUsedItem = false;      // since the button for items was last up
@@ -151,14 +152,14 @@ public:
     f32 mTurretPitchLeft = 0, mTurretYawLeft = 0; // radians that the gun is behind his hands
     bool mIsSpecialMapActive = false;
 
-    // Of this frame.
+    // State of this frame.
     bool mIsMoveLimited = false; // by a wall ahead
     i32 mLimitedSpeedClass = 0;  // that was asked for
     bool mIsProneLatched = false;
     bool mIsInteractionOffered = false;
     u32 mInteractionOfferFrame = 0;   // the last one in which a trigger did so
     bool mHasTakenThing = false;      // with the key that is still down
-    bool mHasFiredOutOfCover = false; // the trigger counts for nothing
+    bool mHasFiredOutOfCover = false; // the trigger is ignored
 
 private:
     ActionMap mActionMaps[u32(ControlMap::Count)];
@@ -174,7 +175,7 @@ struct LookSensitivity
     f32 mExpX = 1, mExpY = 1;
 };
 
-/// Of all players of this machine. Read by LoadControllerTuning.
+/// Settings for all players of this machine. Read by LoadControllerTuning.
 struct ControllerTuning
 {
     LookSensitivity mPad, mMouse;

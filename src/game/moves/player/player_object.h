@@ -1,6 +1,6 @@
 #pragma once
 
-// The human at this machine. He names the character that he plays, and has what he sees and steers it with.
+// The player at this machine: which character he controls, and the cameras and controls that he does it with.
 //
 // Main thread.
 
@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// How much the enemies know of the players: the most of any of them, 0 to 3.
+/// How much the enemies know of the players: the highest level that any of them has, 0 to 3.
 struct AwarenessRecord
 {
     i32 mLevel = 0;
@@ -28,18 +28,19 @@ public:
     PlayerObject();
     ~PlayerObject() override;
 
-    /// He plays while he has a character and the level runs.
+    /// Returns true while he has a character and the level runs.
     bool IsPlaying() const { return mIsActive; }
     EntityId GetControlledEntity() const { return mControlledEntity; }
     /// kNoEntity takes his character away.
     void SetControlledEntity(EntityId character);
-    /// When the level begins anew.
+    /// Call it when the level restarts.
     void ResetPlayerObject();
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
-    /// Asks the host for a new character. onlyIfAllowed: not before its time, nor twice. True while it hasn't answered.
+    /// Asks the host for a new character. onlyIfAllowed: not before its time, nor twice. Returns true while the host
+    /// hasn't answered.
     bool RequestRespawn(bool onlyIfAllowed);
 
     PlayerCamera mCamera;
@@ -59,7 +60,7 @@ private:
     AwarenessRecord mAwareness;
 };
 
-/// What the display says of his return.
+/// Values for the HUD about the player's respawn.
 struct RespawnDisplay
 {
     bool mShowsMessage = false;
@@ -68,15 +69,15 @@ struct RespawnDisplay
 };
 extern RespawnDisplay gRespawnDisplay;
 
-/// Null outside levels, and on a machine without players.
+/// Returns null outside levels, and on a machine without players.
 PlayerObject *GetLocalPlayer();
-/// Replaces the one there is.
+/// Replaces the existing one.
 void CreateLocalPlayer();
 void DestroyLocalPlayer();
 
-/// kNoEntity without one. It is the player's id, not his character's.
+/// Returns the player's id, not his character's. kNoEntity without a player.
 EntityId GetLocalPlayerEntityId();
-/// Those of other machines; kNoEntity where there is none.
+/// Gets the players of other machines; kNoEntity where there is none.
 void GetOtherPlayerIds(EntityId (&outIds)[3]);
 bool IsBulletCamActive();
 }

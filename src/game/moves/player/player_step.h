@@ -1,6 +1,6 @@
 #pragma once
 
-// What the controls do in a frame, between input and the update of entities.
+// Steps of a frame in which the controls take effect, between input and the update of entities.
 
 #include "game/moves/player/player_controller.h"
 
@@ -9,33 +9,33 @@ namespace Kovra
 class ActorClient;
 class Item;
 
-/// Chooses the controls that count: those of the game, of a cutscene or of the bullet camera.
+/// Selects the controls that are read: those of the game, of a cutscene or of the bullet camera.
 void SelectPlayerActionMaps();
-/// The player looks, moves, aims.
+/// Updates what the player does: he looks, moves, aims.
 void RunPlayerSteps();
 
-// The parts of it, in their order.
+// Its parts, in their order.
 void UpdatePlayerLook(PlayerController &controller, ActorClient &character);
 void UpdatePlayerMovement(PlayerController &controller, ActorClient &character);
 void UpdateStanceToggles(PlayerController &controller, ActorClient &character);
 void UpdateViewMode(PlayerController &controller, ActorClient &character);
 void UpdateWeaponSelection(PlayerController &controller, ActorClient &character);
 void UpdateItemSelection(PlayerController &controller, ActorClient &character);
-/// Whom he could help up, and whether he does.
+/// Finds the character whom he could revive, and starts or stops reviving him.
 void UpdatePlayerInteraction(PlayerController &controller, ActorClient &character);
 void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
 bool IsReloadingWeapon(const ActorClient &character);
-/// What he is about to throw or to lay. The key to aim does it, whether it is held or switches.
+/// Returns true if he is about to throw or place an item. The aim key puts it back, whether it is held or toggles.
 bool CanPutItemBack(const ActorClient &character);
-/// The order in which one goes through weapons, and through items.
+/// The order in which weapons and items are cycled through.
 bool ComesBefore(const Item &a, const Item &b);
-/// The camera leads over.
+/// Changes the view mode, with a transition of the camera.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 
-/// He wants to see as ever, and has nothing toggled any more.
+/// Returns to the normal view, and clears all toggles.
 void LowerSight(PlayerController &controller);
 
-/// Whether there is room, and nothing else against it. They choose the locomotion's action.
+/// Return true if there is room, and nothing else prevents it. They set the locomotion's action.
 bool CanToggleCrouch(ActorClient &character);
 bool CanToggleProne(ActorClient &character);
 
@@ -47,7 +47,7 @@ extern f32 gFirstPersonTurnSpeedX, gFirstPersonTurnSpeedY;
 /// "Player.ZoomScale", 0 to 1
 extern f32 gZoomScale;
 
-// Three stops, or any place between the ends. False: it stays.
+// Zoom in three stops, or to any place between the ends. Return false if the zoom stays the same.
 bool StepZoom(ZoomState &zoom, bool zoomsIn, bool zoomsOut);
 /// rate: a second
 bool SlideZoom(ZoomState &zoom, f32 rate);

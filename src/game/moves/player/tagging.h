@@ -1,8 +1,7 @@
 #pragma once
 
-// Marking. Through the binoculars the player puts a sign over an enemy or a vehicle of theirs that he looks at, with
-// the key that fires; the next press takes it off. For a while he knows where that one goes, and so do the other
-// players of his side.
+// Marking. Through the binoculars the player marks an enemy or an enemy vehicle that he looks at, with the fire key;
+// the next press removes the marker. For a while he and the other players of his side can see where the target goes.
 //
 // Main thread.
 
@@ -15,13 +14,13 @@ class ActorClient;
 class PhysicalObjectClient;
 class PlayerController;
 
-/// Blueprints of the category "Tagging", with the seconds that a sign stays.
+/// Blueprints of the category "Tagging", with the seconds that a marker stays.
 inline constexpr NameHash kTaggingTuning = 0x002E06D1, kMatchTaggingTuning = 0x7C21E93A, kTagSignTime = 0x6F59274B;
-/// Its sounds, as a sign comes and goes.
+/// Sounds of a marker that appears or disappears.
 inline constexpr const char *kTagShowSound = "ShowSound";
 inline constexpr const char *kTagHideSound = "HideSound";
 
-/// The sign over somebody, or at a place.
+/// The marker over a target, or at a place.
 struct TagMarker
 {
     enum class State : u8
@@ -33,12 +32,12 @@ struct TagMarker
 
     EntityId mTarget = kNoEntity; // kGroundMark: a place
     EntityId mTagger = kNoEntity; // the player, not his character
-    Vector3 mAnchor;              // under the sign, in the world
+    Vector3 mAnchor;              // below the marker, in the world
     f32 mTimeLeft = 0;            // seconds until it hides
     State mState = State::Appearing;
     f32 mStateTime = 0;        // seconds since the state began
     bool mIsRemote = false;    // another machine's
-    bool mIsAutomatic = false; // nobody has set it, and nobody takes it off
+    bool mIsAutomatic = false; // set by the game; no player can remove it
 };
 
 inline constexpr EntityId kGroundMark = 502;
@@ -46,33 +45,33 @@ inline constexpr f32 kTagFadeTime = 0.25f; // seconds, of appearing and hiding
 
 Span<const TagMarker> GetTagMarkers();
 const TagMarker *FindTagMarker(EntityId target);
-/// Whom or what he may mark. In missions friends have his team; in matches all players have the same.
+/// Returns true if he may mark the target. In missions friends have his team; in matches all players have the same.
 bool IsEnemyOf(const ActorClient &player, const PhysicalObjectClient &target);
-/// Where his sign stands, with or without one.
+/// Returns the place of the target's marker, with or without one.
 Vector3 FindTagAnchor(const PhysicalObjectClient &target);
-/// Nothing when he has one already. isPlayers: somebody has asked for it.
+/// Does nothing if the target is marked already. isPlayers: a player has asked for it.
 void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers);
 void RemoveTag(EntityId target);
-/// In place of the last one.
+/// Replaces the last one.
 void PlaceGroundMarker(const Vector3 &position);
 
-/// Of the local player.
+/// Marking by the local player.
 class TaggingObject
 {
 public:
     explicit TaggingObject(EntityId owner) : mOwner(owner) {}
 
     void LoadTaggingTuning();
-    /// All signs go.
+    /// Removes all markers.
     void ResetTagging();
-    /// Each frame: the signs follow their targets, and go when their time is over.
+    /// Each frame: markers follow their targets, and disappear when their time is over.
     void UpdateMarkers(const ActorClient *character);
-    /// Each frame that he controls his character.
+    /// Each frame in which he controls his character.
     void UpdateTagging(const PlayerController &controller, const ActorClient &character);
-    /// From another player.
+    /// Handles a marker of another player.
     void HandleTagMessage(const TagPayload &tag, EntityId character) const;
 
-    /// Whom he looks at through the binoculars.
+    /// Returns the target that he looks at through the binoculars.
     EntityId GetLookTarget() const { return mLookTarget; }
 
 private:
@@ -85,14 +84,14 @@ private:
     bool mIsFireArmed = false;
 };
 
-/// For the page of the binoculars.
+/// Values for the HUD's page of the binoculars.
 struct TaggingDisplay
 {
     static constexpr u32 kRowCount = 6;
 
     bool mIsTagging = false; // he looks through the binoculars
     bool mIsLookingAtTag = false;
-    f32 mTagTimer = 0; // 0 to 1, of what there is to say about him
+    f32 mTagTimer = 0; // 0 to 1: how much is shown about the target
     bool mShowsRow[kRowCount] = {};
     f32 mDistance = 1; // 0 to 1, at 50 metres
 };

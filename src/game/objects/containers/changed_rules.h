@@ -5,8 +5,8 @@
 
 namespace Kovra
 {
-/// The part at this path has come into another state, though its members may be the same: its rules and those of the
-/// parts around it may have something to say. findPart(path): null when there is none.
+/// Queues the rules of a part whose state has changed, and those of the parts around it. findPart(path) returns null if
+/// there is no such part.
 template <class Compound, class FindPart>
 void NoteChangedPart(TreeMap<Compound *> &compounds, u32 path, FindPart &&findPart)
 {
@@ -20,8 +20,8 @@ void NoteChangedPart(TreeMap<Compound *> &compounds, u32 path, FindPart &&findPa
     }
 }
 
-/// Runs the rules of compounds that have entered themselves because something of them has changed. What the rules
-/// change themselves has its turn in the next frame. isNews: else the conditions only learn how things are.
+/// Runs the rules of all compounds queued since the last call. Changes that the rules make themselves are handled in
+/// the next frame. isNews: if false, the conditions only record the current state.
 template <class Compound>
 void RunChangedRules(TreeMap<Compound *> &compounds, RuleSide side, EntityId id, RuleObject &object, bool isNews = true)
 {

@@ -12,15 +12,15 @@
 
 namespace Kovra
 {
-/// The half of a container that is seen, heard and collides. On the host its bodies move by themselves, and the entity
-/// learns from them where they are; on other machines they go where the host has them.
+/// The client half of a container, which is seen, heard and collides. On the host physics moves its bodies, and the
+/// entity half reads their places; on other machines they follow the host.
 class ContainerClient final : public PlacedClientObject, public CollidableObject, public RuleObject
 {
 public:
     explicit ContainerClient(EntityId id);
     ~ContainerClient() override;
 
-    /// Null while it is off.
+    /// Null while it is switched off.
     WorldObject *GetContent() const { return mRecord.mTop; }
     const StateWords &GetIdList() const { return mWords; }
     u32 GetTemplateId() const { return mTemplateId; }
@@ -37,75 +37,75 @@ public:
             }
         }
     }
-    /// Of the first part that has one. Null when there is none.
+    /// Returns the body of the first part that has one, or null.
     PhysicsComponent *FindFirstBody() const;
-    /// Bodies take no part while the container is frozen.
+    /// Deactivates its bodies while the container is frozen.
     void SetBodiesInactive(bool isInactive);
-    /// Those that fall, within a part.
+    /// Wakes the loose bodies within a part.
     void WakeBodies(u32 path);
 
-    /// Of its first part. Null when it has none.
+    /// Returns the blueprint of its first part, or null.
     const Blueprint *FindPartBlueprint() const;
-    /// What that is made of. 0: nobody knows.
+    /// Returns the material of its first part, or 0 if unknown.
     NameHash GetSurface() const;
 
-    /// The rules of its compounds, as far as they show something.
+    /// Runs the client-side rules of its compounds, which show effects.
     void RunRules();
 
-    /// A bullet that is followed hits it: it is seen even if the player has found it before.
+    /// Shows it to the bullet camera when a followed bullet hits it, even if the player has already found it.
     void RevealForBulletCam();
 
-    // Where its first body is, else where it was put.
+    // The place of its first body, or where it was placed if it has none.
     using PlacedClientObject::GetPosition;
     Vector3 GetPosition() const override;
     Matrix3 GetOrientation() const override;
     void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
 
-    // What the renderer asks for.
+    // Called by the renderer.
     void UpdatePose() override;
     bool PrepareDraw() override;
     bool IsDrawn() const override;
     void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
-    // What rays ask for.
+    // Called by ray tests.
     EntityId GetRayEntity() const override { return GetId(); }
     u16 GetRayKind() const override { return GetClassId(); }
     Bounds GetRayBounds() const override;
     bool RayTest(const RayQuery &query, RayHit &hit) override;
 
     bool HandleMessage(const EntityMessage &message) override;
-    /// On other machines than the host: its parts go on to where that has them.
+    /// On machines other than the host: moves its parts to where the host has them.
     void Update() override;
 
-    // What rules ask for.
+    // Called by rules.
     bool GetPieceStates(PartPath part, StateWords &outStates) const override;
     PartPath FindPartWithin(PartPath part, u32 templateId) const override;
     void ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward) override;
 
 private:
-    /// What the entity has told of a member, for content that is made later.
+    /// Value of a member as the entity half has sent it, kept for content that is created later.
     struct MemberValue
     {
         u32 mPath;
         f32 mTime;
         f32 mValue;
     };
-    /// Where the host has had a member.
+    /// Samples of a member's movement on the host.
     struct MemberWay
     {
         u32 mPath;
         f32 mTime; // of the last sample
         TransformInterpolator mPlaces;
         Vector3 mLast;
-        bool mHasArrived = false; // when it was last heard of it lay there, or nearly
+        bool mHasArrived = false; // it was at rest or nearly so in the last sample
     };
-    /// A member that lies where the host has it, though here it might slide on, or find a way through the floor. Only
-    /// this machine's player pushes it aside, as he does there.
+    /// Keeps a member where it lies on the host, though local physics might move it on or drop it through the floor.
+    /// Only this machine's player pushes it aside, as he does on the host.
     struct HeldMember
     {
-        MemberTransform mPlace; // the host's
-        bool mYields = false;   // he is there
+        MemberTransform mPlace; // its place on the host
+        bool mYields = false;   // the player is pushing it
         bool mIsBack = true;    // it lies at its place
     };
 
@@ -134,22 +134,22 @@ private:
     ContainerRecord mRecord;
     u32 mTemplateId = 0;
     StateWords mWords;
-    f32 mWordsTime = 0; // of the message that they came with
+    f32 mWordsTime = 0; // time stamp of the message that brought them
     DynamicArray<MemberValue> mValues;
     DynamicArray<MemberWay> mWays;
     DynamicArray<HeldMember> mHeld;
-    i32 mFoundItem = -1; // flag of the player's that says whether he has found it
+    i32 mFoundItem = -1; // index of the player's flag that tells whether he has found it; -1: none
     bool mIsRevealed = false;
     bool mHasShadow = true;
-    bool mIsSwitchedOff = false; // by both switches of the level
+    bool mIsSwitchedOff = false; // by both of the level's switches
     bool mIsRayTestable = true;
-    bool mIsRestored = false; // its rules haven't run since it came, and what it is like is no news
+    bool mIsRestored = false; // its rules haven't run since it was restored: its state is no news to them
 };
 
-/// Whether the player has found one of the things that are hidden in the levels. Null: nobody keeps that.
+/// Tells whether the player has found one of the items hidden in the levels. Null: nothing is recorded.
 extern bool (*gIsHiddenItemFound)(i32 index);
 
 const ClassInstanceTable<ContainerClient> &GetContainerClients();
-/// Null when there is none.
+/// Returns null if there is none.
 ContainerClient *FindContainerClient(EntityId id);
 }

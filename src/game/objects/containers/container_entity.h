@@ -27,69 +27,70 @@ public:
     explicit ContainerEntity(EntityId id);
     ~ContainerEntity() override;
 
-    /// Before its first state.
+    /// Call it before the first state is applied.
     void SetContent(u32 templateId, const StateWords &words);
     void SetPlace(const Vector3 &position, const Quaternion &orientation);
-    /// With its client halves.
+    /// Moves the client halves too.
     void SetContainerTransform(const Vector3 &position, const Quaternion &orientation);
-    /// Metres and radians a second that its bodies begin with.
+    /// Initial velocities of its bodies, in metres and radians a second.
     void SetInitialMotion(const Vector3 &linear, const Vector3 &angular);
     Vector3 GetInitialVelocity() const { return mInitialMotion.mIsSet ? mInitialMotion.mLinear : Vector3(); }
 
-    /// Null without a template.
+    /// Null if it has no template.
     ObjectState *GetState() const { return mState; }
     const StateWords &GetIdList() const { return mWords; }
     u32 GetTemplateId() const { return mTemplateId; }
     bool IsSwitchedOn() const { return mIsSwitchedOn; }
     u32 GetBlockedLinkCount() const { return mBlockedLinkCount; }
-    /// The place of its first body, else where it was put.
+    /// Returns the place of its first body, or where it was placed if it has none.
     Vector3 GetPlace() const;
-    /// As it was put, whatever its bodies do.
+    /// Returns the orientation in which it was placed, wherever its bodies are now.
     const Quaternion &GetPlaceOrientation() const { return mOrientation; }
 
     void SetStateWords(const StateWords &words);
-    /// Gives the pieces of one part words of their own, or takes them back.
+    /// Gives the pieces of one part their own states, or takes them back.
     void SetMemberStateWords(u32 path, const StateWords &words, bool isOn);
     bool SetSwitchedOn(bool isOn);
-    /// Takes health from the part around a member. False when that has none, can't be hurt, or has lost it all before.
+    /// Takes health from the part around a member. Returns false if that has no health, can't be damaged or is already
+    /// broken.
     bool DamageMember(u32 path, f32 amount, const Vector3 &point);
-    /// Hurts every part that something at `origin` reaches.
+    /// Damages every part that a blast at `origin` reaches.
     void ApplyRadiusDamage(const Vector3 &origin, const BlastDefinition &blast);
-    /// A part stays where it is from now on. False when it did already.
+    /// Fixes a part in its current place for good. Returns false if it already was.
     bool ReleaseMemberPhysicsBlock(u32 path);
 
-    /// Another machine has missed what it was told.
+    /// Sends all places again, because another machine has missed messages.
     void TellPlacesAnew();
 
-    /// It is something to be found: players who have found it before don't see it any more.
+    /// Makes it a hidden item: players who have already found it don't see it.
     void SetFoundItem(i32 item) { mGameValue = item; }
 
-    /// Somebody drives it from now on, as its blueprint says. Nothing happens when there is one, or nobody can.
+    /// Gives it an AI controller if its blueprint names one and it has none yet.
     void CreateAiController();
     void DestroyAiController();
-    /// Null when nobody does.
+    /// Null if it has none.
     ObjectAi *GetAi() const { return mAi; }
 
-    /// For the physics state of a part that its client half has just made. False when it never moved.
+    /// Gets the velocities for a part's new body in the client half. Returns false if the part never moved.
     bool GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vector3 &outAngular) const;
 
-    /// Read from a checkpoint, and its rules haven't run since then.
+    /// Returns true if it was read from a checkpoint and its rules haven't run since.
     bool IsFromCheckpoint() const;
-    /// Whether the part that is hit would come to another state.
+    /// Returns true if the hit would change the part's state.
     bool IsBrokenBy(const DamageEvent &event) const;
 
-    /// The rules of its parts that have changed.
+    /// Runs the rules of its parts that have changed.
     void RunRules();
     void TriggerRules(u32 path, u32 trigger);
-    /// Ways are closed by what its client half has made now.
+    /// Updates the navigation links that it blocks, because its client half has new bodies.
     void OnClientContentChanged();
 
-    // Who keeps its state asks:
+    // Called by the owner of its state.
     EntityId GetOwnerId() const override { return GetId(); }
     bool UpdateMemberWaypointBlocks(u32 path, const ObjectTemplate &objectTemplate, bool isBlocked) override;
     WorldObject *FindClientContent() const override;
 
-    // What rules ask for.
+    // Called by rules.
     bool GetPieceStates(PartPath part, StateWords &outStates) const override;
     PartPath FindPartWithin(PartPath part, u32 templateId) const override;
     void DamagePart(PartPath part, f32 amount) override;
@@ -109,7 +110,7 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool IsSaved() const override { return true; }
-    /// A frozen one stays in sight.
+    /// Frozen containers stay visible.
     bool MirrorsStateToClient() const override { return !IsFrozen() && !mWasFrozen; }
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
@@ -118,7 +119,7 @@ protected:
     void OnStateChanged(u8 before, u8 now) override;
 
 private:
-    /// A connection of the navigation graph that a member stands in the way of.
+    /// A link of the navigation graph that a member blocks.
     struct MemberLink
     {
         u32 mPath;
@@ -131,11 +132,11 @@ private:
         bool mIsSet = false;
     };
 
-    /// Where a member was when the others were told of it.
+    /// A member's place as it was last sent to the other machines.
     struct ToldPlace
     {
         MemberTransform mPlace;
-        u32 mCount = 0; // of how often
+        u32 mCount = 0; // how often it was sent
         f32 mTime = 0;  // game clock
     };
 
@@ -166,14 +167,14 @@ private:
     void ReadLinks(Stream &stream);
 
     u32 mTemplateId = 0;
-    u32 mStateTemplateId = 0; // that mState was made for
+    u32 mStateTemplateId = 0; // the template that mState was made for
     StateWords mWords;
     Vector3 mPosition;
     Quaternion mOrientation;
     Motion mInitialMotion;
     Vector3 mPlaneNormal = kWorldUp;
     Vector3 mPlanePoint;
-    i32 mGameValue = -1; // the item that is found with it
+    i32 mGameValue = -1; // the hidden item that it is
     u32 mGameFlags = 0;
 
     ObjectAi *mAi = nullptr;
@@ -181,14 +182,14 @@ private:
     DynamicArray<MemberLink> mLinks; // by path
     u32 mBlockedLinkCount = 0;
 
-    // Members that differ from what the template makes of them.
+    // Number of members that differ from their template.
     mutable u32 mMovedCount = 0;
     u32 mChangedCount = 0;
     u32 mPoseCount = 0;
     u32 mLostBodyCount = 0;
-    u32 mValueCount = 0; // that may have values
+    u32 mValueCount = 0; // members that can have values
     mutable bool mIsMoving = false;
-    // Other machines are told of a few at a time, and several times of where each lies.
+    // Other machines receive a few places at a time, and each place several times.
     static constexpr f32 kMostTurns = 30;
     DynamicArray<ToldPlace> mTold;
     u32 mNextTold = 0;
@@ -200,11 +201,11 @@ private:
     bool mIsSwitchedOn = false;
     bool mSwitches[2] = {};
     bool mWasFrozen = false;
-    bool mWasSeen = false;    // its client halves went when it was switched off
-    bool mIsRestored = false; // read from a saved state: what is the case already is no news for its rules
+    bool mWasSeen = false;    // its client halves were removed when it was switched off
+    bool mIsRestored = false; // read from a saved state: its current state is no news to its rules
 };
 
 const ClassInstanceTable<ContainerEntity> &GetContainers();
-/// Null when there is none.
+/// Returns null if there is none.
 ContainerEntity *FindContainer(EntityId id);
 }

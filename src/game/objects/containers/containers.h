@@ -1,16 +1,16 @@
 #pragma once
 
-// Things that are placed in a level and made from an object template: barrels, crates, window panes, lamps.
+// Objects placed in a level and made from an object template: barrels, crates, window panes, lamps.
 //
-//   container_entity.h    its logic, on the host: what it bears, which parts are there, which ways they block
-//   container_client.h    its half that is seen and collides, on every machine
-//   container_messages.h  what the first tells the second
+//   container_entity.h    the logic, on the host: health, parts, and the navigation links it blocks
+//   container_client.h    the half that is seen and collides, on every machine
+//   container_messages.h  messages from the first to the second
 //
-// A container is hurt by the same messages as everything else, and the rules of its template (world/rules) say
-// what becomes of it. Its parts are named by their paths, never held.
+// Containers take damage from the same messages as everything else, and the rules of their template (world/rules)
+// decide what happens to them. Refer to parts by their paths; never keep pointers to them.
 
 namespace Kovra
 {
-/// Start-up, after that of the world objects.
+/// Start-up, after the world objects.
 void StartContainers();
 }

@@ -6,7 +6,7 @@ namespace Kovra
 {
 struct ArmouredCarStateRecord : WheeledStateRecord
 {
-    f32 mGunTurn = 0; // of half a turn
+    f32 mGunTurn = 0; // fraction of half a turn
     u32 mTurnsLeft = 0;
     Vector3 mAim;
     VehicleAwareness mAwareness;
@@ -14,7 +14,7 @@ struct ArmouredCarStateRecord : WheeledStateRecord
 };
 static_assert(sizeof(ArmouredCarStateRecord) == 144);
 
-/// Two men that nobody sees, and a turret. It fires in bursts while it drives.
+/// An armoured car with a turret and an invisible crew of two. It fires in bursts while driving.
 class ArmouredCar final : public GunVehicle
 {
 public:

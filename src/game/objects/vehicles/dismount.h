@@ -1,9 +1,9 @@
 #pragma once
 
-// How riders get off. Who sits at a door leaves at once. Those on a lorry's bed go one after the other: over its tail,
-// or over its sides, away from the nearest enemy if they can. Each hears from the vehicle where that enemy is.
+// How riders get off. Those next to a door leave at once. Those on a lorry's bed get off one after the other: over the
+// tail or the sides, away from the nearest enemy if possible. The vehicle tells each one where that enemy is.
 //
-//     LeaveByDoor(vehicle, seat);   // each frame, until he has gone
+//     LeaveByDoor(vehicle, seat);   // each frame, until he has left
 //     mRear.Update(lorry, seats);   // likewise
 
 #include "core/text/name_hash.h"
@@ -13,17 +13,18 @@ namespace Kovra
 {
 class Vehicle;
 
-/// Who sits there gets off. False: he can't now, or there is nobody. knowsEnemy: he hurries.
+/// Lets a rider get off. He hurries if the vehicle knows of an enemy. Returns false if he can't leave now, or the seat
+/// is empty.
 bool LeaveByDoor(Vehicle &vehicle, u32 seat);
 
 class RearDismount
 {
 public:
-    /// seats: a bit for each that is to be emptied.
+    /// seats: one bit for each seat to empty.
     void Update(Vehicle &lorry, u32 seats);
 
 private:
-    /// How he gets off. Stored nowhere, but in the order of the table.
+    /// The way off the bed. Not saved, but the table depends on the order.
     enum class Exit : u8
     {
         Tail,

@@ -1,8 +1,7 @@
 #pragma once
 
-// What has guns of its own: tanks and armoured cars. Nobody can take them, or man them. Its mind says where they aim,
-// and pulls the trigger (ai/behaviour/nodes/vehicle_guns.cpp); the client half turns them there and fires, along the
-// barrel.
+// Vehicles with their own guns: tanks and armoured cars. Players can't use these guns. The vehicle's AI aims and fires
+// them (ai/behaviour/nodes/vehicle_guns.cpp); the client half turns them, and fires along the barrel.
 
 #include "game/characters/item_holder.h"
 #include "game/objects/vehicles/vehicle.h"
@@ -10,7 +9,7 @@
 
 namespace Kovra
 {
-/// How its guns stand and how soon they fire: for checkpoints, and for who joins.
+/// Direction and firing pace of its guns, for checkpoints and joining players.
 struct GunState
 {
     static constexpr u32 kGuns = 2;
@@ -33,9 +32,9 @@ public:
 
     GunVehicle(u16 classId, EntityId id) : Vehicle(classId, id), mItems(id, nullptr) {}
 
-    // Written by its mind.
-    Vector3 mAims[kGuns]; // from each gun's pivot to what it aims at; zero: it rests
-    f32 mGunTurn = 0;     // that the first one still has to go, as a part of half a turn
+    // Written by its AI.
+    Vector3 mAims[kGuns]; // from each gun's pivot to its target; zero: at rest
+    f32 mGunTurn = 0;     // what the first gun still has to turn, as a fraction of half a turn
     bool mTurnsLeft = false;
 
     ItemHolder *GetInventory() const override { return const_cast<ItemHolder *>(&mItems); }
@@ -49,24 +48,24 @@ public:
     void WriteReplicatedState(Stream &stream) const override;
 
 protected:
-    /// A part of its record.
+    /// Its guns' part of the record.
     void WriteGuns(Stream &stream) const;
     void ReadGuns(Stream &stream);
 
-    VehicleAwareness mAwareness; // as its client halves have been told
+    VehicleAwareness mAwareness; // as last sent to its client halves
 
 private:
     void LoadWeapon(NameHash attribute, NameHash group);
     void UpdateAwareness();
     GunState GetGunState() const;
 
-    ItemHolder mItems;        // the mirror
-    GunState mGunState;       // for the next client half
-    f32 mTimeToAwareness = 0; // seconds
+    ItemHolder mItems;        // mirrors the client half's weapons
+    GunState mGunState;       // for the next client half to be created
+    f32 mTimeToAwareness = 0; // seconds until the next update
 };
 
-/// What it has made of the players, as it is shown. Its mind looks around only now and then: in between it grows surer
-/// evenly. Whom it loses, or is sure of, is so at once.
+/// The vehicle's awareness of the players, as shown to them. The AI only looks around now and then, so the shown value
+/// grows smoothly in between. Losing a player, or being sure of him, shows at once.
 class ShownAwareness
 {
 public:
@@ -76,7 +75,7 @@ public:
 
 private:
     VehicleAwareness mTold, mShown;
-    f32 mRates[VehicleAwareness::kPlayers] = {}; // doubt a second
+    f32 mRates[VehicleAwareness::kPlayers] = {}; // decrease of doubt a second
 };
 
 class GunVehicleClient : public VehicleClient
@@ -85,11 +84,11 @@ public:
     GunVehicleClient(u16 classId, EntityId id) : VehicleClient(classId, id), mItems(id, this) {}
     ~GunVehicleClient() override;
 
-    /// As the host has told it.
+    /// The aim sent by the host.
     const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
     f32 GetGunTurnSpeed() const override { return mGunTurnSpeed; }
     const VehicleAwareness *GetAwareness() const override { return &mAwareness.Get(); }
-    /// From its rig.
+    /// Set by its rig.
     void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
     GunState::Pose &GetGunPose(u32 gun) { return mGunPoses[gun]; }
     GunState GetGunState() const;

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// A car for four. Each has a door of his own.
+/// A car with four seats and a door for each.
 class PassengerCar final : public PassengerVehicle
 {
 public:

@@ -4,21 +4,21 @@
 
 namespace Kovra
 {
-/// A vehicle whose passengers the level names: they get in together, each onto his seat.
+/// A vehicle whose passengers are named by the level. They get in together, each to his own seat.
 class PassengerVehicle : public Vehicle
 {
 public:
-    /// Who gets in as soon as all of them are there. From the level.
+    /// Sets the passengers from the level. They get in as soon as all of them exist.
     void SetPassengers(Span<const EntityId> characters);
 
     void ForgetPassenger(EntityId character) override;
     void Update() override;
 
 protected:
-    /// places: for so many of them, up to kSeats.
+    /// places: the number of seats, up to kSeats.
     PassengerVehicle(u16 classId, EntityId id, u32 places);
 
-    /// Who sits where isn't stored: they get in again.
+    /// Occupied seats aren't stored: the passengers get in again.
     void WritePassengers(Stream &stream) const;
     void ReadPassengers(Stream &stream);
 

@@ -9,12 +9,12 @@ namespace Kovra
 class GunVehicleClient;
 struct Blueprint;
 
-/// Two tracks that run as fast as the ground passes below them and lie on it, their wheels, two guns, and a hatch with
-/// who looks out of it. A track that is torn lies beside its wheels.
+/// A tank's moving parts: two tracks that match the speed of the ground below and lie on it, their wheels, two guns,
+/// and the hatch with the commander. A torn track lies beside its wheels.
 class TankRig final : public VehicleRig
 {
 public:
-    /// isHatchOpen: the owner's, which says so at any time.
+    /// isHatchOpen: the owner's flag, which the rig keeps reading.
     TankRig(GunVehicleClient &owner, const bool &isHatchOpen);
 
     void Update(f32 time) override;
@@ -22,24 +22,24 @@ public:
 private:
     static constexpr u32 kSides = 2;
 
-    /// The bones of both tracks, and of the hatch.
+    /// Moves the bones of both tracks and of the hatch.
     class Modifier final : public BoneModifier
     {
     public:
         Modifier(ModelInstance &model, const Blueprint *blueprint);
         void Apply(u32 first, u32 last) override;
 
-        f32 mRolled[kSides] = {}; // metres, up to a full turn of every wheel
+        f32 mRolled[kSides] = {}; // metres that each track has moved
         f32 mHatch = 0;           // 0 shut, 1 open
         bool mIsTorn[kSides] = {};
-        /// Metres that each wheel on the ground hangs lower than on level ground.
+        /// Metres that each ground wheel hangs lower than on level ground.
         f32 mDrops[kSides][TankTrackAttribute::kGroundWheels] = {};
 
     private:
         struct Stretch
         {
             i32 mBone = -1; // -1: there is none
-            Vector3 mStep;  // of a link
+            Vector3 mStep;  // for one link
             f32 mTurn = 0, mLinks = 1;
         };
         struct Wheel

@@ -1,6 +1,6 @@
 #pragma once
 
-// A lorry: a driver and a second man in the cab, six more on the bed.
+// A lorry for eight: a driver and a second man in the cab, and six on the bed.
 
 #include "game/objects/vehicles/dismount.h"
 #include "game/objects/vehicles/passenger_vehicle.h"
@@ -20,7 +20,7 @@ public:
 
     explicit Truck(EntityId id);
 
-    /// Its riders get off when it stands and knows of an enemy.
+    /// Its riders get off once it has stopped and knows of an enemy.
     bool mUnloadsWhenStopped = false;
 
     bool IsBedSeat(u32 seat) const override { return seat > 1; }

@@ -1,22 +1,22 @@
 #pragma once
 
-// Lorries, cars and tanks, on the host. They drive by themselves, whoever sits in them; players never drive.
+// Lorries, cars and tanks, on the host. The AI drives them; players never do.
 //
 //     GamePhysicalObject -> Vehicle -> Truck, Tank, PassengerCar, ArmouredCar
 //
 // In a frame
-//   1. Update lets riders on and off, hurts whom it touches, and blocks the ways under a vehicle that stands;
-//   2. its mind (ai/control/vehicle_controller.h) asks the body for a velocity and a heading, and writes what it does
+//   1. Update lets riders on and off, damages characters it touches, and blocks the paths under a standing vehicle;
+//   2. its AI (ai/control/vehicle_controller.h) asks the body for a velocity and a heading, and writes its actions
 //      into the public fields;
 //   3. physics moves the body, a frame-moved box that settles on the ground;
 //   4. the client half (vehicle_client.h) shows it on springs, with its rig (vehicle_rig.h).
 //
-// Its origin lies on the ground, between its axles. vehicle_attributes.h has what the data say of it.
+// Its origin lies on the ground, between its axles. vehicle_attributes.h lists its data.
 //
 // A new kind of vehicle needs
 //   - a class that derives from Vehicle, or from GunVehicle if it shoots, with its class id and its own record of
-//   MessageId::ClassState, which begins
-//     with VehicleStateRecord (truck.cpp is the shortest). Its size must be that of net/replication/class_descriptors;
+//     MessageId::ClassState, which begins with VehicleStateRecord (truck.cpp is the shortest). Its size must be that
+//     of net/replication/class_descriptors;
 //   - a client half and a rig, see those headers; its EntityClass with a line in game/objects/built_classes.inc;
 //   - a model, a blueprint and sounds: data/vehicles/.
 
@@ -28,37 +28,37 @@ namespace Kovra
 {
 class Actor;
 
-/// What it does, as its mind says. Others hear and see the engine run while it isn't Stopped.
+/// Its current driving, set by its AI. Others see and hear the engine run unless it is Stopped.
 enum class DriveState : i32
 {
     Stopped = 0,
-    TurningOnSpot = 1, // and the two behind it
+    TurningOnSpot = 1, // so are 2 and 3
     Driving = 4,
 };
 
-/// What each kind sends of itself first. Layouts can't change.
+/// First part of each kind's state record. Layouts can't change.
 struct VehicleStateRecord : BasicObjectStatePayload
 {
-    f32 mSpeed = 0; // level, metres a second
+    f32 mSpeed = 0; // horizontal, metres a second
     DriveState mDriveState{};
-    f32 mTurn = 0; // -1 to 1, of what turns on the spot
+    f32 mTurn = 0; // -1 to 1, while turning on the spot
     u32 mIsDestroyed = 0;
-    u32 mBrokenParts = 0; // a bit each: wheels, then what it was destroyed by
-    u32 mOccupants = 0;   // how many
+    u32 mBrokenParts = 0; // one bit each: wheels, then the weak part that destroyed it
+    u32 mOccupants = 0;   // their number
 };
 static_assert(sizeof(VehicleStateRecord) == 76);
 
-/// Of MessageId::VehiclePartDestroyed.
+/// Payload of MessageId::VehiclePartDestroyed.
 struct VehiclePartDestroyedPayload
 {
-    u32 mPart = 0; // of VehicleAttribute::kWeakParts
+    u32 mPart = 0; // index in VehicleAttribute::kWeakParts
     EntityId mInstigator = kNoEntity, mSecondId = kNoEntity;
 };
 
-/// Of all that has wheels. A passenger car has no more.
+/// State of all vehicles with wheels. Passenger cars add nothing to it.
 struct WheeledStateRecord : VehicleStateRecord
 {
-    f32 mSteering = 0; // radians that its front wheels point to the right
+    f32 mSteering = 0; // angle of the front wheels to the right, in radians
     Vector3 mUnused;
     Vector3 mVelocity;
 };
@@ -72,51 +72,51 @@ public:
     Vehicle(u16 classId, EntityId id);
     ~Vehicle() override;
 
-    // Written by its mind.
+    // Written by its AI.
     DriveState mDriveState = DriveState::Stopped;
     f32 mSpeed = 0; // metres a second
     f32 mTurn = 0;
     f32 mSteering = 0;
-    EntityId mNearestEnemy = kNoEntity; // that it knows of
+    EntityId mNearestEnemy = kNoEntity; // the nearest one that it knows of
 
-    /// For good: it stays as its own wreck.
+    /// Destroyed vehicles stay as their own wreck.
     bool IsDestroyed() const { return mIsDestroyed; }
     static constexpr u32 kWheels = 4;
     bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
-    /// The share of its speed that broken wheels leave it with: 0 to 1.
+    /// Returns the fraction of its speed left with broken wheels, 0 to 1.
     virtual f32 GetSpeedOnRims() const;
-    /// From the data: metres a second.
+    /// From its data, in metres a second.
     f32 GetTopSpeed() const;
-    /// Somebody of its side who lives: the careful ones stop for him, and don't hurt him if he runs into them.
+    /// Returns true for a living ally of a careful vehicle: it stops for him, and doesn't hurt him if he runs into it.
     bool IsCarefulWith(const Actor &actor) const;
 
-    // Riders. They stay entities of their own, and hang on the vehicle's model.
+    // Riders. They remain separate entities, attached to the vehicle's model.
     EntityId GetOccupant(u32 seat) const { return mOccupants[seat]; }
     bool IsOccupant(EntityId character) const;
     u32 CountOccupants() const;
-    /// False when the data have no such seat, or nobody shows the vehicle yet.
+    /// Returns false if the seat doesn't exist or is taken, or if the vehicle has no client half yet.
     bool BoardSeat(EntityId character, u32 seat);
     static constexpr u32 kAllSeats = (1 << kSeats) - 1;
-    /// seats: a bit for each. Who sits there gets off as soon as he can (dismount.h). Each seat is emptied once.
+    /// seats: one bit each. Riders in these seats get off as soon as they can (dismount.h). Each seat is emptied once.
     void EjectOccupants(u32 seats);
-    /// He goes his own way from now on: a message says which.
+    /// Detaches a rider. A separate message tells him which way to leave.
     void ReleaseRider(u32 seat);
-    /// For who gets off there. It stands open until the vehicle drives off.
+    /// Opens the door of a seat for a rider who gets off. It stays open until the vehicle drives off.
     void OpenDoor(u32 seat);
     bool IsDoorOpen(u32 seat) const { return (mOpenDoors >> seat & 1) != 0; }
 
-    // What a kind answers differently.
+    // Differences between the kinds.
 
-    /// The bit that who sits there has in Actor::mRiding. 0: the kind has no such seat.
+    /// Returns the rider's bit in Actor::mRiding for this seat, or 0 if the kind has no such seat.
     virtual u32 GetRidingBit(u32 seat) const { return 2u << seat; }
-    /// Outside, on a lorry's bed.
+    /// Returns true for seats outside, on a lorry's bed.
     virtual bool IsBedSeat(u32 /*seat*/) const { return false; }
-    /// When it explodes who sits there stays in the wreck. All others are thrown off.
+    /// Returns true if the rider stays in the wreck after an explosion. All others are thrown off.
     virtual bool IsInside(u32 seat) const { return !IsBedSeat(seat); }
-    /// He has gone for good.
+    /// Called when a passenger is gone for good.
     virtual void ForgetPassenger(EntityId /*character*/) {}
     virtual void KillOccupants(const DamageEvent &event);
-    /// How who takes a seat sits there.
+    /// Returns the move of riders in its seats.
     virtual NameHash GetSeatMove() const;
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
@@ -135,7 +135,7 @@ public:
 
 protected:
     ObjectAi *CreateAiControllerObject() override;
-    /// Each frame, as long as any are told to get off.
+    /// Called each frame while riders are told to get off.
     virtual void LetRidersOff(u32 seats);
 
     /// Seats the passengers, by their seats, once all of them are there. Returns false until then. A level that keeps a
@@ -148,7 +148,7 @@ protected:
     void BreakWheel(u32 wheel);
     void FillState(VehicleStateRecord &state) const;
     void FillWheeledState(WheeledStateRecord &state) const;
-    /// As MessageId::ClassState.
+    /// Sends it as MessageId::ClassState.
     template <class Record>
     void SendRecord(const Record &record)
     {
@@ -168,19 +168,19 @@ private:
         EntityId mEntity;
         f32 mTime; // game time
     };
-    DynamicArray<Touch> mHurt; // whom its sides have hurt just now
+    DynamicArray<Touch> mHurt; // characters recently hurt by its sides
     EntityId mOccupants[kSeats];
-    u8 mEjectedSeats = 0; // a bit each: who sits there is to get off
-    u8 mOpenDoors = 0;    // likewise, by their seats
+    u8 mEjectedSeats = 0; // one bit each: the riders there have to get off
+    u8 mOpenDoors = 0;    // one bit for each seat
     bool mIsDestroyed = false;
-    bool mIsAtRest = false; // and so blocks the ways under it
-    bool mReseats = false;  // its riders hang on it again as soon as it is shown
+    bool mIsAtRest = false; // and therefore blocks the paths under it
+    bool mReseats = false;  // attaches its riders again once it has a client half
     bool mHasEjected = false;
-    bool mEjectsWhenDriverDies = false; // stored; its mind has what it means: it may brake then
-    u32 mBrokenParts = 0;               // a bit each
+    bool mEjectsWhenDriverDies = false; // stored only; its AI acts on it, and may brake then
+    u32 mBrokenParts = 0;               // one bit each
 };
 
-/// What it has made of each player, by GetFriendPlace: 0, it is sure of him; 1, it knows nothing of him.
+/// How much it doubts that it knows each player, by GetFriendPlace: 0 is certainty, 1 is no knowledge.
 struct VehicleAwareness
 {
     static constexpr u32 kPlayers = 4;
@@ -188,24 +188,24 @@ struct VehicleAwareness
     f32 mDoubts[kPlayers] = {1, 1, 1, 1};
 };
 
-/// What it asks of its mind. Owner: the AI; null: it has none.
+/// Queries to its AI. Entered by the AI; null: no AI.
 struct VehicleHooks
 {
     VehicleAwareness (*mGetAwareness)(const Vehicle &vehicle);
-    /// Somebody of another side has hurt it.
+    /// Reports an attacker of another side.
     void (*mNoticeAttacker)(const Vehicle &vehicle, const GamePhysicalObject &attacker);
-    /// Who gets off learns where its nearest enemy is. False: it knows of none.
+    /// Tells a rider who gets off where the nearest enemy is. Returns false if the vehicle knows of none.
     bool (*mTellOfEnemy)(const Vehicle &vehicle, EntityId rider);
 };
 extern VehicleHooks gVehicleHooks;
 
 // For the bodies of both halves.
 const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle);
-/// After each change of its shape.
+/// Call it after each change of the body's shape.
 void UseMesh(PhysicsComponent *body);
 
-/// All kinds.
+/// Vehicles of all kinds.
 const ClassInstanceTable<Vehicle> &GetVehicles();
-/// Null when there is none.
+/// Returns null if there is none.
 Vehicle *FindVehicle(EntityId id);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-// A vehicle as it is seen, heard and felt, on every machine. It follows the body on springs (vehicle_springs.h); what
-// moves on its model is its rig's (vehicle_rig.h). Once destroyed it shows its wreck, for good.
+// A vehicle as players see, hear and feel it, on every machine. It rides on springs above the body (vehicle_springs.h);
+// its moving parts belong to its rig (vehicle_rig.h). When destroyed it shows its wreck for good.
 //
-// A new kind derives from it, says which rig it has, and takes its own record of MessageId::ClassState, which it hands
-// on to ApplyVehicleState or ApplyWheeledState. Where only wheels and doors move, wheeled_client.h does all that.
+// A new kind derives from it, creates its rig, and passes its own record of MessageId::ClassState on to
+// ApplyVehicleState or ApplyWheeledState. If only wheels and doors move, use wheeled_client.h.
 
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/objects/physical_object_client.h"
@@ -22,7 +22,7 @@ public:
     VehicleClient(u16 classId, EntityId id);
     ~VehicleClient() override;
 
-    // As the host has told it.
+    // Values sent by the host.
     f32 GetSpeed() const { return mSpeed; }
     DriveState GetDriveState() const { return mDriveState; }
     f32 GetTurn() const { return mTurn; }
@@ -30,21 +30,21 @@ public:
     bool IsDestroyed() const { return mIsDestroyed; }
     bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
     const VehicleSprings &GetSprings() const { return mSprings; }
-    /// Where somebody is seen whose body stands on its body: he goes with its springs, too.
+    /// Converts the place of something that stands on its body to where it is visible: on the springs.
     Vector3 CarryOnSprings(const Vector3 &place) const;
 
     /// Finds where the wheels touch level ground, from the vehicle's origin. Returns false if the data don't say.
     bool FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const;
 
-    /// From the data: metres a second.
+    /// From its data, in metres a second.
     f32 GetTopSpeed() const;
-    /// Radians a second. 0: it has no turret, or that stands still.
+    /// In radians a second. 0: the turret stands still, or there is none.
     virtual f32 GetGunTurnSpeed() const { return 0; }
-    /// Null: it has no guns, and nobody minds.
+    /// Null for vehicles without guns.
     virtual const VehicleAwareness *GetAwareness() const { return nullptr; }
-    /// Of a tank.
+    /// Only for tanks.
     virtual bool IsHatchOpen() const { return false; }
-    /// Whoever stands near feels its engine.
+    /// Returns true if its engine shakes the camera of players nearby.
     virtual bool ShakesCamera() const { return false; }
 
     using PhysicalObjectClient::GetPosition;
@@ -58,7 +58,7 @@ public:
     void Shutdown() override;
 
 protected:
-    /// Called when there is a model. Null without memory.
+    /// Creates the rig for its model. Returns null if out of memory.
     virtual VehicleRig *MakeRig() = 0;
 
     void ApplyVehicleState(const VehicleStateRecord &state, f32 time);
@@ -76,7 +76,7 @@ private:
     f32 mTurn = 0;
     f32 mSteering = 0; // radians
     u32 mBrokenParts = 0;
-    u32 mOpenDoors = 0; // when it was first seen: a bit each
+    u32 mOpenDoors = 0; // when it was created here: one bit each
     bool mIsDestroyed = false;
     bool mShowsWreck = false;
     ShakeId mShake = kNoShake;

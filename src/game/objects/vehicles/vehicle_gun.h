@@ -5,17 +5,17 @@
 
 namespace Kovra
 {
-/// A gun on a vehicle's model. Its mount turns to the sides, the gun itself up and down, and both follow an aim as fast
-/// as the data let them (GunAttribute).
+/// A gun on a vehicle's model. Its mount turns sideways, the gun itself up and down. Both follow an aim at the speeds
+/// in the data (GunAttribute).
 class VehicleGun final : public BoneModifier
 {
 public:
-    /// gun: 0 is that of the turret, 1 the second one.
+    /// gun: 0 for the turret's, 1 for the second one.
     VehicleGun(GunVehicleClient &owner, u32 gun);
 
-    /// aim: in the world. Zero: it comes to rest, straight ahead.
+    /// aim: world space. Zero: returns to rest, straight ahead.
     void Follow(const Vector3 &aim, f32 time);
-    /// Radians a second, to the sides.
+    /// Sideways, in radians a second.
     f32 GetTurnSpeed() const { return mTurnSpeed; }
     void Apply(u32 first, u32 last) override;
 

@@ -1,11 +1,11 @@
 #pragma once
 
-// What moves on a vehicle: wheels, tracks, doors, guns. The client half has one, made for its model, and tells it each
-// frame what has changed. Its parts are bones of the model, which a BoneModifier turns after the clips
-// (wheeled_rig.cpp); it also shows exhaust, dust and splashes.
+// The moving parts of a vehicle: wheels, tracks, doors, guns. The client half creates one for its model and updates it
+// each frame. The parts are bones of the model, which a BoneModifier turns after the clips (wheeled_rig.cpp). The rig
+// also shows exhaust, dust and splashes.
 //
 // A new kind of rig derives from this one or, with four wheels, from WheeledRig:
-//   - the data's four wheel bones say where it stands on the ground: for tracks, the ends of what touches that;
+//   - the data's four wheel bones define where it stands on the ground; for tracks, use the ends of the contact area;
 //   - it asks its owner in Update for speed, turn and aim, and moves its bones there.
 
 #include "core/maths/vector.h"
@@ -27,7 +27,7 @@ public:
     VehicleRig &operator=(const VehicleRig &) = delete;
 
     virtual void Update(f32 time);
-    /// 0 and 1: the front ones, left and right. 2 and 3: those behind. isNews: it swings open now, else it already has.
+    /// Doors 0 and 1: front left and right. 2 and 3: rear. isNews: it swings open now; otherwise it is already open.
     virtual void OpenDoor(u32 /*door*/, bool /*isNews*/) {}
 
 protected:
@@ -35,7 +35,7 @@ protected:
     ModelInstance &mModel;
 
 private:
-    /// Behind a wheel, while it rolls.
+    /// Effect behind a wheel while it rolls.
     struct Trail
     {
         EffectHandle mHandle = kNoEffect;
@@ -46,7 +46,7 @@ private:
     void UpdateTrail(u32 wheel);
 
     static constexpr u32 kMostParts = 4;
-    InstanceAttachment *mParts[kMostParts] = {}; // turret, drums: models of their own that hang on it
+    InstanceAttachment *mParts[kMostParts] = {}; // separate models attached to it: turret, hatch, weak parts
 
     EffectHandle mExhaust = kNoEffect;
     bool mIsRunning = false; // its engine

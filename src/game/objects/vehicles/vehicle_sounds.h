@@ -6,11 +6,12 @@ namespace Kovra
 {
 class VehicleClient;
 
-/// An engine that idles, one that works, and wheels or tracks on the ground. All follow speed and load.
+/// Sounds of the idling engine, the working engine, and wheels or tracks on the ground, which follow speed and load,
+/// and of the turret.
 class VehicleSounds
 {
 public:
-    /// Once a frame, in seconds of the game.
+    /// Call it once a frame. time: game time in seconds.
     void Update(const VehicleClient &owner, f32 time);
     void Stop();
 
@@ -21,6 +22,6 @@ private:
     f32 mSpeed = 0; // of the last frame
     f32 mLoad = 0;  // 0 to 1
     f32 mRevs = 0;  // 0 to 1
-    f32 mRider = 0; // 0 to 1: the local player stands on it
+    f32 mRider = 0; // 0 to 1, smoothed: whether the local player stands on it
 };
 }

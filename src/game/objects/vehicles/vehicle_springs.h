@@ -1,8 +1,8 @@
 #pragma once
 
-// A vehicle as it is seen. Its body settles on the ground in small steps, by physics alone; drawn like that it would
-// look like a box. Here it rests on a spring over each wheel, and the wheels are where the ground is: it nods when it
-// brakes, leans out of bends, and rocks over bumps. Any frame rate gives the same.
+// The visible place of a vehicle. Physics settles its body on the ground in small steps, which would look like a
+// sliding box. Here the vehicle rests on a spring over each wheel, and the wheels follow the ground: it dips when
+// braking, leans in bends, and rocks over bumps. The result doesn't depend on the frame rate.
 
 #include "core/maths/matrix.h"
 
@@ -13,20 +13,20 @@ class VehicleSprings
 public:
     static constexpr u32 kWheels = 4;
 
-    /// Where the wheels touch level ground, from the vehicle's origin.
+    /// Sets where the wheels touch level ground, relative to the vehicle's origin.
     void SetWheels(const Vector3 (&places)[kWheels]);
     bool HasWheels() const { return mHasWheels; }
 
-    /// Once a frame, with the body's place and its speed, metres a second. It begins anew after a jump. Does nothing
-    /// without wheels.
+    /// Call it once a frame with the body's place and its velocity in metres a second. Restarts after a jump. Does
+    /// nothing without wheels.
     void Update(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, f32 time);
 
-    // Where it is drawn when its body is there, which may have moved on since.
+    // Convert the body's current place, which may be newer than the last update, to the visible one.
     Vector3 GetPosition(const Vector3 &body) const;
     Matrix3 GetOrientation(const Matrix3 &body) const;
-    /// Metres that a wheel hangs lower than it does on level ground.
+    /// Returns how many metres a wheel hangs lower than on level ground.
     f32 GetDrop(u32 wheel) const { return mDrops[wheel]; }
-    /// Where a wheel touches the ground, and what that is there: a material, 0 in the air.
+    /// Return where a wheel touches the ground, and the material there: 0 in the air.
     const Vector3 &GetFoot(u32 wheel) const { return mFeet[wheel]; }
     NameHash GetGround(u32 wheel) const { return mGrounds[wheel]; }
     bool HasBegun() const { return mHasBegun; }
@@ -35,7 +35,7 @@ public:
     f32 GetAccelerationAhead() const { return mAccelerationAhead; }
 
 private:
-    /// Heights are the world's, downwards; slopes are metres down for each metre ahead and to the right.
+    /// World heights, positive downwards; slopes are metres down per metre forwards and to the right.
     struct Stance
     {
         f32 mHeight = 0, mAhead = 0, mAside = 0;
@@ -50,8 +50,8 @@ private:
     NameHash mGrounds[kWheels] = {};
     f32 mDrops[kWheels] = {};
     Stance mStance, mSpeed;
-    Vector3 mBody;    // where it was
-    Vector3 mHeading; // level
+    Vector3 mBody;    // at the last update
+    Vector3 mHeading; // horizontal
     // Smoothed.
     Vector3 mVelocity;
     f32 mAccelerationAhead = 0, mAccelerationAside = 0;

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// A vehicle on which nothing moves but wheels and doors. State: its record of MessageId::ClassState.
+/// Client half of vehicles on which only wheels and doors move. State: the kind's record of MessageId::ClassState.
 template <class State>
 class WheeledClient : public VehicleClient
 {

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Four wheels that roll, steer with the front ones and follow the ground, a steering wheel, and doors.
+/// Four wheels that roll, steer at the front and follow the ground, a steering wheel, and doors.
 class WheeledRig : public VehicleRig
 {
 public:
@@ -40,7 +40,7 @@ private:
     void UpdateDoors(f32 time);
 
     Modifier mBones;
-    f32 mRadius; // of its wheels, metres
+    f32 mRadius; // of the wheels, metres
     f32 mRolled = 0;
     f32 mSteering = 0; // radians
     Door mDoors[kDoors];

@@ -1,6 +1,6 @@
 #pragma once
 
-// Effect layers that change colours, and those that only stand in data.
+// Effect layers that change colours, and those that are only stored.
 
 #include "render/screen/layers/effect_layer.h"
 
@@ -62,7 +62,7 @@ public:
     f32 mBlue = 100;
 };
 
-/// A texture gives the colours from dark to bright.
+/// Maps brightness to the colours of a texture, from dark to bright.
 class ColourMapLayer final : public LayerOfKind<ColourMapLayer, EffectLayerType::ColourMap, 0>
 {
 public:
@@ -78,7 +78,7 @@ private:
     void FinishLoad(u32 version) override;
 };
 
-/// A volume texture (volume_textures.h) gives a new colour for each.
+/// Maps each colour to a new one by a volume texture (volume_textures.h).
 class ColourLutLayer final : public LayerOfKind<ColourLutLayer, EffectLayerType::ColourLut, 1>
 {
 public:
@@ -88,7 +88,7 @@ public:
     LayerText mName;
 };
 
-/// For those who look for it in a set.
+/// Draws nothing. Other code looks for it in a set.
 class TextureMarkerLayer final : public LayerOfKind<TextureMarkerLayer, EffectLayerType::TextureMarker, 1>
 {
 public:

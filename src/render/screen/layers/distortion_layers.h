@@ -20,7 +20,7 @@ public:
     u32 mTextureKey = 0;        // HashNameNoExtension of its name
 };
 
-/// Towards a point of the picture.
+/// Blurs the picture towards a point.
 class RadialBlurLayer final : public LayerOfKind<RadialBlurLayer, EffectLayerType::RadialBlur, 1>
 {
 public:
@@ -36,7 +36,7 @@ public:
     Vector2 mCentre; // percent of the way from the middle to the border
 };
 
-/// A lens. Where a mask is dark, the picture stays.
+/// Distorts the picture like a lens. Where a mask is dark, the picture stays.
 class FishEyeLayer final : public LayerOfKind<FishEyeLayer, EffectLayerType::FishEye, 1, 6>
 {
 public:

@@ -56,20 +56,20 @@ struct LayerText
     DynamicString mText;
 };
 
-/// Sees the fields of a layer in the order in which they are stored.
+/// Visits the fields of a layer in the order in which they are stored.
 class LayerFields
 {
 public:
     explicit LayerFields(u32 version) : mVersion(version) {}
 
-    /// Between two layers of a kind these may have any value.
+    /// Visits fields that can be blended between two layers of a kind.
     template <class... Fields>
     void Blended(Fields &...fields)
     {
         (VisitBlended(fields), ...);
     }
 
-    /// These stay what they are.
+    /// Visits fields that are never blended.
     template <class... Fields>
     void Kept(Fields &...fields)
     {
@@ -87,10 +87,10 @@ protected:
     virtual void Visit(LayerText &text) = 0;
 };
 
-/// A texture over the picture: where it is dark, an effect leaves that as it is.
+/// A mask over the picture: where the texture is dark, an effect leaves the picture unchanged.
 struct LayerMask
 {
-    /// firstVersion: of the records that have one.
+    /// firstVersion: the first version of the record that has a mask.
     void VisitFields(LayerFields &fields, u32 firstVersion);
     void FindTexture();
 
@@ -101,7 +101,7 @@ struct LayerMask
     bool mKeepsShape = false; // its pixels stay squares
 };
 
-/// The versions of its record that a kind reads. It writes the last one.
+/// The versions of the record that a kind reads. It writes the last one.
 struct LayerVersions
 {
     u32 mFirst;
@@ -115,23 +115,23 @@ public:
 
     virtual ~ScreenEffectLayer() = default;
 
-    /// Null without memory.
+    /// Returns null if out of memory.
     virtual ScreenEffectLayer *Clone() const = 0;
     virtual EffectLayerType GetTypeId() const = 0;
     virtual LayerVersions GetFormatVersions() const = 0;
     virtual void VisitFields(LayerFields &fields) = 0;
 
-    /// Over the picture. Within a frame.
+    /// Draws over the picture. Within a frame.
     virtual void Draw(f32 weight) = 0;
 
     virtual i32 GetTextureId() const { return kHasNoTexture; }
     virtual const char *GetTextureName() const { return nullptr; }
 
-    /// After the type. A version that isn't known leaves the layer as it is.
+    /// Reads the record after its type. An unknown version leaves the layer unchanged.
     void Load(Stream &stream);
     void Write(Stream &stream);
 
-    /// All three are of one kind. At 0 it becomes as the first, at 1 as the second.
+    /// Becomes a blend of two layers of its kind: the first at t = 0, the second at 1.
     void Blend(ScreenEffectLayer &from, ScreenEffectLayer &to, f32 t);
 
     bool IsDrawn() const { return mMask & 1; }
@@ -143,11 +143,11 @@ protected:
     ScreenEffectLayer &operator=(const ScreenEffectLayer &) = delete;
 
 private:
-    /// After the fields of a record were read.
+    /// Called after the fields of a record were read.
     virtual void FinishLoad(u32) {}
 };
 
-/// What the kinds have in common.
+/// Common base of the kinds.
 template <class Layer, EffectLayerType kType, u32 kFirstVersion, u32 kLastVersion = kFirstVersion>
 class LayerOfKind : public ScreenEffectLayer
 {
@@ -157,12 +157,12 @@ public:
     LayerVersions GetFormatVersions() const override { return {kFirstVersion, kLastVersion}; }
 };
 
-/// The index of a texture that a layer names, -1 without a name.
+/// Returns the index of a texture that a layer names, or -1 without a name.
 i32 AcquireLayerTexture(const LayerText &name);
 
-/// With its defaults. Null for a type that no class has.
+/// Creates a layer with its defaults. Returns null for an unknown type.
 ScreenEffectLayer *CreateScreenEffectLayer(u32 type);
 
-/// Skips a record of such a type, behind the type.
+/// Skips a record of an unknown type, after the type was read.
 void SkipLayerRecord(Stream &stream);
 }

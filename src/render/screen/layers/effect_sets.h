@@ -22,7 +22,7 @@ struct ScreenEffectSet
 
     void ClearLayers();
 
-    /// A new layer with its defaults at the end. It belongs to the set.
+    /// Appends a layer with its defaults. The set owns it.
     template <class Layer>
     Layer &AddLayer()
     {
@@ -35,29 +35,29 @@ struct ScreenEffectSet
     DynamicArray<ScreenEffectLayer *> mLayers;
     i32 mPriority = 5;                // lower ones are drawn first
     f32 mRectangle[4] = {0, 0, 1, 1}; // x, y, width, height: parts of the picture
-    bool mIsExclusive = true;         // silences others of its kind when it starts
+    bool mIsExclusive = true;         // ends other exclusive sets when it starts
 };
 
 // Start-up and shut-down.
 void StartScreenEffectSets();
 void ClearScreenEffectSets();
 
-/// Of the record that is written.
+/// Version of the records that are written.
 inline constexpr u32 kScreenEffectVersion = 4;
 /// Replaces the layers.
 void ReadScreenEffectSet(ScreenEffectSet &set, Stream &stream, u32 version);
 void WriteScreenEffectSet(Stream &stream, const char *name, ScreenEffectSet &set);
 void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set);
 
-/// Null when there is none.
+/// Returns null if there is none.
 ScreenEffectSet *FindScreenEffectSet(u32 name);
 
-/// Other sets take the places of some while a variant is chosen. 0: none.
+/// Replaces some sets by others while a variant is chosen. 0: none.
 void SetScreenEffectVariant(u32 variant);
 
-/// Rectangle and layers of `into` become a mixture: at t = 0 as in `from`, at 1 as in `to`. Layers go by their kind.
+/// Blends rectangle and layers into `into`: `from` at t = 0, `to` at t = 1. Layers are matched by kind.
 void BlendScreenEffectSets(const ScreenEffectSet &from, const ScreenEffectSet &to, ScreenEffectSet &into, f32 t);
 
-/// Within a frame.
+/// Call it within a frame.
 void DrawScreenEffectSet(ScreenEffectSet &set, f32 weight);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-// Which sets of effect layers are seen, and how strongly. Whoever wants one starts it in a stack:
+// Controls which sets of effect layers are visible, and how strongly. To show a set, start it in a stack:
 //
-//     StartScreenEffectSetInCurrentStack(HashName("LowHealth"), 1, 0.5f);    comes up within half a second
-//     StartScreenEffectSetInCurrentStack(HashName("LowHealth"), 0, 2);       and goes again
+//     StartScreenEffectSetInCurrentStack(HashName("LowHealth"), 1, 0.5f);    fades in within half a second
+//     StartScreenEffectSetInCurrentStack(HashName("LowHealth"), 0, 2);       and out again
 //
 // Sets are drawn by their priority, each in its own part of the picture. Fades go by game time.
 //
@@ -15,7 +15,7 @@ namespace Kovra
 {
 class Stream;
 
-/// How a weight changes: in, on, and out again. Seconds since the fade began.
+/// How a weight fades in, stays, and fades out again. Times are in seconds since the fade began.
 struct EffectFade
 {
     void Step(f32 seconds);
@@ -35,16 +35,17 @@ class ScreenEffectStack
 public:
     explicit ScreenEffectStack(u32 key) : mKey(key) {}
 
-    /// From the weight that it has to `intensity` within `fadeTime` seconds. False when there is no such set.
+    /// Fades the set from its current weight to `intensity` within `fadeTime` seconds. Returns false if there is no
+    /// such set.
     bool StartScreenEffectSet(u32 name, f32 intensity, f32 fadeTime);
 
-    /// 0 when it isn't here.
+    /// Returns 0 if the set isn't in this stack.
     f32 GetWeight(u32 name) const;
 
     void Update(f32 seconds);
     void Clear() { mEntries.ClearBuffer(); }
 
-    // The sets that are there, with their fades.
+    // Save and restore the current sets with their fades.
     void Write(Stream &stream) const;
     void Read(Stream &stream);
 
@@ -66,33 +67,33 @@ private:
     u32 mKey;
 };
 
-/// Null when there is one with this key.
+/// Returns null if there already is one with this key.
 ScreenEffectStack *CreateScreenEffectStack(u32 key);
 void DestroyScreenEffectStack(ScreenEffectStack *stack);
 
 bool StartScreenEffectSetInCurrentStack(u32 name, f32 intensity, f32 fadeTime);
 
-/// In the first stack that has it.
+/// Returns the weight in the first stack that has the set.
 f32 GetScreenEffectSetWeight(u32 name);
 
-/// Those that are seen. filter: only this name; 0: all.
+/// Visits the sets that are visible. filter: only this name; 0: all.
 void VisitActiveScreenEffects(void (*visit)(void *user, u32 name, f32 weight, ScreenEffectSet &set), void *user,
                               u32 filter);
 
-/// Drawn after all others, until it is null again. The set stays the caller's.
+/// Draws this set after all others, until it is reset to null. The caller keeps ownership.
 void SetScreenEffectOverride(ScreenEffectSet *set, f32 weight);
 
 /// Each frame.
 void UpdateAllScreenEffectStacks();
 
-/// A pass: all stacks. A second one draws what overrides them.
+/// Render passes: the first draws all stacks, the second the override.
 void ApplyAllScreenEffectStacks();
 void ApplyScreenEffectOverride();
 
 // Start-up, the beginning and the end of a level, shut-down.
 void StartScreenEffects();
 void StartWorldScreenEffects();
-/// Before a level begins anew, or goes on from a checkpoint, which brings its own.
+/// Call it before a level restarts, or continues from a checkpoint, which has its own effects.
 void EndLevelScreenEffects();
 void ClearCurrentScreenEffectStack();
 void ShutdownScreenEffects();

@@ -1,6 +1,6 @@
 #pragma once
 
-// Effect layers that work through pictures of their own: depth of field, and light that bright parts spread.
+// Effect layers with their own intermediate targets: depth of field and bloom.
 
 #include "core/maths/vector.h"
 #include "render/screen/layers/effect_layer.h"
@@ -10,7 +10,7 @@ namespace Kovra
 struct DepthOfFieldConstants;
 struct TextureViews;
 
-/// What isn't in focus is blurred. Where a mask is dark, the picture stays sharp.
+/// Blurs what is out of focus. Where a mask is dark, the picture stays sharp.
 class DepthOfFieldLayer final : public LayerOfKind<DepthOfFieldLayer, EffectLayerType::DepthOfField, 1, 3>
 {
 public:
@@ -34,7 +34,7 @@ private:
     void DrawFocus(DepthOfFieldConstants constants, const TextureViews &blurred, f32 from, f32 to) const;
 };
 
-/// As through a lens with six blades.
+/// Blurs like a lens with six blades.
 class BokehDepthOfFieldLayer final : public LayerOfKind<BokehDepthOfFieldLayer, EffectLayerType::BokehDepthOfField, 1>
 {
 public:
@@ -59,7 +59,7 @@ public:
     f32 mBlurSpread = 2; // as in DepthOfFieldLayer
     u32 mPasses = 2;
     f32 mSaturation = 0.5f;
-    bool mIsAdding = true;    // to what shone before; else it takes its place bit by bit
+    bool mIsAdding = true;    // adds to the bloom of earlier frames; else replaces it gradually
     f32 mAccumulation = 0.3f; // share that is new in each frame
     bool mFlag = false;
     f32 mInputScale = 0.5f;

@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// A new picture from the one that there is.
+/// Draws a new picture from the current one.
 void DrawEffectStep(EffectShader effect);
 
 template <class Constants>
@@ -18,7 +18,7 @@ void DrawEffectStep(EffectShader effect, const Constants &constants)
     DrawEffectStep(effect);
 }
 
-/// Where a mask or a texture lies over the picture. 1, 1 and no offset: just over all of it.
+/// Placement of a mask or a texture over the picture. Scale 1, 1 without an offset covers exactly all of it.
 struct TexturePlace
 {
     Vector2 mOffset;
@@ -28,6 +28,6 @@ struct TexturePlace
 };
 void BindTexturePlace(const TexturePlace &place);
 
-/// White without one.
+/// Binds a white texture if there is no mask.
 void BindMask(u32 slot, const LayerMask &mask);
 }

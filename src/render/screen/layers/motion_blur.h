@@ -1,7 +1,7 @@
 #pragma once
 
-// The picture smears where the camera's movement takes it. A camera that follows the real one a little late gives the
-// way that each point has gone. "Render.GraphicsOptions.UseMotionBlur" switches it.
+// Motion blur from the camera's movement. A second camera, which follows the real one with a delay, gives the path of
+// each point. "Render.GraphicsOptions.UseMotionBlur" switches it.
 
 #include "render/screen/layers/effect_layer.h"
 
@@ -20,9 +20,9 @@ public:
     f32 mDepthCutoffTo = 0.8f;
 };
 
-/// In this frame or in the one before. Such pictures need no smoother edges.
+/// Returns true if it was drawn in this frame or the one before. Such pictures need no anti-aliasing.
 bool MotionBlurDrawnRecently();
 
-/// After a jump that isn't a movement, and when the renderer ends.
+/// Call it after a camera cut, and when the renderer shuts down.
 void ResetMotionBlur();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Tables of colours for ColourLutLayer: what each colour becomes. A level brings them.
+// Colour lookup tables for ColourLutLayer. They are loaded with a level.
 
 #include "platform/graphics/graphics.h"
 
@@ -10,10 +10,10 @@ class ChunkFileWriter;
 
 /// Start-up.
 void StartVolumeTextures();
-/// When a level ends, and at shut-down.
+/// Call it when a level ends and at shut-down.
 void ClearVolumeTextures();
 
-/// Main thread. Null when there is none. The id is HashNameNoExtension of its name.
+/// Returns null if there is none. id: HashNameNoExtension of its name. Main thread.
 TextureView *FindVolumeTexture(u32 id);
 
 /// size^3 colours as BGRA bytes: blue counts up slowest, red fastest.

@@ -5,12 +5,12 @@
 
 namespace Kovra
 {
-/// A point of a body, which goes with the bone that it was on.
+/// A point of a body, which moves with the bone that it was on.
 class BodyPoint
 {
 public:
     void Set(EntityId entity, i32 bone, const Vector3 &point);
-    /// Where it was, when body or bone have gone.
+    /// Returns the last position if body or bone have gone.
     Vector3 Get() const;
 
 private:
@@ -44,17 +44,17 @@ protected:
     /// The line through the victim of the running leg, and whether the bullet comes out.
     void PrepareHitPassage();
     Vector3 GetPassagePoint(f32 distance) const { return mEntry + mPassage * distance; }
-    /// When the bullet has come to a part of the victim, seconds of the stage.
+    /// Returns when the bullet reaches a part of the victim, in seconds of the stage.
     virtual f32 GetPartTime(const VictimPart &part) const;
 
     f32 mImpactTime = 0, mExitTime = 0;
     f32 mLateTimeScale = 0;
     f32 mStartDistance = 0, mEndDistance = 0;
     NameHash mFlightSound = 0;
-    Vector3 mEntry, mPassage; // a point and a direction of length 1
+    Vector3 mEntry, mPassage; // a point and a unit vector
     f32 mExitDistance = 0;
     u32 mEntrySegment = 0;
-    BodyPoint mWound; // what is looked at
+    BodyPoint mWound; // the camera looks at it
     BodyPoint mExitWound;
     bool mShowsParts = false;
     f32 mDepthOffset = 0; // metres, of the parts
@@ -63,7 +63,7 @@ protected:
     bool mIsLast = true;
 };
 
-/// Turns around the victim, and may slow down further for the hit itself.
+/// The camera turns around the victim, and may slow down further for the hit itself.
 class HitOrbitStage : public HitStage
 {
 public:
@@ -103,7 +103,8 @@ private:
     Vector3 mCentre, mBase;
 };
 
-/// Moves along a line through the wound. Further parts of the victim may appear, in a wave that spreads from there.
+/// The camera moves along a line through the wound. Further parts of the victim may appear, in a wave that spreads from
+/// there.
 class HitDollyStage : public HitStage
 {
 public:
@@ -134,7 +135,7 @@ private:
     Vector3 mPlace, mDirection;
 };
 
-/// Sets off something in the level, and keeps looking where it looked.
+/// Sets off an object in the level, while the camera keeps looking where it looked.
 class HitHoldStage : public HitStage
 {
 public:
@@ -153,7 +154,7 @@ private:
     EntityId mTarget = kNoEntity;
 };
 
-/// Follows the bullet through up to four bodies, each with a view and a pace of its own.
+/// The camera follows the bullet through up to four bodies, each with a view and a pace of its own.
 class HitVictimStage : public HitStage
 {
 public:
@@ -180,7 +181,7 @@ private:
         bool mLooksAtBullet = true, mTracksBullet = true, mInheritsCamera = false;
         f32 mEarlyTimeScale = 0, mInnerTimeScale = 0, mLateTimeScale = 0;
         f32 mDuration = 0, mImpactTime = 0, mExitTime = 0;
-        // How it is played.
+        // State while it is played.
         f32 mStart = 0;                            // seconds of the stage
         f32 mFirstDistance = 0, mLastDistance = 0; // of the bullet, from the entry
         Vector3 mPoint;                            // that the camera stands by

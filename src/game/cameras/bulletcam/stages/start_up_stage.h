@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Beside the shooter, while the bullet leaves his rifle.
+/// The camera stands beside the shooter while the bullet leaves his rifle.
 class StartUpStage : public BulletCamShot
 {
 public:

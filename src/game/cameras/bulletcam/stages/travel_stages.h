@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// The bullet in flight, and, when no other stage follows, its hit.
+/// The bullet in flight and, if no other stage follows, its hit.
 class TravelStageBase : public BulletCamShot
 {
 public:
@@ -21,7 +21,7 @@ public:
 
 protected:
     virtual void ReadTravelPreset(const Blueprint *preset) = 0;
-    /// Along the leg. start: where it takes the bullet over.
+    /// Returns the bullet's distance along the leg. start: where the stage takes the bullet over.
     f32 GetBulletDistance(f32 start) const;
     void PlaceBullet(StagePose &pose, f32 distance) const;
 
@@ -35,7 +35,7 @@ protected:
     bool mIsFirst = true, mIsLast = true;
 };
 
-/// Rides along, and swings around the line of flight.
+/// The camera flies along, and swings around the line of flight.
 class TravelStage : public TravelStageBase
 {
 public:
@@ -58,20 +58,20 @@ private:
     void NoteObstruction(const Vector3 &camera);
 
     Wobble mWobble;
-    f32 mLeastFree = 1;                    // part of the way
+    f32 mLeastFree = 1;                    // part of the path
     f32 mSlowest = 0.1f, mFastest = 1e30f; // metres a second of real time
     f32 mCameraRadius = 1;
     NameHash mObstructionSound = 0;
     bool mLooksAtBullet = true; // also after the hit
     bool mKeepsWobble = false;
-    f32 mFreeStart = 0, mFreeEnd = 0; // metres along the way
+    f32 mFreeStart = 0, mFreeEnd = 0; // metres along the path
     Vector3 mFixedPlace, mLookPoint;
     Vector3 mLastPlace;
     EntityId mTarget = kNoEntity;
     bool mHasPlayedObstruction = false;
 };
 
-/// Stands by the victim, and turns to him from the shooter while the bullet comes.
+/// The camera stands by the victim, and turns to him from the shooter while the bullet comes.
 class TravelVictimStage : public TravelStageBase
 {
 public:
