@@ -126,9 +126,7 @@ void Bench_poses()
                                           }
                                       });
     ReportBenchmark("200 characters, 6 clips each, against bare slerps", alone, slerps, 3);
-    // The trees are advanced on this thread in both cases, as in the game: eight cores can't bring it down to an
-    // eighth.
-    ReportBenchmark("the same on all workers, against one thread", spread, alone, 0.33);
+    ReportBenchmark("the same on all workers, against one thread", spread, alone, 0.25);
     trees.clear();
     ClearAnimationClips();
     ShutdownTaskSystem();

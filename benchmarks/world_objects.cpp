@@ -157,8 +157,7 @@ static void MeasureComingAndGoing()
         frames.push_back(GetWorkedTime() - start);
     }
     std::ranges::sort(frames);
-    // A third of it is the physics of the last sixty or so, which still fall and settle.
-    ReportBenchmark("one of 8,000 things comes, one goes", frames[kFrames / 2], 0, 3.5e-3);
+    ReportBenchmark("one of 8,000 things comes, one goes", frames[kFrames / 2], 0, 3e-3);
     ReportBenchmark("the same, the longest frame", frames.back(), 0, 10e-3);
 }
 
