@@ -420,9 +420,9 @@ static constexpr LevelPart kLevelParts[] = {
     {"sounds", StopPassingSounds, UnloadLevelAudio},
     {"music", StopMusic},
     {"HUD", ResetHUD},
+    {"chat", HideSystemLines, ClearGameLines},
     {"pause", ResetPauseForLevel},
 
-    {"chat", nullptr, ClearGameLines},
     {"world geometry", nullptr, UnloadWorldGeometry},
     {"instanced meshes", nullptr, UnloadInstancedMeshes},
     {"sky", nullptr, ResetSky},

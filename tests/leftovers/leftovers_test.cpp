@@ -283,7 +283,7 @@ TEST_F(Leftovers, TheMenusAreTheSameWhicheverLevelWasPlayed)
         if (leavesTraces)
         {
             LeaveTraces();
-            AddSystemLine(u"This was said before"); // which may be read after a restart
+            AddSystemLine(u"This was said before"); // a restart only hides it
         }
         EXPECT_TRUE(mGame.Run("Core.Quit") && mGame.See(Names::kMainMenuPage));
         SeedRandom(3);
