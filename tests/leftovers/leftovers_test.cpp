@@ -18,10 +18,13 @@
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/point_registry.h"
+#include "entity/core/base_entity.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "flow/flow_steps.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/hud/match_notices.h"
+#include "game/cameras/bulletcam/guest_cams.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
@@ -199,7 +202,7 @@ class Leftovers : public testing::Test
 protected:
     Leftovers() { EXPECT_TRUE(CreateMaterialRemapSet(kRemaps, HashName("default"))); }
 
-    using Answers = std::array<f32, 6>;
+    using Answers = std::array<f32, 7>;
     /// What lies behind pointers is asked for.
     Answers Ask() const
     {
@@ -209,7 +212,8 @@ protected:
                 f32(GetWorldDecalCount()),
                 f32(GetTextureAnimationState(kRunningWater, nullptr, water)),
                 f32(IsSoundPlaying(mSound)),
-                f32(FindConsoleVariable(kScoreLimit)->mReadOnly)};
+                f32(FindConsoleVariable(kScoreLimit)->mReadOnly),
+                f32(AllocateEntityId())};
     }
 
     static void ReadFile(ChunkFileWriter &file)
@@ -269,6 +273,8 @@ protected:
     void LeaveTraces()
     {
         StartCameraShake(kLieDownShake, kNoEntity);
+        NoteGuestCam(FindLocalCharacter(), 60);
+        PushMatchNotice({});
         RequestSpawn({.mOwner = FindLocalCharacter()});
         SpeakLine(HashName("Closing.Night"));
         PlaySound({.mEvent = FindSoundEvent(HashName(Names::kLargeBlast)), .mOutHandle = &mSound});
