@@ -30,8 +30,10 @@
 #include "game/characters/kill_report.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/impacts.h"
+#include "game/weapons/item_definition.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
+#include "game/weapons/weapon_attributes.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/joints.h"
@@ -333,6 +335,9 @@ protected:
         MemoryStream input(record.GetData());
         ConsoleVarClient(4000).Read(input);
 
+        BringWeather();
+        EXPECT_TRUE(AddCutscene(new CutsceneObject("Trace")));
+        EXPECT_TRUE(FindOrCreateItemDefinition(HashName("tank_cannon"), kWeaponCategory));
         AddSystemLine(u"This was said before"); // which may be read after a restart
         GetClipTagIndex().KeepAnswer({}, {});
         EXPECT_TRUE(SelectMaterialRemapSet(kRemaps));
