@@ -4,6 +4,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "entity/core/machine_table.h"
 #include "flow/app_state.h"
 #include "flow/benchmark.h"
 #include "flow/campaign_menu.h"
@@ -18,6 +19,7 @@
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
 #include "net/game/lobby_game.h"
+#include "play/game_settings.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
 
@@ -60,7 +62,10 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kLeaveQuestion, LeaveLevel);
+        const char *question = !IsMultiplayerGame() ? Names::kLeaveQuestion
+                               : IsHost()           ? "Question.EndForAll"
+                                                    : "Question.LeaveGame";
+        ShowConfirmBox(question, LeaveLevel);
     }
     return true;
 }

@@ -105,6 +105,10 @@ void RunServerConsole()
         WidenText(line, text, std::size(line));
         ExecuteConsoleLine(line, ConsoleLineSource::Program);
     }
+    if (GetLobby().GetState() == LobbyState::PreGame)
+    {
+        GetLobby().SendLobbySettings(); // a line may have changed them, also one by Rcon
+    }
 }
 
 void UpdateDedicatedServer()

@@ -416,9 +416,9 @@ static constexpr LevelPart kLevelParts[] = {
     {"spoken lines", ResetSpokenLines},
     {"sounds", StopPassingSounds, UnloadLevelAudio},
     {"HUD", ResetHUD},
+    {"chat", HideSystemLines, ClearGameLines},
     {"pause", ResetPauseForLevel},
 
-    {"chat", nullptr, ClearGameLines},
     {"world geometry", nullptr, UnloadWorldGeometry},
     {"instanced meshes", nullptr, UnloadInstancedMeshes},
     {"sky", nullptr, ResetSky},

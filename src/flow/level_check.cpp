@@ -14,9 +14,12 @@
 #include "game/objects/lift.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/triggers/interaction_trigger.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
+#include "play/selected_level.h"
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/files/data_file.h"
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
@@ -204,6 +207,13 @@ static void CheckLinkTargets()
     }
 }
 
+/// Matches don't load the entities that most links of such a level are for.
+static bool LeavesOutMission()
+{
+    char path[96];
+    return IsAdversarialGame() && GetLevelFilePath(".ent", path, sizeof(path)) && FileExists(path);
+}
+
 void CheckLevelNames()
 {
     if (gLevelProgress.mOrigin == LevelOrigin::Files && RunsEntities())
@@ -212,7 +222,10 @@ void CheckLevelNames()
         {
             EntityCheck(*entity).CheckAll();
         }
-        CheckLinkTargets();
+        if (!LeavesOutMission())
+        {
+            CheckLinkTargets();
+        }
     }
 }
 }

@@ -728,6 +728,22 @@ TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
     EXPECT_NEAR(far.GetPlace().z, 12, 0.1f);
 }
 
+TEST_F(Containers, OnlyRulesRepairParts)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    const auto damageAndCount = [&](f32 amount)
+    {
+        box.DamagePart(0, amount);
+        PlayObjects(1);
+        return GetParts(box).size();
+    };
+    damageAndCount(9);
+    damageAndCount(-100);
+    EXPECT_EQ(damageAndCount(9), 1u) << "it had all its health again";
+    Shoot(box, -5);
+    EXPECT_EQ(damageAndCount(2), kPieces) << "it never had more";
+}
+
 TEST_F(Containers, JointHoldsAPartAndTakesItsNewBody)
 {
     ContainerEntity &box = AddBox({0, -3, 0});

@@ -97,6 +97,9 @@ TEST_F(ChatDisplay, OldMessagesGo)
     EXPECT_EQ(GetLine(0), u"\xE883joined\xE887");
     Wait(1);
     EXPECT_EQ(GetLine(0), u"m");
+    AddSystemLine(u"wants to restart");
+    HideSystemLines(); // all have agreed
+    EXPECT_EQ(GetLine(0), u"m");
     AddSystemLine(u"joined the lobby");
     gFrameTimer.mGameClock = 1; // a game begins
     ShowChatBox(false);

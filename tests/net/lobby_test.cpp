@@ -263,6 +263,16 @@ TEST_F(LobbyTest, MembersInviteToTheirServerUntilItIsFull)
     RequestServerJoin({.mIPv4 = listener.mInvitation.mServer.mAddress}, listener.mInvitation.mServer.mPort);
     invited.mLobby.TakeJoinRequest();
     EXPECT_LT(StepUntil([&] { return invited.IsInLobby() && guest.CountMembers() == 2; }), 0.5f);
+    const auto reads = [](const LobbyMachine &machine, std::u16string_view wanted)
+    {
+        char16_t name[kLobbyNameSize];
+        machine.mLobby.GetLobbyName(name);
+        return name == wanted;
+    };
+    EXPECT_TRUE(reads(invited, u"Friday night")) << "although he hasn't searched for it";
+    server.mLobby.SetLobbyName(u"Last night");
+    EXPECT_LT(StepUntil([&] { return reads(invited, u"Last night") && reads(guest, u"Last night"); }), 0.5f);
+    server.mLobby.SetLobbyName(u"Friday night");
 
     LobbyMachine &late = Add();
     late.mLobby.BeginListRefresh();

@@ -97,6 +97,25 @@ TEST_F(VotesTest, MostOfThemDecide)
     EXPECT_EQ(mObservers[0]->mDone, 1u);
 }
 
+TEST_F(VotesTest, OfTwoPlayersOnlyTheHostCanKickTheOther)
+{
+    Begin(2);
+    const auto kick = [this](u32 caller)
+    {
+        const u64 other = (*this)[1 - caller].GetUser();
+        const LobbyMember &target = *(*this)[caller].mLobby.GetMembers()->FindLobbyMemberByUser(other);
+        EXPECT_TRUE(Of(caller).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
+    };
+    kick(1);
+    Vote(19);
+    EXPECT_EQ(Of(0).GetState(), VoteState::Failed);
+    Vote(5.2f);
+    kick(0);
+    Vote(0.2f);
+    EXPECT_EQ(Of(0).GetState(), VoteState::Passed) << "nobody else has to agree";
+    EXPECT_EQ(mObservers[0]->mDone, 1u);
+}
+
 TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
 {
     Begin(4);

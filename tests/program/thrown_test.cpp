@@ -151,6 +151,23 @@ TEST(ThrownInTheFort, MineIsLaidAndWaitsForTheDead)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(ThrownInTheFort, WhatIsUsedUpIsNotChosenAgain)
+{
+    Scene scene;
+    const ActorClient &soldier = scene.GetSoldier();
+    while (!soldier.GetSelectedItem()->IsEmpty())
+    {
+        scene.mGame.HoldKey('G', 0.3f);
+        scene.mGame.Wait(2);
+    }
+    for (u32 press = 0; press < 4; ++press)
+    {
+        scene.mGame.PressKey('F');
+        scene.mGame.Wait(0.5f);
+        EXPECT_FALSE(soldier.GetSelectedItem()->IsEmpty()) << press;
+    }
+}
+
 TEST(ThrownInTheFort, WhoCarriesPowderRunsAtThePlayerAndGoesUpWithIt)
 {
     Scene scene;

@@ -146,6 +146,7 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
               gGameSettings.mMatchTimeLimit = 5;
               gGameSettings.mOptions.mScoreLimit = 1;
           });
+    ExpectSilence(); // the host misses nothing of the mission
     const Standing start = Host().Ask(GetStanding);
     ASSERT_EQ(start.mPlayers, 2u);
     EXPECT_NE(start.mTeams[0], start.mTeams[1]);

@@ -1,6 +1,7 @@
 // Two people who find each other by the menus alone, as their players do.
 
 #include "frontend/online/quick_match.h"
+#include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "gui/widgets/list_box.h"
@@ -353,6 +354,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
             game.Wait(0.5f);
             EXPECT_TRUE(Choose(game, Names::kPausePage, "Leave"));
             game.Wait(0.5f);
+            EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName("Question.EndForAll"));
             game.PressKey(kKeyLeft);
             game.PressKey(kKeyReturn);
         });

@@ -108,7 +108,7 @@ static void WriteClosing(Stream &file, EventLinkSet &&result)
              .mTo = kLamp + At(1.2f, -5.9f, 0.9f),
              .mLookFrom = first + At(0, 0, 6),
              .mLookTo = first + At(0, 0, 1),
-             .mAngle = 26});
+             .mAngle = 17}); // wider, their headlights are dots in the mist
     AddShot(scene,
             {.mName = "Hill",
              .mStart = kHill,

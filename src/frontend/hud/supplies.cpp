@@ -77,9 +77,15 @@ static u32 sNextNotice;
 static Text sOffer;
 static EntityId sOffered = kNoEntity;
 static bool sShowsAll;
-static constexpr i32 kNoItemType = -1;
+static constexpr i32 kNoItemType = -1, kUsedUpType = -2; // next to the values of ItemType
 static i32 sChosenType = kNoItemType;
 static u32 sExplainedTypes; // a bit for each ItemType, since the program has started
+
+/// The player can still put it back.
+static bool IsInHand(const Item &item)
+{
+    return item.TestItemStateForAction(item.GetState(), false);
+}
 
 void ResetSupplies()
 {
@@ -152,9 +158,7 @@ static void CompareStock(const ActorClient &character)
             {
                 AddNotice("Taken.Item", count - had, item->GetDisplayName());
             }
-            // What he has in his hand he may put back.
-            const bool isInHand = item->TestItemStateForAction(item->GetState(), false);
-            stock.Add(item->GetId(), isInHand ? std::max(count, had) : count);
+            stock.Add(item->GetId(), IsInHand(*item) ? std::max(count, had) : count);
         }
     }
     sStock = stock;
@@ -207,7 +211,7 @@ static const char *GetItemHint(i32 type)
 /// needn't be explained before he has looked round.
 static void ExplainChosenItem(const Item *item)
 {
-    const i32 type = item ? item->mItemType : kNoItemType;
+    const i32 type = !item ? kNoItemType : item->IsEmpty() && !IsInHand(*item) ? kUsedUpType : item->mItemType;
     const char *hint = GetItemHint(type);
     if (type != sChosenType)
     {
@@ -216,6 +220,10 @@ static void ExplainChosenItem(const Item *item)
         GetHUDPrompts().FinishPrompt(PromptId::ChosenItem);
         if (hint && !isFromStart && gPlayerProfile.mOptions.mHasTutorials && !(sExplainedTypes >> type & 1))
         {
+            for (i32 i = 0; i < static_cast<i32>(kNoticeCount); ++i) // it can't wait for them
+            {
+                GetHUDPrompts().FinishPrompt(PromptId{kFirstNotice + i});
+            }
             GetHUDPrompts().AddPrompt({.mId = PromptId::ChosenItem,
                                        .mList = HUDPrompt::List::Information,
                                        .mTextCategory = HashName(Names::kMenuTexts),
@@ -235,7 +243,7 @@ static void OfferBandage(const ActorClient &character)
     const Item *chosen = character.GetSelectedItem();
     const auto isBandage = [](const Item *item) { return item->mItemType == ItemType::kMedicine && item->CanUseNow(); };
     const Span<Item *const> carried = items ? items->GetItems() : Span<Item *const>();
-    const bool isInUse = chosen && chosen->TestItemStateForAction(chosen->GetState(), false);
+    const bool isInUse = chosen && IsInHand(*chosen);
     const bool isNeeded = gPlayerProfile.mOptions.mHasTutorials && character.IsAlive() && !character.IsDowned() &&
                           character.mTurret == kNoEntity && !character.mCarriesBody && !isInUse && controls &&
                           !controls->IsActionBlocked(PlayerAction::ReadyItem) &&

@@ -61,6 +61,15 @@ void ClearGameLines()
     ShowChatBox(false);
 }
 
+void HideSystemLines()
+{
+    for (u32 i = 0; i < sGameLines.GetCount(); ++i)
+    {
+        MessageLine &line = *sGameLines.Find(i);
+        line.mIsVisible = line.mIsVisible && !line.mExpires;
+    }
+}
+
 template <u32 kCapacity>
 static void AddLine(RecentRing<MessageLine, kCapacity> &lines, const MessageLine &line)
 {

@@ -23,6 +23,8 @@ void InitChatDisplay();
 void ClearMessageLog();
 /// Clears only the lines of a level, so that the next one begins without them.
 void ClearGameLines();
+/// Hides what the game itself told about a game that begins anew. The players' own lines stay.
+void HideSystemLines();
 
 /// Hides old system lines, kill messages and the chat box after some seconds in a level.
 void ExpireChatLines();

@@ -30,10 +30,11 @@ void BoardExchange::Update()
 }
 
 /// A signature takes a while to check, so not more than two files of one user count in a second. Guests who come back
-/// from a game together get two: the one that the host still had, and the one with that game.
+/// from a game together get two: the one that the host still had, and the one with that game. In a minute the files of
+/// as many users count as a lobby has places, or a host could make up members without end.
 bool BoardExchange::MayTell(u64 user)
 {
-    constexpr u32 kInterval = 1000; // milliseconds
+    constexpr u32 kInterval = 1000, kMinute = 60 * 1000; // milliseconds
     constexpr u32 kMost = 2;
     const u32 now = gFrameTimer.mMilliseconds;
     const auto age = [now](const Told &told) { return told.mUser == 0 ? ~0u : now - told.mTime; };
@@ -42,7 +43,14 @@ bool BoardExchange::MayTell(u64 user)
     {
         return ++place->mCount <= kMost;
     }
-    place = place != std::end(mTold) ? place : std::ranges::max_element(mTold, {}, age);
+    if (place == std::end(mTold))
+    {
+        place = std::ranges::max_element(mTold, {}, age);
+        if (age(*place) < kMinute)
+        {
+            return false;
+        }
+    }
     *place = {user, now, 1};
     return true;
 }

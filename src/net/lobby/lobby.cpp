@@ -465,6 +465,7 @@ void Lobby::SetLobbyName(const char16_t *name)
     {
         mService->GetLocalPlayerName(own, std::size(own));
         mService->SetLobbyDescription(CompareWideNoCase(name, own) == 0 ? u"" : name);
+        SendServerName(0);
     }
 }
 

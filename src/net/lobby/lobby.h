@@ -294,6 +294,7 @@ private:
     void PutOut(LobbyMember &member, LinkCode code);
     template <class Message>
     void SendToMembers(LobbyMessage type, const Message &message);
+    void SendServerName(u32 peer);
     void WelcomeNewMembers();
     void BalanceTeams();
 

@@ -1,6 +1,7 @@
 // The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
 // changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
 
+#include "core/text/foreign_text.h"
 #include "core/time/frame_timer.h"
 #include "net/links/peer_links.h"
 #include "net/links/socket_links.h"
@@ -173,8 +174,21 @@ void Lobby::SendLobbyBlock()
     SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
 }
 
+/// To one member, or to all if peer is 0.
+void Lobby::SendServerName(u32 peer)
+{
+    if (IsServer())
+    {
+        char16_t name[kLobbyNameSize] = {};
+        GetLobbyName(name);
+        peer != 0 ? (void)mLobbyLink->SendTo(peer, u16(LobbyMessage::ServerName), GetMessageBytes(name))
+                  : SendToMembers(LobbyMessage::ServerName, name);
+    }
+}
+
 void Lobby::OnPeerConnected(u32 peer)
 {
+    SendServerName(peer);
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
     if (mIsLocked && !IsServer()) // nobody takes over from a server
     {
@@ -408,6 +422,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
     LobbyMemberRecord record;
     MemberUpdateMessage update;
     PasswordLock lock;
+    char16_t name[kLobbyNameSize];
     u32 linkId;
     f32 clock;
     switch (LobbyMessage(type))
@@ -447,6 +462,13 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
         break;
     case LobbyMessage::Invited:
         (void)ReadLobbyMessage(data, mInvited);
+        break;
+    case LobbyMessage::ServerName:
+        if (ReadLobbyMessage(data, name))
+        {
+            name[kLobbyNameSize - 1] = 0;
+            CopyForeignText(mTarget.mDescription, name);
+        }
         break;
     case LobbyMessage::Clock:
         if (ReadLobbyMessage(data, clock) && clock >= 0)

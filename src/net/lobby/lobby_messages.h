@@ -34,7 +34,8 @@ enum class LobbyMessage : u16
     Continue = 13,
     MatchStart = 14, // time of the start by the game clock; 0: unknown
     Invited = 15,    // u64: a user invited by a member, who needs no password. The host sends 32 to possible successors
-    FirstFree = 16,
+    ServerName = 16, // char16_t[kLobbyNameSize]; members of other lobbies find the name in the online layer
+    FirstFree = 17,
     BoardFile = FirstFree, // net/lobby/board_exchange.h
     LastFree = 3839,
     // For votes (net/talk/votes.h)

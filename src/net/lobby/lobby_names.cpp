@@ -236,7 +236,7 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
     }
     if (noArgument)
     {
-        return true;
+        return (members && members->GetCount() != 0) || ConsolePrintLine(u"No players");
     }
     LobbyMember *member = members ? members->GetLobbyMember(u32(index)) : nullptr;
     if (!member || member->mIsLocal)
@@ -257,12 +257,14 @@ static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
         return ConsolePrintLine(u"Lifts a ban: index in Lobby.ListBans, from 0");
     }
     const BanEntry *ban = GetBan(u32(index));
-    if (ban)
+    if (!ban)
     {
-        ConsolePrint(u"%s is no longer banned", ban->mName);
-        RemoveBan(ban->mUser);
+        ConsolePrint(u"No ban has the number %d", index);
+        return false;
     }
-    return ban != nullptr;
+    ConsolePrint(u"%s is no longer banned", ban->mName);
+    RemoveBan(ban->mUser);
+    return true;
 }
 
 static bool ListBans(bool showHelp)
@@ -276,7 +278,7 @@ static bool ListBans(bool showHelp)
     {
         ConsolePrint(u"%u %s", i, ban->mName);
     }
-    return true;
+    return GetBan(0) || ConsolePrintLine(u"Nobody is banned");
 }
 
 void RegisterLobbyConsoleFunctions()

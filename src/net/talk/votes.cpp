@@ -247,6 +247,13 @@ bool Votes::HaveAllVoted() const
                                });
 }
 
+/// Servers have no player who could decide.
+bool Votes::IsAboutOnlyGuest() const
+{
+    const LobbyMember *target = FindTarget();
+    return target && !target->mIsLocal && mLobby.FindLocalLobbyMember() && mLobby.GetMembers()->GetCount() == 2;
+}
+
 bool Votes::UpdateVote()
 {
     // A new host knows neither how the others have voted nor whom by his line.
@@ -265,7 +272,12 @@ bool Votes::UpdateVote()
     {
         ResetVote();
     }
-    if (mState != VoteState::InProgress || !mLobby.IsLobbyActive() || (time <= kVotingTime && !HaveAllVoted()))
+    if (mState != VoteState::InProgress || !mLobby.IsLobbyActive())
+    {
+        return false;
+    }
+    const bool isHostsDecision = IsAboutOnlyGuest();
+    if (time <= kVotingTime && !(isHostsDecision ? mHasVoted : HaveAllVoted()))
     {
         return false;
     }
@@ -274,7 +286,8 @@ bool Votes::UpdateVote()
     const auto yes = std::ranges::count_if(
         mBallots,
         [&members](const Ballot &ballot) { return ballot.mIsYes && members.FindLobbyMemberByLinkId(ballot.mLinkId); });
-    const bool hasPassed = static_cast<u32>(yes) > std::min(mEligible, members.GetCount()) / 2;
+    const u32 voters = isHostsDecision ? 1 : std::min(mEligible, members.GetCount());
+    const bool hasPassed = static_cast<u32>(yes) > voters / 2;
     const BallotMessage result = {mVote, hasPassed ? kYes : kNo};
     mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, GetMessageBytes(result));
     End(hasPassed);

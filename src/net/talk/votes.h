@@ -1,7 +1,8 @@
 #pragma once
 
 // Votes in a lobby: to start the game, to end it, or to kick a player. Anybody may call a vote; the host asks
-// everybody, counts, and carries out the majority's decision.
+// everybody, counts, and carries out the majority's decision. Two players have no majority against one of them, so the
+// host alone decides whether to kick his only guest.
 //
 //     caller -> host: CallVote     host -> all: VoteBegins
 //     voter  -> host: Ballot       host -> all: VoteEnds
@@ -79,6 +80,7 @@ private:
     void TakeBallot(u32 linkId, u8 vote, u8 choice);
     void End(bool hasPassed);
     bool HaveAllVoted() const;
+    bool IsAboutOnlyGuest() const;
 
     struct Call
     {

@@ -18,7 +18,7 @@ bool ComesBefore(const Item &a, const Item &b)
 
 /// The nearest one on that side of it, or, without any, the last one on the other side: groups are rings. Null when
 /// nothing else can be taken.
-static Item *FindNeighbour(const InventoryCategory &group, const Item *from, bool isNext)
+static Item *FindNeighbour(const InventoryCategory &group, const Item *from, bool isNext, bool canBeEmpty)
 {
     const auto isFurther = [isNext](const Item &a, const Item &b)
     { return isNext ? ComesBefore(a, b) : ComesBefore(b, a); };
@@ -26,7 +26,8 @@ static Item *FindNeighbour(const InventoryCategory &group, const Item *from, boo
     Item *first = nullptr;
     for (Item *item : group.GetItems())
     {
-        if (item == from || !item->IsSelectable() || !group.CanSelect(*item, 0))
+        const bool isLeftOut = !canBeEmpty && item->IsEmpty();
+        if (item == from || isLeftOut || !item->IsSelectable() || !group.CanSelect(*item, 0))
         {
             continue;
         }
@@ -77,10 +78,10 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
     {
         const Item *from =
             controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon) : weapons.GetCurrentItem();
-        const Item *weapon = FindNeighbour(weapons, from, isNext);
+        const Item *weapon = FindNeighbour(weapons, from, isNext, true);
         if (weapon && weapon->mClassCode == WeaponPlace::kBinoculars) // they have a key of their own
         {
-            weapon = FindNeighbour(weapons, weapon, isNext);
+            weapon = FindNeighbour(weapons, weapon, isNext, true);
         }
         controller.mPendingWeapon = weapon ? weapon->GetId() : 0;
         controller.mWeaponSelectDelay = kCycleDelay;
@@ -187,7 +188,7 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
     const bool isNext = controller.IsPressed(PlayerAction::NextItem);
     if (isNext || controller.IsPressed(PlayerAction::PreviousItem))
     {
-        if (const Item *item = FindNeighbour(items, selected, isNext))
+        if (const Item *item = FindNeighbour(items, selected, isNext, false))
         {
             UseInventoryItem(items, item->GetId());
         }

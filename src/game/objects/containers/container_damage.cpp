@@ -14,6 +14,7 @@
 #include "world/part_lookups.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -81,7 +82,7 @@ static bool IsImmune(ObjectState &top, u32 path)
 bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
 {
     CompoundState *part = mState && path != kNoPath ? FindPartAround(*mState, path) : nullptr;
-    if (!part || !part->FindValueMember() || !(amount > 0) || gIsDamageOff || IsImmune(*mState, path))
+    if (!part || !part->FindValueMember() || std::isnan(amount) || gIsDamageOff || IsImmune(*mState, path))
     {
         return false;
     }
@@ -93,8 +94,8 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
         return false;
     }
     const f32 percent = value.GetPercent();
-    const bool isBroken = part->StateChangesWithValue(percentBefore, percent);
-    if (isBroken)
+    const bool isChanged = part->StateChangesWithValue(percentBefore, percent), isBroken = isChanged && amount > 0;
+    if (isChanged)
     {
         part->ApplyIdList();
         NoteChangedPart(mRuleStates, part->mPath, [&](u32 around) { return FindCompoundState(*mState, around); });
@@ -234,6 +235,10 @@ void ContainerEntity::TakeDamage(const DamageEvent &event)
     }
     PushParts(event);
     const f32 amount = event.mAmount * GetDamageTypeMultiplier(*this, event.mType, event.mHitsHead != 0);
+    if (!(amount > 0)) // only rules repair
+    {
+        return;
+    }
     if (event.mPart != -1)
     {
         DamageMember(static_cast<u32>(event.mPart), amount, event.mPosition);

@@ -51,8 +51,8 @@ public:
     /// Gives the pieces of one part their own states, or takes them back.
     void SetMemberStateWords(u32 path, const StateWords &words, bool isOn);
     bool SetSwitchedOn(bool isOn);
-    /// Takes health from the part around a member. Returns false if that has no health, can't be damaged or is already
-    /// broken.
+    /// Takes health from the part around a member, or repairs it if `amount` is negative. Returns false if its health
+    /// stays the same.
     bool DamageMember(u32 path, f32 amount, const Vector3 &point);
     /// Damages every part that a blast at `origin` reaches.
     void ApplyRadiusDamage(const Vector3 &origin, const BlastDefinition &blast);
