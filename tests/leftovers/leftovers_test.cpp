@@ -281,7 +281,6 @@ protected:
         SpeakLine(HashName("Closing.Night"));
         PlaySound({.mEvent = FindSoundEvent(HashName(Names::kLargeBlast)), .mOutHandle = &mSound});
         PauseMusic();
-        AddSystemLine(u"This was said before"); // a restart only hides it
         SelectWeather(kRain);
         EXPECT_TRUE(SetTextureAnimationState(kRunningWater, 100, 9));
         for (const ActorClient *actor : GetActorClients())
@@ -339,6 +338,7 @@ protected:
         BringWeather();
         EXPECT_TRUE(AddCutscene(new CutsceneObject("Trace")));
         EXPECT_TRUE(FindOrCreateItemDefinition(HashName("tank_cannon"), kWeaponCategory));
+        AddSystemLine(u"This was said before"); // a restart only hides it
         GetClipTagIndex().KeepAnswer({}, {});
         EXPECT_TRUE(SelectMaterialRemapSet(kRemaps));
         FindConsoleVariable(kScoreLimit)->mReadOnly = true; // as in a match
