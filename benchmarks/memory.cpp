@@ -74,7 +74,9 @@ static void MeasureMemory(const char *level, f64 most)
                 memory.mAll,
                 most,
                 memory.mAll <= most ? "" : "  MISSED");
-    ReportBenchmark("memory: loaded from the click on in", game.mLoadingTime, 0, 0.5);
+    // This takes longer than in "play", whose process has run other scenes before and keeps their memory. Here the
+    // system provides most pages for the first time, as for a player's first level, and that takes half of the time.
+    ReportBenchmark("memory: loaded from the click on in", game.mLoadingTime, 0, 0.7);
     PrintMegabytes("programs and libraries", memory.mPrograms);
     PrintMegabytes("pictures and targets", graphics.mTextures / kMegabyte);
     PrintMegabytes("meshes and other buffers", graphics.mBuffers / kMegabyte);
@@ -91,6 +93,6 @@ void Bench_memory()
 void Bench_memory_column()
 {
     gAreCutscenesSkipped = true;
-    MeasureMemory("Column/Column_LVL02", 450);
+    MeasureMemory("Column/Column_LVL02", 480); // its world is larger than the fort, and has lorries and tanks
 }
 }

@@ -44,7 +44,8 @@ struct NearBodies
     PhysicsBody *mFree, *mOther;
 };
 
-/// Where something moves, seen from above: cells of 2 m, which repeat every 128 m. Bodies that meet share a cell.
+/// Where something moves, seen from above: cells of half a metre, which repeat every 32 m. Bodies that meet share a
+/// cell.
 class ActivityMap
 {
 public:
@@ -65,7 +66,7 @@ public:
 private:
     static constexpr i32 kSize = 64;
 
-    static i32 GetCell(f32 position) { return static_cast<i32>(__builtin_floorf(position / 2)); }
+    static i32 GetCell(f32 position) { return static_cast<i32>(__builtin_floorf(position * 2)); }
 
     template <class Visit>
     void VisitRows(const Bounds &box, Visit &&visit)

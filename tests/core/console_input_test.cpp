@@ -216,6 +216,24 @@ TEST_F(ConsoleKeyboard, TypedLineIsEditedAndRun)
     EXPECT_EQ(GetText(), u"FontScale 1");
 }
 
+TEST_F(ConsoleKeyboard, InputMethodsSendWordsAfterTheKeyThatEndsThem)
+{
+    Press(kKeyBackQuote);
+    ClearConsoleLines();
+    FeedKey(kKeyReturn, true);
+    FeedKey(kKeyReturn, false);
+    FeedText("vi\xe1\xbb\x87t");
+    RunFrames(1);
+    EXPECT_EQ(GetText(), u"");
+    ConsoleLine line;
+    EXPECT_TRUE(GetConsoleLine(0, line));
+    EXPECT_EQ(std::u16string(line.mText), u"> vi\u1ec7t");
+
+    FeedText("`"); // they keep the key that closes the console
+    RunFrames(1);
+    EXPECT_FALSE(IsConsoleOpen());
+}
+
 TEST_F(ConsoleKeyboard, FieldOfTheGUI)
 {
     char16_t text[5] = u"old";

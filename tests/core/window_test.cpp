@@ -158,6 +158,20 @@ TEST_F(MainWindow, ComesBackFromFullScreenAsItWas)
     }
 }
 
+TEST_F(MainWindow, ComesBackOntoTheScreenThatIsLeft)
+{
+    GetSimulatedDesktop().mScreenWidth = 3200;
+    Open();
+    FeedPlace({1900, 80, 1280, 720});
+    Frames(1);
+    PressAltEnter();
+    Frames(kSettle);
+    GetSimulatedDesktop().mScreenWidth = 1920; // the other screen is unplugged
+    PressAltEnter();
+    Frames(kSettle);
+    EXPECT_LE(GetWindow()->GetStatus().mX, 1920 - 1280);
+}
+
 TEST_F(MainWindow, FullScreenScalesTheChosenResolution)
 {
     const auto expectPicture = [](i32 width, i32 height, const char *what)

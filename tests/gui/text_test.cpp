@@ -116,6 +116,18 @@ TEST_F(Text, LinesEndBetweenWords)
     EXPECT_FALSE(CanBreakAfter(0, 0x65E5, 0x672C));
 }
 
+TEST_F(Text, LettersThatTheFontLacksLoseTheirMarks)
+{
+    const auto find = [](char16_t code) { return FindGlyph(*GetSelectedFont(), code).mGlyph; };
+    const std::u16string lacking = u"\u0100\u0142\u0171\u017c\u01a1\u01b0\u1ea0\u1ebf\u1ef9\u65e5\u01a2\u1efa";
+    const std::u16string shown = u"AluzouAey???";
+    for (size_t i = 0; i < lacking.size(); ++i)
+    {
+        EXPECT_EQ(find(lacking[i]), find(shown[i])) << "letter " << i;
+    }
+    EXPECT_NE(find(u'\u0161'), find('s'));
+}
+
 TEST_F(Text, StandsWhereItsFlagsWantItInEveryPicture)
 {
     static constexpr char16_t kText[] = u"Hxxx\nHx";

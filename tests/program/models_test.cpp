@@ -95,7 +95,7 @@ TEST(Models, AreHitWhereTheirLimbsAreDrawn)
     constexpr u32 kArm[] = {kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1, kForearmTwist2};
     u32 count = 0;
     f32 worst = 0, sum = 0;
-    for (const ModelVertex &vertex : mesh->mVertices)
+    for (const SkinVertex &vertex : mesh->mVertices)
     {
         f32 share = 0;
         Vector3 place;

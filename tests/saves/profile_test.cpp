@@ -125,6 +125,8 @@ TEST_F(ProfileTest, NamesAreChosenAndKept)
     EXPECT_EQ(getName(), u"J\u00FCrgen");
     ChooseUserName(std::u16string(50, u'a').c_str());
     EXPECT_EQ(getName(), std::u16string(32, u'a'));
+    ChooseUserName(u"Nguy\u1EC5n \u0110\u1EE9c");
+    EXPECT_EQ(getName(), u"Nguyen Duc");
     ChooseUserName(u" ");
     Restart("-user=Anna");
     EXPECT_EQ(getName(), u"Anna");

@@ -8,6 +8,7 @@
 #include "core/input/text_entry.h"
 #include "core/maths/easing.h"
 #include "core/time/frame_timer.h"
+#include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
 
 #include <algorithm>
@@ -104,9 +105,16 @@ enum class KeyUse
 };
 }
 
+/// Returns true if an input method has kept the console's key to itself, and only sends what it types.
+static bool IsConsoleCharacterComposed()
+{
+    const Span<const char16_t> characters = GetFrameCharacters();
+    return !IsConsoleCharacterTyped() && characters.mCount == 1 && characters[0] == '`';
+}
+
 static KeyUse UpdateConsoleKeyHold()
 {
-    if (!sConsoleKey && IsConsoleCharacterTyped())
+    if ((!sConsoleKey && IsConsoleCharacterTyped()) || IsConsoleCharacterComposed())
     {
         return KeyUse::Tap;
     }

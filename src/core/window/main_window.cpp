@@ -291,6 +291,7 @@ void ToggleFullScreen()
         }
         width = sMain.mPlace.mWidth;
         height = sMain.mPlace.mHeight;
+        KeepOnDesktop(sMain.mPlace, *window); // its screen may have gone
         window->Place(sMain.mPlace);
         if (sMain.mMaximised)
         {

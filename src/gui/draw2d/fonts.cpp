@@ -1,6 +1,7 @@
 #include "gui/draw2d/fonts.h"
 
 #include "core/text/name_hash.h"
+#include "core/text/plain_letters.h"
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>
@@ -122,6 +123,7 @@ FoundGlyph FindGlyph(const Font &font, char16_t code)
             return {glyph, &page};
         }
     }
-    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, '?');
+    const char16_t plain = GetPlainLetter(code);
+    return code == '\r' || code == '?' ? FoundGlyph() : FindGlyph(font, plain != 0 ? plain : u'?');
 }
 }

@@ -1,6 +1,7 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/frames.h"
 #include "platform/graphics/objects.h"
+#include "platform/graphics/texture_reading.h"
 #include "platform/graphics/uploads.h"
 
 #include <algorithm>
@@ -21,34 +22,32 @@ static VkBufferUsageFlags GetVulkanUsage(u32 bind)
     return usage;
 }
 
-bool VulkanBuffer::CreateStatic(const void *data, u32 dataSize)
+/// The processor writes straight into memory that it can see. Other memory is filled by a copy on the device.
+bool VulkanBuffer::CreateStatic(LevelReader &reader, u32 dataSize)
 {
     if (!CreateVulkanBuffer(mSize, mVulkanUsage, MemoryUse::Buffer, mHandle, mMemory))
     {
         return false;
     }
     StagedBytes bytes;
-    if (data)
+    if (!mMemory.mMapped && !StageUpload(mSize, bytes))
     {
-        if (!StageUpload(mSize, bytes))
-        {
-            return false;
-        }
-        std::memcpy(bytes.mMemory, data, dataSize);
-        std::memset(bytes.mMemory + dataSize, 0, mSize - dataSize);
+        return false;
     }
-    UploadScope upload;
-    if (data)
+    u8 *memory = mMemory.mMapped ? mMemory.mMapped : bytes.mMemory;
+    const bool isRead = reader.ReadLevel(memory, dataSize);
+    std::memset(memory + dataSize, 0, mSize - dataSize);
+    if (!mMemory.mMapped)
     {
-        const VkBufferCopy copy = {bytes.mOffset, 0, mSize};
-        vkCmdCopyBuffer(upload.mCommands, bytes.mBuffer, mHandle, 1, &copy);
+        UploadScope upload;
+        if (isRead)
+        {
+            const VkBufferCopy copy = {bytes.mOffset, 0, mSize};
+            vkCmdCopyBuffer(upload.mCommands, bytes.mBuffer, mHandle, 1, &copy);
+        }
         upload.Finish(bytes);
     }
-    else
-    {
-        vkCmdFillBuffer(upload.mCommands, mHandle, 0, VK_WHOLE_SIZE, 0);
-    }
-    return true;
+    return isRead;
 }
 
 bool VulkanBuffer::CreateRing(u32 sliceCount)
@@ -78,17 +77,45 @@ bool VulkanBuffer::CreateRing(u32 sliceCount)
     return true;
 }
 
+bool VulkanBuffer::SetSize(u32 size, u32 bind)
+{
+    mSize = bind & kBindConstant ? (size + 15) & ~15u : size;
+    mVulkanUsage = GetVulkanUsage(bind);
+    return size > 0 && size <= kLargestBuffer;
+}
+
+bool VulkanBuffer::Create(u32 size, u32 bind, LevelReader &reader)
+{
+    return SetSize(size, bind) && CreateStatic(reader, size);
+}
+
+namespace
+{
+class GivenBytes final : public LevelReader
+{
+public:
+    explicit GivenBytes(const void *data) : mData(data) {}
+    bool ReadLevel(void *memory, u32 size) override
+    {
+        mData ? std::memcpy(memory, mData, size) : std::memset(memory, 0, size);
+        return true;
+    }
+
+private:
+    const void *mData;
+};
+}
+
 bool VulkanBuffer::Create(u32 size, u32 bind, BufferUsage usage, const void *data, u32 writes)
 {
-    if (size == 0 || size > kLargestBuffer)
+    if (!SetSize(size, bind))
     {
         return false;
     }
-    mSize = bind & kBindConstant ? (size + 15) & ~15u : size;
-    mVulkanUsage = GetVulkanUsage(bind);
     if (usage == BufferUsage::Immutable)
     {
-        return CreateStatic(data, size);
+        GivenBytes bytes(data);
+        return CreateStatic(bytes, size);
     }
     mSliceSize = (mSize + kSliceAlignment - 1) & ~(kSliceAlignment - 1);
     if (!CreateRing(std::max(writes, 1u)))

@@ -23,6 +23,11 @@ Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage
     return Make<GraphicsBuffer, VulkanBuffer>(size, bind, usage, data, writes);
 }
 
+Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, LevelReader &reader)
+{
+    return Make<GraphicsBuffer, VulkanBuffer>(size, bind, reader);
+}
+
 Ref<Texture> GraphicsDevice::CreateTexture(const TextureDesc &desc, const PixelData *data)
 {
     return Make<Texture, VulkanTexture>(desc, data, false);

@@ -210,7 +210,8 @@ static bool CreateInstance(bool validation)
     if (result != VK_SUCCESS)
     {
         gVulkan.mInstance = VK_NULL_HANDLE;
-        SetFailure("There is no Vulkan driver (code %d).", result);
+        SetFailure("There is no Vulkan driver (code %d).\nInstall your card's driver, such as mesa-vulkan-drivers.",
+                   result);
         return false;
     }
     if (validation)
@@ -419,7 +420,8 @@ static bool ChooseAdapter(void *sdlWindow, Features &outWanted)
     {
         return true;
     }
-    SetFailure("There is no graphics card with a Vulkan driver.");
+    SetFailure(
+        "There is no graphics card with a Vulkan driver.\nInstall your card's driver, such as mesa-vulkan-drivers.");
     return false;
 }
 

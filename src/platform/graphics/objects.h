@@ -21,6 +21,7 @@ class VulkanBuffer final : public GraphicsBuffer
 public:
     ~VulkanBuffer() override { FreeDeviceParts(); }
     [[nodiscard]] bool Create(u32 size, u32 bind, BufferUsage usage, const void *data, u32 writes = 1);
+    [[nodiscard]] bool Create(u32 size, u32 bind, LevelReader &reader);
 
     bool IsRing() const { return mSliceCount != 0; }
     u8 *GetMemory() const { return mMemory.mMapped + mOffset; }
@@ -35,7 +36,8 @@ private:
     void FreeDeviceParts() override;
     const char *GetKindName() const override { return "buffer"; }
     [[nodiscard]] bool CreateRing(u32 sliceCount);
-    [[nodiscard]] bool CreateStatic(const void *data, u32 dataSize);
+    [[nodiscard]] bool CreateStatic(LevelReader &reader, u32 dataSize);
+    [[nodiscard]] bool SetSize(u32 size, u32 bind);
 
     DeviceMemory mMemory;
     VkBufferUsageFlags mVulkanUsage = 0;

@@ -4,7 +4,8 @@
 
 namespace Kovra
 {
-/// Provides the bytes of a texture's levels in the order of CreateTexture, without gaps between rows.
+/// Provides the bytes of a texture's levels in the order of CreateTexture, without gaps between rows. A buffer has a
+/// single level.
 class LevelReader
 {
 public:
@@ -19,5 +20,8 @@ namespace GraphicsDevice
 {
 /// Creates a texture whose bytes are read from a file directly into staging memory. Thread-safe.
 Ref<Texture> CreateTexture(const TextureDesc &desc, LevelReader &reader);
+
+/// Creates an immutable buffer in the same way. Thread-safe.
+Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, LevelReader &reader);
 }
 }

@@ -9,10 +9,11 @@
 namespace Kovra
 {
 static KeyTable sKeys;
-static u8 sHeldPlaces[kScanCodeCount]; // the code that a held place had when it went down
-static u8 sHeldCounts[kKeyCount];      // places held, by code
-static u32 sButtons = 0;               // of the mouse, held
-static MouseInput sMouse;              // since it was last taken
+static u8 sHeldPlaces[kScanCodeCount];  // the code that a held place had when it went down
+static u8 sHeldCounts[kKeyCount];       // places held, by code
+static u32 sButtons = 0;                // of the mouse, held
+static WindowMessage sControlCharacter; // not handed over yet; without a value, there is none
+static MouseInput sMouse;               // since it was last taken
 static bool sIsCursorExpected = false;
 static i32 sExpectedX = 0;
 static i32 sExpectedY = 0;
@@ -85,6 +86,17 @@ static bool TypesControlCharacter(u32 key)
            (key == kKeyTab && !IsKeyHeld(kKeyControl));
 }
 
+/// Return, Escape and others may end a word that the player composes with an input method. The word arrives after the
+/// key, but belongs before it. So the key's own character waits for the next key or the end of the pump.
+static void HandOverControlCharacter(void (*handler)(const WindowMessage &))
+{
+    if (sControlCharacter.mValue != 0)
+    {
+        handler(sControlCharacter);
+        sControlCharacter = {};
+    }
+}
+
 static void HandleKey(const SDL_KeyboardEvent &event, void (*handler)(const WindowMessage &))
 {
     const u32 scanCode = event.keysym.scancode;
@@ -98,6 +110,7 @@ static void HandleKey(const SDL_KeyboardEvent &event, void (*handler)(const Wind
         return;
     }
 
+    HandOverControlCharacter(handler);
     u32 key = sHeldPlaces[scanCode];
     if (key == 0)
     {
@@ -116,7 +129,7 @@ static void HandleKey(const SDL_KeyboardEvent &event, void (*handler)(const Wind
     handler({WindowMessage::Kind::KeyDown, event.repeat != 0, key});
     if (TypesControlCharacter(key))
     {
-        handler({WindowMessage::Kind::Character, event.repeat != 0, key});
+        sControlCharacter = {WindowMessage::Kind::Character, event.repeat != 0, key};
     }
 }
 
@@ -266,6 +279,7 @@ void PumpWindow(void (*handler)(const WindowMessage &))
     {
         HandleEvent(event, handler);
     }
+    HandOverControlCharacter(handler);
     RenewPadRumble();
 }
 

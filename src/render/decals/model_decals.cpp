@@ -24,7 +24,7 @@ struct PosedMesh
 
 struct PosedTriangle
 {
-    const ModelVertex *mVertices[3];
+    const SkinVertex *mVertices[3];
     Vector3 mPlaces[3];
     Vector3 mNormal; // out of the solid
 };
@@ -37,7 +37,7 @@ static void SetOpacity(ModelVertex &vertex, f32 opacity)
     vertex.mNormal[3] = FloatToHalf(opacity);
 }
 
-static Vector3 Widen(const Half (&half)[4])
+static Vector3 Widen(const Half (&half)[3])
 {
     return {HalfToFloat(half[0]), HalfToFloat(half[1]), HalfToFloat(half[2])};
 }
@@ -45,7 +45,7 @@ static Vector3 Widen(const Half (&half)[4])
 // The pose
 
 /// Where the skin carries a vertex.
-static Vector3 PoseVertex(const ModelVertex &vertex, const SkinningPalette &palette)
+static Vector3 PoseVertex(const SkinVertex &vertex, const SkinningPalette &palette)
 {
     const Vector3 bound = Widen(vertex.mPosition);
     Float4 place = {};
@@ -65,12 +65,12 @@ static Vector3 PoseVertex(const ModelVertex &vertex, const SkinningPalette &pale
 /// The palette leads into the world.
 static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette)
 {
-    const DynamicArray<ModelVertex> &vertices = posed.mMesh->mVertices;
+    const DynamicArray<SkinVertex> &vertices = posed.mMesh->mVertices;
     if (!posed.mPlaces.ReserveArray(vertices.GetCount()))
     {
         return false;
     }
-    for (const ModelVertex &vertex : vertices)
+    for (const SkinVertex &vertex : vertices)
     {
         posed.mPlaces.AppendToArray(PoseVertex(vertex, palette));
     }
@@ -161,7 +161,7 @@ static void BlendWeights(const PosedTriangle &triangle, const DecalCorner &corne
     u32 count = 0;
     for (u32 i = 0; i < 12; ++i)
     {
-        const ModelVertex &vertex = *triangle.mVertices[i / 4];
+        const SkinVertex &vertex = *triangle.mVertices[i / 4];
         const Weight next = {vertex.mBones[i % 4], vertex.mWeights[i % 4] * corner.mShares[i / 4]};
         Weight *known =
             std::find_if(weights, weights + count, [&](const Weight &each) { return each.mBone == next.mBone; });
@@ -207,17 +207,17 @@ static void StoreDirection(Half (&out)[4], const Vector3 &direction)
 
 static ModelVertex MakeVertex(const PosedTriangle &triangle, const DecalCorner &corner, const DecalPicture &picture)
 {
-    const auto blend = [&](const Half(ModelVertex::*member)[4])
+    const auto blend = [&](const Half(SkinVertex::*member)[3])
     {
         return Widen(triangle.mVertices[0]->*member) * corner.mShares[0] +
                Widen(triangle.mVertices[1]->*member) * corner.mShares[1] +
                Widen(triangle.mVertices[2]->*member) * corner.mShares[2];
     };
     ModelVertex vertex = {};
-    StoreDirection(vertex.mPosition, blend(&ModelVertex::mPosition));
-    StoreDirection(vertex.mTangent, blend(&ModelVertex::mTangent));
-    StoreDirection(vertex.mBinormal, blend(&ModelVertex::mBinormal));
-    StoreDirection(vertex.mNormal, blend(&ModelVertex::mNormal));
+    StoreDirection(vertex.mPosition, blend(&SkinVertex::mPosition));
+    StoreDirection(vertex.mTangent, blend(&SkinVertex::mTangent));
+    StoreDirection(vertex.mBinormal, blend(&SkinVertex::mBinormal));
+    StoreDirection(vertex.mNormal, blend(&SkinVertex::mNormal));
     const Vector2 uv = GetDecalUv(picture, corner.mU, corner.mV);
     vertex.mUv[0] = FloatToHalf(uv.x);
     vertex.mUv[1] = FloatToHalf(uv.y);

@@ -49,7 +49,7 @@ static bool ReadElements(Stream &stream, DynamicArray<T> &array, u32 stored)
 }
 
 /// Checks what draws and decals rely on. Returns the first fault, or null.
-static const char *FindMeshFault(const MeshRecord &mesh)
+static const char *FindMeshFault(const MeshRecord &mesh, const DynamicArray<ModelVertex> &vertices)
 {
     u64 indices = 0;
     for (const MeshGroup &group : mesh.mGroups)
@@ -62,19 +62,19 @@ static const char *FindMeshFault(const MeshRecord &mesh)
     }
     const auto hasNoBone = [](const ModelVertex &vertex)
     { return std::any_of(vertex.mBones, vertex.mBones + 4, [](u8 bone) { return bone >= kMaxBones; }); };
-    if (std::any_of(mesh.mVertices.begin(), mesh.mVertices.end(), hasNoBone))
+    if (std::any_of(vertices.begin(), vertices.end(), hasNoBone))
     {
         return "a vertex follows a bone that no model can have";
     }
-    const u32 vertices = mesh.mVertices.GetCount();
-    const auto isOutside = [vertices](u16 index) { return index >= vertices; };
+    const u32 count = vertices.GetCount();
+    const auto isOutside = [count](u16 index) { return index >= count; };
     return std::any_of(mesh.mIndices.begin(), mesh.mIndices.end(), isOutside) ? "an index leads to no vertex" : nullptr;
 }
 
-static bool ReadGeometry(Stream &stream, MeshRecord &mesh)
+static bool ReadGeometry(Stream &stream, MeshRecord &mesh, DynamicArray<ModelVertex> &vertices)
 {
     const u32 groups = ReadStreamU32(stream);
-    const u32 vertices = ReadStreamU32(stream);
+    const u32 vertexCount = ReadStreamU32(stream);
     const u32 indices = ReadStreamU32(stream);
     ReadStreamU32(stream);
     const u32 extras = ReadStreamU32(stream);
@@ -82,7 +82,7 @@ static bool ReadGeometry(Stream &stream, MeshRecord &mesh)
     {
         return !stream.HasFailed();
     }
-    if (!ReadElements(stream, mesh.mGroups, groups) || !ReadElements(stream, mesh.mVertices, vertices) ||
+    if (!ReadElements(stream, mesh.mGroups, groups) || !ReadElements(stream, vertices, vertexCount) ||
         !ReadElements(stream, mesh.mIndices, indices))
     {
         return false;
@@ -92,6 +92,26 @@ static bool ReadGeometry(Stream &stream, MeshRecord &mesh)
         SkipStreamBytes(stream, ReadStreamCount(stream, 4) * 4);
     }
     return !stream.HasFailed();
+}
+
+static bool KeepForDecals(const DynamicArray<ModelVertex> &vertices, DynamicArray<SkinVertex> &outVertices)
+{
+    if (!ResizeArray(outVertices, vertices.GetCount()))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < vertices.GetCount(); ++i)
+    {
+        const ModelVertex &from = vertices[i];
+        SkinVertex &to = outVertices[i];
+        std::copy_n(from.mPosition, 3, to.mPosition);
+        std::copy_n(from.mTangent, 3, to.mTangent);
+        std::copy_n(from.mBinormal, 3, to.mBinormal);
+        std::copy_n(from.mNormal, 3, to.mNormal);
+        std::copy_n(from.mWeights, 4, to.mWeights);
+        std::copy_n(from.mBones, 4, to.mBones);
+    }
+    return true;
 }
 
 bool ReadMeshBlock(const Resource &resource, Stream &stream)
@@ -107,22 +127,23 @@ bool ReadMeshBlock(const Resource &resource, Stream &stream)
         return true;
     }
     MeshRecord *mesh = new MeshRecord;
-    const char *fault = ReadGeometry(stream, *mesh) ? FindMeshFault(*mesh) : "it is cut off";
+    DynamicArray<ModelVertex> vertices;
+    const bool isFarLevel = resource.mFlags & kIsFarLevel;
+    const char *fault = !ReadGeometry(stream, *mesh, vertices)                     ? "it is cut off"
+                        : !isFarLevel && !KeepForDecals(vertices, mesh->mVertices) ? "no memory"
+                                                                                   : FindMeshFault(*mesh, vertices);
     if (fault)
     {
         ConsolePrint(u"The mesh %s is refused: %s", resource.mName, fault);
         delete mesh;
         return false;
     }
-    mesh->mVertexBuffer = GraphicsDevice::CreateBuffer(mesh->mVertices.GetCount() * sizeof(ModelVertex),
-                                                       kBindVertex,
-                                                       BufferUsage::Immutable,
-                                                       mesh->mVertices.GetData());
+    mesh->mVertexBuffer = GraphicsDevice::CreateBuffer(
+        vertices.GetCount() * sizeof(ModelVertex), kBindVertex, BufferUsage::Immutable, vertices.GetData());
     mesh->mIndexBuffer = GraphicsDevice::CreateBuffer(
         mesh->mIndices.GetCount() * sizeof(u16), kBindIndex, BufferUsage::Immutable, mesh->mIndices.GetData());
-    if (resource.mFlags & kIsFarLevel)
+    if (isFarLevel)
     {
-        mesh->mVertices.ClearBuffer();
         mesh->mIndices.ClearBuffer();
     }
     return sMeshes.InsertStoreEntry(id, mesh) != nullptr;

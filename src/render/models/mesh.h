@@ -30,6 +30,18 @@ struct ModelVertex
 };
 static_assert(sizeof(ModelVertex) == 52);
 
+/// The part of a vertex that decals need.
+struct SkinVertex
+{
+    Half mPosition[3];
+    Half mTangent[3];
+    Half mBinormal[3];
+    Half mNormal[3];
+    u8 mWeights[4];
+    u8 mBones[4];
+};
+static_assert(sizeof(SkinVertex) == 32);
+
 /// Same layout as in data files. The groups follow each other in the indices.
 struct MeshGroup
 {
@@ -46,7 +58,7 @@ struct MeshRecord
     Ref<GraphicsBuffer> mIndexBuffer; // null without a device
     Ref<GraphicsBuffer> mVertexBuffer;
     // Copies for decals, which only the finest level has; others keep none.
-    DynamicArray<ModelVertex> mVertices;
+    DynamicArray<SkinVertex> mVertices;
     DynamicArray<u16> mIndices;
     DynamicArray<MeshGroup> mGroups;
 };

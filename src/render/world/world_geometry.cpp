@@ -2,6 +2,7 @@
 
 #include "core/containers/resize_array.h"
 #include "core/streams/primitives.h"
+#include "platform/graphics/texture_reading.h"
 #include "render/materials/material_table.h"
 #include "render/world/lamp_layers.h"
 #include "render/world/world_culling.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
 
 namespace Kovra
 {
@@ -191,35 +193,62 @@ static bool ReadInstances(Stream &stream, WorldInstanceSet &set)
     return true;
 }
 
-/// Lamps that go out change them.
-static bool KeepColours(WorldBuffer &buffer, const u8 *vertices, u32 count)
+namespace
 {
-    if (!buffer.mColours.ReserveArray(count))
+/// Hands a buffer of the file on in small pieces: the largest take tens of megabytes.
+class BufferReader final : public LevelReader
+{
+public:
+    /// outColours: gets those of all vertices, which lamps that go out change. Null for indices.
+    BufferReader(Stream &stream, DynamicArray<u32> *outColours) : mStream(stream), mColours(outColours) {}
+
+    /// Null only reads the colours.
+    bool ReadLevel(void *memory, u32 size) override
     {
-        return false;
+        mIsDone = true;
+        u8 piece[256 * sizeof(WorldVertex)];
+        for (u32 done = 0, count; done < size; done += count)
+        {
+            count = std::min(size - done, u32(sizeof(piece)));
+            if (!ReadStreamBytes(mStream, count, piece))
+            {
+                return false;
+            }
+            for (u32 vertex = 0; mColours && vertex < count; vertex += sizeof(WorldVertex))
+            {
+                u32 colour;
+                std::memcpy(&colour, piece + vertex + offsetof(WorldVertex, mColour), sizeof(colour));
+                mColours->AppendToArray(colour);
+            }
+            if (memory)
+            {
+                std::memcpy(static_cast<u8 *>(memory) + done, piece, count);
+            }
+        }
+        return true;
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        u32 colour;
-        __builtin_memcpy(&colour, vertices + size_t(i) * sizeof(WorldVertex) + offsetof(WorldVertex, mColour), 4);
-        buffer.mColours.AppendToArray(colour);
-    }
-    return true;
+
+    bool mIsDone = false;
+
+private:
+    Stream &mStream;
+    DynamicArray<u32> *mColours;
+};
 }
 
 static bool ReadBuffers(Stream &stream, DynamicArray<WorldBuffer> &buffers, u32 bind, u32 elementSize)
 {
-    DynamicArray<u8> data;
     for (WorldBuffer &buffer : buffers)
     {
-        const u32 size = CheckStreamCount(stream, buffer.mCount, elementSize) * elementSize;
-        if (!data.ReserveArray(size))
+        const u32 count = CheckStreamCount(stream, buffer.mCount, elementSize);
+        const bool hasColours = bind == kBindVertex;
+        if (hasColours && !buffer.mColours.ReserveArray(count))
         {
             return false;
         }
-        ReadStreamBytes(stream, size, data.GetData());
-        buffer.mBuffer = GraphicsDevice::CreateBuffer(size, bind, BufferUsage::Immutable, data.GetData());
-        if (bind == kBindVertex && !KeepColours(buffer, data.GetData(), size / elementSize))
+        BufferReader reader(stream, hasColours ? &buffer.mColours : nullptr);
+        buffer.mBuffer = GraphicsDevice::CreateBuffer(count * elementSize, bind, reader);
+        if (!reader.mIsDone && !reader.ReadLevel(nullptr, count * elementSize))
         {
             return false;
         }

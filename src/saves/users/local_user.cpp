@@ -4,6 +4,7 @@
 #include "core/memory/aligned.h"
 #include "core/startup/command_line.h"
 #include "core/startup/user_files.h"
+#include "core/text/plain_letters.h"
 #include "core/text/wide_text.h"
 #include "platform/files/files.h"
 #include "platform/files/private_files.h"
@@ -104,10 +105,11 @@ static void TakeChosenName(const char16_t *name)
     u32 length = 0;
     for (; *name && length + 1 < std::size(sUser.mChosenName); ++name)
     {
-        const bool isPrinted = (*name >= u' ' && *name < 0x7F) || (*name > 0xA0 && *name <= 0xFF);
-        if (isPrinted && (*name != u' ' || length > 0))
+        const char16_t letter = *name <= 0xFF ? *name : GetPlainLetter(*name);
+        const bool isPrinted = (letter >= u' ' && letter < 0x7F) || letter > 0xA0;
+        if (isPrinted && (letter != u' ' || length > 0))
         {
-            sUser.mChosenName[length++] = *name;
+            sUser.mChosenName[length++] = letter;
         }
     }
     while (length > 0 && sUser.mChosenName[length - 1] == u' ')
