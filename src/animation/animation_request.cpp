@@ -120,7 +120,7 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
     return true;
 }
 
-/// Of all that it plays. Null when nothing lies below it.
+/// Returns the fade of all that the request plays, or null if it has none.
 EnvelopeWeightModifier *AnimationRequest::GetFade() const
 {
     const AnimationClipPlayer *player = GetNode();

@@ -245,7 +245,7 @@ static ClipEvent ReadEvent(Stream &stream, u32 version)
     return event;
 }
 
-/// What data tools left for themselves.
+/// Skips data that only tools use.
 static void SkipToolData(Stream &stream, u32 version, u32 flags, u32 trackCount)
 {
     if (version >= 11 && flags & ChunkFlag::BoneTexts)
@@ -302,7 +302,7 @@ static void ReadMarks(AnimationClip &clip, Stream &stream, u32 version, u32 flag
     }
 }
 
-/// False when a clip of the name is there already; the first one stays.
+/// Returns false if there already is a clip of this name. The first one stays.
 static bool ReadAnimationClipChunk(const ChunkHeader &header, Stream &stream)
 {
     const u32 version = header.mVersion;

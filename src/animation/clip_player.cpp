@@ -115,7 +115,7 @@ void AnimationClipPlayer::FinishNext()
     mPendingState = Finished;
 }
 
-/// True: the stop is reached, and the clip stays there.
+/// Returns true if the clip has reached its stop. It then stays there.
 bool AnimationClipPlayer::HoldAtStop()
 {
     if (!mHasStop || mPosition < mStopPosition)

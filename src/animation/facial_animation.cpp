@@ -266,7 +266,7 @@ const FacialRig *FindFacialRig(u32 id)
     return sRigs.FindStoreEntry(id);
 }
 
-/// False before the first key, and without any.
+/// Returns false before the first key, or if there are no keys.
 template <u32 N>
 static bool SampleCurve(const DynamicArray<FacialKey<N>> &curve, f32 time, f32 (&outValues)[N])
 {
@@ -378,13 +378,13 @@ bool FacialAnimation::BuildNodes(const FacialRig &rig)
     return true;
 }
 
-/// Of two values the one that says more.
+/// Takes the stronger of two values, or the weaker one if `smallest`.
 static void TakeStronger(f32 &value, f32 other, bool smallest)
 {
     value = (std::fabs(other) > std::fabs(value)) != smallest ? other : value;
 }
 
-/// False: it is over.
+/// Returns false if the entry has ended.
 bool FacialAnimation::AdvanceEntry(Entry &entry, f32 dt)
 {
     const FacialClip *clip = FindFacialClip(entry.mClip);
@@ -521,7 +521,7 @@ static EyeTurn TurnEye(const FacialRig &rig, const EyePose &eyes, bool isFirstSi
     const f32 convergence = eyes.mConvergence * kConvergence;
     const f32 yaw = isFirstSide ? ClampValue(eyes.mYaw * rig.mYawScale + convergence, -rig.mYawOuter, rig.mYawInner)
                                 : ClampValue(eyes.mYaw * rig.mYawScale - convergence, -rig.mYawInner, rig.mYawOuter);
-    // To the side there is less room up and down.
+    // An eye that looks to the side has less room up and down.
     const f32 aside = rig.mYawScale > 0 ? (yaw / rig.mYawScale) * (yaw / rig.mYawScale) : 0;
     return {yaw,
             ClampValue(eyes.mPitch * rig.mPitchScale,

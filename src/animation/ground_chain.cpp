@@ -54,7 +54,7 @@ static Vector3 Level(const Vector3 &v)
     return {v.x, 0, v.z};
 }
 
-/// Of the part of a rotation that is about the vertical.
+/// Returns the part of a rotation that is about the vertical, in radians.
 static f32 GetHeadingTurn(const Quaternion &rotation)
 {
     const f32 angle = 2 * std::atan2(rotation.y, rotation.w);
@@ -161,7 +161,8 @@ bool GroundChain::FindGround(const IkModel &model, const Vector3 &start, f32 &ou
     const Vector3 direction = RotateVector3ByQuaternion(model.mPlace.mRotation, mAxis);
     if (model.mIsCarried)
     {
-        // What moves isn't part of the static world. It is as level as the body's place on it.
+        // Moving objects aren't part of the static world. Their surface is taken to be as level as the body's position
+        // on it.
         outNormal = -direction;
         outDistance = Dot3(model.mPlace.mPosition - start, direction);
         return true;

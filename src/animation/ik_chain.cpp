@@ -141,7 +141,7 @@ void IkChain::UpdateChainBlend(const IkModel &model)
     }
 }
 
-/// Nobody sees from afar whether a foot stands right.
+/// From a distance, nobody sees whether feet are on the ground.
 void IkChain::UpdateDistanceWeight()
 {
     const f32 scale = mReferenceFov / (2 * gAnimationView.mHalfFieldOfView);

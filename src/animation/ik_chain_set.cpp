@@ -31,7 +31,7 @@ static void ReadBones(Stream &stream, u32 count, i32 (&bones)[IkChainDefinition:
     }
 }
 
-/// What all types begin with.
+/// Reads the part that all types have in common.
 static void ReadIkChainDefinitionBase(IkChainDefinition &definition, Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);

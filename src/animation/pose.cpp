@@ -199,7 +199,8 @@ void FillUnwrittenBones(Pose &pose, const Skeleton &skeleton, u32 first, u32 las
     }
 }
 
-/// True: the pose takes the value as it is, or a part of it, because it has none yet. False: the two are to be blended.
+/// Returns true if the pose has no value yet, and takes the new one or a part of it. Returns false if the two have to
+/// be blended.
 static bool HasNoChannel(Pose &pose, Pose::Flag channel)
 {
     const bool hasNone = !(pose.mFlags & channel);

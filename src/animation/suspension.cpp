@@ -28,7 +28,7 @@ void SuspensionModifier::Update(f32 dt)
     ++mFrame;
 }
 
-/// What the vehicle itself rises or sinks, the bone does not.
+/// Subtracts the vehicle's own rise and fall.
 void SuspensionModifier::FollowMotion(Follower &follower, const Vector3 &position)
 {
     const Vector3 way = position - follower.mLastPosition;

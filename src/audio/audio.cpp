@@ -37,7 +37,7 @@ struct FlaggedStep
 };
 }
 
-/// What a line asks for when it ends is spoken in the same frame.
+/// A line that is requested when another one ends starts in the same frame.
 static void UpdateSpeech()
 {
     UpdateDialogue();

@@ -226,7 +226,7 @@ void SetEffectElapsed(EffectHandle handle, f32 elapsed)
 
 // A frame
 
-/// What pushes light things bends the grass.
+/// Sphere affectors also bend the grass.
 static void PushPlants()
 {
     for (const auto item : gSphereAffectors)

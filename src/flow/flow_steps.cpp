@@ -6,7 +6,6 @@
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "audio/dialogue/spoken_lines.h"
-#include "audio/music/music.h"
 #include "audio/sounds/play_sound.h"
 #include "core/console/panel.h"
 #include "core/console/remote_requests.h"
@@ -79,7 +78,6 @@
 #include "render/environment/weather.h"
 #include "render/glow/placed_coronas.h"
 #include "render/lights/lights.h"
-#include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/models/models.h"
@@ -413,12 +411,10 @@ static constexpr LevelPart kLevelParts[] = {
     {"shot trails", ClearShotTrails},
     {"flashes of sights", ForgetScopeGlints},
     {"particle effects, winds", ForgetEffects},
-    {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
     {"spoken lines", ResetSpokenLines},
     {"sounds", StopPassingSounds, UnloadLevelAudio},
-    {"music", StopMusic},
     {"HUD", ResetHUD},
     {"chat", HideSystemLines, ClearGameLines},
     {"pause", ResetPauseForLevel},
@@ -437,7 +433,6 @@ static constexpr LevelPart kLevelParts[] = {
     {"variables of behaviour trees", nullptr, ClearVariableSetDefinitions},
     {"point registry", nullptr, ResetPointRegistry},
     {"animation", nullptr, ResetAnimationForLevel},
-    {"material remaps", nullptr, ClearMaterialRemapSet},
     {"materials", nullptr, ClearLevelMaterials},
     {"textures of the level", nullptr, ReleaseLevelTextures},
     {"ground cover", nullptr, FreeGroundCover},

@@ -27,7 +27,7 @@ bool SweepAgainstBody(const ShapeSweep &sweep, const PhysicsBody &body, SweepHit
     return isTouched;
 }
 
-// For frame-moved bodies.
+// Frame-moved bodies
 
 namespace
 {
@@ -67,7 +67,7 @@ private:
 };
 }
 
-/// Those that the sweep may touch within the distance, which visit(triangle) may lower.
+/// Visits the triangles that the sweep may touch within the distance. visit(triangle) may lower that distance.
 template <class Visit>
 void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, Visit &&visit) const
 {
@@ -157,7 +157,7 @@ void Surroundings::FindBodyOverlaps(const PhysicsBody &other, ContactList &conta
     }
 }
 
-// For everybody.
+// All bodies
 
 static bool CountsForSweep(const SweepQuery &query, const PhysicsBody &body)
 {
@@ -178,7 +178,7 @@ struct ProbeExcuses
 };
 }
 
-/// Without slides and skin.
+/// Finds the first touch, without slides and skin.
 static Obstacle FindFirstTouch(const SweepQuery &query, const ProbeExcuses *excuses = nullptr)
 {
     Vector3 direction = query.mDelta;

@@ -80,7 +80,7 @@ struct WideMotion
     WideVector mLinear, mAngular;
 };
 
-/// What preparing rows needs of four bodies.
+/// Data of four bodies that is needed to prepare rows.
 struct WideBody
 {
     explicit WideBody(const Lanes &bodies);
@@ -381,7 +381,7 @@ template <auto Solve, SolverMotion SolverBody::*kMotion>
 
 void ContactSolver::PrepareContactRows(Span<SolverBody> bodies)
 {
-    // Without memory the step goes on with the batches that there are.
+    // If out of memory, the step continues with the existing batches.
     bool hasMemory = PlanBatches(bodies);
     for (const BatchPlan &plan : mPlans)
     {

@@ -275,7 +275,7 @@ void FrameMove::LeaveOverlaps()
 
 // Its own move.
 
-/// Without gravity no direction is special.
+/// Without gravity, no direction is special.
 void FrameMove::Fly(Vector3 motion)
 {
     SlidePlanes planes;
@@ -360,7 +360,7 @@ void FrameMove::Walk(Vector3 level)
     }
 }
 
-/// False, and the body stays where it is, without ground so near below.
+/// Returns false, and leaves the body where it is, if there is no ground within `depth` below it.
 bool FrameMove::Cling(f32 depth)
 {
     const Vector3 start = mBody.mPosition;
@@ -476,13 +476,13 @@ void FrameMove::MoveBodyForFrame()
         mBody.mCarrier = ground && ground->mIsCarrier && !mBody.mIsCarrier ? ground->mId : kNoBody;
     }
 
-    // With this velocity the solver pushes free bodies. Being set down on the next stair is no speed: in slow motion it
-    // would be that of a shot.
+    // The solver pushes free bodies with this velocity. The step up onto a stair doesn't count: in slow motion it would
+    // be as fast as a shot.
     const Vector3 velocity = (mBody.mPosition - start + mPushMotion) / (steps * gPhysicsWorld.mDilation);
     const Vector3 level = GetLevelPart(velocity);
     mBody.mLinearVelocity =
         LimitLength(level, kPhysicsStep * fastest) + LimitLength(velocity - level, kPhysicsStep * fastest);
-    // What touches a body that stands may fall asleep.
+    // Bodies that touch a still body may fall asleep.
     constexpr f32 kStill = 1e-4f; // metres
     mBody.mFlags |= BodyStill;
     mBody.mStillTime += steps * GetStepSeconds();
@@ -586,8 +586,8 @@ u32 FrameMoveJob::Begin(BroadphaseGrid &grid, IslandSet &islands)
     return std::min(islands.GetCount(), mItems.GetCount());
 }
 
-/// Of the frame-moved bodies only those of the body's own island may be looked at. The filters are all it takes to
-/// tell.
+/// The filters rule out frame-moved bodies of other islands. Nothing else of those may be read, because other threads
+/// may be moving them.
 void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &reach)
 {
     const u16 kinds = SweepFixedBodies | (body.Has(BodyPassesOwnerMoved) ? 0 : SweepOwnerMovedBodies) |

@@ -17,7 +17,7 @@ namespace
 constexpr u32 kIterations = 20;
 constexpr u32 kWorldSolverBody = 0;
 
-/// What a thread solves an island in.
+/// Buffers that a thread uses to solve an island.
 struct IslandBuffer
 {
     DynamicArray<SolverBody> mBodies; // the static world, the island's members, then their partners from outside
@@ -74,7 +74,7 @@ static SolverBody MakeSolverBody(const PhysicsBody &body)
 {
     SolverBody solverBody;
     solverBody.mPosition = body.mPosition;
-    // What rides on a carrier is moved along already, and would be moved twice.
+    // Bodies on a carrier have already been moved with it, and must not be moved twice.
     if (body.mKind == BodyKind::Free || (body.mKind != BodyKind::Fixed && !body.mIsCarrier))
     {
         solverBody.mVelocity.mLinear = body.mLinearVelocity;
@@ -140,7 +140,7 @@ static void RememberContacts(IslandBuffer &buffer, const SimulationIsland &islan
     }
 }
 
-/// True when it may have woken a body.
+/// Returns true if it may have woken a body.
 static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &found)
 {
     const PhysicsBody &a = *pair.mA, &b = *pair.mB;
@@ -159,7 +159,7 @@ static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &f
     return hadSleeper;
 }
 
-/// True when it has woken a body.
+/// Returns true if it has woken a body.
 static bool WakeJoinedBodies(const SimulationIsland &island)
 {
     bool hasWoken = false;

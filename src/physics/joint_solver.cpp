@@ -53,7 +53,7 @@ static JointRow::Side MakeRowSide(u32 solverBody, const PhysicsBody *body, const
     return side;
 }
 
-/// What an impulse at the anchor does to the anchor's velocity.
+/// Returns the change of velocity at the anchor that an impulse there causes.
 static Vector3 GetResponse(const JointRow::Side &side, const Vector3 &impulse)
 {
     return side.mInverseMass * impulse + Cross3(ToWorld(side.mInverseInertia, Cross3(side.mArm, impulse)), side.mArm);
@@ -74,7 +74,7 @@ static bool PrepareJointMass(JointRow &row)
     return factor > 0 && std::isfinite(factor);
 }
 
-/// What the position pass makes good in a step.
+/// The part of an error that the position pass corrects in each step.
 static constexpr f32 kMendedPart = 0.6f;
 /// How much two bodies must give way to a turn. An axis whose length was too small a number gives less.
 static constexpr f32 kLeastYield = 1e-12f;

@@ -14,7 +14,7 @@ namespace Kovra
 static HashTable<Joint> sJoints(256);
 static JointId sNextId = 0;
 
-/// What hung in the joint must fall.
+/// Wakes both bodies: one of them may have hung in the joint, and has to fall.
 static void WakeJointBodies(const Joint &joint)
 {
     for (const JointSide &side : joint.mSides)
@@ -206,7 +206,7 @@ static void WriteFrame(Stream &stream, const AxisRows &frame)
     }
 }
 
-/// False when the side is left out.
+/// Returns false if the side is left out.
 static bool ReadSide(Stream &stream, JointSide &side)
 {
     if (ReadStreamU32(stream) != 0)

@@ -18,7 +18,8 @@ bool IsPairAwake(const PhysicsBody &a, const PhysicsBody &b)
     return IsAwake(a) || IsAwake(b);
 }
 
-/// Of two meshes the one that stands is the mesh, and the other counts as its box. Null without any.
+/// If both bodies have meshes, the one that stands is used as mesh and the other as box. Returns null if neither has
+/// one.
 static const PhysicsBody *FindMeshBody(const BodyPair &pair)
 {
     return pair.mB->GetMesh() ? pair.mB : pair.mA->GetMesh() ? pair.mA : nullptr;
@@ -147,7 +148,7 @@ static void NoteTouch(BodyPair &pair, const Vector3 &normal, Span<const ContactP
     pair.mNormal = normal;
     pair.mIsShared = !b.IsMovable();
     ApplyContactEffects(a, b, normal);
-    // Who walks over a fallen one neither stands on him nor is stopped.
+    // Characters who walk over a body on the ground neither stand on it nor are stopped by it.
     if (!pair.mIsShared && !(a.mRagdoll && b.mKind == BodyKind::FrameMoved))
     {
         ApplyContactEffects(b, a, -normal);

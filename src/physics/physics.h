@@ -27,7 +27,7 @@ Span<const BodyId> GetAwakeBodies();
 /// Between levels, when the owners of bodies are gone: destroys all bodies, components, joints and force volumes.
 void ResetPhysicsWorld();
 
-/// Rebuilds the grids from the remaining bodies. Call it when a level restarts.
+/// Rebuilds the grids from the remaining bodies. The game doesn't call it: bodies that come and go do the same.
 void ResetGrids();
 
 /// Shut-down step. Also frees the static world.

@@ -345,7 +345,7 @@ static DrawnCentre GetDrawnMotion(const PhysicsBody &body)
     {
         return {body.mPosition, body.mRotation};
     }
-    // What is drawn is one step late, and so lies between two places that are known.
+    // The picture is one step late, so it lies between two known positions.
     f32 back = 1 - ClampToUnit(gPhysicsWorld.mAccumulator / kPhysicsStep);
     AxisRows rotation = body.mRotation;
     if (body.mKind == BodyKind::FrameMoved)

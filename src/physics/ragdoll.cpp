@@ -333,7 +333,7 @@ static void UpdateRagdollRest(Ragdoll &ragdoll)
 
 // In each step.
 
-/// What one of its bodies lies on takes all of them along.
+/// If one of its bodies lies on a carrier, the carrier moves the whole ragdoll.
 static void SyncRagdollCarrier(Ragdoll &ragdoll)
 {
     const auto rides = [](const PhysicsBody *body) { return FindCarrierTracker(*body) != nullptr; };
@@ -483,7 +483,7 @@ void ReportRagdollImpacts()
     }
 }
 
-// What game code does to it.
+// Changes by game code
 
 void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange)
 {

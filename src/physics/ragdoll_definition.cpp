@@ -44,7 +44,7 @@ static AxisRows RowsFromAxes(const Vector3 &x, const Vector3 &y, const Vector3 &
     return TransposeMatrix3ToRows(MatrixFromAxes(x, y, z));
 }
 
-/// The same axes as seen from another frame.
+/// Returns the axes as seen from `frame`.
 static AxisRows RowsToLocal(const AxisRows &frame, const AxisRows &rows)
 {
     const auto getAxis = [&](u32 i) { return ToLocal(frame, rows.mAxes[i]); };

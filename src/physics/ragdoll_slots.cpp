@@ -161,7 +161,7 @@ bool RetireRagdoll(bool deletesNow, bool onlyMoving, EntityId sparedEntity)
     return true;
 }
 
-/// False when there is no room, and none can be made.
+/// Returns false if there is no room and none can be made.
 static bool MakeRoom(EntityId sparedEntity)
 {
     while (CountMovingRagdolls() >= kMostRagdollSlots && RetireRagdoll(true, true, sparedEntity))

@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Of the frame, with slow motion taken into account.
+/// Returns the physics steps of this frame, scaled by slow motion.
 static f32 GetFrameSteps()
 {
     return f32(GetSubStepCount()) * gPhysicsWorld.mDilation;
@@ -235,7 +235,7 @@ static void SettleByContacts(PhysicsBody &body, const Surroundings &surroundings
     spin *= kRetention;
 }
 
-/// What has no locks of its own still doesn't tip over.
+/// Keeps bodies without locks from tipping over.
 static void TurnBackTowardsUpright(PhysicsBody &body)
 {
     constexpr f32 kMostLean = 50 * kDegree, kTurnPerStep = 0.006f;

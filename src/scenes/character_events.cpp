@@ -126,7 +126,7 @@ void PlayAnimationLayerEvent::TransferFields(SceneFields &fields)
     fields(mWeight, mSeconds);
 }
 
-// What he wears
+// Attachments
 
 void AttachmentEvent::TransferFields(SceneFields &fields)
 {

@@ -325,7 +325,7 @@ void CutsceneObject::Update(f32 dt)
             mTime = mDuration;
         }
     }
-    // What happens may end the scene: a link can do anything.
+    // An event may end the scene, because links can do anything.
     for (u32 i = 0; i < mEvents.GetCount() && mIsPlaying; ++i)
     {
         mEvents[i]->Step();

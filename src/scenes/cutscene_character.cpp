@@ -176,7 +176,7 @@ AnimationClipPlayer *CutsceneCharacter::FindMainClip() const
     return player && player->GetClip() ? player : nullptr;
 }
 
-/// Who walks along a track takes as many steps as it is long, so his feet don't slide.
+/// Fits the speed of a character's steps to his track, so that his feet don't slide.
 void CutsceneCharacter::FitSteps()
 {
     AnimationClipPlayer *player = FindMainClip();

@@ -12,7 +12,7 @@ namespace Kovra
 {
 static constexpr u32 kSceneVersion = 24, kObjectVersion = 27, kItemVersion = 4, kEventVersion = 17;
 
-// To whom the next chunks belong. Null: to nobody, because he was refused.
+// The scene and object to which the next chunks belong, or null if they were rejected.
 static CutsceneObject *sScene;
 static CutsceneSceneObject *sObject;
 

@@ -112,7 +112,7 @@ void SkipCutscenesEverywhere()
     SkipAllCutscenes();
 }
 
-/// Of another player. A film lies over the scenes.
+/// Another player skips. If a film is playing, it covers the scenes, so only the film ends.
 static bool OnSkipCutscenes(const EntityMessage &)
 {
     IsFullscreenMoviePlaying() ? FinishFullscreenMovie() : SkipAllCutscenes();

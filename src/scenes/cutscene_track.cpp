@@ -141,7 +141,7 @@ static Vector3 GetEulerAngles(const Matrix3 &orientation)
     return QuaternionToEulerAngles(QuaternionFromMatrix3(orientation));
 }
 
-/// The same angle, by the shorter way round from another one.
+/// Returns the equivalent angle that is nearest to `from`.
 static f32 Unwind(f32 angle, f32 from)
 {
     return angle - from > kPi ? angle - 2 * kPi : from - angle > kPi ? angle + 2 * kPi : angle;
@@ -312,7 +312,7 @@ static void ComputeSpeeds(CutsceneTrack &track)
         const bool rests = (keys[i].mFlags & Key::ComesToRest) || seconds == 0;
         keys[i].mSpeed = rests ? 0 : (keys[next].mDistance - keys[before].mDistance) / seconds;
     }
-    // What each piece would like its ends to have, given the other end.
+    // Each piece prefers a speed at its ends, given the speed at the other end.
     for (u32 i = 0; i < count; ++i)
     {
         if (keys[i].mFlags & Key::ComesToRest)

@@ -354,7 +354,7 @@ void PlayDialogueEvent::Update()
     }
 }
 
-/// Who leaves the scene in the middle of a line hears no more of it.
+/// If the scene ends in the middle of a line, the line stops.
 void PlayDialogueEvent::Stop()
 {
     StopDialogue(&mDialogue);

@@ -167,7 +167,7 @@ void AliasObject::FollowMember(const WorldObject &member)
     }
 }
 
-// What it passes on
+// Calls that it passes on
 
 void AliasObject::SetShown(bool isShown)
 {

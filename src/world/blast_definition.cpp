@@ -28,6 +28,10 @@ f32 BlastDefinition::GetImpulse(f32 distance) const
     return BlastValue(*this, mInnerImpulse, mOuterImpulse, distance);
 }
 
+// Attributes of blasts that only levels could set.
+static constexpr NameHash kOuterDamage = 0x89C29598, kOuterImpulse = 0xE8A46C52;
+static constexpr NameHash kWords[] = {0xE294E98E, 0x912F1E5B}, kFlag = 0x26650A5F; // read, but unused
+
 bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition)
 {
     const Blueprint *blueprint = FindBlueprint(kBlastCategory, name);
@@ -37,15 +41,15 @@ bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition)
     }
     const NameHash damageType = GetBlueprintInt(blueprint, BlastAttribute::kDamageType, 0);
     outDefinition = {.mInnerDamage = GetBlueprintFloat(blueprint, BlastAttribute::kInnerDamage, 0),
-                     .mOuterDamage = GetBlueprintFloat(blueprint, 0x89C29598, 0),
+                     .mOuterDamage = GetBlueprintFloat(blueprint, kOuterDamage, 0),
                      .mInnerDistance = GetBlueprintFloat(blueprint, BlastAttribute::kInnerDistance, 0),
                      .mOuterDistance = GetBlueprintFloat(blueprint, BlastAttribute::kOuterDistance, 0),
                      .mInnerImpulse = GetBlueprintFloat(blueprint, BlastAttribute::kInnerImpulse, 0),
-                     .mOuterImpulse = GetBlueprintFloat(blueprint, 0xE8A46C52, 0),
+                     .mOuterImpulse = GetBlueprintFloat(blueprint, kOuterImpulse, 0),
                      .mDamageType = damageType == 1 ? 0 : damageType,
-                     .mWords = {GetBlueprintInt(blueprint, 0xE294E98E, 0), GetBlueprintInt(blueprint, 0x912F1E5B, 0)},
+                     .mWords = {GetBlueprintInt(blueprint, kWords[0], 0), GetBlueprintInt(blueprint, kWords[1], 0)},
                      .mName = name,
-                     .mFlag = GetBlueprintBool(blueprint, 0x26650A5F, false)};
+                     .mFlag = GetBlueprintBool(blueprint, kFlag, false)};
     return true;
 }
 }

@@ -93,7 +93,7 @@ bool CompoundObject::SetIdList(const StateWords &words)
     return isChanged;
 }
 
-/// True when it has come, gone or changed.
+/// Returns true if the member has appeared, disappeared or changed.
 bool CompoundObject::UpdateMember(u32 index, const StateWords &words)
 {
     WorldObject *&member = mMembers[index];
@@ -184,7 +184,7 @@ bool CompoundObject::WaitsForTrigger(u32 trigger) const
     return false;
 }
 
-/// Those around it listen too, as long as rules of theirs haven't taken everything away.
+/// Also runs the triggers of the compounds around it, until one of their rules has removed everything.
 void CompoundObject::RunTriggers(u32 trigger)
 {
     const ObjectReference self = GetReference();
@@ -260,7 +260,7 @@ bool CompoundObject::GetMainPlace(bool atRoot, Vector3 &outPosition, Matrix3 &ou
     return true;
 }
 
-/// Of a member that has come into a compound which stands already.
+/// Places a member that is added to a compound which already has its position.
 void CompoundObject::PlaceNewMember(WorldObject &member)
 {
     member.SetTransform(mPosition, mOrientation);
@@ -460,7 +460,7 @@ bool CompoundObject::GetBounds(Bounds &outBounds)
     return true;
 }
 
-// What it passes on
+// Calls that it passes on
 
 void CompoundObject::SetShown(bool isShown)
 {

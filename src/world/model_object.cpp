@@ -496,7 +496,7 @@ void ModelObject::Update()
     }
 }
 
-// What the renderer and rays want
+// Questions of the renderer and of rays
 
 bool ModelObject::IsPoseDelayed() const
 {

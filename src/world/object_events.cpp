@@ -76,7 +76,8 @@ bool AreBlastsPending()
                        });
 }
 
-/// What objects schedule without a delay comes in the same frame. Those that never stop doing so go on in the next.
+/// Events without a delay are handled in the same frame. If objects keep scheduling them, the rest waits for the next
+/// frame.
 static void RunDueObjectEvents()
 {
     const f32 now = gFrameTimer.mScaledTime;
@@ -91,7 +92,7 @@ static void RunDueObjectEvents()
     }
 }
 
-// What works in each frame
+// Objects that are updated in each frame
 
 bool AddToUpdateList(const ObjectReference &object)
 {

@@ -241,7 +241,7 @@ bool ModelState::GetObjectBounds(Bounds &outBounds) const
     return object && object->GetBounds(outBounds);
 }
 
-/// What has gone lies nowhere.
+/// Objects that are gone can't lie anywhere.
 bool ModelState::SetIdList(const StateWords &words)
 {
     if (words.IsOff())
@@ -606,7 +606,7 @@ u32 CompoundState::WriteChangedIds(Stream &stream) const
         GetMembers(), hasOwn, [&](const ObjectState &member) { return member.WriteChangedIds(stream); });
 }
 
-/// Of the object that is seen: only that knows where its main member was.
+/// Asks the visible object first, because only that knows where its main member was.
 bool CompoundState::FindPose(Pose &outPose) const
 {
     WorldObject *top = mOwner.FindClientContent();

@@ -107,7 +107,7 @@ void WriteObjectTemplate(const ObjectTemplate &objectTemplate, Stream &file)
     EndChunk(file);
 }
 
-// What is made of them
+// Creating objects
 
 const ObjectTemplate *ResolveAlias(const ObjectTemplate *objectTemplate)
 {

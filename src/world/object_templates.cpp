@@ -34,7 +34,7 @@ bool ModelTemplate::KeepsValue() const
            ((mFlags & (ClipFreesBody | FreeBody | FixedBody)) == (ClipFreesBody | FreeBody) && mClip);
 }
 
-/// Of the first forms.
+/// Converts the flags of the first layouts.
 static u32 ConvertPlayerFlags(u32 stored, bool (&transitionSwitches)[2])
 {
     if (stored & 0x82)
@@ -576,7 +576,7 @@ static void WriteShadow(const LightShadow &shadow, Stream &stream)
     WriteStreamF32(stream, shadow.mParam1);
 }
 
-/// Of the older forms, whose low byte was another kind of number.
+/// Converts the flags of older layouts, whose low byte had another meaning.
 static u32 ConvertProjectorFlags(u32 stored)
 {
     const u32 low = stored & 0xFF;
@@ -683,7 +683,7 @@ void LightTemplate::Write(Stream &stream) const
     WriteHeader(stream);
 }
 
-// What acts by time
+// Timed objects
 
 void ToggleTemplate::Load(Stream &stream)
 {
@@ -785,19 +785,22 @@ void ValueTemplate::Write(Stream &stream) const
     WriteHeader(stream);
 }
 
+// Attributes of a value's blueprint, in place of the template's.
+static constexpr NameHash kStartValue = 0x19E0D6A0, kMostValue = 0x00960CC0, kSpread = 0x1B29EF57;
+
 f32 ValueTemplate::GetStartValue() const
 {
-    return GetBlueprintFloat(FindObjectBlueprint(), 0x19E0D6A0, mValue);
+    return GetBlueprintFloat(FindObjectBlueprint(), kStartValue, mValue);
 }
 
 f32 ValueTemplate::GetMostValue() const
 {
-    return GetBlueprintFloat(FindObjectBlueprint(), 0x00960CC0, mMost);
+    return GetBlueprintFloat(FindObjectBlueprint(), kMostValue, mMost);
 }
 
 f32 ValueTemplate::GetSpread() const
 {
-    return GetBlueprintFloat(FindObjectBlueprint(), 0x1B29EF57, mScale);
+    return GetBlueprintFloat(FindObjectBlueprint(), kSpread, mScale);
 }
 
 f32 ValueTemplate::GetPercent(f32 value) const

@@ -17,14 +17,15 @@
 namespace Kovra
 {
 static constexpr f32 kSoundFade = 0.25f; // seconds
-// Attributes of a sound's blueprint, in place of the template's flags.
-static constexpr NameHash kEnabled = 0x1718B968, kRestarts = 0x18437D78;
+// Attributes of a sound's blueprint, in place of the template's event and flags.
+static constexpr NameHash kEvent = 0xEBEBFAEB, kEnabled = 0x1718B968, kRestarts = 0x18437D78;
+static constexpr NameHash kStartsHidden = 0x889EDA81, kAudibleWhileHidden = 0x4069DC77;
 
 // Sounds
 
 SoundObject::SoundObject(SoundTemplate &objectTemplate, ContainerRecord &record) : WorldObject(objectTemplate, record)
 {
-    StartHidden(GetSwitch(SoundTemplate::StartsHidden, 0x889EDA81));
+    StartHidden(GetSwitch(SoundTemplate::StartsHidden, kStartsHidden));
 }
 
 SoundObject::~SoundObject()
@@ -39,7 +40,7 @@ bool SoundObject::GetSwitch(u32 flag, NameHash attribute) const
 
 void SoundObject::Start()
 {
-    const NameHash event = GetBlueprintInt(mTemplate.FindObjectBlueprint(), 0xEBEBFAEB, GetTemplate().mEvent);
+    const NameHash event = GetBlueprintInt(mTemplate.FindObjectBlueprint(), kEvent, GetTemplate().mEvent);
     if (event)
     {
         PlaySound(
@@ -55,7 +56,7 @@ void SoundObject::SetShown(bool isShown)
     {
         return;
     }
-    const bool isActive = isShown != GetSwitch(SoundTemplate::AudibleWhileHidden, 0x4069DC77);
+    const bool isActive = isShown != GetSwitch(SoundTemplate::AudibleWhileHidden, kAudibleWhileHidden);
     if (!GetSwitch(SoundTemplate::Restarts, kRestarts))
     {
         if (!Has(Hidden))
@@ -93,7 +94,7 @@ void SoundObject::Attach(WorldObject *outer, AttachContext &context)
     }
 }
 
-/// What is switched off is silent at once.
+/// Sounds that are switched off stop at once.
 void SoundObject::OnHidden()
 {
     StopSound(&mSound, kSoundFade);
@@ -182,7 +183,7 @@ void EffectObject::Spawn()
     }
 }
 
-/// What is in the air already goes on.
+/// Existing particles live on.
 void EffectObject::OnHidden()
 {
     StopEffect(std::exchange(mEffect, kNoEffect), false);
@@ -273,7 +274,7 @@ static LightDefinition DefineLight(const ProjectorTemplate &projector)
     return light;
 }
 
-/// As a curve of its compound has it now.
+/// Applies the current values of the compound's curves.
 void LightWorldObject::ApplyLight()
 {
     const bool isLamp = GetType() == WorldObjectType::Light;

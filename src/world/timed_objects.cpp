@@ -30,11 +30,13 @@ ToggleObject::~ToggleObject()
 
 static void ScheduleToggle(const ToggleObject &toggle)
 {
+    constexpr NameHash kLeastOnTime = 0x4359023E, kMostOnTime = 0x154DEBD0;
+    constexpr NameHash kLeastOffTime = 0x27C744F0, kMostOffTime = 0x946F8D9E;
     const bool isOn = toggle.Has(WorldObject::Shown);
     const Vector2 &range = isOn ? toggle.GetTemplate().mOnTime : toggle.GetTemplate().mOffTime;
     const Blueprint *blueprint = toggle.GetTemplate().FindObjectBlueprint();
-    const f32 least = GetBlueprintFloat(blueprint, isOn ? 0x4359023E : 0x27C744F0, range.x);
-    const f32 most = GetBlueprintFloat(blueprint, isOn ? 0x154DEBD0 : 0x946F8D9E, range.y);
+    const f32 least = GetBlueprintFloat(blueprint, isOn ? kLeastOnTime : kLeastOffTime, range.x);
+    const f32 most = GetBlueprintFloat(blueprint, isOn ? kMostOnTime : kMostOffTime, range.y);
     ScheduleObjectEvent(RandomFloatInRange(least, most), toggle.GetReference(), ToggleObject::kToggleEvent);
 }
 

@@ -4,31 +4,58 @@
 // If this test names a variable of yours: give what a level leaves behind a row in kLevelParts (flow/flow_steps.cpp).
 // If it may live on, enter it below, with its reason.
 
+#include "animation/animation_clip.h"
 #include "audio/dialogue/spoken_lines.h"
+#include "audio/music/music.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "core/console/panel.h"
+#include "core/console/registry.h"
+#include "core/console/remote_requests.h"
 #include "core/maths/random.h"
+#include "core/streams/memory_stream.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/places/point_registry.h"
+#include "entity/core/base_entity.h"
 #include "entity/messages/event_links.h"
-#include "frontend/hud/hud_tuning.h"
+#include "entity/values/variable_set.h"
+#include "flow/flow_steps.h"
+#include "frontend/hud/hud_effects.h"
+#include "frontend/hud/match_notices.h"
+#include "game/cameras/bulletcam/guest_cams.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/impacts.h"
+#include "game/weapons/item_definition.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
+#include "game/weapons/weapon_attributes.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/joints.h"
 #include "play/screen_fade.h"
 #include "render/decals/decals.h"
 #include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
+#include "render/materials/material_remaps.h"
+#include "render/materials/texture_animation.h"
 #include "render/screen/layers/effect_stacks.h"
+#include "render/screen/layers/volume_textures.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/loading/load_sets.h"
+#include "resources/tags/tag_index.h"
+#include "scenes/cutscene.h"
+#include "scenes/cutscene_registry.h"
+#include "scenes/films/fullscreen_movie.h"
 #include "tests/leftovers/variables.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/object_events.h"
 #include "world/rules/delayed_responses.h"
 #include "world/rules/rule_responses.h"
 
@@ -57,6 +84,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "draw_buckets.cpp sSceneItems",
       "entity_lists.cpp gShownChanges",
       "state_requests.cpp sWindows",
+      "state_requests.cpp sCurrentWindow",
       "entity_message.cpp sRecords",
       "entity_message.cpp sScratchPayload",
       "awareness_meter.cpp sMeter",
@@ -97,7 +125,15 @@ constexpr Exceptions kMayLiveOn[] = {
       "occlusion.cpp sBuffer",
       "world_culling.cpp sCulling",
       "streaming.cpp sViews",
-      "player_look.cpp gFirstPersonTurnSpeedX"}},
+      "player_look.cpp gFirstPersonTurnSpeedX",
+      "occlusion.cpp sCycleTime",
+      "object_tree.cpp sTreeFrame",
+      "noise_meter.cpp GetSenses(ActorClient const&)::sTimeRead",
+      "effect_update.cpp FollowWindRange()::sRange",
+      "physics.cpp sAwakeBodies",
+      "draws.cpp sFrameTriangles",
+      "view_drivers.cpp ApplyExposureTuning()::sHadZone",
+      "environment_zones.cpp sHasChangedPicture"}},
     {"Belongs to the player, or to his devices",
      {"profile_files.cpp sState",
       "profile_files.cpp gCareer",
@@ -117,6 +153,7 @@ constexpr Exceptions kMayLiveOn[] = {
      {"object_types.cpp sWidgetCount",
       "object_types.cpp sElementCount",
       "open_pages.cpp sRecords",
+      "page_registry.cpp sFocusMap",
       "gui_registration.cpp sLastActiveWidget",
       "menu_camera.cpp sCamera"}},
     {"Other threads are at work",
@@ -124,6 +161,9 @@ constexpr Exceptions kMayLiveOn[] = {
       "task_system.cpp sQueue",
       "effect_update.cpp sJob",
       "objects.cpp sReleased",
+      "objects.cpp sHeld",
+      "audio_output.cpp sRetired",
+      "async_loader.cpp sReadProgress",
       "cloud_file.cpp sDone"}},
     {"The clock, the mixer and the graphics driver go on",
      {"frame_timer.cpp sFrameRates",
@@ -134,10 +174,17 @@ constexpr Exceptions kMayLiveOn[] = {
       "music.cpp sPlayers",
       "ambience.cpp sPlayers",
       "mixer.cpp sBatch",
+      "mixer.cpp sUnfiltered",
+      "mixer.cpp sInterleaved",
       "mixer.cpp gMixerChanges",
       "resampler.cpp sJoinedFrames",
       "frames.cpp sSlots",
-      "uploads.cpp sStaging"}},
+      "frames.cpp sRecording",
+      "context.cpp gRecording",
+      "memory.cpp sBlocks",
+      "batch2d.cpp sBatch",
+      "uploads.cpp sStaging",
+      "uploads.cpp sOpen"}},
 };
 
 bool MayLiveOn(const std::string &name)
@@ -147,20 +194,36 @@ bool MayLiveOn(const std::string &name)
                                { return std::ranges::find(group.mNames, name) != group.mNames.end(); });
 }
 
-constexpr NameHash kScreenEffect = HashName(Names::kLowHealthPicture);
-
-/// What lies behind pointers is asked for.
-std::array<f32, 4> Ask()
-{
-    return {GetScreenEffectSetWeight(kScreenEffect),
-            GetCurrentWeather()->mIntensity,
-            f32(GetDelayedLinkCount()),
-            f32(GetWorldDecalCount())};
-}
+constexpr NameHash kScreenEffect = HashName(kSplatterPicture);
+constexpr NameHash kRunningWater = HashName("fort_flowing");
+constexpr char16_t kScoreLimit[] = u"Match.ScoreLimit";
+constexpr u32 kRemaps = 1, kRain = 2;
 
 class Leftovers : public testing::Test
 {
 protected:
+    Leftovers() { EXPECT_TRUE(CreateMaterialRemapSet(kRemaps, HashName("default"))); }
+
+    using Answers = std::array<f32, 7>;
+    /// What lies behind pointers is asked for.
+    Answers Ask() const
+    {
+        TextureAnimationState water;
+        return {GetScreenEffectSetWeight(kScreenEffect),
+                f32(GetDelayedLinkCount()),
+                f32(GetWorldDecalCount()),
+                f32(GetTextureAnimationState(kRunningWater, nullptr, water)),
+                f32(IsSoundPlaying(mSound)),
+                f32(FindConsoleVariable(kScoreLimit)->mReadOnly),
+                f32(AllocateEntityId())};
+    }
+
+    static void ReadFile(ChunkFileWriter &file)
+    {
+        MemoryStream stream(file.Finish());
+        EXPECT_TRUE(ReadChunks(stream, "traces"));
+    }
+
     /// Walks, fights and throws, beside an enemy.
     void PlayWildly(f32 seconds)
     {
@@ -199,15 +262,27 @@ protected:
         NoteKill(blast);
     }
 
+    /// The fort's zones always choose its own, so that would begin again by itself.
+    static void BringWeather()
+    {
+        const WeatherPreset presets[] = {{.mKey = 1}, {.mKey = kRain}};
+        ChunkFileWriter file;
+        WriteWeatherChunk(file, presets);
+        ReadFile(file);
+    }
+
     /// One of each kind, in the middle of which the level ends.
     void LeaveTraces()
     {
-        EXPECT_TRUE(StartScreenEffectSetInCurrentStack(kScreenEffect, 1, 0));
         StartCameraShake(kLieDownShake, kNoEntity);
+        NoteGuestCam(FindLocalCharacter(), 60);
+        PushMatchNotice({});
         RequestSpawn({.mOwner = FindLocalCharacter()});
         SpeakLine(HashName("Closing.Night"));
-        PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mNoticedSound)});
-        SetWeatherIntensity(0.9f);
+        PlaySound({.mEvent = FindSoundEvent(HashName(Names::kLargeBlast)), .mOutHandle = &mSound});
+        PauseMusic();
+        SelectWeather(kRain);
+        EXPECT_TRUE(SetTextureAnimationState(kRunningWater, 100, 9));
         for (const ActorClient *actor : GetActorClients())
         {
             ShowAnnouncedShot(*actor);
@@ -217,6 +292,7 @@ protected:
         AssignJointId(mJoint, JointKind{});
         FireLinkSetByIndex(0, FindLocalCharacter(), 60);
         QueueDelayedResponse(60, mResponse, {.mEntity = FindLocalCharacter()});
+        ScheduleObjectEvent(60, {FindLocalCharacter(), 0}, 1);
         EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
         message->mAddress = ToAllMachines;
         PostEntityMessage(message);
@@ -230,6 +306,45 @@ protected:
                         .mSpeed = 0.01f,
                         .mPoints = {place, place + kWorldUp}});
         EXPECT_GT(GetWorldDecalCount(), 0u);
+        CutsceneObject *scene = FindCutscene(HashName("Opening"));
+        ASSERT_TRUE(scene);
+        scene->Start(false);
+    }
+
+    /// What files, other machines and the console may bring, but none of the levels here does.
+    void LeaveMoreTraces()
+    {
+        LoadContext context;
+        EXPECT_TRUE(OpenLoadSet("DLC", 3, context));
+        PointRegistry points;
+        points.mPoints.GrowAndAppend(RegisteredPoint());
+        const VariableSet variables(1);
+        const VariableSet *const sets[] = {&variables};
+        const u32 texels[8] = {};
+        const VolumeTextureData texture = {5, 2, texels};
+        ChunkFileWriter file;
+        WritePointChunk(points, file);
+        WriteVariableSetsChunk(file, sets);
+        WriteVolumeTextureChunk(file, {&texture, 1});
+        const PlacedCorona coronas[1] = {};
+        WritePlacedCoronas(file, coronas);
+        ReadFile(file);
+
+        MemoryStream record;
+        ConsoleVar(4000).Write(record);
+        MemoryStream input(record.GetData());
+        ConsoleVarClient(4000).Read(input);
+
+        BringWeather();
+        EXPECT_TRUE(AddCutscene(new CutsceneObject("Trace")));
+        EXPECT_TRUE(FindOrCreateItemDefinition(HashName("tank_cannon"), kWeaponCategory));
+        AddSystemLine(u"This was said before"); // a restart only hides it
+        GetClipTagIndex().KeepAnswer({}, {});
+        EXPECT_TRUE(SelectMaterialRemapSet(kRemaps));
+        FindConsoleVariable(kScoreLimit)->mReadOnly = true; // as in a match
+        GetRemoteConsole().mAwaitedCommand[0] = 'M';
+        SetConsoleOpenAllowed(false);
+        EXPECT_TRUE(PlayFullscreenMovie({.mName = "Films\\Fort_LVL01.ogv", .mIsLooped = true}));
     }
 
     bool BeginAgain()
@@ -237,6 +352,43 @@ protected:
         SeedRandom(3);
         return mGame.Run("Core.Restart") && mGame.WaitUntil([] { return GetLevelState() != LevelState::Play; }) &&
                mGame.WaitUntil([] { return GetLevelState() == LevelState::Play; });
+    }
+
+    /// Plays, leaves a trace of each kind, and begins again.
+    void PlayAndBeginAgain()
+    {
+        PlayWildly(4);
+        mGame.Pause();
+        ASSERT_TRUE(mGame.See(Names::kPausePage));
+        LeaveTraces();
+        ASSERT_TRUE(BeginAgain());
+    }
+
+    struct Rest
+    {
+        Variables mUnloaded;
+        Answers mAnswers;
+        Variables mMenus;
+    };
+    /// Plays a level, and returns to the menus.
+    Rest PlayToTheMenus(const char *level, bool leavesTraces = false)
+    {
+        EXPECT_TRUE(mGame.ReachFrontEnd() && mGame.Run(std::string("Core.StartGame ") + level) && mGame.ReachPlay());
+        EXPECT_TRUE(!leavesTraces || StartScreenEffectSetInCurrentStack(kScreenEffect, 1, 0)); // has no weight at first
+        mGame.Wait(0.5f);
+        if (leavesTraces)
+        {
+            LeaveTraces();
+            LeaveMoreTraces();
+        }
+        EXPECT_TRUE(mGame.Run("Core.Quit"));
+        TearDownLevel(); // as the next frame does, which then loads the menus' world
+        Variables unloaded;
+        const auto answers = Ask();
+        EXPECT_TRUE(mGame.See(Names::kMainMenuPage));
+        SeedRandom(3);
+        mGame.Wait(3);
+        return {std::move(unloaded), answers, Variables()};
     }
 
     static void ExpectSame(const Variables &before, const Variables &after, const Variables &quiet)
@@ -249,6 +401,7 @@ protected:
 
     Player mGame{kQuick};
     JointId mJoint = kNoJoint;
+    SoundHandle mSound = kNoSound;
     GroupResponse mResponse;
 };
 }
@@ -256,6 +409,7 @@ protected:
 TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
 {
     ASSERT_TRUE(mGame.ReachFrontEnd() && mGame.Run(kStartFort) && mGame.ReachPlay());
+    BringWeather();
     mGame.Wait(1);
     ASSERT_TRUE(BeginAgain());
     const Variables quiet;
@@ -263,37 +417,22 @@ TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
     ASSERT_TRUE(BeginAgain());
     const Variables before;
     const auto answers = Ask();
-    PlayWildly(4);
-    mGame.Pause();
-    ASSERT_TRUE(mGame.See(Names::kPausePage));
-    LeaveTraces();
-    ASSERT_TRUE(BeginAgain());
+    PlayAndBeginAgain();
     ExpectSame(before, Variables(), quiet);
     EXPECT_EQ(Ask(), answers);
 }
 
-/// Whatever files have brought differs from level to level.
-TEST_F(Leftovers, TheMenusAreTheSameWhicheverLevelWasPlayed)
+/// Files bring something else in each level, so whatever stays of them differs.
+TEST_F(Leftovers, NothingOfALevelIsThereAfterItsEndAndInTheMenus)
 {
     constexpr const char *kColumn = "Column/Column_LVL02";
-    const auto play = [&](const char *level, bool leavesTraces = false)
-    {
-        EXPECT_TRUE(mGame.ReachFrontEnd() && mGame.Run(std::string("Core.StartGame ") + level) && mGame.ReachPlay());
-        mGame.Wait(0.5f);
-        if (leavesTraces)
-        {
-            LeaveTraces();
-            AddSystemLine(u"This was said before"); // a restart only hides it
-        }
-        EXPECT_TRUE(mGame.Run("Core.Quit") && mGame.See(Names::kMainMenuPage));
-        SeedRandom(3);
-        mGame.Wait(3);
-        return Variables();
-    };
-    play(Names::kFortLevel);
-    play(kColumn);
-    const Variables quiet = play(Names::kFortLevel);
-    const Variables before = play(Names::kFortLevel);
-    ExpectSame(before, play(kColumn, true), quiet);
+    PlayToTheMenus(kColumn);
+    PlayToTheMenus(Names::kFortLevel);
+    const Rest quiet = PlayToTheMenus(kColumn);
+    const Rest before = PlayToTheMenus(kColumn);
+    const Rest after = PlayToTheMenus(Names::kFortLevel, true);
+    ExpectSame(before.mUnloaded, after.mUnloaded, quiet.mUnloaded);
+    EXPECT_EQ(after.mAnswers, before.mAnswers);
+    ExpectSame(before.mMenus, after.mMenus, quiet.mMenus);
 }
 }

@@ -1,9 +1,9 @@
 // The files of players who played an earlier version. tests/saves/players/ has a folder for each version, as it lay on
 // the player's machine. They must stay readable for good: nobody changes a file there.
 //
-// When a release stores something new, let PlayForAWhile set it, and keep the files of that version as well:
+// When a release stores something new, let PlayForAWhile set it from that version on, and keep its files as well:
 //
-//     VERSION=1.1 build/dev/tests/saves_test --gtest_also_run_disabled_tests --gtest_filter='StoredFiles.DISABLED_Write'
+//     VERSION=1.1 build/dev/tests/saves_test --gtest_also_run_disabled_tests --gtest_filter=StoredFiles.DISABLED_Write
 
 #include "core/console/registry.h"
 #include "core/console/run.h"
@@ -60,25 +60,26 @@ struct StoredFiles : UserTest
 };
 
 template <class T, u32 N>
-void Fill(T (&values)[N], T first)
+void Fill(T (&values)[N], T first, u32 count = N)
 {
-    for (u32 i = 0; i < N; ++i)
+    for (u32 i = 0; i < count; ++i)
     {
         values[i] = T(first + T(i));
     }
 }
 
 template <u32 N>
-void Fill(bool (&flags)[N], u32 seed)
+void Fill(bool (&flags)[N], u32 seed, u32 count = N)
 {
-    for (u32 i = 0; i < N; ++i)
+    for (u32 i = 0; i < count; ++i)
     {
         flags[i] = (i * i + seed) % 3 == 0;
     }
 }
 
-/// Nothing has its first value any more.
-void PlayForAWhile()
+/// Changes everything that a version stores. What later ones add goes behind `if (version >= 1.1)`: older files have
+/// the default there. So do keys, filters and achievements beyond the numbers here.
+void PlayForAWhile([[maybe_unused]] f64 version)
 {
     PlayerProfile &profile = gPlayerProfile;
     Fill(profile.mFoundBottles, 1);
@@ -95,7 +96,7 @@ void PlayForAWhile()
     profile.mSpawnerPlayers = 3;
     Fill(profile.mNewWeapons, 300u);
     Fill(profile.mFoundWeapons, 400u);
-    Fill(profile.mServerFilter.mSwitches, 0);
+    Fill(profile.mServerFilter.mSwitches, 0, 16);
     profile.mServerFilter.mRules[4] = 2;
     profile.mServerFilter.mRules[22] = 1;
     profile.mHasLoadout = true;
@@ -103,7 +104,7 @@ void PlayForAWhile()
     Fill(profile.mFlags, 1);
 
     LocalOptions &options = gLocalOptions;
-    Fill(options.mKeys, 30u);
+    Fill(options.mKeys, 30u, 44);
     options.mVolumes[0] = options.mVolumes[2] = 0.25f;
     options.mVolumes[1] = options.mVolumes[3] = 0.75f;
     options.mPadLayout = 2;
@@ -116,7 +117,7 @@ void PlayForAWhile()
     Fill(gCareer[0].mCounters, 1000u);
     Fill(gCareer[1].mCounters, 2000u);
     Fill(gCareer[0].mFloats, 0.5f);
-    Fill(gWonAchievements, 1);
+    Fill(gWonAchievements, 1, 35);
     std::fill_n(gLastingStatistics, kNamedStatisticCount, 77);
     gGameCounts[0] = {1, 2, 3};
     gGameCounts[1] = {4, 5, 6};
@@ -162,7 +163,8 @@ TEST_F(StoredFiles, OfEachVersionStayReadable)
         const u32 career = gCareer[0].mCounters[3];
         gPlayerProfile = {};
         gLocalOptions = {};
-        PlayForAWhile();
+        std::ranges::fill(gWonAchievements, false);
+        PlayForAWhile(std::stod(version.path().filename()));
         const std::vector<u8> expected = DescribeProfile();
         EXPECT_EQ(std::ranges::mismatch(profile, expected).in1 - profile.begin(), i64(expected.size()));
         EXPECT_EQ(career, 1003u);
@@ -197,7 +199,7 @@ TEST_F(StoredFiles, DISABLED_Write)
     const char *version = std::getenv("VERSION");
     ASSERT_TRUE(version);
     LoadProfile();
-    PlayForAWhile();
+    PlayForAWhile(std::stod(version));
     for (u32 file = 1; file <= u32(ProfileFile::GameCounts); file *= 2)
     {
         ChangeProfile(ProfileFile(file));

@@ -100,7 +100,7 @@ void AimRig::SetAimLayer(const Layer &layer, f32 position, bool isActive, f32 dt
 void AimRig::UpdateAimRig(const PoseClips *clips, f32 dt)
 {
     const CharacterAnimationState &state = mController.mState;
-    // Who lies has his feet free all the time, and aims with his trunk and arms.
+    // The feet of prone characters are always free. They aim with their torso and arms.
     const bool isOffHisFeet =
         state.mStance != PoseStance::Prone && (CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree);
     const bool isActive = clips && state.mIsAlive && !state.mIsRagdoll && state.mHasWeapon && !isOffHisFeet &&

@@ -473,7 +473,7 @@ void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, Animatio
     }
 }
 
-/// Nobody stands exactly as the others do, and a new variation is reached without a jump.
+/// Gives each character a slightly different pose, and blends to a new variation without a jump.
 void CharacterAnimationController::UpdateIdlePose(f32 dt)
 {
     AnimationClipPlayer *player = mIdlePoseClip ? FindPlayerNode(mIdlePoseClip) : nullptr;

@@ -136,7 +136,7 @@ NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *regi
     return ofDeath ? ChooseDeathVersion(set, list) : ChooseClipVersion(set, list);
 }
 
-/// Whoever runs stumbles over his own speed, wherever he was hit.
+/// Running AI characters stumble forwards, wherever they were hit.
 NameHash CharacterAnimationController::ChooseLegsHitClip(const Vector3 &direction) const
 {
     const Vector3 way = LevelDirection(mState.mVelocity);
@@ -258,7 +258,7 @@ void CharacterAnimationController::PlayBodyHit(bool forced)
     mBodyHitClip = PlayClip(kClipFlags | AnimationNode::Overlay, kOtherPriority, clip, link, nullptr);
 }
 
-/// As somebody holds them from now on: whom it hurts clenches them.
+/// Hurt characters clench their hands from now on.
 void CharacterAnimationController::PlayHandPoses()
 {
     constexpr u32 kPriority = 256;

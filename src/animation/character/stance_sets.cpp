@@ -511,7 +511,7 @@ f32 StanceSets::GetCycle(u32 index) const
     return BlendCycles(lengths[0], lengths[1], slot.mFraction);
 }
 
-/// Those who set off together don't march in step.
+/// Varies the cycle slightly, so that characters who set off together don't march in step.
 void StanceSets::MatchCycles()
 {
     constexpr f32 kVariation = 0.1f;

@@ -55,7 +55,7 @@ PoseTable::~PoseTable()
     }
 }
 
-/// What all entries begin with.
+/// Reads the part that all entries have in common.
 static bool ReadBase(Stream &stream, PoseClips &clips)
 {
     const u32 version = ReadStreamU32(stream);
@@ -116,7 +116,7 @@ static void WriteCommonClips(Stream &stream, const PoseClips &clips)
     }
 }
 
-/// Of what has versions 0 and 1.
+/// Reads the version of a part that only has versions 0 and 1.
 static u32 ReadVersion(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
@@ -206,7 +206,7 @@ static void ReadSet(Stream &stream, PoseTableEntry &entry)
     entry.mClips.mIdleTemplate = version > 0 ? ReadStreamU32(stream) : ~0u;
 }
 
-/// Null for a type that nobody knows.
+/// Returns null if the type is unknown.
 static PoseTableEntry *ReadEntry(Stream &stream)
 {
     const u32 form = ReadStreamU32(stream);

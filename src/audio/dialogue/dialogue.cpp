@@ -82,8 +82,8 @@ static DialogueEventPlayer *FindEventPlayer(DialogueHandle handle)
     return handle >= kFirstEventHandle ? FindPlayer(Span(sEvents), handle) : nullptr;
 }
 
-/// Null when all are taken. Handles go round from the first one to below the end, so that who was broken off doesn't
-/// hold the next one.
+/// Returns null if all are in use. Handles go up to `endHandle` before they start again, so a line that was broken off
+/// doesn't share its handle with the next one.
 template <class Player>
 static Player *TakePlayer(Span<std::unique_ptr<Player>> players, DialogueHandle firstHandle, DialogueHandle endHandle,
                           DialogueHandle &lastHandle)
@@ -117,7 +117,8 @@ static DialogueEventPlayer *TakeEventPlayer()
     return TakePlayer(Span(sEvents), kFirstEventHandle, std::numeric_limits<DialogueHandle>::max(), sLast);
 }
 
-/// Nobody says two things at once. False: what is said already matters more.
+/// Stops what the speakers are saying, because nobody can say two things at once. Returns false if that has a higher
+/// priority.
 static bool BreakOffSpeakers(EntityId speaker, Span<const DialogueSettings::Speaker> speakers, u8 priority,
                              bool isSingleLine = false)
 {
@@ -393,7 +394,7 @@ void UpdateDialogue()
         }
     }
     UpdateSubtitle();
-    // Whoever hears of an end may ask for the next line at once.
+    // A receiver of these messages may ask for the next line at once.
     const DynamicArray<EntityMessage *> results = std::exchange(sResults, DynamicArray<EntityMessage *>());
     for (EntityMessage *message : results)
     {

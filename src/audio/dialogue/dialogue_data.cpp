@@ -51,7 +51,7 @@ void ClearDialogueStores()
 
 // Waves that are loaded in advance
 
-/// Null when the line's wave stays in memory, or is streamed.
+/// Returns null if the line's wave stays in memory or is streamed.
 static WaveSample *FindPreparedWave(const DialogueEvent &event, i32 index)
 {
     const bool isEntry = index >= 0 && static_cast<u32>(index) < event.mEntries.GetCount();
@@ -298,7 +298,7 @@ static bool ReadDialogueLineChunk(const ChunkHeader &header, Stream &stream)
     return Enter(stream, sLines, std::move(line));
 }
 
-/// What old versions said about when it is spoken: lists that nothing follows any more.
+/// Old versions store rules about when a line is spoken. They are no longer used.
 static bool HasRules(u32 version)
 {
     return version >= 1 && version <= 6;

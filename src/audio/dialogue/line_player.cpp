@@ -162,7 +162,7 @@ void DialogueLinePlayer::BeginLine()
         }
         ShowSubtitle(*line, mSpeaker, seconds, lastsAsText);
     }
-    // For as long as he speaks.
+    // The face moves for as long as the speaker speaks.
     if (FacialAnimation *face = FindFace(mSpeaker); face && face->AddEntry(line->mAnimation, true))
     {
         mFaceClip = line->mAnimation;

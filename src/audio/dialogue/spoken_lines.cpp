@@ -78,7 +78,7 @@ void ResetSpokenLines()
     sSpoken = kNoDialogue;
 }
 
-/// Of somebody who is there: he says it at once.
+/// A line with a sender is spoken by him, at once.
 static bool PlayLine(const EntityMessage &message)
 {
     const auto *line = message.GetPayload<KeyValuePayload>();

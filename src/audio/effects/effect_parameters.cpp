@@ -19,7 +19,7 @@ static void WriteValues(Stream &stream, const Values &...values)
     (WriteStreamBytes(stream, sizeof(values), &values), ...);
 }
 
-/// For a value whose place held something else in older versions.
+/// Older versions stored something else in place of some values.
 static void ReadOrSkip(Stream &stream, bool isStored, f32 &value)
 {
     const f32 word = ReadStreamF32(stream);

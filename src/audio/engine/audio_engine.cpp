@@ -58,7 +58,7 @@ static Graph sGraph;
 static bool sHasEngine;
 static LimiterFade sLimiter;
 
-/// Null when it, or one that it sends to, couldn't be made.
+/// Returns null if the bus, or one that it sends to, couldn't be created.
 static AudioVoice *CreateBus(u32 channels, Stage stage, std::initializer_list<AudioVoice *> sends)
 {
     AudioVoice *bus =

@@ -192,7 +192,7 @@ void SoundVoice::SetFadeEnabled(bool enabled)
     }
 }
 
-/// False when there is nothing to fade.
+/// Returns false if there is nothing to fade out.
 bool SoundVoice::BeginFadeOut()
 {
     const FadeParameters fadeOut = {.mFadeIn = false, .mDoneFlag = &mFadeOutDone};

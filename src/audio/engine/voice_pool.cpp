@@ -156,7 +156,7 @@ void VoicePool::Update(bool isNewFrame)
     }
     FreeReleasedStreams();
 
-    // What pauses, goes on or begins in one frame does so in one pass.
+    // Voices that pause, resume or start in one frame do so in the same pass of the mixer.
     const AudioHold hold;
     for (auto item : mVoices)
     {

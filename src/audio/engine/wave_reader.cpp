@@ -76,7 +76,7 @@ bool WaveReader::ReadBytes(u32 start, u32 size, void *destination)
     return !mHasFailed;
 }
 
-/// Of PCM as far as the end of the wave or its loop, of ADPCM as far as the block's.
+/// Reads PCM up to the end of the wave or of its loop, and ADPCM up to the end of the block.
 u32 WaveReader::ReadPiece(i16 *outSamples, u32 frames)
 {
     const WaveFormat &format = mWave.mFormat;

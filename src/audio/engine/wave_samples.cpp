@@ -37,7 +37,7 @@ struct StoredWave
 
 static LoadSetStore<StoredWave> sWaves;
 
-// Of waves with a source file. The queue is made for the first load.
+// Waves with a source file. The queue is created for the first load.
 static WorkerQueue *sLoadQueue;
 static DynamicArray<WaveSample *> sLoadingWaves; // counts as a user of each
 

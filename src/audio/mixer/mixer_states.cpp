@@ -34,7 +34,7 @@ static_assert(kDefaultMixerState == 0x5c13d641);
 
 static constexpr u32 kMostPushedStates = 9;
 
-// What stands above the default state, the top last.
+// The states above the default one. The last one is on top.
 static StackEntry sStack[kMostPushedStates];
 static u32 sPushedCount;
 
@@ -55,7 +55,7 @@ static const MixerState *FindMixerState(NameHash name)
     return nullptr;
 }
 
-/// Null when nothing is pushed and the data has no default state.
+/// Returns null if nothing has been pushed and the data has no default state.
 static const MixerState *GetTopState()
 {
     return sPushedCount > 0 ? sStack[sPushedCount - 1].mState : FindMixerState(kDefaultMixerState);
@@ -83,7 +83,7 @@ bool ApplyMixerState(NameHash name, f32 fadeSeconds)
     return state != nullptr;
 }
 
-/// Those of the state on top.
+/// Applies the effects of the state on top.
 static void ApplyMixerEffects(f32 fadeSeconds)
 {
     if (const MixerState *state = GetTopState())

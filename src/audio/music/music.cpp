@@ -577,7 +577,7 @@ void SaveMusicState(Stream &stream)
     EndChunk(stream);
 }
 
-/// True: it played.
+/// Returns true if the player was playing.
 static bool RestorePlayer(Stream &stream, LayerPlayer &player)
 {
     if (!ReadStreamBool(stream) || ReadStreamU8(stream) != 1)

@@ -319,7 +319,7 @@ static void ReadCue(Stream &stream, MusicCue &cue)
     kBodies[static_cast<u32>(cue.mType)](stream, cue, bodyVersion);
 }
 
-/// What was damaged isn't taken over.
+/// Discards damaged data.
 bool ReadTracksAndCues(Stream &stream)
 {
     constexpr u32 kLeastTrack = 36, kLeastCue = 12;

@@ -76,7 +76,7 @@ void ReleaseMusicSequences()
     sSequences.DeleteHashTableValues();
 }
 
-/// What each of them stores: its graph, and a text that only the editor needs.
+/// Reads the graph, and skips a text that only the editor needs.
 static bool ReadSequence(Stream &stream, MusicSequence &sequence)
 {
     if (ReadStreamU32(stream) != 0 || !sequence.mSteps.Read(stream))

@@ -179,7 +179,7 @@ static bool IsAudible(const SoundEvent &event, const Vector3 &position)
     return !(event.mAudibleDistance < kAudibleEverywhere) || IsWithinListenerRange(position, event.mAudibleDistance);
 }
 
-/// To the nearest one, and never more than for none.
+/// Measures to the nearest listener. The result is never more than it is without listeners.
 static f32 GetSquaredListenerDistance(const Vector3 &position)
 {
     constexpr f32 kFarthest = 999999;
@@ -296,7 +296,7 @@ static void CheckDeferredSound(SoundInstance &sound, bool withIntro)
     }
 }
 
-/// Of an instance that has its place, volume and owner.
+/// Call it once the instance has its position, volume and owner.
 static void StartSoundInstance(SoundInstance &sound, SoundEvent &event)
 {
     AddSoundUser(event);

@@ -248,7 +248,7 @@ static void ReadOutputMode(SoundEvent &event, Stream &stream)
     event.mOnRearSpeakers = ReadStreamU32(stream) == 1;
 }
 
-/// What the versions have appended, one after the other.
+/// Reads the fields that later versions have added, in their order.
 static void ReadEventAdditions(SoundEvent &event, Stream &stream, u32 version)
 {
     event.mStimulusKind = version >= kWithStimulus ? ReadStreamU32(stream) : 0;

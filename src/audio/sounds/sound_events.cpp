@@ -9,7 +9,7 @@ namespace Kovra
 {
 namespace
 {
-/// What a store holds for a name or an alias: one use of the item.
+/// A store's entry for a name or an alias. It counts as one user of the item.
 struct NamedItem
 {
     explicit NamedItem(SoundItem &item) : mItem(&item) { AddSoundUser(item); }

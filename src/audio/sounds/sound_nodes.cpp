@@ -203,7 +203,7 @@ static void CreateLeafVoice(SoundNode &node, const SoundSample &sample)
         node.mState = SoundNodeState::Delay;
         return;
     }
-    // What follows a sample that was fully heard up to its end doesn't fade in again.
+    // After a sample that was played to its end, the next one doesn't fade in again.
     StartSoundNodeVoice(node, isFirst || node.mFadeTime != 0);
 }
 
@@ -240,7 +240,7 @@ static void StartWithNewDraws(SoundNode &node)
     StartSoundNode(node, ChooseSoundEventChild(event));
 }
 
-/// Null when the pool is empty.
+/// Returns null if the pool is empty.
 static SoundNode *TakeSoundNode(SoundTree &tree, SoundEvent &event)
 {
     const i32 index = sTakenNodes.Take();
@@ -278,7 +278,7 @@ static void StartBranches(SoundBranches &branches, SoundTree &tree, SoundEvent &
     }
 }
 
-/// Of a node that is done.
+/// The node must be done.
 static void StartSoundNode(SoundNode &node, SoundItem *child)
 {
     if (child->mIsLeaf)

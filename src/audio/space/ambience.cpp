@@ -12,7 +12,7 @@ namespace Kovra
 {
 namespace
 {
-/// What is to be heard at the listener's place: a zone, the default ambience, or nothing.
+/// The ambience at the listener's position: a zone, the default one, or none.
 struct AmbienceSlot
 {
     const AmbientZone *mZone = nullptr;

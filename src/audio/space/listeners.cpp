@@ -22,7 +22,7 @@ static Listener sListeners[kListenerCount];
 static Vector3 sTrackedPosition;
 static Vector3 sTrackedMove;
 
-/// As it is now. While the current view isn't in use, it stays as it was.
+/// Updates the listener first. It stays unchanged while the current view isn't in use.
 static const Listener &GetListener(u32 index)
 {
     Listener &listener = sListeners[index];

@@ -64,7 +64,7 @@ static f32 GetTransmission(const RayHit &hit)
 
 namespace
 {
-/// What is on the way of a sound. The materials say later how much of it they keep back.
+/// Collects the surfaces between a sound and its listener. Their materials later say how much sound they absorb.
 struct SoundLine final : LineHitList
 {
     f32 EntityHitWeight(const RayHit &, u16) const override { return 0; }
@@ -102,7 +102,7 @@ static f32 MeasureOcclusion(u32 listener, const VoiceSpace &voice)
                                                                                           : occlusion;
 }
 
-/// For the listener who hears it best.
+/// Returns the occlusion for the listener who hears the voice best.
 static f32 MeasureOcclusion(const VoiceSpace &voice)
 {
     constexpr f32 kNone = 2;
@@ -123,7 +123,8 @@ static bool CanTestOcclusion(const VoiceSpace &voice)
     {
         return false;
     }
-    // As many as fit into the budget on a usual machine: where time stands still within a frame it would never end.
+    // About as many as fit into the budget on a usual machine. Without this limit, tests would never end if the clock
+    // stands still within a frame.
     constexpr u32 kMostTests = 16;
     return !voice.mOcclusionInitialised || (voice.mOcclusionStamp != sCycle && sTestCount < kMostTests &&
                                             f32(sTicksSpent) < gOcclusionRules.mBudget * kTicksPerSecond);

@@ -106,7 +106,7 @@ static bool IsListenerInOuterRadius(const Phonon &phonon)
     return phonon.mFlags & kPhononHasOuterRadius && IsWithinListenerRange(phonon.mPosition, phonon.mOuterRadius);
 }
 
-/// Of one that is silent: whether the listeners make it start.
+/// Returns whether the listeners make a silent phonon start.
 static bool UpdateTrigger(Phonon &phonon, bool isInRange)
 {
     if (phonon.mSoundEvent->IsLooping())

@@ -57,7 +57,7 @@ void SetSpeakerCount(u32 count)
     sLayout = count > 2 ? &kSurround : &kStereo;
 }
 
-/// What has no direction is ahead.
+/// Sounds without a direction count as ahead.
 static Vector2 MakeDirection(f32 side, f32 ahead)
 {
     const f32 length = std::sqrt(side * side + ahead * ahead);

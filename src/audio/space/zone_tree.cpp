@@ -81,7 +81,7 @@ void ZoneTree::Read(Stream &stream, u32 leafCount)
     }
 }
 
-/// As many as leave the child whole.
+/// Returns the largest number of steps that doesn't cut into the child.
 static u8 CountSteps(const Bounds &bounds, u32 side, const Bounds &child)
 {
     const Bounds::Range &range = child[side % 3];

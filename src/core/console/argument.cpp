@@ -12,7 +12,7 @@ static Char LowerCase(Char c)
     return c >= 'A' && c <= 'Z' ? static_cast<Char>(c - 'A' + 'a') : c;
 }
 
-/// What follows a start, or null when the text doesn't begin with it.
+/// Returns the rest of the text after `start`, or null if the text doesn't begin with it.
 template <typename Char, typename StartChar>
 static const Char *SkipStart(const Char *text, const StartChar *start)
 {

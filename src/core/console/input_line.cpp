@@ -87,7 +87,8 @@ public:
     {
     }
 
-    /// Null when there is none. Behind an empty text the first one comes.
+    /// Returns the next name in alphabetical order, or null if there is none. After an empty text that is the first
+    /// one.
     const char16_t *FindAfter(const char16_t *text)
     {
         mAfter = text;

@@ -60,7 +60,7 @@ static void AppendUtf8(std::string &text, u32 c)
     }
 }
 
-/// With date and time, as a log. In one piece, because several threads print.
+/// Writes date, time and text as one piece, because several threads print.
 static void WriteToStandardOutput(const char16_t *text)
 {
     const DateTime now = GetLocalDateTime(false);

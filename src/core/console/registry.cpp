@@ -41,7 +41,7 @@ struct NameTable
                                 { return CompareWideNoCase(entry->mName, value) < 0; });
     }
 
-    /// False when there is no memory.
+    /// Returns false if out of memory.
     bool Insert(Entry *entry)
     {
         if (!mInOrder.GrowArray() || !mByKey.InsertHashEntry(GetConsoleNameKey(entry->mName), entry))
@@ -101,7 +101,7 @@ NameHash GetConsoleNameKey(const char16_t *name)
     return key;
 }
 
-/// For mistakes of the program that would otherwise only show as a missing name.
+/// Reports mistakes in the program that would otherwise only show as a missing name.
 static void WarnDeveloper([[maybe_unused]] const char *problem, [[maybe_unused]] const char16_t *name)
 {
 #ifndef NDEBUG

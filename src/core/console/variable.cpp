@@ -54,7 +54,7 @@ bool StoreConsoleString(const Var &variable, const char16_t *text, u32 length)
     return fits;
 }
 
-/// What is wrong with the text, or null when it is stored as it is.
+/// Returns an error message, or null if the value was stored unchanged.
 static const char16_t *StoreFromText(const Var &variable, const char16_t *text)
 {
     switch (variable.mType)

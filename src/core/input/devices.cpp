@@ -38,7 +38,7 @@ static Device sDevices[kInputDeviceCount];
 static bool sPadInUse = false;
 static bool sIsPadLost = false;
 
-// Of the mouse.
+// The mouse
 static bool sWantCapture = true;
 static bool sIsCaptured = false;
 static bool sMenuPointerMode = false;
@@ -317,7 +317,7 @@ static void PlacePointerUnderCursor(const Window &window)
                        static_cast<f32>(y - place.mY) * static_cast<f32>(height) / static_cast<f32>(place.mHeight));
 }
 
-/// As far as the desktop's cursor would go, however large the picture is shown.
+/// Moves the pointer as far as the desktop's cursor would move, however large the picture is shown.
 static void MovePointerWithMouse(const Window &window, const MouseInput &mouse)
 {
     i32 width = 0;

@@ -7,7 +7,7 @@ namespace Kovra
 {
 namespace
 {
-/// With two keys and two pad inputs each; kNoInput where there is only one.
+/// Up to two keys and two pad inputs each; kNoInput if there is only one.
 struct Binding
 {
     u32 mKeys[2];

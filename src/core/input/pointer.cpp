@@ -25,7 +25,7 @@ PointerState &GetPointer()
     return sPointer;
 }
 
-/// To a fraction of the picture.
+/// Takes fractions of the picture.
 static void MoveTo(f32 x, f32 y)
 {
     x = ClampToUnit(x);

@@ -19,7 +19,7 @@ f32 FrustumSliceBoundingSphere(const FrustumSlice &slice, Vector3 &outCentre)
     const f32 slopes = slice.mSlopeX * slice.mSlopeX + slice.mSlopeY * slice.mSlopeY;
     const f32 nearCorner = slopes * slice.mNear * slice.mNear; // squares of the corners' distances from the axis
     const f32 farCorner = slopes * slice.mFar * slice.mFar;
-    // As far from the near corners as from the far ones, but never beyond the far plane.
+    // The centre is as far from the near corners as from the far ones, but never beyond the far plane.
     const f32 balanced = slice.mNear + (farCorner + length * length - nearCorner) / (2 * length);
     outCentre = {0, 0, balanced < slice.mFar ? balanced : slice.mFar};
     const f32 depth = slice.mFar - outCentre.z;

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Of unit length. It leaves out the smallest part of the direction, so that the rest isn't near zero.
+/// Returns a unit vector. Leaves out the smallest component of the direction, so that the others aren't near zero.
 static Vector3 FindPerpendicular(const Vector3 &v)
 {
     const f32 x = std::fabs(v.x), y = std::fabs(v.y), z = std::fabs(v.z);

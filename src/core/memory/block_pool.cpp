@@ -159,7 +159,7 @@ BlockPool::Chunk **BlockPool::FindLink(const void *start)
     return link;
 }
 
-// Without memory the table stays as it is, and its chains get longer.
+// If out of memory, the table stays as it is, and its chains get longer.
 void BlockPool::GrowTable()
 {
     const u32 oldCount = mBucketCount;

@@ -151,7 +151,7 @@ void SetLaunchArgumentHandler(void (*handler)(const char *argument, const char *
     sLaunchArgumentHandler = handler;
 }
 
-/// What follows the name in the argument, "" or the '=' with the value. Null when it isn't this name.
+/// Returns what follows the name in the argument: "", or '=' and the value. Returns null if the names differ.
 static const char *MatchName(const char *argument, const char *name)
 {
     if (!HasPrefix(*name) && HasPrefix(*argument))
@@ -168,7 +168,7 @@ static const char *MatchName(const char *argument, const char *name)
     return *name == '\0' ? argument : nullptr;
 }
 
-/// As MatchName, for the first argument that fits.
+/// Calls MatchName for each argument and returns the first result.
 static const char *FindOption(const char *name)
 {
     if (*name == '\0')

@@ -51,7 +51,7 @@ static std::string TrimmedText(const char *begin, const char *end)
     return begin < end ? std::string(begin, end) : std::string();
 }
 
-/// What a line gives to its key. False for comments and lines without '='.
+/// Splits a line into key and value. Returns false for comments and for lines without '='.
 static bool SplitLine(const char *line, std::string &outKey, std::string &outValue)
 {
     const char *end = FindLineEnd(line);

@@ -72,7 +72,7 @@ void BitWriter::PackBits(u32 value, u32 count)
         return;
     }
     mBitCount = position + count;
-    // What is to be written stands at the top of a word that also has room for the bits before it in the first byte.
+    // The new bits are at the top of a word, after room for the bits that the first byte already has.
     u64 bits = (u64(value) << (64 - count)) >> (position % 8);
     u8 *byte = mData + position / 8;
     *byte = u8(*byte | bits >> 56);

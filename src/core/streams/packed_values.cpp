@@ -31,7 +31,7 @@ static constexpr u32 LowBits(u32 count)
     return count == 0 ? 0 : ~0u >> (32 - count);
 }
 
-/// To the nearest code, within `bits`.
+/// Returns the nearest code that fits into `bits`.
 static u32 RoundToCode(f32 value, u32 bits)
 {
     const f64 highest = LowBits(bits);

@@ -72,7 +72,7 @@ private:
         }
     }
 
-    /// Null when all are used up.
+    /// Returns null if all have been used.
     const FormatArgument *TakeArgument() { return mNext < mCount ? &mArguments[mNext++] : nullptr; }
 
     /// Digits, or a '*' whose number is an argument.

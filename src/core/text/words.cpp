@@ -17,7 +17,7 @@ static bool IsBlank(char character)
     return character == ' ' || character == '\t';
 }
 
-/// Without white space at either end.
+/// Removes white space at both ends.
 static Span<const char> TrimText(Span<const char> text)
 {
     while (text.mCount > 0 && IsBlank(text[0]))

@@ -247,7 +247,7 @@ static bool RememberPlace(const WindowStatus &status)
     return true;
 }
 
-/// For a window that has only been full screen: the picture's size, or as much of it as the screen has room for.
+/// Returns a place for a window that has only been full-screen: as large as the picture, or as the screen allows.
 static ScreenRectangle FindFirstPlace(const Window &window, i32 width, i32 height)
 {
     constexpr i32 kFrame = 64; // more than a frame takes, which the window doesn't have yet

@@ -59,7 +59,7 @@ static bool ReadOnce(LoadSetStore<Template> &store, const ChunkHeader &header, S
     return record && store.InsertStoreEntry(header.mMore[0], record);
 }
 
-/// What is there already keeps all but the texture, which may have come only now.
+/// An effect that already exists only takes the texture, which may not have been loaded before.
 template <class Template>
 static bool ReadWithTexture(LoadSetStore<Template> &store, const ChunkHeader &header, Stream &stream,
                             bool (*read)(Template &record, Stream &stream, u32 version))

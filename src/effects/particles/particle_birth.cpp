@@ -14,7 +14,7 @@ static u32 LimitCount(f32 count)
     return count > 0 ? u32(std::min(count, f32(kMaxParticles))) : 0;
 }
 
-/// What rate and count are multiplied with.
+/// Returns the factor for rate and count.
 f32 ParticleEmitter::GetShapeMeasure() const
 {
     return mEmitter->mFlags & EmitterTemplate::ByArea     ? GetShapeArea(mShape)
@@ -48,7 +48,7 @@ void ParticleEmitter::EmitParticles(f32 seconds)
     }
 }
 
-/// As many as a stretch of time brings forth, the last of them `offset` seconds ago.
+/// Spawns as many particles as the emitter does in `span` seconds, the last of them `offset` seconds ago.
 void ParticleEmitter::PrewarmSpan(f32 span, f32 offset)
 {
     const f32 rate = EvaluateSampledCurve(mEmitter->mRateCurve, mAge) * GetShapeMeasure() * mOwner.mScales.mRate;
@@ -154,7 +154,7 @@ void ParticleEmitter::SpawnParticle(f32 age, f32 frameSeconds, bool hasSound)
     }
     if (mEmitter->mFlags & EmitterTemplate::Accelerates)
     {
-        // With the speed that it has got since then, flight is the same at any frame rate.
+        // Acceleration since the particle's birth makes its flight the same at any frame rate.
         const f32 strength = EvaluateSampledCurve(mEmitter->mAccelerationCurve, 0);
         particle.mPosition += mEmitter->mAcceleration * (strength * 0.5f * age * age);
         particle.mVelocity += mEmitter->mAcceleration * (strength * age);

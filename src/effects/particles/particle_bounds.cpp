@@ -14,8 +14,8 @@ namespace Kovra
 static constexpr f32 kFaintest = 10.0f / 255; // an alpha that nobody sees
 static constexpr f32 kFarthest = 1e5f;        // metres; no level is larger
 
-/// For how many seconds of its first speed a particle gets on; without drag as long as it lives. That is also the time
-/// in which it reaches the speed that a steady push gives it.
+/// Returns how far drag lets a particle fly, in seconds of flight at its first speed. Without drag, that is longer than
+/// any life. A constant push brings a particle to its final speed in the same time.
 static f32 GetDragTime(const EmitterTemplate &emitter, const ParticleTemplate &particle, f32 scale)
 {
     const bool bySize = emitter.mFlags & EmitterTemplate::DragBySize;
@@ -46,7 +46,7 @@ static void Widen(Bounds &box, f32 margin)
     }
 }
 
-/// To the smaller ends of both, and to the greater ones.
+/// Adds the smaller ends of both boxes, and the greater ones.
 static void AddBox(Bounds &box, const Bounds &reach)
 {
     for (u32 axis = 0; axis < 3; ++axis)

@@ -70,7 +70,7 @@ void ParticleEmitter::PushParticle(Particle &particle, f32 seconds) const
     }
 }
 
-/// Nothing else moves them then. Who has reached the end dies.
+/// Nothing else moves these particles. They die when they reach the end of the path.
 void ParticleEmitter::MoveAlongPath(u32 count)
 {
     for (u32 i = 0; i < count; ++i)

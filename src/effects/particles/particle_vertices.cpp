@@ -33,7 +33,7 @@ static u32 GetSeedBits(f32 seed)
     return bits;
 }
 
-/// Of a fade between two distances, either of which may be the nearer one.
+/// Fades between two distances. Either of them may be the nearer one.
 static f32 GetFade(f32 distance, f32 whole, f32 gone)
 {
     return whole == gone ? 0 : std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);

@@ -230,7 +230,7 @@ void EffectInstance::SetEffectElapsed(f32 elapsed)
     }
 }
 
-/// Null where the element is an emitter.
+/// Returns null if the element is an emitter.
 TrailElement *EffectInstance::GetTrail(u32 index) const
 {
     return mTemplate->mElements[index].mIsTrail ? static_cast<TrailElement *>(mElements[index]) : nullptr;

@@ -40,7 +40,7 @@ private:
 }
 
 static EffectUpdateJob sJob;
-// Those that wait for the pass in which bones have their places.
+// Effects that wait for the pass in which bones have their final places.
 static DynamicArray<EffectInstance *> sLateEffects;
 
 static void CopyViews()

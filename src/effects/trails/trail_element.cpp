@@ -180,7 +180,7 @@ void TrailElement::SetPoints(Span<const Vector3> points)
     }
 }
 
-// As a part of an effect
+// Part of an effect
 
 void TrailElement::Update(bool isVisible)
 {

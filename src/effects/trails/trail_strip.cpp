@@ -1,4 +1,4 @@
-// What is drawn of a trail: a strip of quads, from its oldest point to its source.
+// Draws a trail as a strip of quads, from its oldest point to its source.
 
 #include "core/maths/noise.h"
 #include "effects/data/trail_template.h"

@@ -125,7 +125,7 @@ void StartLevelWind()
     SetLevelWind({GetBlueprintFloat(wind, HashName("East"), 0), 0, GetBlueprintFloat(wind, HashName("North"), 0)});
 }
 
-/// What a gust makes of the wind, `ahead` metres down the wind.
+/// Returns the factor by which a gust changes the wind, `ahead` metres downwind.
 static f32 GetGust(f32 ahead)
 {
     constexpr f32 kLength = 25, kRate = 0.25f;

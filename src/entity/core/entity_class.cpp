@@ -21,7 +21,7 @@ constexpr u16 kFirstGameClass = 0x8000;
 const EntityClass *sClasses[kEngineClassCount + kGameClassCount];
 }
 
-/// Null for an id that no class can have.
+/// Returns null if no class can have this id.
 static const EntityClass **FindSlot(u16 classId)
 {
     const u32 gameIndex = static_cast<u32>(classId - kFirstGameClass);

@@ -230,7 +230,8 @@ void RemoveFromDestroyQueue(EntityObject &object)
     *link = object.mPlaces.mNextToDestroy;
 }
 
-/// What a Shutdown marks stands in front and is shut down too, before anything is deleted.
+/// Shuts down queued objects before any of them is deleted. Objects that a Shutdown marks are added at the front and
+/// are shut down too.
 static void ShutDownQueuedObjects()
 {
     while (sDestroyQueue->mPlaces.mDestroyStep == DestroyStep::Queued)

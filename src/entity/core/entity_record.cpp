@@ -50,7 +50,7 @@ void RestrictEntityRecords(bool restricted)
     sIsRestricted = restricted;
 }
 
-/// For an object that has the id already.
+/// Reads the record into the object that already has its id.
 static bool ReadAnew(EntityObject &present, u16 classId, Span<const u8> body)
 {
     if (!present.AcceptsReinstantiation() || present.GetClassId() != classId)

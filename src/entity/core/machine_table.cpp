@@ -202,7 +202,7 @@ void RemoveMachine(i32 slot)
     sTable->mFreeSlots.Release(slot);
 }
 
-/// Of friends; more players than that share places.
+/// Looks at the places of friends. If there are more players than places, they share them.
 static bool IsPlaceFree(EntityId id)
 {
     u32 taken = 0;

@@ -148,7 +148,7 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
             outPosition += mAhead * (std::min(beyond, kEvenAhead) + kEvenAhead * (1 - left));
             outVelocity = mAhead * left;
         }
-        // As a damped spring: neither his place nor his speed jumps.
+        // The error fades like a damped spring, so neither position nor speed jumps.
         constexpr f32 kRate = 1 / kCorrectionTime;
         const f32 passed = std::max(now - mErrorTime, 0.0f); // the host's time may set the clock back
         const f32 left = std::exp(-kRate * passed);

@@ -34,8 +34,8 @@ struct DelayedLink
 
 DynamicArray<EventLinkSet> sLinkSets;
 
-// Those that wait stand at the front, in the order in which they were fired. Those that are due stand at the end while
-// they are sent, the next one first.
+// Waiting links are at the front, in the order in which they were fired. While due links are being sent, they are at
+// the end, the next one first.
 DelayedLink sDelayed[kMostDelayed];
 u32 sWaitingCount;
 u32 sDueCount;
@@ -472,7 +472,7 @@ void WriteSavedMessages(Stream &stream)
     EndChunk(stream);
 }
 
-/// False for a payload that the message can't have: its receivers would read past the end.
+/// Returns false if the message can't have such a payload: its receivers would read past the end.
 static bool ReadDelayedLink(Stream &stream, DelayedLink &delayed)
 {
     EventLink &link = delayed.mLink;

@@ -44,10 +44,10 @@ struct PayloadKind
     u32 mDefault[8] = {};
     PayloadForm mForms[5] = {}; // the first one is written, as its first version
 
-    /// For versions that no form describes.
+    /// Reads versions that no form describes.
     void (*mReadOther)(Stream &stream, u32 version, u8 *payload) = nullptr;
 
-    // For payloads without forms. The reader may replace the message.
+    // Used for payloads without forms. The reader may replace the message.
     void (*mRead)(Stream &stream, const StoredPayloadInfo &info, u32 version, LinkPayload &payload) = nullptr;
     void (*mWrite)(Stream &stream, const LinkPayload &payload) = nullptr;
     bool mHasAnySize = false;

@@ -156,7 +156,7 @@ static void NoteToldToAll(const EntityMessage &message)
     }
 }
 
-/// To the services of the other machines, and when `here` of this one, except where this player is.
+/// Sends to the services of the other machines, and with `here` of this one too. Leaves out the machine of one player.
 static void RouteToMachines(EntityMessage &message, bool here, EntityId exceptForPlayer)
 {
     message.mAddress = ToEngineSystem;
@@ -284,7 +284,7 @@ static void RouteByAddress(EntityMessage &message)
     }
 }
 
-/// To the client object of the second id on the machine of one player, whatever the address says.
+/// Sends to the client object of the second id on one player's machine, whatever the address says.
 static void RouteToPlayerMachine(EntityMessage &message, EntityId player)
 {
     message.mTimeStamp = gFrameTimer.mGameClock;

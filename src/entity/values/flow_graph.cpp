@@ -466,7 +466,7 @@ bool FlowGraph::HasPassThroughCircle() const
     }
     while (!unchecked.IsEmpty())
     {
-        // Whoever is met a second time, and wasn't checked by an earlier walk, is on a circle.
+        // A node that is reached twice, and that no earlier walk has checked, is part of a circle.
         FlowNode *const *first = &unchecked.GetRoot()->mValue;
         TreeMap<FlowNode *> walk;
         for (FlowNode *const *next = first; next; next = unchecked.FindTreeMapEntry((*next)->mLinks[0]))

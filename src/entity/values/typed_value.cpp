@@ -45,7 +45,7 @@ static_assert(sizeof(Delegate) == 16);
 
 static constexpr u32 kAssetWithoutType = 5; // how assets were stored before they had a type
 
-// What the first version stored for one type of assets, and what stands for it now.
+// The first version's name for one type of assets, and its replacement.
 static constexpr u32 kFirstAssetType = 1;
 static constexpr NameHash kFirstAssetTypeName = 0xC14CFFC2;
 

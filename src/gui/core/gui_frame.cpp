@@ -97,7 +97,7 @@ static TextEntryResult ReadPadInTextEdit()
 static void UpdateTextEdit()
 {
     TextEntryResult result = sEditedWidget != 0 ? UpdateTextEntry() : TextEntryResult::Going;
-    // With input flags, this frame's press has opened the field.
+    // If there are input flags, this frame's press has opened the field.
     if (result == TextEntryResult::Going && sEditedWidget != 0 && sInputFlags == 0)
     {
         result = ReadPadInTextEdit();

@@ -210,7 +210,7 @@ void GUIObject::RunPopulateCommand()
     }
 }
 
-/// What the visibility command says: a printed 0 hides, and so does success without a printed 1.
+/// Returns true if the visibility command prints 0, or succeeds without printing 1.
 static bool DoesCommandHide(const GUIObjectCommands *commands)
 {
     if (!commands || commands->mVisibility.mKey == 0)
@@ -329,7 +329,7 @@ bool GUIObject::RouteGUIEvent(const GUIEvent &event)
     const bool isForEvery = event.mTarget == kEveryObject;
     const bool isForThis = isForEvery || event.mTarget == GetId();
     bool handled = isForThis && HandleGUIEvent(event);
-    // Who opens or closes has told its children already.
+    // An object that opens or closes has already told its children.
     const bool isTold = isForThis && (event.mKind == GUIEventKind::Open || event.mKind == GUIEventKind::Close);
     for (u32 i = 0; !isTold && (isForEvery || !handled) && i < mChildren.GetCount(); ++i)
     {

@@ -219,7 +219,7 @@ static void ShowWantedMessageBoxes()
     }
 }
 
-/// What the boxes run may end any of them, and queue others.
+/// Commands of the boxes may end any of them, and queue others.
 static void PollMessageBoxes()
 {
     constexpr u32 kMostPolled = 64; // those further back wait their turn

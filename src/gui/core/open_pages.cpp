@@ -33,7 +33,7 @@ OpenPageRecord *FindOpenPageRecord(const MenuPage &page)
     return nullptr;
 }
 
-/// Null when too many are open.
+/// Returns null if too many pages are open.
 static OpenPageRecord *AddOpenPageRecord(MenuPage &page)
 {
     if (sRecordCount >= kMostOpenPages)
@@ -134,7 +134,7 @@ static void ReleaseChildPages(const MenuPage &page, const PagePath *outer = null
                     });
 }
 
-/// Nobody waits any longer for the page to go.
+/// Makes pages that wait for this page to close stop waiting.
 static void StopWaitingFor(const MenuPage &page)
 {
     for (OpenPageRecord &record : GetOpenPageRecords())
@@ -143,7 +143,7 @@ static void StopWaitingFor(const MenuPage &page)
     }
 }
 
-/// False when too many are open.
+/// Returns false if too many pages are open.
 static bool OpenPage(MenuPage &page)
 {
     OpenPageRecord *record = FindOpenPageRecord(page);
@@ -238,7 +238,7 @@ bool OpenMenuPageByHash(u32 id, u32 focusWidget, bool takesFocus, bool backLink)
     return true;
 }
 
-/// With the pages that belong to it. `top` is the one that is being closed.
+/// Also marks the pages that belong to it. `top` is the one that is being closed.
 static void MarkMenuPageClosing(const MenuPage &page, const MenuPage &top, bool immediately)
 {
     OpenPageRecord *own = FindOpenPageRecord(page);

@@ -34,7 +34,7 @@ static Vector2 GetPointerOn(bool menuSurface)
     return {static_cast<f32>(x), static_cast<f32>(y)};
 }
 
-/// The same for all pages but the place of the pointer.
+/// Reads the input that all pages share. GiveInput adds the pointer's place, which differs.
 static void BeginFrameInput(u32 inputFlags)
 {
     constexpr u32 kPointerPress = 37;

@@ -31,7 +31,7 @@ void DeleteAfterUpdate(GUIObject *object)
     }
 }
 
-/// Nothing may find the page any more, or point to anything on it.
+/// Makes sure that nothing finds the page or points to anything on it.
 static void ForgetPage(MenuPage &page)
 {
     EndTextEditOn(page);

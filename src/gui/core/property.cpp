@@ -99,7 +99,7 @@ void CopyGUIProperty(GUIProperty &property, const GUIProperty &source)
     property.mTexture = source.mTexture;
 }
 
-/// Of the kinds that have words.
+/// Returns 0 for kinds that aren't stored as words.
 static u32 GetWordCount(GUIProperty::Kind kind)
 {
     switch (kind)
@@ -175,7 +175,7 @@ void ReadGUIProperty(Stream &stream, GUIProperty &property)
     property.mKind = static_cast<GUIProperty::Kind>(ReadStreamU32(stream));
     if (version < 3 && property.mType == GUIPropertyType::TextKey)
     {
-        // Without a category, whatever kind is stored.
+        // Without a category, this is a text key, whatever kind is stored.
         property.mKind = GUIProperty::Kind::TextKey;
         property.mWords[1] = ReadStreamU32(stream);
         return;

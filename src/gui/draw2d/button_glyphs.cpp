@@ -45,7 +45,7 @@ struct ButtonSign
 
 static const ActionMap *sControls = nullptr;
 static ButtonInput sLastInput;
-// Of players' names: light enough for dark ground.
+// Colours of players' names, light enough for dark backgrounds.
 static constexpr u32 kPlainName = 0xFFFFFFFF, kBlueName = 0xFF7FB0F5, kRedName = 0xFFF07A68;
 
 /// By code, from kFirstPadButtonCode on.

@@ -252,7 +252,7 @@ u32 ChooseChatTemplate(GUIObject &holder, const char16_t *line)
     return !text ? 0 : height > MeasureLine(*text, u"A\nA") ? 2 : height > MeasureLine(*text, u"A") ? 1 : 0;
 }
 
-/// What the largest template has no room for would cover the next line.
+/// Cuts lines that the largest template has no room for. They would cover the next line.
 static void CutToLargestTemplate(GUIObject &holder, char16_t *line)
 {
     const TextElement *text = FindChatText(holder);

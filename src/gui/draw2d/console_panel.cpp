@@ -31,7 +31,7 @@ static void SelectPanelFont()
     SelectFont(panel.mFont);
 }
 
-/// Of the text, left and right.
+/// Returns the border to the left and right of the text.
 static f32 GetBorder(const ConsolePanel &panel)
 {
     return panel.mTextBorder * MeasureLineWidth(u" ", panel.mFontScale);

@@ -26,7 +26,7 @@ void SetDebugFont(i32 font)
     sFont = font;
 }
 
-/// False, and nothing is selected, when the text is to stand in columns.
+/// Returns false, and selects no font, if the text has to be aligned in columns.
 static bool SelectDebugFont(u32 flags)
 {
     const bool isUsed = flags & kDebugTextInFont && GetFont(static_cast<u32>(sFont));

@@ -72,7 +72,7 @@ void GuiDrawPass()
     }
 }
 
-/// What the pointer is over, in the world. False for the sky.
+/// Finds the place in the world under the pointer. Returns false for the sky.
 static bool FindPlaceUnderPointer(Vector3 &outPlace)
 {
     const RenderView &view = GetCurrentView();

@@ -17,7 +17,7 @@ struct Corner
     f32 mColour[4];
 };
 
-/// What is left of a quad. Each side of a rectangle adds one corner at most.
+/// The visible part of a quad. Each side of the rectangle adds at most one corner.
 struct Outline
 {
     Corner mCorners[8];

@@ -11,7 +11,7 @@ namespace Kovra
 /// Grows to the longest text and stays.
 static DynamicArray<ShapedGlyph> sGlyphs;
 
-/// With both marks.
+/// Includes both marks.
 static u32 GetSizePrefixLength(const char16_t *text)
 {
     if (text[0] != kSizeMark)
@@ -81,7 +81,7 @@ TextLine FitShapedLine(const ShapedText &text, u32 first, f32 width)
         }
         if (end > width)
         {
-            // Without a break the word is cut.
+            // A word that is longer than the line is cut.
             const bool isCut = line.mNext == first;
             line = isCut ? cut : line;
             if (isCut && line.mNext == first)

@@ -49,7 +49,7 @@ struct TextUnits
     f32 FromPixelsY(f32 y) const { return (y - mOffset.y) / mScale.y; }
 };
 
-/// What a request comes down to.
+/// The size and position that follow from a request.
 struct TextBlock
 {
     Rect mLayout; // pixels
@@ -104,7 +104,7 @@ static f32 GetBlockHeight(const ShapedText &text, const TextBlock &block)
     return block.mLineHeight + static_cast<f32>(lines - 1) * block.mLineStep;
 }
 
-/// To a whole pixel, but not out of the rectangle.
+/// Rounds to a whole pixel, but stays inside the rectangle.
 static f32 SnapToPixel(f32 value, f32 edge)
 {
     const f32 snapped = std::round(value);

@@ -153,7 +153,7 @@ static void ApplyTextProperty(const GUIProperty &property, const Vector2 &pageSi
     }
 }
 
-/// False when the style doesn't have it.
+/// Returns false if text styles don't have this property.
 static bool ApplyStyleTrack(GUIPropertyType type, const Vector4 &value, TextStyle &style)
 {
     const Vector2 pair{value.x, value.y};

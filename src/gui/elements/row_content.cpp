@@ -182,7 +182,7 @@ bool ApplyTextSourceToTarget(const TextSource &source)
     return true;
 }
 
-/// True when the command succeeds.
+/// Returns true if the command succeeds.
 static bool FillTextByCommand(TextElement &element, const GUICommandBinding &command, const char *argument)
 {
     const PopulateTargetScope scope(&element);
@@ -195,7 +195,7 @@ static bool FillTextByCommand(TextElement &element, const GUICommandBinding &com
                          });
 }
 
-/// True when the row has content by it.
+/// Returns true if the row now has content.
 static bool FillText(const ListRow &row, TextElement &text, const TextElement &model, const GUICommandBinding *command,
                      const char *argument, bool hasContent)
 {
@@ -303,7 +303,7 @@ static GUIObject *GetRowChild(GUIObject &row, const GUIObject &model, u32 place)
     return child;
 }
 
-/// True when the command succeeds.
+/// Returns true if the command succeeds.
 static bool RunVisibilityCommand(const GUICommandBinding *command, const char *argument, bool &outIsShown)
 {
     CommandAnswer answer;

@@ -74,7 +74,7 @@ const char16_t *TextElement::GetShownText() const
     return !mText.IsEmpty() ? mText.GetData() : mTextKey != 0 ? FindText(mTextCategory, mTextKey) : nullptr;
 }
 
-/// As much of a text as there is room for, with "..." behind it.
+/// Returns as much of the text as there is room for, followed by "...".
 static const char16_t *CutToWidth(const TextDrawValues &values, f32 width, char16_t (&buffer)[kCutTextSize])
 {
     const char16_t *text = values.mText;

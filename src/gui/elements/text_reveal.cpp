@@ -45,7 +45,7 @@ f32 TextRevealEffect::GetGlyphAge(const TextGlyph &glyph) const
     return mElapsed - mDelay - GetGlyphTime() * static_cast<f32>(rank);
 }
 
-/// Of 25 letters, so that the last one never shows.
+/// Uses only 25 letters, so Z never appears.
 static char16_t ScrambleLetter(char16_t code, u32 number)
 {
     if (code >= '0' && code <= '9')

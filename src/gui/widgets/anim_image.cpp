@@ -217,7 +217,7 @@ static void ReadAnimation(Stream &stream, AnimImage::Animation &animation)
     }
 }
 
-/// Those beyond the most that there may be are read and dropped.
+/// Reads at most `most` records, and skips the others.
 template <class Record>
 static void ReadRecords(Stream &stream, u32 leastSize, u32 most, DynamicArray<Record> &records,
                         void (*read)(Stream &, Record &))

@@ -23,7 +23,7 @@ void Button::PlayNavigateSound() const
     }
 }
 
-/// True when the button's page is to be closed.
+/// Returns true if the button's page has to be closed.
 bool Button::FollowPageTarget(MenuPage &page, MenuPage &target, u32 focusWidget, bool &outIsHandled)
 {
     const u32 backPage = page.mBackPageId;

@@ -119,7 +119,7 @@ static bool IsPopulated(const GUIObject &object)
            std::ranges::any_of(object.GetOwnChildren(), [](const GUIObject *child) { return IsPopulated(*child); });
 }
 
-/// True when a cell has come or gone.
+/// Returns true if a cell has appeared or disappeared.
 bool Grid::ShowFilledCells()
 {
     bool hasChanged = false;
@@ -245,7 +245,8 @@ void Grid::FocusGridCell(i32 index)
     }
 }
 
-/// To the next cell in a direction, round the edge and over empty places. False when it leads to a neighbour instead.
+/// Focuses the next cell in a direction, wrapping round the edge and skipping empty places. Returns false if the step
+/// leads to a neighbour instead.
 bool Grid::StepFrom(Position position, u32 direction, bool mayLeave)
 {
     const bool isSideways = direction & (kInputLeft | kInputRight);

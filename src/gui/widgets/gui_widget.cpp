@@ -99,7 +99,7 @@ GUIObject *GUIWidget::FindChildAt(const Vector2 &point)
     {
         return nullptr;
     }
-    // What counts is the shape that the player sees.
+    // Only the shape that the player sees counts.
     for (u32 i = 0; IsSelectable() && ContainsPoint(point) && i < mChildren.GetCount(); ++i)
     {
         if (mChildren[i]->ContainsPoint(point))

@@ -19,7 +19,7 @@ const GUIInputBinding *FindGUIInputBinding(const GUIInputBindingTable &table, u3
     return nullptr;
 }
 
-/// With the sound of success if any command succeeds, else with that of failure if any fails.
+/// Plays the sound of success if any command succeeds, otherwise the sound of failure if any fails.
 static void RunCommands(const DynamicArray<GUICommandBinding> &commands, const char *argument, bool playSounds)
 {
     u32 succeeded = 0;

@@ -54,7 +54,7 @@ Rect ListBox::GetScreenRect()
     return bounds;
 }
 
-/// False when the command is missing or fails.
+/// Returns false if the command is missing or fails.
 static bool AskForNumber(const GUICommandBinding &command, u32 index, u32 &outNumber)
 {
     if (command.mKey == 0)
@@ -93,7 +93,7 @@ ListBoxEntry *ListBox::MakeEntry(u32 templateIndex) const
 
 void ListBox::MakeItems()
 {
-    // Of the first template, until they are filled: the page's commands have not run yet.
+    // All entries use the first template until they are filled, because the page's commands haven't run yet.
     for (u32 i = 0; i < mEntryCapacity; ++i)
     {
         if (!AddItem(MakeEntry(0)))
@@ -103,7 +103,7 @@ void ListBox::MakeItems()
     }
 }
 
-/// For one that is made after the page has opened.
+/// Needed for entries that are created after the page has opened.
 void ListBox::OpenEntry(u32 index)
 {
     mItems[index]->Initialise(true);
@@ -166,7 +166,7 @@ bool ListBox::WantsRefresh()
     return isAskedFor || isRemade || !mIsPopulated;
 }
 
-/// False when it has no content: then the list ends before it.
+/// Returns false if the entry has no content. The list then ends before it.
 bool ListBox::FillEntry(u32 index)
 {
     if (index >= mFilledCount)
@@ -208,7 +208,7 @@ u32 ListBox::FindEndOfContent()
     return count;
 }
 
-/// Of the first so many. Returns how many of them have content.
+/// Fills visible entries among the first `count`. Returns the index of the first one without content, or `count`.
 u32 ListBox::FillEntriesInSight(u32 count)
 {
     for (u32 i = 0; i < count; ++i)

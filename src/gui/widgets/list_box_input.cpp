@@ -29,7 +29,7 @@ void ListBox::StepThroughEntry(i32 steps)
     ScrollToEntry(mScroll.GetTarget() + f32(steps) * kPartOfContent * GetContentOfOneEntry());
 }
 
-/// False when the step leaves the list.
+/// Returns false if the step leaves the list.
 bool ListBox::StepSelection(const GUIInput &input, bool isNext)
 {
     if (ScrollsOneEntry())
@@ -63,7 +63,7 @@ void ListBox::DragTo(f32 position)
     {
         return SetListBoxSelection(static_cast<i32>(f32(std::max(GetLastIndex(), 0)) * position));
     }
-    // To whole entries; at the end so that all of the last one is seen.
+    // Scrolls to whole entries. At the end, the last entry is completely visible.
     const f32 exact = MaxScrollStart() * position;
     ScrollToEntry(mListFlags & SelectsFirst ? exact : position < 1 ? std::floor(exact) : std::ceil(exact));
 }

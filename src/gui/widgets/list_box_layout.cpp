@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// What reaches so far beyond the list still counts as inside, in designed units.
+/// Entries that extend no further than this beyond the list count as inside, in design units.
 static constexpr f32 kTolerance = 0.5f;
 
 f32 ListBox::GetLengthOf(const Rect &rect) const
@@ -189,7 +189,7 @@ void ListBox::VisitPlaces(Visit &&visit) const
     {
         ListBoxEntry &entry = GetEntry(i);
         const f32 length = EntryLength(static_cast<i32>(i));
-        // What has left a ring at one end comes back at the other.
+        // Entries that leave a ring at one end return at the other.
         const f32 offset = start - (ring > 0 ? std::floor((start + length - kTolerance) / ring) * ring : 0);
         const Rect place = GetMovedRect(GetTemplate(entry.mTemplateIndex).mDesignRect, mDirection * offset);
         visit(entry,

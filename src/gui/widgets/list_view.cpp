@@ -112,7 +112,7 @@ i32 ListView::FindNextItem(u32 step) const
     return column >= 0 && column < columns && GetItem(index) ? index : kNoSelection;
 }
 
-/// False when the step leaves the list.
+/// Returns false if the step leaves the list.
 bool ListView::StepSelection(const GUIInput &input, u32 step)
 {
     const i32 index = FindNextItem(step);

@@ -85,7 +85,7 @@ void ListWidget::PlaceItemInView(GUIObject &item, const Rect &part) const
                         mRect.mMin + Vector2{part.mMax.x * size.x, part.mMax.y * size.y}});
 }
 
-/// With all that is in it, and what its lists have made.
+/// Counts the object and everything in it, including the items that its lists have created.
 static u32 CountObjects(const GUIObject &object)
 {
     u32 count = 1;
@@ -275,7 +275,7 @@ u32 ListWidget::ReadStep(u32 inputFlags)
 
 bool ListWidget::RefuseStep(const GUIInput &input, u32 step)
 {
-    // Who holds the key stops at the end. It takes another press to leave.
+    // A held key stops at the end. Leaving the list takes another press.
     if (FindNeighbour(ToDirection(step)) != 0)
     {
         return !(input.mFlags & step);

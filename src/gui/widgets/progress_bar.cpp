@@ -178,7 +178,7 @@ void ProgressBar::Read(Stream &stream, u32 version)
     const f32 maximum = ReadStreamF32(stream);
     const f32 minimum = ReadStreamF32(stream);
     const f32 increment = ReadStreamF32(stream);
-    // What makes no sense leaves the default, as both limits at 0 do.
+    // Invalid limits, such as 0 for both, leave the defaults.
     mMaximum = maximum > std::min(minimum, mMinimum) ? maximum : mMaximum;
     mMinimum = minimum < mMaximum ? minimum : mMinimum;
     mIncrement = increment <= mMaximum - mMinimum ? increment : mIncrement;

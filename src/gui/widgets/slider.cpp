@@ -71,7 +71,7 @@ f32 Slider::GetWholeStep() const
 
 bool Slider::StepPosition(bool isUp)
 {
-    // Without steps as fast as at 60 frames a second.
+    // Sliders without steps move as fast as they would at 60 frames a second.
     const f32 step = std::max(mStepCount >= 2 ? 1 / static_cast<f32>(mStepCount) : 1.0f / 60, GetWholeStep());
     const f32 wanted = mPosition + (isUp ? step : -step);
     SetPosition(wanted);

@@ -156,7 +156,7 @@ void TextListBox::Draw(u32 stateMask)
     }
 }
 
-/// False when the step leaves the list.
+/// Returns false if the step leaves the list.
 bool TextListBox::StepSelection(const GUIInput &input, u32 step)
 {
     const bool isDown = step == kInputDown;

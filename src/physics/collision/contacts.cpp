@@ -202,7 +202,7 @@ static void AddPolygonContacts(const Polygon &polygon, const Vector3 &normal, f3
     }
 }
 
-/// What lies over or under a side of a box.
+/// Clips the polygon to the space above and below a side of the box.
 static Polygon ClipToFace(const OrientedBox &box, Face face, Polygon polygon)
 {
     for (u32 i = 1; i < 3; ++i)
@@ -416,7 +416,7 @@ void FindShapeContacts(const PlacedShape &a, const PlacedShape &b, ContactList &
 
 // Triangles.
 
-/// As seen along the normal. A seam belongs to both of its triangles.
+/// Looks along the normal. A seam belongs to both of its triangles.
 static bool IsOverTriangle(const Vector3 (&corners)[3], const Vector3 &normal, const Vector3 &point)
 {
     constexpr f32 kSeam = 0.001f;

@@ -73,7 +73,7 @@ SupportProxy ProxyFromTriangle(const StaticTriangle &triangle)
     return proxy;
 }
 
-/// As seen from the centre.
+/// Returns the farthest point in a direction, relative to the centre.
 static Vector3 GetSupportArm(const SupportProxy &proxy, const Vector3 &direction)
 {
     const Vector3(&arms)[3] = proxy.mArms;

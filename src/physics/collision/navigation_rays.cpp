@@ -42,8 +42,8 @@ bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const Node
     const f32 height = Dot3(start, cylinder.mAxis), climb = Dot3(direction, cylinder.mAxis);
     ClipToSlab(height - cylinder.mLength / 2, climb, cylinder.mLength / 2, outHit);
 
-    // The same against the side, seen along the axis: from where the ray comes nearest to the axis, it is inside for an
-    // equal stretch both ways.
+    // The side works alike, seen along the axis: the ray is inside for equal distances before and after the point where
+    // it comes nearest to the axis.
     const Vector3 aside = start - height * cylinder.mAxis, drift = direction - climb * cylinder.mAxis;
     const f32 speed = Length3(drift);
     if (speed > 0)

@@ -26,7 +26,7 @@ Bounds GetOrientedBoxBounds(const OrientedBox &box)
 
 bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b)
 {
-    // As seen from a: b's centre, and b's axes as columns.
+    // In a's space: b's centre, and b's axes as columns.
     const Vector3 gap = ToLocal(a.mAxes, b.mCentre - a.mCentre);
     const Vector3 &ha = a.mHalfExtents, &hb = b.mHalfExtents;
     f32 turn[3][3], sizes[3][3];
@@ -75,7 +75,7 @@ bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b)
 
 Vector3 BoundsSeparation(const Bounds &bounds, const Vector3 &point)
 {
-    // What is no number stays none, and so is nowhere inside.
+    // NaN stays NaN, and is therefore never inside.
     const auto separate = [](const Bounds::Range &range, f32 value) {
         return (value < range.mMin ? range.mMin : value > range.mMax ? range.mMax : value) - value;
     };

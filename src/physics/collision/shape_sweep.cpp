@@ -177,7 +177,7 @@ bool ShapeSweep::TouchBoxSides(const OrientedBox &box, SweepHit &hit) const
     bool isTouched = false;
     for (u32 axis = 0; axis < 3; ++axis)
     {
-        // Of two opposite sides, the one that faces the motion. The diagonal is no outer edge.
+        // Of two opposite sides, only the one that faces the motion is tested. The diagonal is no outer edge.
         constexpr u8 kOutline = 0x73;
         const f32 sign = Dot3(box.mAxes.mAxes[axis], mDirection) < 0 ? 1.0f : -1.0f;
         const Vector3 middle = box.mCentre + sign * getArm(axis), normal = sign * box.mAxes.mAxes[axis];

@@ -22,7 +22,7 @@ static Bounds MoveBounds(Bounds bounds, const Vector3 &offset)
     return bounds;
 }
 
-// What all shapes have in common
+// All shapes
 
 Vector3 VolumeShape::ToLocalPoint(const Vector3 &point) const
 {

@@ -78,7 +78,7 @@ bool OnWindowResized(i32 width, i32 height)
     return isDone;
 }
 
-/// False while the window keeps its size, or when there is none.
+/// Returns false if the window has kept its size, or if there is none.
 static bool HasWindowChangedSize()
 {
     const Window *window = GetWindow();

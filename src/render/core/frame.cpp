@@ -43,7 +43,7 @@ constexpr Step kEndSteps[] = {
     {"lights may change again", ThawLightSet},
 };
 
-// What is laid out for the size that is drawn in.
+// Layouts that depend on the size of the picture.
 constexpr Step kSizeSteps[] = {
     {"places of the GUI pages", RefreshGuiPageLayout},
 };
@@ -133,7 +133,8 @@ static void EndRenderFrame()
     gFrameState.mSceneCopy = nullptr;
 }
 
-/// Nobody sees a server's. One a second is enough for the driver to take back what it no longer needs.
+/// Nobody sees a dedicated server's picture. One frame a second is enough for the driver to free what it no longer
+/// needs.
 static bool IsPictureMade()
 {
     constexpr u32 kServersInterval = 60; // frames

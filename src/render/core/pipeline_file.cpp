@@ -26,7 +26,7 @@ void LoadPipelineFile()
     FreeHeap(bytes);
 }
 
-/// Without it the next run only starts slower, so a failure is nobody's concern.
+/// Failures are ignored: without the file, the next start is only slower.
 void SavePipelineFile()
 {
     const u32 size = GraphicsDevice::IsLost() ? 0 : GraphicsDevice::WritePipelines(nullptr, 0);

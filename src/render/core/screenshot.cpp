@@ -58,7 +58,7 @@ static bool GrabScreenshotCommand(bool showHelp)
     }
     if (GetConsolePanel().mHeight > 0)
     {
-        // What was shown last has the console over it.
+        // The last frame may show the console, so a new one is drawn without it.
         EnableRenderPass(kPassConsolePanel, false);
         RenderGameFrame();
         EnableRenderPass(kPassConsolePanel, true);

@@ -12,7 +12,7 @@ namespace Kovra
 {
 namespace
 {
-/// As the copy shaders have it.
+/// The copy shaders' layout.
 struct CopyConstants
 {
     f32 mScale[2]; // from pixels to the place in the source
@@ -41,7 +41,7 @@ static BlendTarget Blend(BlendFactor source, BlendFactor dest, BlendFactor sourc
     return {.mOn = true, .mSource = source, .mDest = dest, .mSourceAlpha = sourceAlpha, .mDestAlpha = destAlpha};
 }
 
-/// The same factors for colour and alpha.
+/// Uses the same factors for colour and alpha.
 static BlendTarget Blend(BlendFactor source, BlendFactor dest)
 {
     return Blend(source, dest, source, dest);

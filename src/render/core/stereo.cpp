@@ -63,7 +63,7 @@ void FollowStereoOption()
     }
 }
 
-/// False without memory.
+/// Returns false if out of memory.
 static bool PrepareEyes()
 {
     const FrameSize &size = GetFrameSize();

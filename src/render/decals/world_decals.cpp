@@ -22,7 +22,7 @@ static void SetOpacity(WorldVertex &vertex, f32 opacity)
     vertex.mColour = (vertex.mColour & 0xffffff) | u32(opacity * 255 + 0.5f) << 24;
 }
 
-/// Of a surface that looks this way, in the light that the level's probes have in front of it.
+/// Returns the colour of a surface with this normal, lit by the level's light probes in front of it.
 static u32 PackLight(const Vector3 &place, const Vector3 &normal, const DecalType &type)
 {
     constexpr f32 kInFront = 0.5f; // metres
@@ -46,7 +46,7 @@ static void PackDirection(i16 (&out)[4], const Vector3 &direction)
     out[3] = 0;
 }
 
-/// What all corners on one triangle share.
+/// Sets the fields that are the same for all corners on one triangle.
 static WorldVertex MakeVertex(const DecalBox &box, const Vector3 &normal, u32 light)
 {
     WorldVertex vertex = {};
@@ -163,7 +163,7 @@ void DrawWorldDecals()
     const DynamicArray<PlacedDecal> &decals = sList.GetDecals();
     for (u32 first = 0, end; first < decals.GetCount(); first = end)
     {
-        // Those that follow each other with one material are one draw.
+        // Successive decals with the same material and sway are drawn together.
         const DecalType &type = decals[first].mType;
         const Vector2 sway = GetSway(type, now);
         u32 count = 0;

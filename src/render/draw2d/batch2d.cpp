@@ -78,7 +78,7 @@ static void BindPixelShader(const DrawState2D &state)
     }
 }
 
-/// What all 2D draws share.
+/// Sets the state that all 2D draws share.
 static void Set2DState()
 {
     if (sBatch.mIsBound)

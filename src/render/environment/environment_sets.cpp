@@ -304,7 +304,7 @@ void EnvironmentEffectSet::Write(Stream &stream) const
     mFullVolume.Write(stream);
 }
 
-/// As the shape sees the place, beside its own position.
+/// Returns the place in the shape's own space.
 static Vector3 GetOffset(const VolumeShape &shape, const Vector3 &place)
 {
     return ToLocal(MatrixFromQuaternion(shape.GetOrientation()), place - shape.GetPosition());

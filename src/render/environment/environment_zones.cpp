@@ -34,7 +34,7 @@ void SetEnvironmentZoneSource(const EnvironmentZoneSource &source)
     sSource = source;
 }
 
-/// Null when nothing is left of it. outIsLive: whether it holds the camera's place at all.
+/// Returns null if nothing is left of the zone. outIsLive: whether the zone still exists and contains the camera.
 static const EnvironmentEffectSet *FindZone(const ActiveVolume &volume, bool &outIsLive)
 {
     outIsLive = false;
@@ -125,7 +125,7 @@ static void UpdateVolumeWeight(ActiveVolume &volume, const Vector3 &place)
     volume.mIsInside = volume.mWeight > 0 || isInBlend || isInFull;
 }
 
-/// What the strongest leave over is for the others.
+/// The strongest zones come first. The others share what they leave over.
 static void ShareWeights()
 {
     std::stable_sort(sVolumes.begin(),
@@ -142,7 +142,7 @@ static void ShareWeights()
 
 namespace
 {
-/// What the zones blend of the fog.
+/// The fog values that zones blend.
 struct FogBlend
 {
     Vector4 mColour;

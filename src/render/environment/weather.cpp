@@ -95,7 +95,7 @@ void SetWeatherIntensity(f32 intensity)
 
 // Data
 
-/// Of a list the number at a place, or the last one. `value` stays as it is when there is none.
+/// Reads a list and takes the number at a place, or the last one. An empty list leaves `value` unchanged.
 static void ReadOneOf(Stream &stream, u32 place, f32 &value)
 {
     const u32 count = ReadStreamCount(stream, sizeof(f32));
@@ -106,7 +106,7 @@ static void ReadOneOf(Stream &stream, u32 place, f32 &value)
     }
 }
 
-/// Of the surroundings only what old levels say about the sun's shadows is still in use.
+/// Old levels store more about the surroundings, but only the sun's shadows are still in use.
 static SunShadowSettings ReadSurroundings(Stream &stream, u32 version)
 {
     constexpr u32 kDistancePlace = 6;

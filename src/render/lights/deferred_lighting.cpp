@@ -147,7 +147,8 @@ static void BindTexturePair(u32 slot, TextureView *first, TextureView *second)
     gContext->SetTexture(ShaderStage::Pixel, slot + 1, second);
 }
 
-/// Null for none and for one of the other kind, such as the white one that stands in for a missing cube.
+/// Returns null if there is no texture, or if it is of the other kind, such as the white one that replaces a missing
+/// cube.
 static TextureView *FindLightTexture(i32 texture, bool isCube)
 {
     TextureView *view = texture == kNoTexture ? nullptr : GetTexture(texture);

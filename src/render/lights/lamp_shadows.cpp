@@ -40,7 +40,7 @@ struct Lamp
     LampShadow mShadow; // of the frame in which it was last used
 };
 
-/// What is known of a lamp in view that is near enough for a shadow.
+/// A visible lamp that is near enough for a shadow.
 struct LampSight
 {
     const RenderLight *mLight;
@@ -48,7 +48,7 @@ struct LampSight
     f32 mGlow = 1;   // 0 to 1: how much of its light is drawn
 };
 
-/// As a cube's layers follow each other: what is right, down and ahead in each.
+/// In the order of a cube's layers. mRight, mDown, mForward: directions in the picture.
 struct CubeFace
 {
     Vector3 mRight, mDown, mForward;
@@ -324,8 +324,8 @@ static void ChooseLamps(Span<const VisibleLight> lights, Choice (&choices)[kLamp
     }
 }
 
-/// Nothing may jump: who loses his shadow keeps his maps until it has faded, and the next one waits for them. Only a
-/// lamp that comes into view has its shadow at once.
+/// Prevents jumps: a lamp that loses its shadow keeps its maps until the shadow has faded, and the next lamp waits for
+/// them. Only a lamp that comes into view has its shadow at once.
 static void AssignMaps(const Choice (&choices)[kLamps], const VisibleLights &lights)
 {
     constexpr f32 kFadeTime = 0.5f; // seconds
@@ -361,7 +361,7 @@ static void AssignMaps(const Choice (&choices)[kLamps], const VisibleLights &lig
     }
 }
 
-/// Without a shadow they would shine through the walls that hide their light.
+/// Fades lamps behind walls that have no shadow maps, because they would shine through those walls.
 static void FadeUnseenLamps()
 {
     constexpr f32 kFadeTime = 0.5f; // seconds

@@ -71,7 +71,7 @@ static void AdvanceRamp(LightAnimation &animation, const LightDefinition &light)
     }
 }
 
-/// True when it has ended.
+/// Returns true if the blend has ended.
 static bool AdvanceBlend(LightAnimation &animation)
 {
     const f32 passed = gFrameTimer.mScaledTime - animation.mBlendStart;

@@ -128,7 +128,7 @@ static void AdvanceDetailOffset(RenderLight &light)
     }
 }
 
-/// For a light that is seen: its modifier has its turn. False when it is dark then.
+/// Runs the modifier of a visible light. Returns false if the light is dark afterwards.
 static bool ModifySeenLight(RenderLight &light)
 {
     if (light.mModifierHook)
@@ -170,7 +170,7 @@ void LightCullingPass()
     FreeVisibleLights();
     UpdateLightTree(); // for frames that are drawn without an update
     const LightTree *tree = GetLightTree();
-    // With room for all, a turn of the camera takes no memory.
+    // With room reserved for all lights, turning the camera allocates nothing.
     if (!tree || !sVisible.mPointLights.ReserveArray(tree->mLights.GetCapacity()) ||
         !sVisible.mProjectedLights.ReserveArray(tree->mLights.GetCapacity()))
     {

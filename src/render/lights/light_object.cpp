@@ -104,7 +104,7 @@ void LightObject::MoveClipBoxToWorld()
     mDefinition.mFlags |= LightDefinition::ClipBoxInWorld;
 }
 
-/// What all kinds but the sun have.
+/// Fills in the fields of all kinds except the sun.
 static void FillLamp(RenderLight &light, const LightDefinition &definition)
 {
     light.mFalloffScale = 1 / (1 - definition.mFalloffStart);
@@ -163,7 +163,7 @@ static void FillProjectedLight(RenderLight &light, const LightDefinition &defini
                            rate.y != 0 && amplitude.y == 0 ? detailOffset.y : 0};
 }
 
-/// But for place, colour and size.
+/// Fills in everything except position, colour and size.
 static void FillRenderLight(RenderLight &light, const LightDefinition &definition)
 {
     const Vector2 detailOffset = light.mDetailOffset;
@@ -331,7 +331,7 @@ void LightObject::ApplyLightObjectColour()
     }
     if (mCorona)
     {
-        // As bright as it may be, in the lamp's own colour.
+        // The corona has the lamp's colour, as bright as possible.
         const Vector3 colour = mAnimation.mColour * 2;
         mCorona->mColour = colour * (1 / std::fmax(std::fmax(colour.x, colour.y), std::fmax(colour.z, 1.0f)));
     }

@@ -74,7 +74,7 @@ const Bounds &GetLightBounds(RenderLight &light)
     return light.mWorldBounds;
 }
 
-/// False without memory.
+/// Returns false if out of memory.
 static bool MakeRoomForLight(u32 index)
 {
     while (index >= sTree.mLights.GetCount())
@@ -153,7 +153,7 @@ void ClearLightTree()
 
 const LightTree *GetLightTree()
 {
-    // What changes in a frozen frame shows in the next one.
+    // Changes in a frozen frame become visible in the next one.
     return IsLightSetFrozen() || !HaveLightsChanged() ? &sTree : nullptr;
 }
 

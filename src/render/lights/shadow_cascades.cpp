@@ -85,7 +85,7 @@ void ForgetSunShadows()
     }
 }
 
-/// False when there is no memory for them.
+/// Returns false if there is no memory for the maps.
 static bool PrepareMaps(const RenderLight &sun)
 {
     const Vector3 direction = sun.GetDirection();
@@ -146,7 +146,7 @@ static bool ReachesCascade(const Cascade &cascade, const Vector3 &centre, const 
            offset.z - half.z < cascade.mHalfWidth && offset.z + half.z > -kReach;
 }
 
-/// Those of `cascades` into which a box throws its shadow.
+/// Returns those of `cascades` into which a box casts its shadow.
 static u8 GetCascades(u8 cascades, const Bounds &box)
 {
     const Matrix3 &axes = sSun.mAxes;
@@ -207,7 +207,7 @@ static void DrawWorldMaps(u8 cascades)
     }
 }
 
-/// What looks smaller than a few texels throws no shadow.
+/// Objects that are smaller than a few texels cast no shadow.
 static bool TouchesCascade(u32 index, const Vector3 &centre, f32 radius)
 {
     constexpr f32 kLeastTexels = 3;

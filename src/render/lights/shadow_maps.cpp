@@ -13,7 +13,7 @@ namespace Kovra
 {
 namespace
 {
-/// As shaders/render/lights.hlsli has them.
+/// The layout in shaders/render/lights.hlsli.
 struct ShadowReadConstants
 {
     u32 mSamples;
@@ -88,7 +88,7 @@ void ShadowMaps::PrepareDraws()
     gContext->PrepareDraws();
 }
 
-/// False when there is no memory for the copy.
+/// Returns false if there is no memory for the copy.
 bool ShadowMaps::CopyWorld()
 {
     if (!mAll.mTexture)

@@ -36,7 +36,7 @@ struct WordStream
         mIsWriting ? WriteStreamBytes(mStream, size, value) : void(ReadStreamBytes(mStream, size, value));
     }
 
-    /// What means nothing to us.
+    /// Skips words that have no meaning for the game.
     void Skip(u32 words)
     {
         for (u32 word = 0; words > 0; --words)
@@ -101,7 +101,7 @@ static void TransferWater(WordStream &words, u32 version, MaterialRecord &materi
     words(water.mDepth, water.mWavesX, water.mWavesZ);
 }
 
-/// What came after version 14.
+/// Transfers the fields that were added after version 14.
 static void TransferLaterFields(WordStream &words, u32 version, MaterialRecord &material)
 {
     if (version >= 15)

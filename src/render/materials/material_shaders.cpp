@@ -17,7 +17,7 @@ namespace
 {
 constexpr u32 kShadersVersion = 2;
 
-// As in shaders/render/material.hlsli.
+// The same bits are in shaders/render/material.hlsli.
 constexpr u32 kFirstMaps = 0x55555;
 constexpr u32 kSecondMaps = kFirstMaps << 1;
 constexpr u32 kHasSecond = 1 << 20;
@@ -153,7 +153,7 @@ u64 ComputeShaderKey(const MaterialRecord *first, const MaterialRecord *second, 
     return key | secondKey | (isModel ? kShaderKeyModel : 0);
 }
 
-/// Those that the key names, of the textures that the material has. A key that names none leaves it to the material.
+/// Returns the material's textures that the key names. If the key names none, the material decides.
 static u32 FindMaps(u32 keyMaps, const MaterialRecord &material)
 {
     u32 maps = 0;

@@ -15,7 +15,7 @@ namespace
 {
 constexpr u32 kBuckets = 1024;
 
-// Of collision.
+// Bits of the collision flags.
 constexpr u16 kSeeThrough = 2;
 constexpr u16 kBodiesPass = 4;
 constexpr u16 kRaysPass = 0x28;
@@ -46,7 +46,7 @@ static MaterialNode *LoadLink(MaterialNode *const &link)
     return __atomic_load_n(&link, __ATOMIC_ACQUIRE);
 }
 
-/// Without any stand-in.
+/// Returns null if there is no such material, not the default one.
 static MaterialRecord *FindInTable(NameHash material)
 {
     MaterialNode *node = LoadLink(sTable.mBuckets[material % kBuckets]);

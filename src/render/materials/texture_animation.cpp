@@ -183,7 +183,7 @@ static TextureAnimationKey ReadKey(Stream &stream, u32 version)
     return key;
 }
 
-/// False for a track without keys, or with a duration that is none.
+/// Returns false if the track has no keys or no valid duration.
 static bool ReadTrack(Stream &stream, u32 version, StoredTrack &track)
 {
     track.mDuration = ReadStreamF32(stream);

@@ -126,7 +126,7 @@ void CallOpaqueHooks()
     }
 }
 
-/// Whoever has a skin walks through plants.
+/// Bends plants aside where models with a skin walk through them.
 static void PushPlants()
 {
     constexpr f32 kRadius = 0.4f; // metres

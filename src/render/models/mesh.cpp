@@ -48,7 +48,7 @@ static bool ReadElements(Stream &stream, DynamicArray<T> &array, u32 stored)
     return ResizeArray(array, count) && ReadStreamBytes(stream, count * sizeof(T), array.GetData());
 }
 
-/// What draws and decals rely on.
+/// Checks what draws and decals rely on. Returns the first fault, or null.
 static const char *FindMeshFault(const MeshRecord &mesh, const DynamicArray<ModelVertex> &vertices)
 {
     u64 indices = 0;

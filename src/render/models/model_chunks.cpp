@@ -15,7 +15,7 @@ namespace Kovra
 {
 namespace
 {
-// Of "HSKN".
+// Flags of "HSKN".
 enum SkeletonFlag : u32
 {
     kHasBoneMeshes = 0x1,
@@ -137,7 +137,7 @@ static void ReadBoneDetails(Stream &stream, ModelResource &model)
     }
 }
 
-/// What no version of the program has used, and the levels of bones.
+/// Skips fields that were never used, and reads the levels of bones.
 static void ReadSkeletonEnd(Stream &stream, const ChunkHeader &header, ModelResource &model)
 {
     const u32 version = header.mVersion, bones = model.GetBoneCount();
@@ -187,7 +187,7 @@ static void ReadBones(Stream &stream, const ChunkHeader &header, ModelResource &
 
 static void FinishSkeleton(ModelResource &model)
 {
-    // Whoever walks the bones relies on parents that come before their children.
+    // Code that walks the bones relies on parents coming before their children.
     CheckSkeletonBones(model.mSkeleton);
     for (u32 bone = 0; bone < model.GetBoneCount(); ++bone)
     {
@@ -288,7 +288,7 @@ void WriteSkeletonChunk(Stream &file, const ModelDesc &model, const Bounds &box)
     EndChunk(file);
 }
 
-/// For chunks that add to a model: reads its name. Null when the chunk has nothing to add.
+/// Reads the model's name at the start of chunks that add to a model. Returns null if the model is missing.
 static ModelResource *ReadModelName(Stream &stream, char (&name)[256])
 {
     ReadStreamString(stream, name, sizeof(name));

@@ -185,7 +185,7 @@ static void FillSkinBones(SkinBones &bones, ModelInstance &instance)
     }
 }
 
-/// Null without memory.
+/// Returns null if out of memory.
 static GraphicsBuffer *GetSkinBones(ModelInstance &instance)
 {
     ShaderBones &slot = GetShaderBonesSlot(instance);

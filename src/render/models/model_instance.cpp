@@ -330,7 +330,7 @@ u32 ModelInstance::SelectLastBone(PoseDetail detail)
     return std::min(limit, last);
 }
 
-/// False: the pose was there already, whole.
+/// Returns false if the whole pose was already there.
 bool ModelInstance::SampleClips(PoseDetail detail)
 {
     const u32 last = SelectLastBone(detail);

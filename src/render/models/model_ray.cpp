@@ -62,7 +62,7 @@ static f32 GetBoneReach(Span<const ModelResource *const> parts, u32 bone)
     return std::sqrt(longest);
 }
 
-/// With some room for rounding, and for the corners of boxes that grow by the ray's radius.
+/// Allows for rounding, and for the corners of boxes that grow by the ray's radius.
 static bool PassesBoneBy(const RayQuery &query, const Vector3 &bone, f32 reach, f32 limit)
 {
     f32 distance;

@@ -251,7 +251,7 @@ static bool IsClipPlaying(ModelInstance &instance, const void *player)
     return false;
 }
 
-/// False when it is over.
+/// Returns false if the sound has ended.
 static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
 {
     if (record.mVoice != kNoVoice)

@@ -79,7 +79,7 @@ static RenderView MakeElementView(const ModelElement::Settings &settings, f32 as
     return view;
 }
 
-/// Of the picture, what lies within it.
+/// Returns false if the rectangle is completely outside the picture.
 static bool SetElementViewport(const Rect &rect, const TextureDesc &picture)
 {
     const Viewport viewport = {.mX = rect.mMin.x,

@@ -89,7 +89,7 @@ static bool MakeBoneBoxes(const ModelDesc &model, const DynamicArray<BoneTransfo
     return true;
 }
 
-/// Without a skin the vertices stand in the space of their bone.
+/// Vertices of meshes without a skin are stored in the space of their bone.
 static bool WriteMesh(Stream &file, const char *name, const MeshDesc &mesh, const DynamicArray<BoneTransform> &places,
                       bool isSkinned, bool isFarLevel)
 {

@@ -211,7 +211,7 @@ void ReleaseXRayResources()
     sResources = {};
 }
 
-/// False when an end is so near that the camera would stand in the cut.
+/// Returns false if one end is so near that the camera would be inside the cut.
 static bool ProjectCapsule(const Cut &cut, CutConstants &out)
 {
     const RenderView &view = GetCurrentView();

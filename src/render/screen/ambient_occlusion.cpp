@@ -20,7 +20,7 @@ enum class SsaoMode : u32
     Opaque, // for the developer: shows nothing else
 };
 
-/// As the shader has it.
+/// The shader's layout.
 struct SSAOConstants
 {
     f32 mContrast = 2.2f;

@@ -15,7 +15,7 @@ static constexpr u32 kSettingsVersion = 1;
 static constexpr u32 kIsOnFlag = 1;
 static constexpr u32 kUseCurveFlag = 2;
 
-/// What isn't a number would spread over the whole picture.
+/// Replaces NaN, which would spread over the whole picture.
 static f32 ReadFinite(Stream &stream)
 {
     const f32 value = ReadStreamF32(stream);

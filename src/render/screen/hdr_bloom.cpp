@@ -12,7 +12,7 @@ namespace Kovra
 {
 namespace
 {
-/// As the shaders have it.
+/// The shaders' layout.
 struct HDRBloomConstants
 {
     Vector4 mQuarterSize;
@@ -38,7 +38,7 @@ static void BindBloomConstants(const ViewTuningBlock &tuning, const Texture *qua
                                                      tuning.mDynamicExposure ? 0 : tuning.mFixedLuminance}});
 }
 
-/// Of all steps of the blur together: texels, the standard deviation.
+/// Returns the standard deviation of all blur steps together, in texels.
 static f32 GetBlurReach(const ViewTuningBlock &tuning, u32 passes)
 {
     constexpr f32 kShareThatSpreads = 0.65f;

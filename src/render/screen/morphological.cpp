@@ -20,7 +20,7 @@ enum class MlaaMode : u32
     ShowFinalBlur,
 };
 
-/// As the shaders have it.
+/// The shaders' layout.
 struct RMLAAGlobals
 {
     f32 mDepthThreshold = 0.05f;

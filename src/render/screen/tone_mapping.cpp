@@ -15,7 +15,7 @@ namespace Kovra
 {
 namespace
 {
-/// As the shaders have it.
+/// The shaders' layout.
 struct ToneMapConstants
 {
     MeteringWindow mWindow;
@@ -119,7 +119,7 @@ static bool HasBloom(const ViewTuningBlock &tuning)
 
 static ToneMapConstants MakeConstants(const ViewTuningBlock &tuning)
 {
-    // Without a distance between black level and white point there are no levels to spread.
+    // If black level and white point are equal, there is no range to spread.
     const f32 range = tuning.mWhitePoint - tuning.mBlackLevel;
     const f32 scale = range != 0 ? tuning.mWhitePoint / range : 1;
     return {.mWindow = GetMeteringWindow(tuning, GetDisplayAspect()),

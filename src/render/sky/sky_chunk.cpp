@@ -13,7 +13,7 @@ static constexpr u32 kChunkType = ChunkCode("SKYS");
 static constexpr u32 kOlderChunkType = ChunkCode("SKYB"); // the same, but ends before the hazes and suns
 static constexpr u32 kNewestVersion = 13;
 
-/// What isn't a number would spread over the whole picture.
+/// Replaces NaN, which would spread over the whole picture.
 static f32 ReadFinite(Stream &stream)
 {
     const f32 value = ReadStreamF32(stream);
@@ -132,7 +132,7 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     return true;
 }
 
-/// With all that both types of chunk hold.
+/// Writes the part that both types of chunk have in common.
 static void BeginSkyChunk(Stream &stream, u32 type, const Vector3 &objectTint)
 {
     BeginChunk(stream, type, kNewestVersion, 0);

@@ -125,7 +125,7 @@ static bool IsTree(const DynamicArray<GroundCoverNode> &nodes)
     return true;
 }
 
-/// What is wrong with it, or null.
+/// Returns an error message, or null if the patch is valid.
 static const char *FindFault(const GroundCoverPatch &patch)
 {
     for (const GroundCoverTriangle &triangle : patch.mTriangles)
@@ -295,7 +295,7 @@ bool AllocateCoverRange(GroundCoverPatch &patch, u32 range, u32 frame)
     return patch.mMade.InsertArrayElement(place, range) != nullptr;
 }
 
-// What stands there
+// Plants on the ground
 
 namespace
 {
@@ -316,7 +316,7 @@ private:
 };
 }
 
-/// What reaches the ground from everywhere.
+/// Returns the light that reaches the ground from all directions.
 static Vector3 SampleGroundLight(const Vector3 &place)
 {
     const AmbientLight light = SampleLightProbes(GetLightProbes(), place);

@@ -177,7 +177,7 @@ static void VisitCoverRanges(const GroundCoverPatch &patch, f32 reach, Visit &&v
     }
 }
 
-/// False when there is no room for it now.
+/// Returns false if there is no room for the range at the moment.
 static bool EnsureCoverRange(GroundCoverPatch &patch, u32 index)
 {
     GroundCoverRange &range = patch.mRanges[index];

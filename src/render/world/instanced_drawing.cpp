@@ -52,7 +52,7 @@ struct InstanceResources
     Ref<GraphicsBuffer> mShadowParams;
 };
 
-/// What is bound.
+/// The currently bound state.
 struct InstanceDrawState
 {
     bool mIsShadow = false;

@@ -37,7 +37,7 @@ struct Pusher
     f32 mStrength;
 };
 
-/// What a culling was made for.
+/// The view for which meshes were last culled.
 struct CullingFrame
 {
     ViewPlanes mPlanes;
@@ -128,7 +128,7 @@ static void BendInstance(u32 index)
     }
 }
 
-/// False when it is too far away.
+/// Returns false if the instance is too far away.
 static bool ListInstance(DynamicArray<InstanceList> &lists, u32 index)
 {
     const MeshInstance &instance = sSet.mInstances[index];
@@ -179,7 +179,7 @@ static void EmptyLists(DynamicArray<InstanceList> &lists)
     }
 }
 
-/// False when there is nothing to do.
+/// Returns false if there is nothing to do.
 static bool BeginCulling()
 {
     const ViewPlanes planes = GetViewPlanes(GetCurrentView());

@@ -52,13 +52,13 @@ struct OccluderMesh
 {
     DynamicArray<Vector3> mVertices;
     DynamicArray<u16> mIndices;
-    // Of this frame.
+    // Results for this frame.
     DynamicArray<u8> mClipFlags;
     DynamicArray<Vector3> mCamera;
     DynamicArray<ScreenVertex> mScreen;
 };
 
-/// What the buffer was drawn for.
+/// The view for which the buffer was drawn.
 struct OcclusionView
 {
     Vector3 mPosition;
@@ -98,7 +98,7 @@ static ScreenVertex Project(const Vector3 &camera)
     const OcclusionView &view = sBuffer.mView;
     const f32 x = view.mScaleX * (kWidth / 2) * camera.x * depth + kWidth / 2;
     const f32 y = view.mScaleY * (kHeight / 2) * camera.y * depth + kHeight / 2;
-    // What lies far outside needs no exact place, and a whole number must hold it.
+    // Points far outside don't need an exact position, but it must fit into an integer.
     constexpr f32 kFarOutside = 1e6f;
     return {static_cast<f32>(static_cast<i32>(std::clamp(x, -kFarOutside, kFarOutside))),
             static_cast<f32>(static_cast<i32>(std::clamp(y, -kFarOutside, kFarOutside))),
@@ -152,7 +152,7 @@ struct CellRange
 };
 }
 
-/// False when it lies outside.
+/// Returns false if the corners are all outside the buffer.
 static bool FindCells(CellRange &range, Span<const ScreenVertex> corners)
 {
     f32 left = 1e9f, right = -1e9f, top = 1e9f, bottom = -1e9f;
@@ -312,7 +312,7 @@ static void DrawOccluders()
     BuildOcclusionLevels();
 }
 
-/// Whoever needs the buffer first draws it; the others wait for him. Any thread.
+/// Thread-safe. The first caller who needs the buffer draws it, while others wait for it.
 static void DrawOnce()
 {
     if (sDrawn == Drawn::Yes)
@@ -333,7 +333,7 @@ static void DrawOnce()
     }
 }
 
-/// False when there is nothing to do.
+/// Returns false if there is nothing to do.
 static bool BeginOcclusion()
 {
     const OcclusionView view = GetOcclusionView();
@@ -385,7 +385,7 @@ struct SeenBox
 };
 }
 
-/// False when it reaches the camera.
+/// Returns false if the box reaches the camera.
 static bool SeeBox(SeenBox &seen, const Bounds &bounds)
 {
     f32 left = 1e9f, right = -1e9f, top = 1e9f, bottom = -1e9f;

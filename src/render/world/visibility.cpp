@@ -138,7 +138,7 @@ static void FollowShownObjects()
     gShownChanges.mCount = 0;
 }
 
-/// What stands close by wants its textures, wherever the camera looks.
+/// Nearby objects need their textures, wherever the camera looks.
 static void RequestNearTextures()
 {
     constexpr f32 kReach = 10; // metres

@@ -40,7 +40,7 @@ static bool IsUpToDate(const ViewPlanes &planes)
            std::memcmp(&sCulling.mPlanes, &planes, sizeof(planes)) == 0;
 }
 
-/// False when there is nothing to do.
+/// Returns false if there is nothing to do.
 static bool Begin()
 {
     const ViewPlanes planes = GetViewPlanes(GetCurrentView());

@@ -26,7 +26,7 @@ class InstanceMaterials
 public:
     InstanceMaterials() : mFirst(FindMaterial(0)), mSecond(mFirst) {}
 
-    /// False when they are those of the last call. mFirst is null for what isn't drawn.
+    /// Returns false if the materials are those of the last call. mFirst is null if nothing is to be drawn.
     bool Change(const WorldInstance &instance)
     {
         if (instance.mMaterial == mFirstHash && instance.mSecondMaterial == mSecondHash && mIsValid)
@@ -55,7 +55,7 @@ private:
 };
 }
 
-/// False when there is nothing to draw.
+/// Returns false if there is nothing to draw.
 static bool PrepareWorldDraw()
 {
     if (GetWorldInstances().mInstances.IsEmpty())

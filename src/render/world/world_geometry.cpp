@@ -174,7 +174,7 @@ static bool ReadBufferCounts(Stream &stream, DynamicArray<WorldBuffer> &buffers)
     return true;
 }
 
-/// Without those that would lead a draw astray.
+/// Skips instances with invalid indices.
 static bool ReadInstances(Stream &stream, WorldInstanceSet &set)
 {
     const u32 count = ReadStreamCount(stream, sizeof(WorldInstance));

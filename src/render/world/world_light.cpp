@@ -69,7 +69,7 @@ private:
     std::vector<Corners> mCorners; // of each item
     std::vector<Vector3> mRays;    // over a surface whose normal is z
 
-    // For each point.
+    // One entry for each point.
     Lights mSky;
     Lights mDirect;
     Lights mOnlyBounced; // direct light that only counts for what it lights in turn
@@ -197,7 +197,7 @@ f32 LightBaker::LookAround(u32 index, const Vector3 &start)
     return static_cast<f32>(open) / static_cast<f32>(mLight.mRays);
 }
 
-/// Of the suns of one kind.
+/// Adds up the suns whose mOnlyBounced matches.
 Vector3 LightBaker::GetSunlight(const Vector3 &start, const Vector3 &normal, bool onlyBounced) const
 {
     constexpr f32 kFar = 1e5f;
@@ -371,7 +371,7 @@ void LightBaker::Bake()
     }
 }
 
-/// As Bake does it, with nothing but this lamp. What is far from it gets nothing worth the room.
+/// Works like Bake, but with this lamp only. Leaves out points that are too far away to be worth storing.
 void LightBaker::FindShares(const BakedLamp &lamp, LampShares &outShares) const
 {
     constexpr f32 kBeyondRange = 6; // metres

@@ -207,7 +207,7 @@ static void ReadBlueprints(Stream &stream, u32 count, bool hasOuterName, bool ha
     }
 }
 
-/// False when some are their own parents, or have too many. Those lose them.
+/// Returns false if some blueprints are their own ancestors or have too many of them. Those lose their parents.
 static bool ResolveBlueprintParents(BlueprintCategory &category)
 {
     for (Blueprint &blueprint : category.mBlueprints)

@@ -166,7 +166,7 @@ bool GetBlueprintAttribute(const Blueprint *blueprint, NameHash attribute, Attri
             outValue = entry->GetValue();
             return true;
         }
-        // As deep as the chain of parents, whose length the reader limits.
+        // Recursion is as deep as the chain of parents, whose length the reader limits.
         if (!GetBlueprintAttribute(blueprint->mParent, attribute, outValue))
         {
             return false;

@@ -172,7 +172,7 @@ void BlockBufferStream::Rewind()
     }
 }
 
-/// Nothing when there is no more.
+/// Leaves mUnpacked empty if there is no more.
 void BlockBufferStream::UnpackNext()
 {
     mUnpacked = {};

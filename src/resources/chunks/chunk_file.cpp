@@ -48,8 +48,7 @@ struct HandedChunk
     u32 mBodyOffset;
 };
 
-/// What a reader gets of a file: the body of its chunk, and nothing behind that. However it reads, the chunk after it
-/// can still be found.
+/// Gives a reader only the body of its chunk. Whatever it reads, the next chunk can still be found.
 class ChunkBodyStream final : public BufferedStream
 {
 public:
@@ -245,7 +244,7 @@ static void ReadHandedChunk(void *item)
     FreeHeap(chunk);
 }
 
-/// False: it has to be read here. The stream then still stands at the body.
+/// Returns false if the chunk has to be read here. The stream is then still at the start of its body.
 static bool HandToMainThread(const ChunkType &row, const ChunkHeader &header, Stream &stream)
 {
     if (!row.mOnMainThread || !sHooks.mHandToMainThread)

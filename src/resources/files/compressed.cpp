@@ -236,7 +236,7 @@ static u32 EncodeZlib(Span<const u8> content, Span<u8> packed)
     return isWhole ? packed.mCount - stream.avail_out : 0;
 }
 
-/// What follows the magic. 0 when it doesn't fit.
+/// Writes everything after the magic number. Returns 0 if it doesn't fit.
 static u32 EncodeContent(Span<const u8> content, DataFileMode mode, Span<u8> packed)
 {
     if (mode == DataFileMode::Cmp)

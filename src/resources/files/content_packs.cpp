@@ -72,7 +72,7 @@ Span<const u32> GetContentPacks()
     return kPacks;
 }
 
-/// False when the text was cut: it would name another file.
+/// Returns false if the text was cut, because it would name another file.
 template <class... Arguments>
 static bool PrintPath(char *path, u32 size, const char *format, Arguments... arguments)
 {

@@ -21,7 +21,7 @@ namespace
 constexpr i32 kMostFiles = 12;
 constexpr u32 kNoText = 0x00FFFF00;
 
-/// What readers see of an open file.
+/// A reader's view of an open file.
 class DataFileStream final : public BufferedStream
 {
 public:
@@ -177,7 +177,7 @@ static void FreeHandle(i32 handle)
     sFreeHandles[sFreeCount++] = handle;
 }
 
-/// Null when there is no such open file.
+/// Returns null if there is no such open file.
 static DataFile *FindDataFile(i32 handle)
 {
     return handle >= 0 && handle < kMostFiles ? sFiles[handle] : nullptr;

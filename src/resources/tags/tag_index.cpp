@@ -21,7 +21,7 @@ struct TagRecord
 constexpr u32 kChunkType = ChunkCode("META");
 constexpr u32 kMostAncestors = 64;
 
-/// What may stand for a tag of a question: itself, then each more general one, last 0 for leaving it out.
+/// Matches for a tag in a query: the tag itself, then its ancestors, and finally 0 for leaving it out.
 struct Alternatives
 {
     Tag mTags[kMostAncestors + 2];
@@ -141,7 +141,7 @@ bool TagIsWithin(Tag outer, Tag inner)
     return false;
 }
 
-/// False for a tag that isn't known, or whose ancestors aren't.
+/// Returns false if the tag or one of its ancestors is unknown.
 static bool FindAlternatives(Tag tag, Alternatives &alternatives)
 {
     const TagRecord *first = sTags.FindHashEntry(tag);
@@ -528,7 +528,7 @@ bool TagIndex::FindTagged(const TagQuery &query, DynamicArray<u32> &outIds)
     return !outIds.IsEmpty();
 }
 
-/// False for a question that the game never asks.
+/// Returns false for a kind of query that the game never uses.
 static bool ReadChoice(Stream &stream, u32 format, TagQuery &query, DynamicArray<u32> &ids)
 {
     if (ReadStreamU32(stream) == 1)

@@ -79,7 +79,7 @@ const char *GetLanguageName(u32 language)
 
 namespace
 {
-/// As the launcher names them.
+/// The launcher's switches.
 struct LanguageSwitch
 {
     const char *mSwitch;
@@ -138,7 +138,7 @@ void SelectMenuLanguage()
     const u32 language = DetectLanguage();
     SetCurrentLanguage(HasMenuTexts(language) ? language : HasMenuTexts(kAmerican) ? kAmerican : 0);
     RegisterIntVariable(u"GUIMenu.CurrentLanguage", &sLanguage, 0, kLanguageCount - 1);
-    // What pages ask for. Texts are loaded in no other language.
+    // Pages ask for this. Texts are only loaded in this language.
     RegisterIntVariable(u"GUIMenu.Lang", &sLanguage, 0, kLanguageCount - 1)->mReadOnly = true;
 }
 

@@ -139,7 +139,7 @@ static PixelFormat DdsPixelFormatToDxgi(const DdsPixelFormat &format)
     return PixelFormat::Unknown;
 }
 
-/// What older readers understand too, when there is such a form.
+/// Prefers a form that older readers understand too.
 static DdsPixelFormat GetStoredFormat(PixelFormat format, u32 pictures)
 {
     for (const FormatRow &row : kFormats)
@@ -154,7 +154,7 @@ static DdsPixelFormat GetStoredFormat(PixelFormat format, u32 pictures)
     return WithCode(ChunkCode("DX10"));
 }
 
-/// With all mip levels.
+/// Includes all mip levels.
 static u64 GetLayerSize(const DdsImage &image)
 {
     u64 size = 0;

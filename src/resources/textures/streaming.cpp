@@ -67,7 +67,7 @@ static std::atomic<u32> sWantedFrame = 0;      // priorities are raised for this
 
 static StreamingThread *sThread = nullptr;
 
-// What the running schedule was started with.
+// The views with which the current schedule was started.
 static StreamingView sViews[kMostViews];
 static u32 sViewCount = 0;
 static u32 sFrame = 0;

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-// For the ten textures of a material. The seventh isn't streamed.
+// Weights of a material's ten textures. The seventh isn't streamed.
 static constexpr u32 kMaterialTextures = 10;
 static constexpr u32 kWeights[kMaterialTextures] = {3, 2, 1, 4, 1, 1, 0, 1, 2, 2};
 

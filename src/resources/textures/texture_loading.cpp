@@ -174,7 +174,7 @@ private:
 };
 }
 
-/// For what has to be unpacked first.
+/// Loads images that have to be unpacked first.
 static Ref<TextureView> LoadUnpacked(Stream &stream, DdsImage &image, bool isSrgb, u32 largestSide)
 {
     DynamicArray<u8> pixels;

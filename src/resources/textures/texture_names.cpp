@@ -57,7 +57,7 @@ i32 GetTexturePlace(i32 texture)
     return texture >= 0 && sIndexOfPlace[place].load(std::memory_order_relaxed) == texture ? place : kNoTexture;
 }
 
-/// Null for an index that isn't taken. Under the lock.
+/// Returns null if the index isn't in use. Call it under the lock.
 static NamedTexture *FindNamed(i32 texture)
 {
     const i32 place = GetTexturePlace(texture);

@@ -96,7 +96,7 @@ static void CleanName(char16_t (&name)[33])
     }
 }
 
-/// False when it isn't signed by whom it names.
+/// Returns false if the file isn't signed by the player whom it names.
 static bool ReadPlayer(Span<const u8> file, Player &outPlayer)
 {
     Signature signature;
@@ -260,7 +260,7 @@ static void SaveBoardFile(u64 user, Span<const u8> file)
     }
 }
 
-// Those of other machines
+// Files of other machines
 
 bool ReadBoardFile(u64 user, DynamicArray<u8> &outFile)
 {
@@ -291,7 +291,7 @@ static i64 ReadFileDate(Span<const u8> file)
     return version >= kFirstWithDate && !stream.HasFailed() && date <= ReadSystemDate() + kDay ? date : 0;
 }
 
-/// Whoever plays on this machine keeps his scores, and so do the player's friends. False when there is nobody else.
+/// Never drops the scores of users of this machine or of the player's friends. Returns false if there are no others.
 static bool DropOldestFile()
 {
     char path[kLongestPath] = {};
@@ -337,7 +337,7 @@ bool TakeBoardFile(u64 user, Span<const u8> file)
     return true;
 }
 
-// What they say
+// Reading boards
 
 static const std::vector<u32> &GetOrder(u32 board)
 {

@@ -18,7 +18,7 @@ static void NoteLevelAlone(CampaignProgress &progress, NameHash level)
     }
 }
 
-/// Who joins friends far ahead has reached only what follows his own way.
+/// Players who join friends far ahead only make progress if the level is the next one for them.
 static void NoteLevelTogether(CampaignProgress &progress, NameHash level)
 {
     progress.mLastTogether = level;

@@ -36,7 +36,7 @@ static void StoreCheckpoint()
     }
 }
 
-/// Without a file, or with a damaged one, there is no checkpoint.
+/// If the file is missing or damaged, there is no checkpoint.
 static void LoadCheckpoint()
 {
     WaitForSavedFiles();

@@ -118,7 +118,7 @@ bool HasCloudFile(const char *name)
     return BuildUserPath(name, path, sizeof path) && PathExists(path);
 }
 
-/// Of the first that is free. The last one is used again and again.
+/// Returns the first free path. If all are taken, the last one is reused.
 static void BuildAsidePath(const char *path, char (&aside)[kLongestPath])
 {
     for (char number = '1'; number <= '9'; ++number)

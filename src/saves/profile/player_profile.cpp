@@ -252,7 +252,7 @@ static void ReadLoadout(BodyReader &body, Stream &stream, PlayerProfile &profile
     }
 }
 
-/// Nothing is taken from a file that has another number of switches or rules.
+/// New switches and rules are added at the end, so older files may have fewer. Ignores files with more.
 static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
 {
     constexpr u32 kFirstWithCounts = 4;
@@ -265,7 +265,7 @@ static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
     }
     LobbyFilterSettings stored;
     const u32 switches = version >= kFirstWithCounts ? ReadStreamCount(stream, 1) : kSwitches[version];
-    const bool hasSwitches = version >= kFirstWithCounts && switches == LobbyFilterSettings::kSwitchCount;
+    const bool hasSwitches = version >= kFirstWithCounts && switches <= LobbyFilterSettings::kSwitchCount;
     for (u32 i = 0; i < switches; ++i)
     {
         const bool isOn = ReadStreamBool(stream);
@@ -275,7 +275,7 @@ static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
         }
     }
     const u32 rules = version >= kFirstWithCounts ? ReadStreamCount(stream, 4) : kRules[version];
-    const bool hasRules = version >= kFirstWithCounts && rules == LobbyFilterSettings::kRuleCount;
+    const bool hasRules = version >= kFirstWithCounts && rules <= LobbyFilterSettings::kRuleCount;
     for (u32 i = 0; i < rules; ++i)
     {
         const u32 rule = ReadStreamU32(stream);

@@ -35,7 +35,7 @@ static constexpr u32 kLocalSize = 4096;
 
 namespace
 {
-/// As menus are told.
+/// Menus read these numbers.
 enum class SaveResult : i32
 {
     None,

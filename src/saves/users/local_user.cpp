@@ -99,7 +99,7 @@ bool PlaysHere(u64 user)
     return user != 0 && BuildUserFolder(user, path) && PathExists(path);
 }
 
-/// Without what can't be printed or sent, and without spaces at its ends.
+/// Removes characters that can't be printed or sent, and spaces at both ends.
 static void TakeChosenName(const char16_t *name)
 {
     u32 length = 0;

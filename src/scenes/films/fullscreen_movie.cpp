@@ -170,7 +170,7 @@ void StepFullscreenMovie()
     }
 }
 
-// Who asks for it
+// Requests
 
 static void ReadWord(const char *word, FullscreenMovie &movie)
 {

@@ -79,7 +79,7 @@ void MovieDecoder::RunStep(void *decoder, u64)
     self.mIsBusy.store(false, std::memory_order_release);
 }
 
-/// Nothing when it is missing, empty or too large.
+/// Returns an empty span if the file is missing, empty or too large.
 static Span<const u8> ReadWholeFile(const char *name, DynamicArray<u8> &memory)
 {
     Stream *stream = OpenDataStream(name);

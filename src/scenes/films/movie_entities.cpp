@@ -25,7 +25,7 @@ static constinit ClassInstanceTable<MovieSpeakerClient> sSpeakerClients{8};
 
 namespace
 {
-/// What a controller's client half is made from.
+/// Data from which a controller's client half is created.
 struct FilmStatePayload
 {
     char mName[48] = {};
@@ -48,7 +48,7 @@ static void ReadIds(Stream &stream, DynamicArray<EntityId> &outIds)
     }
 }
 
-/// Without those that are gone.
+/// Leaves out entities that no longer exist.
 template <class T>
 static void WriteIds(Stream &stream, const DynamicArray<EntityId> &ids, const ClassInstanceTable<T> &table)
 {

@@ -329,7 +329,7 @@ void MoviePlayer::Update()
     mDecoder.Step();
 }
 
-// What is seen
+// Picture
 
 Rect MoviePlayer::GetScreenRect() const
 {
@@ -470,7 +470,7 @@ void DrawMovieSubtitles()
         });
 }
 
-// For the developer
+// Developer tools
 
 void FormatByteSize(u32 bytes, DynamicString &outText)
 {

@@ -12,7 +12,7 @@ namespace Kovra
 {
 static constinit ClassInstanceTable<DynamicLightClient> sClients{256};
 
-/// What both halves do alike. False for other messages.
+/// Handles the messages that both halves treat alike. Returns false for others.
 static bool AnimateByMessage(LightAnimation &animation, const EntityMessage &message)
 {
     switch (message.mId)

@@ -113,7 +113,7 @@ static void ReadEffectPlacement(PfxEffectSettings &place, Stream &stream)
     ReadBitBlock<kLargestPlace>(stream, [&](auto &fields) { PassPlace(fields, place); });
 }
 
-/// As versions 8 and 9 have them.
+/// Reads the settings of versions 8 and 9.
 static void ReadOldSettings(PfxEffectSettings &settings, Stream &stream)
 {
     settings.mPosition = ReadVector3(stream);
@@ -163,7 +163,7 @@ void PfxEffect::Read(Stream &stream)
     }
 }
 
-/// As this machine shows it.
+/// Asks the client half, if this machine shows the effect.
 f32 PfxEffect::GetPartBehind() const
 {
     const PfxEffectClient *client = IsEntityLive(*this) ? sClients.FindClassInstance(GetId()) : nullptr;
@@ -235,7 +235,7 @@ void PfxEffectClient::Play()
     mNextTime = 0;
 }
 
-/// What still flies may die in peace, unless it follows a path that may go.
+/// Existing particles live on, unless they follow a path that may disappear.
 void PfxEffectClient::Stop()
 {
     if (mPlace.mFlags & PfxEffectSettings::HasPath)

@@ -58,7 +58,7 @@ static f64 GetNumber(const Var &variable)
     }
 }
 
-/// What the variable would make of a number. One that isn't a number gives the least value.
+/// Returns the number as the variable would store it. NaN becomes the minimum.
 static f64 FitNumber(const Var &variable, f64 number)
 {
     const auto clamp = [number](f64 least, f64 most)
@@ -129,7 +129,7 @@ ConsoleVar::ConsoleVar(EntityId id) : BaseEntity(kClass, id)
     RemoveFromSyncTable(*this);
 }
 
-/// As the client half of this machine is bound.
+/// Returns the variable to which this machine's client half is bound.
 static Var *FindVariable(EntityId id)
 {
     const ClientObject *client = FindClientObject(id);

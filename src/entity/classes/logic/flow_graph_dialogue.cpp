@@ -72,7 +72,7 @@ private:
 };
 }
 
-// What a message says about the end of a line.
+// Results that messages report at the end of a line.
 static constexpr u32 kInterrupted = 1;
 static constexpr u32 kRefused = 2;
 
@@ -268,9 +268,11 @@ void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speaker
     }
 }
 
+static constexpr NameHash kOtherSubGraphNode = 0xCFE5700A; // only data knows this name
+
 static constexpr FlowNodeType kDialogueTypes[] = {
     {HashName("GameFlowGraphNode"), 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>},
-    {0xCFE5700A, 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>}, // the same, by a name that only data knows
+    {kOtherSubGraphNode, 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>},
     {HashName("GameTimedNode"), 1, CreateFlowNode<GameTimedNode>},
 };
 static constexpr FlowNodeFactory kDialogueFlowNodes = {kDialogueTypes, &kEngineFlowNodes};

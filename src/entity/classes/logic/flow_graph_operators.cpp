@@ -174,7 +174,7 @@ static bool Sum(const TypedValue *arguments, TypedValue &outValue)
     return false;
 }
 
-/// Of two vectors the dot product.
+/// The product of two vectors is their dot product.
 static bool Multiply(const TypedValue *arguments, TypedValue &outValue)
 {
     Vector3 vectors[2];

@@ -26,12 +26,13 @@ static EntityObject *FindSourceEntity(u32 source)
 
 static bool GetSystemProperty(NameHash property, TypedValue &outValue)
 {
+    constexpr NameHash kTime = 0x3AD9F98E, kFrameTime = 0xE6D744AE;
     switch (property)
     {
-    case 0x3AD9F98E:
+    case kTime:
         outValue.AssignFloatValue(gFrameTimer.mScaledTime);
         return true;
-    case 0xE6D744AE:
+    case kFrameTime:
         outValue.AssignFloatValue(gFrameTimer.mScaledFrameTime);
         return true;
     default:
@@ -157,7 +158,7 @@ private:
     u32 mKinds[kMostSteps] = {}; // ValueKind
 };
 
-/// What the owner of the graph makes of it, or else as the blueprint says.
+/// Asks the graph's owner for the attribute, then the blueprint.
 class BlueprintAttributeOperator : public FlowGraphOperator
 {
 public:

@@ -54,7 +54,7 @@ void ProxyTrigger::RemoveTarget(EntityId target)
     }
 }
 
-/// To those who are targets now, whatever the first ones do about it.
+/// Sends the message to all current targets, even if the first ones change the list.
 void ProxyTrigger::PassOn(const EntityMessage &message)
 {
     DynamicArray<EntityId> targets;

@@ -28,7 +28,7 @@ f32 TimelineTrigger::GetLength() const
     return length;
 }
 
-/// Those from the one time up to the other, without the latter.
+/// Fires the keys from `from` up to, but not including, `to`.
 void TimelineTrigger::FireKeys(f32 from, f32 to)
 {
     for (u32 i = 0; i < mKeys.GetCount(); ++i)

@@ -38,7 +38,7 @@ const ClassInstanceTable<CoverpointNode> &GetCoverPoints()
     return sCoverPoints;
 }
 
-// What one sees
+// Sight from cover points
 
 bool SightTable::Resize(u32 rows, u32 columns)
 {
@@ -119,15 +119,11 @@ bool CoverpointNode::IsGoodCoverAgainst(const Vector3 &target) const
     return canHit;
 }
 
-static f32 GetHeight(bool isLow, NameHash lowName, f32 low)
-{
-    const Blueprint *settings = FindBlueprint(HashName("AI"), 0x13D5F495);
-    return isLow ? GetBlueprintFloat(settings, lowName, low) : GetBlueprintFloat(settings, 0xCFE2D0F3, 2);
-}
-
 f32 CoverpointNode::GetSecondHeight() const
 {
-    return GetHeight(mIsLow, 0x982DA51A, 1.25f);
+    constexpr NameHash kCoverSettings = 0x13D5F495, kLowEyeHeight = 0x982DA51A, kEyeHeight = 0xCFE2D0F3;
+    const Blueprint *settings = FindBlueprint(HashName("AI"), kCoverSettings);
+    return mIsLow ? GetBlueprintFloat(settings, kLowEyeHeight, 1.25f) : GetBlueprintFloat(settings, kEyeHeight, 2);
 }
 
 // Records

@@ -16,7 +16,7 @@ namespace
 constexpr u32 kNodeVersion = 3;
 constexpr u32 kOrientedNodeVersion = 1;
 
-// Of the stored flags.
+// Bits of the stored flags.
 constexpr u32 kLinkCountShift = 4;
 constexpr u32 kLinkCountMask = Node::kMaxLinks << kLinkCountShift;
 }

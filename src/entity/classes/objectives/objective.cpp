@@ -125,7 +125,7 @@ void Objective::AddTime(f32 seconds)
     }
 }
 
-/// Those that lie between the time before this frame and that of now.
+/// Fires the events whose time has come since the last frame. before: the seconds that were left then.
 void Objective::FireTimerEvents(f32 before)
 {
     const f32 now = mTimeLeft;
@@ -334,7 +334,7 @@ void Objective::Write(Stream &stream) const
     }
 }
 
-// What its client halves get
+// State for the client halves
 
 void Objective::SendState()
 {

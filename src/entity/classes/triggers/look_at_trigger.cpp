@@ -113,7 +113,7 @@ bool LookAtTrigger::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// Of the machines that still play.
+/// Counts only machines that still take part.
 i32 LookAtTrigger::CountLookers() const
 {
     i32 count = 0;

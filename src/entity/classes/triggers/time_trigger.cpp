@@ -18,7 +18,7 @@ void TimeTrigger::OnActivateTrigger()
     mRemaining = mPeriod;
 }
 
-/// As much of it has passed as before.
+/// Keeps the time that has already passed.
 void TimeTrigger::SetPeriod(f32 period)
 {
     mRemaining += period - mPeriod;
@@ -44,7 +44,7 @@ bool TimeTrigger::ShouldTrigger()
     }
     if (mFlags & Repeats)
     {
-        // What this frame is late counts for the next period.
+        // If this frame is late, the next period is shorter.
         mRemaining = mPeriod > 0 ? mPeriod + std::fmod(mRemaining, mPeriod) : 0;
         return true;
     }

@@ -184,7 +184,7 @@ void ReceivedMessages::Post(f32 latency, bool (*counts)(const EntityMessage &mes
     {
         FollowHostsClock(latency);
     }
-    // Whoever is told may end the game, and with it this list.
+    // A callback may end the game, and this list with it.
     DynamicArray<Entry> entries = static_cast<DynamicArray<Entry> &&>(mEntries);
     for (const Entry &entry : entries)
     {

@@ -170,7 +170,7 @@ ScreenEffectSet *FindScreenEffectSet(u32 name)
     return sSets.FindStoreEntry(replacement != 0 ? replacement : name);
 }
 
-// What sets do
+// Using sets
 
 static ScreenEffectLayer *FindLayer(const ScreenEffectSet &set, EffectLayerType type)
 {

@@ -361,7 +361,7 @@ void ApplyScreenEffectOverride()
 
 // Start and end
 
-/// Of a checkpoint: what events of the level have started.
+/// Saves the effects that events of the level have started in checkpoints.
 static void WriteStackChunk(Stream &stream)
 {
     if (sCurrentStack)

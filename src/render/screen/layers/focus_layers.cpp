@@ -15,8 +15,8 @@ static f32 GetTexels(f32 length, const TextureViews &picture)
     return length * static_cast<f32>(picture.mTexture->GetDesc().mHeight) / (kEffectLines / 2);
 }
 
-/// As wide as `passes` blurs whose samples are `spread` texels apart. The first ones lie close together, or wide blurs
-/// would show single samples. Returns the picture that has the result.
+/// Blurs as widely as `passes` blurs whose samples are `spread` texels apart. Starts with small steps, because wide
+/// ones alone would show single samples. Returns the picture with the result.
 template <class Constants>
 static const TextureViews &BlurPicture(Constants constants, EffectShader shader, const TextureViews &source,
                                        const TextureViews &between, const TextureViews &result, u32 passes, f32 spread)
@@ -125,7 +125,7 @@ void BokehDepthOfFieldLayer::VisitFields(LayerFields &fields)
     fields.Blended(mReserved, mRadius, mAngle, mFocalDepths.x, mFocalDepths.y, mFocalDepths.z, mFocalDepths.w);
 }
 
-/// What is blurred reaches `reach` texels over what lies behind it.
+/// Extends blurred objects by `reach` texels over what is behind them.
 static void SpreadCircles(const TextureViews &circles, f32 reach)
 {
     constexpr u32 kLine = 128;
