@@ -856,6 +856,12 @@ static constexpr TextRow kMenuTexts[] = {
                          u"La partita salvata proviene da un’altra versione e non può essere ripresa.",
                          u"Der Spielstand stammt aus einer anderen Version und kann nicht fortgesetzt werden.",
                          u"La partida guardada es de otra versión y no se puede continuar."}},
+    {kOldCheckpointQuestion,
+     {u"The saved game comes from another version.\nBegin its level again?",
+      u"La partie sauvegardée provient d’une autre version.\nRecommencer son niveau\u202F?",
+      u"La partita salvata proviene da un’altra versione.\nRicominciare il suo livello?",
+      u"Der Spielstand stammt aus einer anderen Version.\nSein Level von vorn beginnen?",
+      u"La partida guardada es de otra versión.\n¿Reiniciar su nivel?"}},
     {kDamagedFiles, {u"Some of your saved files were damaged. They have been set aside and replaced by new ones.",
                      u"Certaines de vos sauvegardes étaient endommagées. Elles ont été mises de côté, et leur contenu "
                      u"repart de zéro.",
