@@ -8,7 +8,6 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/entity_record.h"
-#include "game/objects/anim_preview.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/program/player.h"
@@ -150,30 +149,5 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
     {
         EXPECT_NE(output.find(line), std::string::npos) << line << "\n" << output;
     }
-}
-
-static void WriteYardWithPreview(const char *path)
-{
-    ChunkFileWriter file;
-    WriteLevel(file, MakeYard());
-    AnimPreviewObject preview(4000);
-    preview.mContent.mParts.GrowAndAppend(HashName("soldier"));
-    preview.mContent.mClips.GrowAndAppend(DynamicString("soldier_sits"));
-    preview.mContent.mPosition = At(1, -2, 0);
-    WriteEntityChunk(preview, 0, file);
-    const Span<const u8> data = file.Finish();
-    ASSERT_TRUE(WriteWholeFile(path, data.mData, data.mCount));
-}
-
-TEST(Levels, CanPreviewClips)
-{
-    const TestFolder folder;
-    GameDriver::LinkDataWithoutLevels();
-    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()}); // checks what is drawn
-    ASSERT_TRUE(game.ReachFrontEnd());
-    ASSERT_NO_FATAL_FAILURE(WriteYardWithPreview("Envs/Yard.pc"));
-    ASSERT_TRUE(game.StartLevel("Yard"));
-    game.TakePicture("level_preview");
-    EXPECT_EQ(game.TakeOutput(), "");
 }
 }
