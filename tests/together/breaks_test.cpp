@@ -68,7 +68,7 @@ Situations Describe(bool withHands)
                       : isUsed                   ? ", the weapon in use"
                       : isInHand                 ? ", the weapon in his hands"
                                                  : ", the weapon away",
-                      isAlive && withHands && !character->IsDowned() && character->IsInMove() ? ", busy" : "");
+                      isAlive && withHands && character->IsInMove() ? ", busy" : "");
     }
     return all;
 }
@@ -419,7 +419,7 @@ TEST_F(Breaks, AllAgreeAtOnceAfterwards)
          3.2f},
         {"sees somebody rise", LayOneDown, {}, 3, 0, LetHimRise, ClearBodyAway},
         {"helps a friend up", StandBesideAFallenFriend, Press('E', 5.7f), 7, 5.2f},
-        {"goes down", StandInTheYard, {}, 1.5f, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
+        {"goes down", StandInTheYard, {}, 3, 0, [](Breaks &test, u32 who) { test.BringDown(who); }, respawn},
         {"dies", StandInTheYard, {}, 1, 0, [](Breaks &test, u32 who) { test.Kill(who); }, respawn},
     };
     PlayAll(deeds);

@@ -202,13 +202,19 @@ TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
     ExpectSilence();
 }
 
+/// He was about to search somebody, who is left to the others.
 TEST_F(Together, WhoIsAwayForLongIsOut)
 {
     Begin(2);
+    Put(1, kYard, kNorth);
+    const EntityId body = AddBody(Host());
+    mParty->Wait(2);
+    Hold(1, 'E', 0.3f);
     CutLine(*mParty, 25);
     EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask(IsInMenus); }, 0.1f));
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_TIMEOUT\n");
     EXPECT_EQ(Host().Ask(CountCharacters), 1u);
+    EXPECT_FALSE(Host().Ask([body](GameDriver &) { return FindActorClient(body)->mIsSearched; }));
     ExpectSilence();
 }
 

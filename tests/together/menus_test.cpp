@@ -8,6 +8,7 @@
 #include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
+#include "tests/program/page_checks.h"
 #include "tests/together/party.h"
 
 #include <algorithm>
@@ -66,6 +67,20 @@ static void ChooseName(GameDriver &game, const char *name)
     game.Wait(0.1f);
     game.TakePicture("menus_name");
     EXPECT_TRUE(Choose(game, kPage, "Back") && Choose(game, Names::kOptionsPage, "Back"));
+}
+
+/// Whether the open page shows the text.
+static bool Reads(const char16_t *wanted)
+{
+    bool isShown = false;
+    VisitObjects(*GetFocusedPage(),
+                 [&](GUIObject &object)
+                 {
+                     const TextElement *text = AsText(&object);
+                     const char16_t *shown = text && IsSeen(text) ? text->GetShownText() : nullptr;
+                     isShown = isShown || (shown && std::u16string_view(shown) == wanted);
+                 });
+    return isShown;
 }
 
 static void LeaveLobby(GameDriver &game, const char *line, const char *page = Names::kLobbyPage)
@@ -170,6 +185,13 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
         });
     EXPECT_TRUE(guest.Ask(IsInLobbyPage<1>));
     EXPECT_TRUE(guest.Ask(hasRules));
+    guest.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kLobbyPage, "Settings"));
+            EXPECT_TRUE(GoTo(game, Names::kCoopSettingsPage, "Name"));
+            EXPECT_TRUE(Reads(u"Ren\u00E9 B")) << "others find the game by his name now";
+        });
 }
 
 TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
@@ -347,6 +369,34 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
                        gGameSettings.mOptions.mHeadShotsOnly;
             }));
     }
+    // Whoever is on the pause page learns of a vote, and answers from there.
+    programs[1]->Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
+    programs[0]->Do(
+        [](GameDriver &game)
+        {
+            game.PressKey(kKeyEscape);
+            EXPECT_TRUE(Choose(game, Names::kPausePage, "Vote"));
+            game.Wait(0.5f);
+            game.PressKey(kKeyReturn);
+            game.Wait(0.1f);
+            game.PressKey(kKeyEscape);
+            game.Wait(0.5f);
+            game.PressKey(kKeyEscape);
+        });
+    const auto isAsked = [](GameDriver &) { return Reads(u"End the game?"); };
+    EXPECT_TRUE(waitUntil(isAsked, 5, {1}));
+    programs[1]->Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kPausePage, "Vote"));
+            game.Wait(0.5f);
+            game.PressKey(kKeyDown);
+            game.PressKey(kKeyReturn); // no
+            game.PressKey(kKeyEscape);
+        });
+    wait(1);
+    EXPECT_FALSE(programs[1]->Ask(isAsked));
+    programs[1]->Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
     programs[0]->Do(
         [](GameDriver &game)
         {

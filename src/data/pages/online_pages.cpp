@@ -161,6 +161,12 @@ static void AddMatchRulesPage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
+/// The same pages open a lobby, and change the game of an open one.
+static void ShowWhenInLobby(GUIObject &object, bool isInLobby)
+{
+    ShowWhenAnswered(object, SERVER("IsInLobby"), nullptr, isInLobby ? "1" : "0");
+}
+
 static void BeginSettingsPage(PageBuilder &page)
 {
     page.ShowBackdrop();
@@ -168,7 +174,8 @@ static void BeginSettingsPage(PageBuilder &page)
     SetBindingName(page.GetPage().mInitCommand, SERVER("Init"));
     SetBindingName(page.GetPage().mUpdateCommand, SERVER("Update"));
     SetBindingName(page.GetPage().mDeinitCommand, SERVER("DeInit"));
-    AddHeading(page.GetBody(), "Online.Host", kHeadingLine);
+    ShowWhenInLobby(AddHeading(page.GetBody(), "Online.Host", kHeadingLine), false);
+    ShowWhenInLobby(AddHeading(page.GetBody(), "Lobby.Settings", kHeadingLine), true);
 }
 
 static ListBox &AddChoice(OptionList &list, u32 count, const char *key, const char *command, const char *variable)
@@ -179,16 +186,14 @@ static ListBox &AddChoice(OptionList &list, u32 count, const char *key, const ch
     return choice;
 }
 
-/// In a lobby the same page changes its game. The password stays as it was when the lobby was opened.
+/// The password stays as it was when the lobby was opened.
 static void EndSettingsPage(DataSet &data, PageBuilder &page, OptionList &list)
 {
-    const auto showWhenInLobby = [](GUIObject &line, bool isInLobby)
-    { ShowWhenAnswered(line, SERVER("IsInLobby"), nullptr, isInLobby ? "1" : "0"); };
-    showWhenInLobby(list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true), false);
-    showWhenInLobby(list.AddOtherAction({.mKey = "Host.Done", .mIsBack = true, .mGoesBack = true}), true);
+    ShowWhenInLobby(list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true), false);
+    ShowWhenInLobby(list.AddOtherAction({.mKey = "Host.Done", .mIsBack = true, .mGoesBack = true}), true);
     Button &create = list.AddAction({.mKey = "Host.Create", .mCommand = SERVER("Create")});
     create.mButtonFlags = 0;
-    showWhenInLobby(create, false);
+    ShowWhenInLobby(create, false);
     list.Link();
     page.AddHints(true);
     page.Write(data, Names::kFrontEndPagesFile);

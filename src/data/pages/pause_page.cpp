@@ -23,6 +23,17 @@ static void AddFilmPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+/// The HUD, which asks players to vote, can't be seen here.
+static void AddVoteNotice(GUIObject &parent)
+{
+    Group &notice = AddObject<Group>(parent, MakePlace(420, 8, 764, 44));
+    ShowWhenAnswered(notice, "Vote.InProgress", nullptr, "1");
+    ShowWhenAnswered(notice, "Vote.HasVoted", nullptr, "0");
+    FillFrom(AddText(notice, MakePlace(0, 0, 764, 24), nullptr, Look::kHintSize, Look::kAccent, kTextRight),
+             "Vote.PopType");
+    AddText(notice, MakePlace(0, 22, 764, 22), "Vote.Pad", 0.54f, Look::kMuted, kTextRight);
+}
+
 void AddPausePage(DataSet &data)
 {
     AddFilmPage(data);
@@ -35,6 +46,7 @@ void AddPausePage(DataSet &data)
     AddHeading(body, "Pause.Heading", kTop - 30);
     FillFrom(AddText(body, MakePlace(420, 44, 764, 56), nullptr, Look::kHintSize, Look::kBright, kTextRight),
              "Frontend.InGame.Pause.GetWaiting");
+    AddVoteNotice(body);
     std::vector<GUIWidget *> menu = AddMenu(body,
                                             {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
                                              {"Pause.Restart", "Core.OnRestartPressed"},

@@ -118,6 +118,13 @@ static void TakeUsualRules(GameRuleOptions &options, GameMode mode)
     options.mRespawnTime = static_cast<i32>(GetGameModeTraits(mode).mRespawnTime);
 }
 
+static void TakeOwnName(HostSettings &settings)
+{
+    char16_t name[33];
+    GetUserName(name);
+    CopyWideStringBounded(settings.mLobbyName, name, HostSettings::kTextSize);
+}
+
 HostSettings GetDefaultHostSettings()
 {
     HostSettings settings;
@@ -136,9 +143,7 @@ HostSettings GetDefaultHostSettings()
         settings.mOptions.mWeaponDifficulty = difficulty.mWeapons;
         settings.mOptions.mTacticalDifficulty = difficulty.mTactics;
     }
-    char16_t name[33];
-    GetUserName(name);
-    CopyWideStringBounded(settings.mLobbyName, name, HostSettings::kTextSize);
+    TakeOwnName(settings);
     return settings;
 }
 
@@ -330,6 +335,10 @@ static void OpenSettings()
     else
     {
         ApplyLobbyGameSettings(gGameSettings, false);
+        if (!sPage.mEdited.mLobbyName[0]) // others find a game without a name by its host's
+        {
+            TakeOwnName(sPage.mEdited);
+        }
     }
     const GameRuleOptions &options = sPage.mEdited.mOptions;
     const auto *place =

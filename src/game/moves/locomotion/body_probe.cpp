@@ -196,16 +196,14 @@ bool ProbeDropBody(CharacterLocomotion &loco)
 void LootCorpse(ActorClient &searcher, EntityId corpse)
 {
     ActorClient *body = FindActorClient(corpse);
-    if (!body || body->IsAlive() || IsSearched(*body))
+    // Others hear of it from the host: the searcher may have left, or been interrupted, a moment before.
+    if (!body || body->IsAlive() || IsSearched(*body) || !searcher.IsSimulatedHere())
     {
         return;
     }
     body->mIsSearched = true;
-    if (searcher.IsSimulatedHere())
-    {
-        SendReliably(searcher,
-                     CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()));
-    }
+    SendReliably(searcher,
+                 CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()));
     const i32 kind = GetBlueprintInteger(FindObjectBlueprint(*body), kKillStatistic, 0);
     if (&searcher == FindLocalPlayerActor() && kind == static_cast<i32>(Statistic::CaptainKills))
     {
