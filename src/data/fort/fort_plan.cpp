@@ -210,6 +210,7 @@ static constexpr Piece kPieces[] = {
     {Hollow, None, {-12.3f, 0, 7.5f, 15.3f, -3.2f, -0.4f}},
     {Hollow, None, {-12.3f, -10.4f, 8.4f, 13.4f, -0.4f, 0}}, // wider than the stairs, for heads
     {Hollow, None, {-1.35f, 0, 7.5f, 8.95f, -0.4f, 0}},      // a hatch over the crate, to climb out
+    {Hollow, None, {-2.3f, 0, 7.5f, 9.9f, -0.4f, -0.15f}},   // room for the head of a player who steps off the crate
     {Stairs, Masonry, {-12.3f, -10.8f, 8.4f, 13.4f, -3.2f, 0}, South},
     {Railing, Timber, {-10.4f, -10.3f, 8.4f, 13.5f, 0, 1.05f}, North},
     {Railing, Timber, {-12.3f, -10.4f, 13.4f, 13.5f, 0, 1.05f}, East},
