@@ -210,7 +210,6 @@ static constexpr Piece kPieces[] = {
     {Hollow, None, {-12.3f, 0, 7.5f, 15.3f, -3.2f, -0.4f}},
     {Hollow, None, {-12.3f, -10.4f, 8.4f, 13.4f, -0.4f, 0}}, // wider than the stairs, for heads
     {Hollow, None, {-1.35f, 0, 7.5f, 8.95f, -0.4f, 0}},      // a hatch over the crate, to climb out
-    {Hollow, None, {-2.3f, 0, 7.5f, 9.9f, -0.4f, -0.15f}},   // room for the head of a player who steps off the crate
     {Stairs, Masonry, {-12.3f, -10.8f, 8.4f, 13.4f, -3.2f, 0}, South},
     {Railing, Timber, {-10.4f, -10.3f, 8.4f, 13.5f, 0, 1.05f}, North},
     {Railing, Timber, {-12.3f, -10.4f, 13.4f, 13.5f, 0, 1.05f}, East},
@@ -224,7 +223,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {-1.1f, -0.1f, 13, 14, -3.2f, -1.9f}},
     {Barrel, Planks, {-1, -0.2f, 12, 12.8f, -3.2f, -2.15f}},
     {Barrel, Planks, {-6.2f, -5.4f, 14.4f, 15.2f, -3.2f, -2.15f}},
-    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.1f}},
+    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.3f}}, // players step off it under the ceiling
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
     // An old tunnel that leads to it. Whoever comes from there is heard before he is seen.
