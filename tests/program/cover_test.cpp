@@ -160,13 +160,25 @@ TEST(Cover, IsNoneAtRailsAndSlopes)
     EXPECT_FALSE(soldier.Get().IsInMove());
 }
 
+TEST(Soldier, StepsOffTheCrateBelowTheHatch)
+{
+    constexpr f32 kFloor = 3.2f;
+    Soldier soldier(60);
+    for (const Vector3 &way : {kNorth, kWest})
+    {
+        soldier.Put({-0.7f, 2.3f, 8.3f}, way);
+        soldier.Hold({'W'}, 12);
+        EXPECT_NEAR(soldier.GetPlace().y, kFloor, 0.1f) << "caught under the ceiling";
+    }
+}
+
 TEST(Soldier, ClimbsOutOfTheCellar)
 {
     Soldier soldier(60);
-    soldier.Put({-0.7f, 2.1f, 8.3f}, kWest);
+    soldier.Put({-0.7f, 2.3f, 8.3f}, kWest);
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::ClimbUp));
-    soldier.Hold({}, 12);
+    soldier.Hold({}, 16);
     EXPECT_NEAR(soldier.GetPlace().y, 0, 0.05f);
     EXPECT_LT(soldier.GetPlace().x, -1.6f);
     EXPECT_FALSE(soldier.Get().IsInMove());
@@ -251,7 +263,7 @@ TEST(Cover, DISABLED_Looks)
     soldier.Frames(12);
     Look(soldier.mGame, "cover_shoots_past_the_end");
     FeedMouseButton(1, false);
-    soldier.Put({-0.7f, 2.1f, 8.3f}, kWest);
+    soldier.Put({-0.7f, 2.3f, 8.3f}, kWest);
     soldier.Tap(kKeySpace);
     soldier.Frames(14);
     Look(soldier.mGame, "soldier_climbs");

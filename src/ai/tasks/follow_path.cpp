@@ -176,14 +176,14 @@ void DefaultPathMover::CheckProgress(f32 step)
     }
 }
 
-/// Where several meet on a stair there is no room for all: he is put past them when no player sees it, else he squeezes
-/// through.
+/// Where several meet on a stair there is no room for all: the agent is put past them if no player sees it, else it
+/// squeezes through. Returns false if that doesn't help, since something else is in the way, such as a gate's wing.
 bool DefaultPathMover::SlipPast()
 {
     constexpr f32 kInTheWay = 1.3f, kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
     const AiController &controller = mOwner.GetController();
     const Vector3 agent = mOwner.GetAgentPosition();
-    if (!IsSomebodyNear(controller, agent, kInTheWay))
+    if (mSqueezesTo >= 0 || !IsSomebodyNear(controller, agent, kInTheWay))
     {
         return false;
     }

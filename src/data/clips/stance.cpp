@@ -399,12 +399,15 @@ private:
         const u32 first = kFirstFingers[side];
         for (u32 finger = 0; finger < 5; ++finger)
         {
+            // The fingertips of the right hand lie on the neck of the stock.
+            const f32 heldTip = side == kRight && finger > 1 ? 1.75f : 1.2f;
             const bool isTrigger = side == kRight && finger == 1;
-            const f32 held = finger == 0 ? 34 : isTrigger ? 26 : 62;
+            const f32 held = finger == 0 ? 34 : isTrigger ? 8 : 62;
             const f32 loose = arm.mCurl * (finger == 0 ? 0.5f : 0.75f + 0.08f * static_cast<f32>(finger));
             const f32 curl = BlendValue(loose, held, arm.mHold);
             mPose.mTurns[first + 2 * finger] = QuaternionFromAxisAngle(fold, curl * kDegree);
-            mPose.mTurns[first + 2 * finger + 1] = QuaternionFromAxisAngle(fold, curl * 1.2f * kDegree);
+            mPose.mTurns[first + 2 * finger + 1] =
+                QuaternionFromAxisAngle(fold, curl * BlendValue(1.2f, heldTip, arm.mHold) * kDegree);
         }
     }
 

@@ -223,7 +223,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {-1.1f, -0.1f, 13, 14, -3.2f, -1.9f}},
     {Barrel, Planks, {-1, -0.2f, 12, 12.8f, -3.2f, -2.15f}},
     {Barrel, Planks, {-6.2f, -5.4f, 14.4f, 15.2f, -3.2f, -2.15f}},
-    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.1f}},
+    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.3f}}, // players step off it under the ceiling
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
     // An old tunnel that leads to it. Whoever comes from there is heard before he is seen.

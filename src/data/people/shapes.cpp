@@ -160,11 +160,11 @@ void AddHand(Figure &figure, const Painter &palm, const Painter &fingers, f32 sc
         const Vector3 &from = plan.mJoints[bone];
         const Vector3 &tip = plan.mEnds[bone + 1];
         const Vector3 start = from - (tip - from) * (finger == 0 ? 0.25f : 0.12f);
-        figure.Add({.mSurface = Surface(
-                        LimbRings(start,
-                                  tip,
-                                  {radius, radius, radius * (isBone ? 1.25f : 1), radius * 0.9f, radius * 0.75f, 0.05f},
-                                  forward)),
+        const Vector3 nail = LerpVector3(start, tip, 0.94f);
+        std::vector<Ring> rings = LimbRings(
+            start, nail, {radius, radius, radius * (isBone ? 1.25f : 1), radius * 0.95f, radius * 0.7f}, forward);
+        rings.push_back(LimbRings(nail, tip, {radius, 0.05f}, forward).back()); // a blunt end
+        figure.Add({.mSurface = Surface(rings),
                     .mSegments = 5,
                     .mRows = 5,
                     .mSkin = {{bone, bone + 1, kPalm}, 9},

@@ -99,7 +99,7 @@ static constexpr MindRow kMinds[] = {
                 then { goes_ahead  rest 2 { go_ahead { limit 3 { pace 0.7 { follow target 6 8 } } } } }
                 then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }
                 then { limit 2 { watch place }  limit 2 { pace 0.5 { sidestep } } } } } }
-        while { knows! 20  pace 1 { follow target 7 9 } }
+        while { knows! 20  farther! 7  pace 1 { follow target 7 9 } }
         then { alarmed  either {
             then { away 1.5  pace 0.7 { walk place } }
             rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
