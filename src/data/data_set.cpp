@@ -7,6 +7,7 @@
 #include "resources/data_names.h"
 #include "resources/files/data_id.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <deque>
@@ -232,6 +233,13 @@ bool DataSet::Read(Stream &stream)
     return !stream.HasFailed();
 }
 
+/// Returns false for files that are only shown or heard.
+static bool CanChangeSavedStates(const std::string &path)
+{
+    constexpr const char *kFolders[] = {"Films", "Fonts", "GUIMenu", "Sounds", "Text"};
+    return std::ranges::none_of(kFolders, [&path](const char *folder) { return path.starts_with(folder); });
+}
+
 bool DataSet::Save(const char *folder)
 {
     std::vector<BlueprintCategoryData> categories;
@@ -261,8 +269,11 @@ bool DataSet::Save(const char *folder)
                                            ? file.mChunks->Finish()
                                            : Span<const u8>(file.mPlain.data(), static_cast<u32>(file.mPlain.size()));
         const auto mix = [&id](u32 hash) { id = (id ^ hash) * 0x01000193; };
-        mix(HashName(file.mPath.c_str()));
-        mix(HashBytes31(content.mData, content.mCount));
+        if (CanChangeSavedStates(file.mPath))
+        {
+            mix(HashName(file.mPath.c_str()));
+            mix(HashBytes31(content.mData, content.mCount));
+        }
         if (!WriteWholeFile((std::string(folder) + '/' + file.mPath).c_str(), content.mData, content.mCount))
         {
             complain(file, "can't be written");

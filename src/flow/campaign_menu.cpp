@@ -187,6 +187,40 @@ static void RefuseCheckpoint()
                    true);
 }
 
+static bool FindContinuedLevelFile(char (&path)[96])
+{
+    CheckpointHead head;
+    return ReadCheckpointHead(head) ? FindLevelFile(head.mLevel, path, sizeof path)
+                                    : GetLevelPath(gPlayerProfile.mProgress.mContinuedAlone, path, sizeof path);
+}
+
+/// A checkpoint of other data only says which level to begin again. It stays among the player's files until that
+/// level's first checkpoint.
+static void StartContinuedLevel()
+{
+    CheckpointHead head;
+    char path[96];
+    const bool hasCheckpoint = ReadCheckpointHead(head);
+    if (!FindContinuedLevelFile(path))
+    {
+        return;
+    }
+    const u32 mission = hasCheckpoint ? head.mMission : gPlayerProfile.mProgress.mContinuedMission;
+    SelectMission(mission <= kLevelsInList ? static_cast<i32>(mission) - 1 : kNoMission);
+    ResetGameSettings();
+    ApplyDifficultySettings();
+    if (hasCheckpoint && head.mDataId == ReadDataId())
+    {
+        ContinueFromCheckpoint();
+    }
+    else
+    {
+        GetCheckpointBuffer().Reset(false);
+        RequestBriefing();
+    }
+    PlayAlone(path);
+}
+
 static bool ContinueCampaign(bool showHelp)
 {
     if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
@@ -195,24 +229,19 @@ static bool ContinueCampaign(bool showHelp)
     }
     CheckpointHead head;
     char path[96];
-    const CampaignProgress &progress = gPlayerProfile.mProgress;
     const bool hasCheckpoint = ReadCheckpointHead(head);
-    const bool isThere = hasCheckpoint ? head.mDataId == ReadDataId() && FindLevelFile(head.mLevel, path, sizeof path)
-                                       : GetLevelPath(progress.mContinuedAlone, path, sizeof path);
-    if (hasCheckpoint && !isThere)
+    if (hasCheckpoint && !FindContinuedLevelFile(path))
     {
         RefuseCheckpoint();
     }
-    if (!isThere)
+    else if (hasCheckpoint && head.mDataId != ReadDataId())
     {
-        return true;
+        ShowConfirmBox(kOldCheckpointQuestion, StartContinuedLevel);
     }
-    const u32 mission = hasCheckpoint ? head.mMission : progress.mContinuedMission;
-    SelectMission(mission <= kLevelsInList ? static_cast<i32>(mission) - 1 : kNoMission);
-    ResetGameSettings();
-    ApplyDifficultySettings();
-    hasCheckpoint ? ContinueFromCheckpoint() : RequestBriefing();
-    PlayAlone(path);
+    else
+    {
+        StartContinuedLevel();
+    }
     return true;
 }
 

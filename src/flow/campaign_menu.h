@@ -8,6 +8,7 @@ namespace Kovra
 {
 /// Key of the text that refuses a checkpoint that was made with other data.
 inline constexpr char kForeignCheckpoint[] = "Notice.ForeignCheckpoint";
+inline constexpr char kOldCheckpointQuestion[] = "Question.OldCheckpoint";
 
 /// Starts a game for one player. path: as SelectLevel takes it.
 void PlayAlone(const char *path);

@@ -93,7 +93,11 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kQuitQuestion, [] { RequestApplicationState(ApplicationState::Quit); });
+        const bool isGuest = IsMultiplayerGame() && !IsHost();
+        const char *question = GetApplicationState() != ApplicationState::InLevel || isGuest ? Names::kQuitQuestion
+                               : IsMultiplayerGame()                                         ? "Question.EndForAll"
+                                                                                             : "Question.QuitLevel";
+        ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;
 }

@@ -299,7 +299,7 @@ TEST_F(ContinuedGame, OfAnOlderVersionIsAsHardAsTheProfileSays)
     ExpectContinued(player, "Fort_LVL01", "easy", 1); // it has replaced the other
 }
 
-TEST_F(ContinuedGame, IsRefusedWithOtherData)
+TEST_F(ContinuedGame, BeginsItsLevelAgainWithOtherData)
 {
     PlayUntilThePowerGoes();
     TestFolder data;
@@ -318,13 +318,13 @@ TEST_F(ContinuedGame, IsRefusedWithOtherData)
     GiveBackSave();
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose(kContinue));
     ASSERT_TRUE(player.See(Names::kMessageBoxPage));
-    EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName(kForeignCheckpoint));
-    player.TakePicture("continue_refused");
-    player.PressKey(kKeyReturn);
-    ASSERT_TRUE(player.See(Names::kMainMenuPage));
-    EXPECT_EQ(Player::GetFocus(), kPlay);
-    player.TakePicture("continue_gone");
-    ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
+    EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName(kOldCheckpointQuestion));
+    player.TakePicture("continue_other_data");
+    ASSERT_TRUE(player.Choose("MessageBox.No") && player.See(Names::kMainMenuPage));
+    ASSERT_TRUE(player.Choose(kContinue) && player.Choose("MessageBox.Yes") && player.ReachPlay());
+    EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("hard"));
+    EXPECT_EQ(FindLivingEnemies(), mBegin.mEnemies);
+    EXPECT_EQ(CountRounds(), mBegin.mRounds);
     EXPECT_TRUE(HasCloudFile("checkpoint4.cld")) << "the other data may come back";
     EXPECT_EQ(player.TakeOutput(), "");
 }

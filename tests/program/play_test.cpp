@@ -158,7 +158,8 @@ TEST(Play, FromTheLogoToTheEnd)
     EXPECT_EQ(GetOwnLoadout().mThings[3].mItem, HashName("satchel"));
     EXPECT_EQ(GetCurrentView().mPosition, startPlace);
     player.Pause();
-    ASSERT_TRUE(player.Choose("Pause.Quit"));
+    ASSERT_TRUE(player.Choose("Pause.Quit") && player.See(Names::kMessageBoxPage));
+    EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName("Question.QuitLevel"));
     ASSERT_TRUE(player.Choose(kYes));
     EXPECT_FALSE(player.Frame());
     player.Stop();

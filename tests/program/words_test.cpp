@@ -119,8 +119,10 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     SpeakLine(HashName("Headlights"));
     die();
     EXPECT_TRUE(canRestart());
-    ASSERT_TRUE(player.Choose("GameOver.Restart") && player.WaitUntil([] { return !HasCheckpoint(); }) &&
-                player.ReachPlay());
+    ASSERT_TRUE(player.Choose("GameOver.Restart") && player.Choose("MessageBox.No"));
+    EXPECT_TRUE(HasCheckpoint()) << "a slip of the finger loses nothing";
+    ASSERT_TRUE(player.Choose("GameOver.Restart") && player.Choose("MessageBox.Yes") &&
+                player.WaitUntil([] { return !HasCheckpoint(); }) && player.ReachPlay());
     EXPECT_FALSE(IsHeard(player, "Headlights"));
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
 }

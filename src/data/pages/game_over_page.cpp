@@ -14,7 +14,7 @@ void AddGameOverPage(DataSet &data)
     const std::vector<GUIWidget *> menu = AddMenu(body,
                                                   {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
                                                    {"Pause.Leave", "Core.Quit"},
-                                                   {"GameOver.Restart", "Core.Restart"}});
+                                                   {"GameOver.Restart", "Core.OnRestartPressed"}});
     // Without a checkpoint it would do the same as the first. It stands last, so that it leaves no hole.
     ShowWhen(*menu[2], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1");
     // Why, when it wasn't his death.
