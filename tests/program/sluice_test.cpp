@@ -274,7 +274,7 @@ static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes, const char 
 /// PICTURES=1 shows it: build/pictures/sluice_bridge_*.png and sluice_flood_*.png.
 TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
 {
-    constexpr EntityId kOther = kHostId + 1, kHidden = kHostId + 2;
+    constexpr EntityId kOther = kHostId + 1, kInMouth = kHostId + 2;
     GameDriver game({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
     const auto show = [&game](const char *name, const Vector3 &eye, const Vector3 &target)
     {
@@ -296,7 +296,7 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     };
     gGameSettings.mOptions.mWindStrength = 3;
     BeginMatch(game, GameMode::TeamDeathmatch, 9);
-    ASSERT_TRUE(SpawnPlayer(kOther));
+    ASSERT_TRUE(SpawnPlayer(kOther) && SpawnPlayer(kInMouth));
     game.Wait(4, 0.1f); // who has just come can't be hurt
     EXPECT_GT(std::fabs(GetWindVector().z), 5) << "across the shots from side to side";
     show("sluice_wind", At(-24, -20, 6), At(-3, -8, 0));
@@ -322,9 +322,8 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     game.Wait(6);
     EXPECT_TRUE(isWayOverBridge());
 
-    ASSERT_TRUE(SpawnPlayer(kHidden));
     put(kOther, At(3, 0, -3));
-    put(kHidden, At(0, 13.1f, -3)); // in a sluice's mouth
+    put(kInMouth, At(0, 13.1f, -3));
     SetLevelTimer(gFrameTimer.mGameClock - 10 * 60 - 0.1f);
     game.Wait(4);
     show("sluice_flood_begins", At(-3, -6, -1.3f), At(1, 10, -0.6f));
@@ -335,7 +334,7 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     game.Wait(11);
     show("sluice_flood_canal", At(-4.5f, 11, 1.5f), At(1, -6, -1.5f));
     EXPECT_LE(FindActor(FindPlayerCharacter(kOther))->GetHealth(), 0);
-    EXPECT_LE(FindActor(FindPlayerCharacter(kHidden))->GetHealth(), 0);
+    EXPECT_LE(FindActor(FindPlayerCharacter(kInMouth))->GetHealth(), 0) << "before a sluice's gate";
     EXPECT_GT(FindActor(FindPlayerCharacter(kHostId))->GetHealth(), 0);
     EXPECT_EQ(game.TakeOutput(), "");
 }

@@ -104,6 +104,19 @@ void ExpectSameView(const View &expected, const View &seen)
 
 TEST_F(Together, WhatIsDestroyedIsSeenWhereItLiesAfterARestart)
 {
+    const auto restart = [this](const View &expected)
+    {
+        Host().Do([](GameDriver &) { RequestLevelRestart(true); });
+        mParty->Wait(0.5f);
+        const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+        ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlaying) && Guest().Ask(isPlaying); }));
+        mParty->Wait(2);
+        for (u32 player = 0; player < 2; ++player)
+        {
+            SCOPED_TRACE(player);
+            ExpectSameView(expected, Get(player).Ask(LookAround));
+        }
+    };
     for (const char *level : {Names::kFortLevel, "Column/Column_LVL02"})
     {
         SCOPED_TRACE(level);
@@ -114,27 +127,21 @@ TEST_F(Together, WhatIsDestroyedIsSeenWhereItLiesAfterARestart)
             Get(player).Do([](GameDriver &) { gIsHiddenItemFound = nullptr; }); // found bottles would be gone
         }
         mParty->Wait(1.5f); // they don't listen at first
-        Host().Do(
-            [](GameDriver &game)
-            {
-                EmptyTheFort(game);
-                DestroyAll(game);
-            });
+        Host().Do([](GameDriver &game) { EmptyTheFort(game); });
+        mParty->Wait(4); // an empty fort ends a task, after which the level requests a checkpoint of its own
+        const View whole = Host().Ask(LookAround);
+        Host().Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
+        Host().Do(DestroyAll);
+        mParty->Wait(8); // without its lorries the column is lost, and can't restart before the results
+        ASSERT_NO_FATAL_FAILURE(restart(whole)) << "destroyed after the checkpoint";
+
+        Host().Do(DestroyAll);
         mParty->Wait(15); // until all has come to rest
         const View host = Host().Ask(LookAround);
         ExpectSameView(host, Guest().Ask(LookAround));
         Host().Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
         mParty->Wait(1);
-        Host().Do([](GameDriver &) { RequestLevelRestart(true); });
-        mParty->Wait(0.5f);
-        const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
-        ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isPlaying) && Guest().Ask(isPlaying); }));
-        mParty->Wait(2);
-        for (u32 player = 0; player < 2; ++player)
-        {
-            SCOPED_TRACE(player);
-            ExpectSameView(host, Get(player).Ask(LookAround));
-        }
+        ASSERT_NO_FATAL_FAILURE(restart(host)) << "destroyed before it";
     }
 }
 }

@@ -31,7 +31,7 @@ constexpr EntityId kFoamIds[] = {2436, 2437};
 constexpr char kWater[] = "CanalWater", kGate[] = "SluiceGate";
 constexpr f32 kDry = -3.5f, kFull = -1.15f; // heights: below the bed, and as deep as it gets
 constexpr f32 kRise = 16, kDrowning = 8;    // seconds until it is full, and until one can't stand there any more
-constexpr PlanBox kCanal = {-4.9f, 4.9f, -14.3f, 14.3f, -3.2f, -1.7f};
+constexpr PlanBox kCanal = {-4.9f, 4.9f, -14.4f, 14.4f, -3.2f, -1.7f}; // with the sluices' mouths
 }
 
 static void WriteLift(Stream &file, EntityId id, const char *model, const Vector3 &from, f32 rise, f32 seconds,
