@@ -233,6 +233,23 @@ bool DataSet::Read(Stream &stream)
     return !stream.HasFailed();
 }
 
+/// The game would reject one of the same name, with all that follow it.
+static bool HasNamesOnlyOnce(const BlueprintCategoryData &category)
+{
+    std::vector<NameHash> names;
+    for (const BlueprintData &blueprint : category.mBlueprints)
+    {
+        names.push_back(blueprint.mName);
+    }
+    std::ranges::sort(names);
+    const auto twice = std::ranges::adjacent_find(names);
+    if (twice != names.end())
+    {
+        std::fprintf(stderr, "databuild: two blueprints %08X in category %08X\n", *twice, category.mName);
+    }
+    return twice == names.end();
+}
+
 /// Returns false for files that are only shown or heard.
 static bool CanChangeSavedStates(const std::string &path)
 {
@@ -242,16 +259,17 @@ static bool CanChangeSavedStates(const std::string &path)
 
 bool DataSet::Save(const char *folder)
 {
+    bool isSaved = true;
     std::vector<BlueprintCategoryData> categories;
     for (const Contents::Category &category : mContents->mCategories)
     {
         categories.push_back({category.mName, category.mBlueprints, category.mCurves});
+        isSaved = HasNamesOnlyOnce(categories.back()) && isSaved;
     }
     if (!categories.empty())
     {
         WriteBlueprintsChunk(File(Names::kCommonFile), categories);
     }
-    bool isSaved = true;
     u32 id = 0;
     const auto complain = [&](const Contents::StoredFile &file, const char *reason)
     {

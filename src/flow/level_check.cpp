@@ -4,8 +4,14 @@
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/music/music_data.h"
 #include "core/console/print.h"
+#include "effects/data/effect_stores.h"
 #include "entity/classes/effects/music_trigger.h"
+#include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/dialogue_controller.h"
+#include "entity/classes/logic/proxy_trigger.h"
+#include "entity/classes/logic/template.h"
 #include "entity/classes/objectives/objective.h"
+#include "entity/classes/places/teleporter.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
@@ -52,6 +58,13 @@ private:
     void CheckEntity(EntityId id, const char *what) const
     {
         Report(id == kNoEntity || FindEntity(id), "%s %d", what, id);
+    }
+    void CheckEntities(Span<const EntityId> ids, const char *what) const
+    {
+        for (const EntityId id : ids)
+        {
+            CheckEntity(id, what);
+        }
     }
     void CheckText(NameHash table, NameHash text) const
     {
@@ -164,10 +177,7 @@ void EntityCheck::CheckAll() const
     {
         const ObjectiveContent &content = static_cast<const Objective &>(mEntity).mContent;
         CheckText(content.mTextTable, content.mText);
-        for (const EntityId marker : content.mMarkers)
-        {
-            CheckEntity(marker, "marker");
-        }
+        CheckEntities(content.mMarkers, "marker");
         break;
     }
     case InteractionTrigger::kClass:
@@ -177,6 +187,27 @@ void EntityCheck::CheckAll() const
         CheckText(settings.mTextCategory, settings.mText);
         break;
     }
+    case PfxEffect::kClass:
+    {
+        const NameHash effect = static_cast<const PfxEffect &>(mEntity).mPlace.mEffect;
+        Report(effect == 0 || FindEffectTemplate(effect), "particle effect %08X", effect);
+        break;
+    }
+    case DialogueController::kClass:
+    {
+        const NameHash event = static_cast<const DialogueController &>(mEntity).mEvent;
+        Report(event == 0 || FindDialogueEvent(event), "dialogue %08X", event);
+        break;
+    }
+    case Teleporter::kClass:
+        CheckEntities(static_cast<const Teleporter &>(mEntity).mDestinations, "destination");
+        break;
+    case ProxyTrigger::kClass:
+        CheckEntities(static_cast<const ProxyTrigger &>(mEntity).mTargets, "target");
+        break;
+    case Template::kClass:
+        CheckEntities(static_cast<const Template &>(mEntity).mMembers, "member");
+        break;
     case DynamicMusicTrigger::kClass:
     {
         const auto &trigger = static_cast<const DynamicMusicTrigger &>(mEntity);

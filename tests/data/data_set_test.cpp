@@ -20,6 +20,18 @@ TEST(NameForHash, MakesATextForAnyHash)
     }
 }
 
+TEST(DataSet, IsNotSavedWithTwoBlueprintsOfOneName)
+{
+    for (const bool areOfOneCategory : {false, true})
+    {
+        const TestFolder folder;
+        DataSet data;
+        data.AddBlueprint("Item", {HashName("Shells"), 0, {}});
+        data.AddBlueprint(areOfOneCategory ? "Item" : "Weapon", {HashName("Shells"), 0, {}});
+        EXPECT_EQ(data.Save(folder.GetPath().c_str()), !areOfOneCategory);
+    }
+}
+
 static u32 SaveAndReadId(u8 level, u8 text)
 {
     DataSet data;

@@ -3,6 +3,8 @@
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
+#include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/logic/proxy_trigger.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/entity_record.h"
@@ -95,10 +97,11 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// A group of nobody, and a trigger, an objective and their links that lead nowhere.
+/// A group of nobody, an effect that doesn't exist, and a trigger, a proxy, an objective and their links that lead
+/// nowhere.
 static void WriteFaultyYard(const char *path)
 {
-    constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kNobody = 4999;
+    constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kNobody = 4999;
     constexpr u16 kNoSet = 77;
     ChunkFileWriter file;
     WriteLevel(file, MakeYard());
@@ -115,6 +118,12 @@ static void WriteFaultyYard(const char *path)
     objective.mContent.mText = HashName("Yard.Objectiv");
     WriteEntityChunk(objective, 0, file);
     WriteEntityChunk(Objective(kGroup), 0, file); // the number is taken
+    PfxEffect smoke(kSmoke);
+    smoke.mPlace.mEffect = HashName("Smok");
+    WriteEntityChunk(smoke, 0, file);
+    ProxyTrigger proxy(kProxy);
+    proxy.mTargets.GrowAndAppend(kNobody);
+    WriteEntityChunk(proxy, 0, file);
     links.Write(file);
     ASSERT_EQ(file.GetFailure(), nullptr);
     const Span<const u8> data = file.Finish();
@@ -133,6 +142,8 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
     for (const char *line : {"entity 4000 of class 89: there is no blueprint",
                              "entity 4010 of class 1: there is no set 77",
                              "entity 4020 of class 79: there is no text",
+                             "entity 4030 of class 33: there is no particle effect",
+                             "entity 4031 of class 52: there is no target 4999",
                              "message 3 is for entity 4999",
                              "entity 4000 of class 79: there is one of class 89 already"})
     {

@@ -25,7 +25,7 @@ struct WeaponRow
 {
     const char *mName; // and that of its model
     i32 mType;
-    const char *mAmmo;
+    const char *mAmmo; // of its own, if it has a clip
     f32 mDamage = 0;
     i32 mPellets = 1;
     f32 mFireRate = 1; // shots a second

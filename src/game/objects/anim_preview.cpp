@@ -10,6 +10,7 @@
 #include "entity/core/logic_block.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/debug_text.h"
+#include "render/core/passes.h"
 #include "render/core/view.h"
 #include "render/models/model_instance.h"
 #include "render/models/model_streaming.h"
@@ -17,6 +18,7 @@
 namespace Kovra
 {
 static constexpr f32 kNear = 8; // metres
+static constexpr u32 kTextPass = HashName("AnimPreview");
 
 static constinit ClassInstanceTable<AnimPreviewClient> sPreviews{4};
 
@@ -74,12 +76,17 @@ AnimPreviewClient::AnimPreviewClient(EntityId id) : PlacedClientObject(AnimPrevi
 {
     sPreviews.AddClassInstance(*this);
     JoinClientUpdateList();
-    SetDebugTextShown(true); // it says which clip plays
+    SetDebugTextShown(true);
+    InsertRenderPassAfter(kPassFrontEndHook, kTextPass, ShowClipNearby); // the first preview does it for all
 }
 
 AnimPreviewClient::~AnimPreviewClient()
 {
     sPreviews.RemoveClassInstance(*this);
+    if (sPreviews.GetCount() == 0)
+    {
+        RemoveRenderPass(kTextPass);
+    }
     delete mModel;
 }
 
@@ -194,14 +201,18 @@ static AnimPreviewClient *FindNearest(const Vector3 &position, f32 radius)
 
 void AnimPreviewClient::UpdatePose()
 {
-    if (!mModel || !IsActive())
+    if (mModel && IsActive())
     {
-        return;
+        mModel->UpdateModelInstance();
     }
-    mModel->UpdateModelInstance();
-    if (GetClip() && FindNearest(GetCurrentView().mPosition, kNear) == this)
+}
+
+void AnimPreviewClient::ShowClipNearby()
+{
+    const AnimPreviewClient *preview = FindNearest(GetCurrentView().mPosition, kNear);
+    if (preview && preview->GetClip())
     {
-        DrawDebugText(4, 4, 0xFFFFFFFF, 0, "%s %.2f", GetClip(), mTime);
+        DrawDebugText(4, 4, 0xFFFFFFFF, 0, "%s %.2f", preview->GetClip(), preview->mTime);
     }
 }
 

@@ -3,8 +3,8 @@
 // Shows a model's clips to animators. The fly camera's keys choose the clip.
 //
 //     AnimPreviewObject preview(id);
-//     preview.mContent.mParts.GrowAndAppend(HashName("Sentry"));
-//     preview.mContent.mClips.GrowAndAppend(DynamicString("walk"));
+//     preview.mContent.mParts.GrowAndAppend(HashName("soldier"));
+//     preview.mContent.mClips.GrowAndAppend(DynamicString("soldier_sits"));
 //     WriteEntityChunk(preview, 0, file);
 
 #include "core/containers/dynamic_array.h"
@@ -68,6 +68,8 @@ public:
 
 private:
     void PlayClip();
+    /// Render pass: names the clip of the preview beside the camera.
+    static void ShowClipNearby();
 
     AnimPreviewContent mContent;
     ModelInstance *mModel = nullptr;

@@ -1,5 +1,17 @@
 #pragma once
 
+// Joints between objects of a level. Anchors are relative to the bodies, so create the objects first when building
+// level data, and keep them until the joint is written:
+//
+//     PhysicsObject crate(crateId);
+//     crate.SetBodyKind(BodyKind::Free);
+//     crate.SetPosition(place);
+//     WriteEntityChunk(crate, 0, file);
+//     OneBodyConstraint hook(hookId);
+//     hook.mObjects[0] = crateId;
+//     hook.AttachJointAtTransform(place + kWorldUp, {});
+//     WriteEntityChunk(hook, 0, file);
+
 #include "entity/core/base_entity.h"
 #include "entity/core/class_instance_table.h"
 #include "physics/joints.h"
