@@ -207,8 +207,7 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     Kill(kOther, kHostId);
     EXPECT_EQ(GetTeamScore(0), 0) << "the kill alone is worth nothing";
     ASSERT_TRUE(Find(PickupKind::Tag, 1));
-    EXPECT_NE(Find(PickupKind::Tag, 1)->GetMarker(), kNoEffect)
-        << "nobody finds it under the body";
+    EXPECT_NE(Find(PickupKind::Tag, 1)->GetMarker(), kNoEffect) << "nobody finds it under the body";
     Put(kHostId, place);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);
     EXPECT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
@@ -221,7 +220,11 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     EXPECT_EQ(GetTeamScore(0), 4);
 
     // Two against none: he may change sides, and begins anew there. Once.
+    EXPECT_LE(Get(kOther).GetHealth(), 0);
     FindPlayerRecord(kOther)->mTeamSlot = 0;
+    mGame.Wait(0.1f);
+    EXPECT_EQ(Ask("DV2.HUD.DisplayDiedNotification"), "DV2.HUD.DisplayDiedNotification: false\n")
+        << "he was no friend when he fell";
     FindPlayerRecord(kHostId)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 2;
     EXPECT_TRUE(CanChangeTeam(kHostId));
     const EntityId mine = LayMine(place);

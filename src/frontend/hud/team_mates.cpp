@@ -5,6 +5,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
@@ -93,11 +94,19 @@ static void Tell(News news, EntityId player, NameHash sound)
     PlaySound({.mEvent = FindSoundEvent(sound)});
 }
 
+/// A player who changes sides falls for that, which is no loss for his new friends.
+static bool HasJustChangedTeam(EntityId player)
+{
+    constexpr f32 kMoment = 2; // seconds
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    return record && record->mTeamChangeTime >= 0 && gFrameTimer.mGameClock - record->mTeamChangeTime < kMoment;
+}
+
 static void FollowMate(TeamMate &mate, const ActorClient &character)
 {
     constexpr u32 kLeastFrames = 15; // who is up sooner hasn't really been down
     const bool isAlive = character.IsAlive(), isDown = isAlive && character.IsDowned();
-    if (mate.mIsAlive && !isAlive)
+    if (mate.mIsAlive && !isAlive && !HasJustChangedTeam(mate.mPlayer))
     {
         Tell(HasDied, mate.mPlayer, gHUDTuning.mFriendLostSound);
     }
@@ -180,7 +189,10 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
             mate = mate != end ? mate : std::find_if(sTeam.mMates, end, isFree);
             if (mate != end && IsFriend(character, player))
             {
-                mate->mPlayer = id;
+                if (mate->mPlayer != id)
+                {
+                    *mate = {.mPlayer = id, .mIsAlive = character.IsAlive()}; // how he begins is no news
+                }
                 FollowMate(*mate, character);
             }
             else if (mate != end && mate->mPlayer == id)

@@ -11,6 +11,7 @@
 #include "frontend/match/page_names.h"
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/confirm_box.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
@@ -333,7 +334,12 @@ static bool ChangeTeam(bool showHelp)
 {
     if (!showHelp && MayChangeTeam())
     {
-        ShowConfirmBox(MatchNames::kTeamQuestion, AskForOtherTeam);
+        ShowConfirmBox(MatchNames::kTeamQuestion,
+                       []
+                       {
+                           AskForOtherTeam();
+                           SetLocalPauseRequest(false); // back into the match
+                       });
     }
     return true;
 }
