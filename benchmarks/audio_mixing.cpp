@@ -108,7 +108,7 @@ private:
     std::vector<AudioVoice *> mSources;
 };
 
-/// With its default resampler, which is linear like ours, and the default room, which ours was given too.
+/// Uses the default resampler, which is linear like ours, and the default room, which our mixer has been given, too.
 class OpenAlScene
 {
 public:
@@ -195,7 +195,7 @@ private:
 };
 }
 
-/// Half a second to two seconds of noise each.
+/// Makes half a second to two seconds of noise for each wave.
 static std::vector<Wave> MakeWaves()
 {
     RandomState random = {1, 2};
@@ -210,7 +210,7 @@ static std::vector<Wave> MakeWaves()
     return waves;
 }
 
-/// Seconds that the median pass takes. Voices that move get a new place before each.
+/// Returns the seconds that the median pass takes. Moving voices get a new position before each pass.
 template <class Scene>
 static f64 MeasurePass(const std::vector<Wave> &waves, u32 count, bool moves)
 {

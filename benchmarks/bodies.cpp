@@ -61,7 +61,7 @@ static std::vector<StaticTriangleSource> MakeWavyGround(u32 cells, f32 waveHeigh
     return triangles;
 }
 
-/// They fall in a hundred columns, and end in heaps.
+/// The boxes fall in a hundred columns and end in heaps.
 static Scene MakeFallingBoxes()
 {
     Scene scene{"1,000 boxes on 100,000 triangles", MakeWavyGround(224, 0.5f), {}};
@@ -77,7 +77,7 @@ static Scene MakeFallingBoxes()
     return scene;
 }
 
-/// One box thick and 44 high.
+/// A pyramid one box thick and 44 high.
 static Scene MakePyramid()
 {
     constexpr u32 kRows = 44;
@@ -93,7 +93,7 @@ static Scene MakePyramid()
     return scene;
 }
 
-/// Measured the same way for both, and by neither's contacts.
+/// Measured in the same way for both engines, without using either's contacts.
 static f32 FindDeepestOverlap(const std::vector<OrientedBox> &boxes)
 {
     f32 deepest = 0;
@@ -120,7 +120,7 @@ static f32 FindDeepestOverlap(const std::vector<OrientedBox> &boxes)
     return deepest;
 }
 
-/// getPlace(i) gives that of a box.
+/// getPlace(i) returns the place of box i.
 template <class Step, class GetPlace>
 static Outcome Measure(const Scene &scene, Step &&step, GetPlace &&getPlace)
 {
@@ -193,7 +193,7 @@ static Outcome RunBullet(const Scene &scene)
     world.setGravity(ToBullet(kGravity * kWorldDown));
     world.getSolverInfo().m_numIterations = 20;
 
-    const f32 friction = std::sqrt(kFriction); // it multiplies those of two bodies
+    const f32 friction = std::sqrt(kFriction); // Bullet multiplies the friction of both bodies
     for (const BodyPlace &place : scene.mBoxes)
     {
         btRigidBody &body = bodies.emplace_back(1, nullptr, &shape, inertia);

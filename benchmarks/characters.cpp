@@ -1,5 +1,5 @@
-// People who stand about: what they cost before anything moves them. Then people in moves, and what the player's
-// character finds out about its surroundings.
+// People who stand around: what they cost before anything moves them. Then people in moves, and the queries that the
+// player's character makes about its surroundings.
 
 #include "game/characters/characters.h"
 #include "bench.h"
@@ -60,7 +60,7 @@ static void EndPeople()
     ShutdownConsole();
 }
 
-/// Things to be taken that have come to rest.
+/// Pickups that have come to rest.
 static void MeasurePickups()
 {
     constexpr u32 kFrames = 100, kCount = 1000;
@@ -145,7 +145,7 @@ static void MakeObstacles(u32 count)
     }
 }
 
-/// All that the player's character can look for in a frame.
+/// Everything that the player's character can look for in a frame.
 static void ProbeAll(CharacterLocomotion &loco)
 {
     loco.CacheLocomotionState();

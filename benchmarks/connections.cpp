@@ -58,7 +58,7 @@ public:
     void Send(u16 sender, u16 receiver, Span<const u8> datagram)
     {
         mBytes += datagram.mCount + kHeads;
-        if (mSocket != kNoSocket) // what the system takes for it
+        if (mSocket != kNoSocket) // adds the system's own cost
         {
             SocketAddress from;
             u8 buffer[4096];
@@ -94,7 +94,7 @@ private:
     f32 mTime = 0;
 };
 
-/// What the game sends begins with it.
+/// Header of the messages that the game sends.
 struct Head
 {
     u32 mSent; // when
@@ -128,7 +128,7 @@ public:
     virtual void Update() = 0;
 };
 
-/// One of ours.
+/// A machine that uses our connections.
 class Machine final : public ConnectedGame
 {
 public:
@@ -218,7 +218,7 @@ private:
 
 #ifdef HAS_ENET
 Net *sNet;
-std::vector<u16> sPorts; // by their sockets
+std::vector<u16> sPorts; // indexed by socket
 
 class EnetLines final : public Lines
 {
@@ -249,7 +249,7 @@ public:
     bool AreOpen() const override { return mOpened == 2 * mPeers.size(); }
     void Send(u32 guest, bool isDown, const void *message, u32 size, bool isReliable) override
     {
-        // The game's messages have a head that tells for whom they are, whoever carries them.
+        // The game's messages begin with a header for the receiver, whichever library carries them.
         u8 data[kLargestGameMessage];
         std::memcpy(data + sizeof(GameMessageHeader), message, size);
         ENetPacket *packet =
@@ -270,7 +270,7 @@ public:
                 }
                 else if (event.type == ENET_EVENT_TYPE_CONNECT)
                 {
-                    // Else it holds back what isn't reliable when the line is bad.
+                    // Otherwise it holds back unreliable messages when the line is bad.
                     enet_peer_throttle_configure(event.peer, 5000, ENET_PEER_PACKET_THROTTLE_SCALE, 0);
                     ++mOpened;
                 }
@@ -290,11 +290,11 @@ struct Measured
 {
     f32 mJoining = 0;         // milliseconds until all are in
     f64 mTimePerMessage = 0;  // seconds
-    f64 mBytesPerMessage = 0; // with all that goes to and fro for it
+    f64 mBytesPerMessage = 0; // including all overhead
     u32 mWorst = 0;           // milliseconds that one in a hundred reliable messages takes at least
 };
 
-/// What the game sends in a fight, each tick a state of the world and now and then something that happens.
+/// Sends what the game sends in a fight: the state of the world in each tick, and an event now and then.
 template <class Kind>
 Measured Measure(u32 guests, f32 seconds, const WireFaults &faults, u32 seed, bool usesSocket = false)
 {
@@ -343,7 +343,7 @@ Measured Measure(u32 guests, f32 seconds, const WireFaults &faults, u32 seed, bo
     return measured;
 }
 
-/// Mean of all seeds.
+/// Returns the mean of all seeds.
 template <class Kind>
 Measured MeasureMany(const WireFaults &faults)
 {
@@ -361,11 +361,11 @@ Measured MeasureMany(const WireFaults &faults)
 }
 }
 
-/// What it costs that nobody else can read the game: of each packet, at both ends.
+/// The cost of encryption for each packet, at both ends.
 static void MeasureSeal()
 {
     constexpr u32 kPackets = 2000, kSize = 400;
-    KeepResult(MakeSigningKey({})); // who has none yet seals slowly
+    KeepResult(MakeSigningKey({})); // the first seal of a new player is slow
     const ExchangeKey players = MakeExchangeKey(), servers = MakeExchangeKey();
     SealKeys called, calling;
     KeepResult(AgreeOnKeys(players, servers.mPublic, {}, true, calling));
@@ -421,7 +421,7 @@ void Bench_connections()
 }
 
 #ifdef HAS_ENET
-// The library asks these for the time and for its sockets: the program's own come before the library's.
+// ENet calls these for the time and its sockets. The linker prefers the program's own versions.
 extern "C"
 {
     enet_uint32 enet_time_get(void)

@@ -86,7 +86,7 @@ static f64 MeasureFrame(void (*draw)())
     return time;
 }
 
-/// The same as a page of 250 widgets, whose texts come from a console command in every frame.
+/// The same load as a page of 250 widgets whose texts come from a console command in every frame.
 static void OpenFullPage()
 {
     RegisterIntCommand(u"Bench.Text", [](i32 index, bool, bool) { return ConsolePrintLine(kTexts[index % 5]); });

@@ -58,7 +58,7 @@ void ReadWords(std::vector<u8> &result)
     CloseDataStream(stream);
 }
 
-/// What zlib itself is given: everything in memory, for one call.
+/// The data for zlib itself: everything in memory, for a single call.
 class PackedLevel
 {
 public:
@@ -117,7 +117,7 @@ void Bench_files()
             std::printf("%s can't be written\n", kPath);
             return;
         }
-        // In turn, so that other work on the machine hits both.
+        // In turn, so that other work on the machine slows both.
         f64 ours = 1e30;
         f64 theirs = 1e30;
         for (u32 run = 0; run < kRuns; ++run)

@@ -27,7 +27,7 @@ static constexpr u32 kTufts = 20000;
 static constexpr u32 kFrames = 50;
 static f64 sPassTime;
 
-/// In place of the frame's own pass.
+/// Replaces the frame's own pass.
 static void MeasurePass()
 {
     const f64 start = GetWorkedTime();

@@ -62,7 +62,7 @@ static void SwitchAndCullFrame()
     CullFrame();
 }
 
-/// As the owner of a lamp does that swings in the wind.
+/// Moves a lamp as its owner does when it swings in the wind.
 static void SwingOneFrame()
 {
     RenderLight &light = *GetRenderLightPool().GetPoolItem(7);

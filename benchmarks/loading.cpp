@@ -61,8 +61,8 @@ static f64 LoadLevel()
     return longest;
 }
 
-/// A level of 50,000 entities is read by the thread and made on the main thread. Frames go on meanwhile: 10 ms of each
-/// belong to the load.
+/// The loader's thread reads a level of 50,000 entities, and the main thread creates them. Frames go on meanwhile, and
+/// the load may use 10 ms of each.
 void Bench_loading()
 {
     static constexpr EntityClass kIdle = {.mId = kClass, .mName = "Idle", .mCreate = CreateEntity<IdleEntity>};

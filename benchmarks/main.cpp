@@ -52,8 +52,8 @@ static void PrintTime(f64 seconds)
     }
 }
 
-/// How much slower the machine is now than when it was idle: 1 for as fast. From work that never changes, with about
-/// the mix of the game's: sums, branches, and memory that doesn't fit into the first caches.
+/// Returns how much slower the machine is now than when it was idle; 1 means equally fast. Measured with fixed work
+/// that has about the same mix as the game's: sums, branches, and memory that doesn't fit into the first caches.
 static f64 MeasureSlowness()
 {
     constexpr u32 kPlaces = 1 << 20, kSteps = 100'000, kRuns = 9;
@@ -112,7 +112,7 @@ void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target)
 }
 }
 
-/// Before anything has begun in this one.
+/// Must run before this process has started any subsystem.
 static void RunInNewProcess(const Kovra::Scenes &scenes)
 {
     const Kovra::i32 process = Kovra::ForkProcess();

@@ -1,5 +1,5 @@
-// What the game takes of the machine's memory in the middle of a level, and who has it. Where the processor draws, the
-// pictures lie there too.
+// The memory that the game uses in the middle of a level, by owner. If the processor draws, the pictures are in the
+// same memory.
 
 #include "bench.h"
 #include "fort_game.h"

@@ -1,5 +1,5 @@
-// Sixty-four of the dead who hunt the player through the fort. The program runs as it does for players, without a
-// window; what its minds take is measured with an update more in each frame.
+// Sixty-four of the dead hunt the player through the fort. The program runs as it does for players, but without a
+// window. The cost of their minds is measured with an extra update in each frame.
 
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_controller.h"

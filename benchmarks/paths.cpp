@@ -1,4 +1,4 @@
-// Ways across a large field with holes, beside the library that many games take for that, on the same graph.
+// Paths across a large field with holes, compared with a library that many games use, on the same graph.
 
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"

@@ -1,6 +1,6 @@
-// The last attack on the fort's lamp: twelve of the dead around the player, who shoots. What a frame of it costs the
-// main thread, by subsystem. Only handing the picture over to the graphics driver doesn't count. Then the same with
-// friends, and as many of the dead as that brings. And the valley's worst fight, when comrades hold the quarry.
+// The last attack on the fort's lamp: twelve of the dead around the player, who shoots. Measures the cost of a frame on
+// the main thread, by subsystem, except for handing the picture over to the graphics driver. Then the same with friends
+// and the larger number of enemies that they bring. Then the valley's worst fight, when comrades hold the quarry.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -37,7 +37,7 @@ namespace Kovra
 {
 namespace
 {
-/// Steps of a frame by what their names begin with. All others are drawing.
+/// Steps of a frame by the beginning of their names. All other steps count as drawing.
 struct StepRow
 {
     const char *mBegins;
@@ -92,7 +92,7 @@ static const char *FindSubsystem(const char *step)
     return row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
 }
 
-/// Null ends the frame.
+/// name: of the next step. Null ends the frame.
 static void WatchStep(const char *name)
 {
     const f64 time = GetWorkedTime() - sStepStart;
@@ -121,7 +121,7 @@ static void PrintSubsystems(const std::vector<FrameTimes> &frames)
     }
 }
 
-/// With the steps that took longest: they are to blame.
+/// Prints the steps that took longest, which are the likely cause.
 static void PrintSlowFrame(FrameTimes &frame)
 {
     std::printf("    frame %u took %.2f ms:", frame.mNumber, 1e3 * frame.mSeconds);
@@ -139,7 +139,8 @@ static void SendToHold(MessageId message, f32 rate)
     SendEntityMessage(hold, CreateEntityMessage(message, FloatPayload{rate}), HoldLampObjective);
 }
 
-/// As far as the captain's attack, when all that may be alive are. Those who sleep in the fort would count as well.
+/// Plays until the captain's attack, when the largest allowed number of enemies is alive. Those who still sleep in the
+/// fort would count, too.
 static void GoToTheLastAttack()
 {
     constexpr f32 kFast = 20;
@@ -173,7 +174,7 @@ static void GoToTheLastAttack()
     }
 }
 
-/// False: the program has ended.
+/// Returns false if the program has ended.
 static bool PlayFrames(u32 count, std::vector<FrameTimes> &outFrames)
 {
     constexpr u32 kUnmeasured = 10; // the driver prepares what is drawn for the first time
@@ -197,7 +198,7 @@ static bool PlayFrames(u32 count, std::vector<FrameTimes> &outFrames)
     return true;
 }
 
-/// Three friends beside the player, and of the dead as many as there are to be.
+/// Puts three friends beside the player, and adds enemies up to the given number.
 static void BringFriendsAndEnemies(u32 enemies)
 {
     const auto beside = [](u32 i) { return At(-4 + 1.2f * f32(i % 6), -10.5f + 1.5f * f32(i / 6), 0); };
@@ -229,7 +230,7 @@ static void BringFriendsAndEnemies(u32 enemies)
 
 static constexpr u32 kFrames = 400;
 
-/// With everything that is to be seen.
+/// Measures frames with everything visible drawn.
 static bool MeasureDrawn(const char *half, const char *nearlyAll)
 {
     std::vector<FrameTimes> frames;

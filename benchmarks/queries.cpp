@@ -108,7 +108,7 @@ static void MeasureSweeps(const char *name, BodyShapeKind kind, const Vector3 &h
     ReportBenchmark(name, ours, theirs, 1);
 }
 
-/// What characters do: the same short moves again and again, out of a cache of the triangles around them.
+/// Short moves like those of characters, again and again, which use a cache of the triangles around them.
 static void MeasureWalks()
 {
     constexpr u32 kWalkers = 200, kSteps = 100;

@@ -31,14 +31,14 @@ struct Outcome
 };
 }
 
-/// Where the middle of a link is at first. The chains lie level in four layers, so low that none falls through the
-/// ground in a step.
+/// Returns the middle of a link at the start. The chains lie level in four layers, low enough that none falls through
+/// the ground in one step.
 static Vector3 GetPlace(u32 chain, u32 link)
 {
     return {f32(link) * kLength - 2, -0.15f * f32(1 + chain / 5), f32(chain % 5) * 0.5f - 1 + 0.1f * f32(chain / 5)};
 }
 
-/// getGap() gives that of the widest joint.
+/// getGap() returns the gap of the widest joint.
 template <class Step, class GetGap>
 static Outcome Measure(Step &&step, GetGap &&getGap)
 {
@@ -175,7 +175,7 @@ static void PrintOutcome(const char *who, const Outcome &outcome)
     std::printf("    %s: worst step %.1f ms, widest joint %.1f mm\n", who, outcome.mWorst * 1e3, outcome.mWidest * 1e3);
 }
 
-/// After a fight: somebody stands beside those who have fallen.
+/// After a fight: a character stands beside fallen ones.
 static void MeasureFallen()
 {
     constexpr u32 kFallen = 19, kFrames = 600;

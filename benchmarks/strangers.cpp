@@ -1,5 +1,5 @@
-// Somebody with many keys sends a player 10,000 datagrams a second: what that costs each of his frames, in the first
-// minute and in the fifth. Time is the benchmark's own.
+// An attacker with many keys sends a player 10,000 datagrams a second. Measures what that costs in each of the player's
+// frames, in the first minute and in the fifth. The benchmark has its own clock.
 
 #include "bench.h"
 
@@ -49,7 +49,7 @@ void Bench_strangers()
         u32 next = frame, sent = 0;
         for (u32 tries = 0; sent < kDatagrams && tries < 10 * kDatagrams; ++tries)
         {
-            // Most of them have to call again and again: he has no room for so many strangers.
+            // Most strangers have to call repeatedly, because the player has no room for so many.
             OnlineNode &node = strangers[next++ % kKeys]->mNode;
             const bool hasLine = node.Lines().HasLine(victim.mNode.GetUser());
             const u8 packet[1000] = {};

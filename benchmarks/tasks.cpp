@@ -28,7 +28,7 @@ static void RunJob(ParallelForJob &job)
     WaitJob(&job);
 }
 
-/// Beside the same work on one thread. Eight processors take at most a fifth of its time.
+/// Compares with the same work on one thread. Eight processors take at most a fifth of its time.
 static void MeasureEvenWork()
 {
     const f64 alone = MeasureSeconds(20, [] { Work(0, kItems, kItems, nullptr); });

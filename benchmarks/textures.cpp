@@ -39,7 +39,7 @@ static std::vector<std::string> MakeNames(u32 count)
     return names;
 }
 
-/// Straight from memory: what no loader can do without.
+/// Creates textures straight from memory, which is the least that any loader has to do.
 static void CreateBareTextures(const std::vector<u8> &pixels)
 {
     std::vector<Ref<TextureView>> views;

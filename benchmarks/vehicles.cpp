@@ -1,5 +1,5 @@
-// Eight lorries that drive one behind the other, with eight people on each, who see, think and look round. What that
-// adds to a frame of the empty road, on all threads, with nothing drawn.
+// Eight lorries in a column, with eight people on each who see, think and look around. Measures what they add to a
+// frame of the empty road, on all threads, with nothing drawn.
 
 #include "bench.h"
 #include "data/characters/character_names.h"
@@ -34,7 +34,7 @@ static void WriteLorries(Stream &file, u32 count)
     }
 }
 
-/// Seconds a frame, while they drive.
+/// Returns the seconds that a frame takes while they drive.
 static f64 MeasureRoad(u32 lorries)
 {
     constexpr u32 kFrames = 600;

@@ -33,7 +33,7 @@ static std::vector<StaticTriangleSource> MakeYard(u32 cells)
     return triangles;
 }
 
-/// Seconds a frame. Each walks in a circle, and begins so far from the next.
+/// Returns the seconds that a frame takes. Each walker moves in a circle. spacing: distance between their starts.
 static f64 MeasureCrowd(f32 spacing)
 {
     constexpr u32 kWalkers = 200, kFrames = 60;

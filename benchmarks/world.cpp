@@ -30,7 +30,7 @@ namespace Kovra
 static constexpr u32 kFrames = 100;
 static f64 sPassTime;
 
-/// In place of the frame's own pass.
+/// Replaces the frame's own pass.
 static void MeasureEnvPass()
 {
     const f64 start = GetWorkedTime();

@@ -138,7 +138,7 @@ static void CastOneRay()
     KeepResult(CastRay({.mStart = {50.5f, -3, 50}, .mDirection = kWorldDown, .mLength = 5}, hit));
 }
 
-/// In each frame one thing comes and another goes, somebody looks for what he sees, and a shot is fired.
+/// In each frame one object is created and another removed, a player looks for things in view, and a shot is fired.
 static void MeasureComingAndGoing()
 {
     constexpr u32 kThings = 8000, kFrames = 600;
@@ -161,7 +161,7 @@ static void MeasureComingAndGoing()
     ReportBenchmark("the same, the longest frame", frames.back(), 0, 10e-3);
 }
 
-/// The same things as entities, not looked at, and shot at.
+/// The same objects as entities. Nobody looks at them, but they are shot at.
 static void MeasureContainers()
 {
     InitEntityClasses();

@@ -53,7 +53,7 @@ constexpr Language kLanguages[] = {
     {"Spanish", "-langesn"},
 };
 
-/// In the user's own language, which needn't be the game's.
+/// Texts in the system's language, which may differ from the game's.
 struct ButtonTexts
 {
     const char *mLocale;
@@ -102,10 +102,10 @@ std::string GetOwnFolder()
     return program.substr(0, program.rfind('/') + 1);
 }
 
-// One launcher at a time
+// Single instance
 
-/// A name that only lives as long as its owner. -1 when another launcher has it, and has been told. That one hears
-/// nothing any more while its game runs.
+/// Binds a socket name that lives only as long as its owner. Returns -1 if another launcher has it, and brings that one
+/// to the front. Sets outIsGameRunning if its game is running.
 int BecomeOnlyLauncher(bool &outIsGameRunning)
 {
     sockaddr_un name = {};
@@ -122,7 +122,7 @@ int BecomeOnlyLauncher(bool &outIsGameRunning)
     return -1;
 }
 
-/// Window managers obey this, where they ignore a window that only raises itself.
+/// Window managers obey this message, but ignore windows that only raise themselves.
 void BringForward(Fl_Window *window)
 {
     XEvent event = {};
@@ -130,7 +130,7 @@ void BringForward(Fl_Window *window)
     event.xclient.window = fl_xid(window);
     event.xclient.message_type = XInternAtom(fl_display, "_NET_ACTIVE_WINDOW", False);
     event.xclient.format = 32;
-    event.xclient.data.l[0] = 2; // the user wants it
+    event.xclient.data.l[0] = 2; // requested by the user
     XSendEvent(
         fl_display, DefaultRootWindow(fl_display), False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
     XFlush(fl_display);
@@ -147,7 +147,7 @@ void HearSecondLauncher(int socket, void *window)
 
 // The window
 
-/// "Launcher.ppm", three bytes a pixel. Without it the window is dark.
+/// Reads "Launcher.ppm", three bytes per pixel. Without it the window is dark.
 std::vector<unsigned char> ReadPicture(const std::string &folder)
 {
     std::ifstream file(folder + "Launcher.ppm", std::ios::binary);
@@ -198,7 +198,7 @@ public:
         callback([](Fl_Widget *window, void *) { window->hide(); });
     }
 
-    /// The chosen language, -1 when the player has quit.
+    /// Returns the chosen language, or -1 if the player has quit.
     int Run()
     {
         mLaunch.take_focus();
@@ -217,7 +217,7 @@ private:
         window->hide();
     }
 
-    /// Return presses the button that has the focus, and elsewhere the one that starts the game.
+    /// Return presses the quit button if that has the focus, else the one that starts the game.
     int handle(int event) override
     {
         const bool isKey = event == FL_KEYBOARD || event == FL_SHORTCUT;
@@ -247,20 +247,20 @@ class QJ3LauncherApp
 public:
     QJ3LauncherApp() { ReadInstallDir(); }
 
-    /// The program's exit code, when the game has ended.
+    /// Returns the program's exit code once the game has ended.
     int InitInstance(int argumentCount, char **arguments);
 
 private:
-    /// "Launcher.ini", where there is one.
+    /// Reads "Launcher.ini" if there is one.
     void ReadInstallDir();
 
-    /// The chosen language, -1 when the player has quit.
+    /// Returns the chosen language, or -1 if the player has quit.
     int ShowDialog(int onlyLauncher);
 
-    /// 0, or the system's error. Whoever kills the launcher ends the game too.
+    /// Returns 0, or the system's error. Killing the launcher also ends the game.
     int StartGameProcess(int language);
 
-    /// Until the game ends. Null, or why it couldn't be started.
+    /// Waits until the game has ended. Returns null, or the reason why it couldn't be started.
     const char *PlayGame(int language);
 
     std::string mInstallDir = GetOwnFolder(); // ends with a '/'
@@ -326,7 +326,7 @@ const char *QJ3LauncherApp::PlayGame(int language)
         fflush(stdout);
         return strerror(error);
     }
-    constexpr int kLacksLibrary = 127; // so the system ends a program that it can't load
+    constexpr int kLacksLibrary = 127; // exit code of a program whose libraries can't be loaded
     int status = 0;
     while (waitpid(mGameProcess, &status, 0) < 0 && errno == EINTR)
     {
@@ -373,7 +373,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     }
     const int language = ShowDialog(onlyLauncher);
     shutdown(onlyLauncher, SHUT_RD);
-    Fl::flush(); // the window goes before the game comes
+    Fl::flush(); // closes the window before the game appears
     if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
     {
         fl_message_title(kTitle);

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// What the sanitizers find in other people's libraries: some keep memory for good, the software driver has races.
+// Faults in third-party libraries: some keep memory for good, and the software driver has races.
 
 extern "C" const char *__lsan_default_suppressions()
 {

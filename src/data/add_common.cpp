@@ -13,8 +13,8 @@
 
 namespace Kovra
 {
-/// For dusk: the eye gets used to little light, but dark places still look dark and the sunset bright.
-/// The fort's views measure from 0.04 in the hall to 0.11 towards the sun.
+/// Exposure for dusk: bright enough to see in little light, but dark places still look dark and the sunset bright. The
+/// fort's views measure from 0.04 in the hall to 0.11 towards the sun.
 static void AddViewTuning(DataSet &data)
 {
     const ViewTuningBlock tuning = {.mKeyValue = 0.095f,
@@ -28,7 +28,7 @@ static void AddViewTuning(DataSet &data)
     data.AddBlueprint(kViewTuningCategory, {kViewTuningBlueprint, 0, {attributes.begin(), attributes.GetCount()}});
 }
 
-/// What every level needs.
+/// Adds what every level needs.
 void AddCommon(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -36,12 +36,12 @@ void AddCommon(DataSet &data)
     plain.mHash = kDefaultMaterial;
     plain.mAlbedoModifier = {0.5f, 0.5f, 0.5f};
     WritePlainMaterials(file, {&plain, 1});
-    // For materials whose key doesn't say what they have. For all others the program finds the cheapest shader itself.
+    // For materials whose key doesn't say what they need. For all others the program finds the cheapest shader itself.
     constexpr KeyedShader kShaders[] = {{0, "General"}, {kShaderKeyModel, "General"}};
     WriteMaterialShaders(file, kShaders);
 
     data.AddBlueprint("damagetype", {HashName("Base")});
-    // What the program itself deals out. Between machines a type is its number among these.
+    // Types of damage that the program itself causes. Over the network, a type is sent as its index in this list.
     for (const NameHash type :
          {HashName("Fall"), HashName("Fire"), kUnbandedDamage, kWeakPartDamage, kScopedWeakPartDamage})
     {

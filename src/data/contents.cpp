@@ -25,7 +25,7 @@ namespace
 enum class Runs : u8
 {
     InTurn, // on the main thread
-    Beside, // on any
+    Beside, // on any thread
     Apart,  // in a process of its own
 };
 
@@ -35,9 +35,9 @@ struct Content
     void (*mAdd)(DataSet &data);
     Runs mRuns;
     DataSet mData = {};
-    // Of those apart.
+    // Used only if it runs apart
     i32 mProcess = 0;
-    std::FILE *mFile = nullptr; // what it adds
+    std::FILE *mFile = nullptr; // receives the data that the process adds
 };
 }
 
@@ -74,7 +74,7 @@ static bool TakeApart(Content &content)
     {
         return false;
     }
-    std::vector<u8> added(static_cast<size_t>(std::ftell(content.mFile))); // the place in it is shared
+    std::vector<u8> added(static_cast<size_t>(std::ftell(content.mFile))); // the processes share its position
     std::rewind(content.mFile);
     const bool isRead = std::fread(added.data(), 1, added.size(), content.mFile) == added.size();
     std::fclose(content.mFile);
@@ -106,7 +106,7 @@ void AddAllContents(DataSet &data)
         }
     }
     InitTaskSystem();
-    InitTextureTable(); // objects that are written hold their textures by index
+    InitTextureTable(); // objects store their textures by index
     ParallelForJob job(static_cast<u32>(beside.size()), 1, AddBeside, beside.data());
     SubmitJob(&job);
     for (Content &content : contents)

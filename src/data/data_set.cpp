@@ -33,10 +33,10 @@ struct DataSet::Contents
         std::vector<BlueprintCurveData> mCurves;
     };
 
-    std::deque<StoredFile> mFiles; // in the order of their first use; they never move
+    std::deque<StoredFile> mFiles; // in the order of their first use; elements never move
     std::vector<Category> mCategories;
     std::deque<std::vector<BlueprintAttributeData>> mAttributes;
-    std::deque<std::vector<char>> mTexts; // of blueprints and failures that another process has sent
+    std::deque<std::vector<char>> mTexts; // texts of blueprints and failures that another process has sent
 
     StoredFile &FindFile(const char *path)
     {
@@ -101,7 +101,7 @@ void DataSet::AddBlueprintCurve(DataName category, const BlueprintCurveData &cur
 
 void DataSet::Append(DataSet &&other)
 {
-    constexpr u32 kFileHeader = 8; // that each writer begins with
+    constexpr u32 kFileHeader = 8; // each writer begins with this header
     for (const Contents::StoredFile &from : other.mContents->mFiles)
     {
         if (!from.mChunks)
@@ -125,12 +125,12 @@ void DataSet::Append(DataSet &&other)
     }
     for (auto &attributes : other.mContents->mAttributes)
     {
-        mContents->mAttributes.push_back(std::move(attributes)); // blueprints still point into it
+        mContents->mAttributes.push_back(std::move(attributes)); // blueprints still point into them
     }
     other.mContents->mAttributes.clear();
     for (auto &text : other.mContents->mTexts)
     {
-        mContents->mTexts.push_back(std::move(text)); // the same
+        mContents->mTexts.push_back(std::move(text)); // blueprints and failures point into them, too
     }
     other.mContents->mTexts.clear();
 }
@@ -233,7 +233,7 @@ bool DataSet::Read(Stream &stream)
     return !stream.HasFailed();
 }
 
-/// The game would reject one of the same name, with all that follow it.
+/// Returns false if two blueprints share a name. The game would reject the second one and all after it.
 static bool HasNamesOnlyOnce(const BlueprintCategoryData &category)
 {
     std::vector<NameHash> names;

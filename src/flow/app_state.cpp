@@ -62,7 +62,7 @@ static void RunFrontEnd()
     UpdateDedicatedServer();
 }
 
-/// In its place: the game stands still, but others hear of this machine.
+/// Runs the film in place of the game. The game stands still, but others still hear from this machine.
 static void ShowFullscreenMovie()
 {
     NetworkMessageStep();
@@ -85,7 +85,7 @@ static void RunStateStep()
         RunLevelPlayState();
         break;
     case ApplicationState::LevelStartSync:
-        RequestApplicationState(ApplicationState::InLevel); // it is chosen already
+        RequestApplicationState(ApplicationState::InLevel); // the level is chosen already
         break;
     case ApplicationState::Quit:
         sQuit = true;
@@ -159,7 +159,7 @@ void ShutdownGameFlow()
 {
     RequestApplicationState(ApplicationState::Quit);
     SwitchApplicationState();
-    LeaveFrontEndWorld(); // what start-up may have loaded of it
+    LeaveFrontEndWorld(); // start-up may have loaded parts of it
     ShutdownAsyncLoader();
 }
 

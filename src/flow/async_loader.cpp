@@ -26,17 +26,17 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostEntries = 20;
-constexpr u32 kWorkTime = 10'000; // microseconds a frame for what the thread handed over
-constexpr u32 kNapTime = 10'000;  // microseconds a frame that the thread gets while there is nothing else to do
-constexpr u32 kMostFaults = 10;   // told to the player for each load
+constexpr u32 kWorkTime = 10'000; // microseconds per frame for work that the thread has handed over
+constexpr u32 kNapTime = 10'000;  // microseconds per frame that the thread gets while there is nothing else to do
+constexpr u32 kMostFaults = 10;   // reported to the player per load
 
 enum class LoaderState : u8
 {
     Idle,
     Loading,
     Loaded,  // waits until somebody is ready to continue
-    Closing, // the loading page goes
-    Done,    // FinishLoading is missing
+    Closing, // the loading page closes
+    Done,    // until FinishLoading is called
 };
 
 struct QueueEntry
@@ -47,7 +47,7 @@ struct QueueEntry
     bool mIsNeeded;
 };
 
-/// What is to be read. The main thread fills it, then it is the reader's until mIsRead is set.
+/// The files to read. The main thread fills it in, then the reader owns it until mIsRead is set.
 struct Load
 {
     QueueEntry mEntries[kMostEntries];
@@ -59,7 +59,7 @@ struct Load
     Flag mIsRead;
 };
 
-/// How far the reader has come, in bytes as they are stored. Only he uses it.
+/// The reader's progress, in bytes as they are stored. Only the reader uses it.
 struct ReadProgress
 {
     u64 mTotal = 0;
@@ -111,7 +111,7 @@ static void PublishProgress()
     sFractionRead = progress.mTotal ? static_cast<f32>(done / static_cast<f64>(progress.mTotal)) : 0;
 }
 
-/// Whether the calling thread reads for the loader, not a file of its own.
+/// Returns true if the calling thread reads for the loader, not a file of its own.
 static bool IsReadingQueue()
 {
     return GetLoadContext().mCancel == &sLoad.mCancel;
@@ -156,7 +156,7 @@ static void ReportChunkFault(const ChunkFault &fault)
     }
 }
 
-/// False when it is missing or damaged.
+/// Returns false if the file is missing or damaged.
 static bool ReadFile(const QueueEntry &entry)
 {
     Stream *stream = OpenDataStream(entry.mPath, entry.mDigest != nullptr);
@@ -379,7 +379,7 @@ bool IsLoaderIdle()
     return sState == LoaderState::Idle || sState == LoaderState::Done;
 }
 
-/// Goes on with what the thread has handed over.
+/// Processes what the thread has handed over.
 static void ServiceReading()
 {
     if (!sHasThread && !sLoad.mIsRead.IsSet())

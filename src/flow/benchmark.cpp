@@ -52,7 +52,7 @@ public:
 };
 }
 
-/// Without its level it would time empty frames.
+/// Returns true if the benchmark's level exists: without it only empty frames would be timed.
 static bool IsBenchmarkAvailable()
 {
     return FileExists(Names::kBenchmarkFile);

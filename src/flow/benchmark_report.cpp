@@ -27,7 +27,7 @@ static void Print(Stream &report, const char *format, Arguments... arguments)
     WriteStreamBytes(report, FormatString(text, sizeof(text), format, arguments...), text);
 }
 
-/// The labels end in one column.
+/// Prints a line. All labels end in the same column.
 template <class... Arguments>
 static void PrintValue(Stream &report, const char *label, const char *format, Arguments... arguments)
 {
@@ -43,7 +43,7 @@ static void PrintDescription(Stream &report, const char *label, void (*describe)
     PrintValue(report, label, "%s", text);
 }
 
-/// From 1 on; all else is off.
+/// Prints the name of a quality level, OFF if it is out of range.
 static void PrintLevel(Stream &report, const char *label, f64 level)
 {
     static constexpr const char *kNames[] = {"OFF", "LOW", "MEDIUM", "HIGH", "ULTRA", "HYPER"};

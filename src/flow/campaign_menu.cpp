@@ -83,7 +83,7 @@ static bool FindLevelFile(NameHash level, char *path, u32 size)
     return sSearch.mPath[0] != '\0' && FormatString(path, size, "%s", sSearch.mPath) != 0;
 }
 
-/// With a checkpoint where that was made, else at the beginning of what follows the mission that was won last.
+/// Returns the level of the checkpoint. Without one, returns the level after the mission that was won last.
 static NameHash GetContinuedLevel()
 {
     CheckpointHead head;
@@ -108,7 +108,7 @@ static void UpdateCanContinue()
     }
 }
 
-/// A menu opens from which the campaign goes on.
+/// Prepares the menu from which the campaign continues.
 static bool OpenCampaign(bool showHelp)
 {
     if (!showHelp)
@@ -119,7 +119,7 @@ static bool OpenCampaign(bool showHelp)
     return true;
 }
 
-/// The mission that he would come back to.
+/// Prints the mission that the player would return to.
 static bool PrintContinuedMission(bool showHelp)
 {
     const LevelEntry *level = showHelp ? nullptr : FindLevelEntry(GetContinuedLevel());
@@ -127,7 +127,7 @@ static bool PrintContinuedMission(bool showHelp)
     return showHelp || ConsolePrintLine(name ? name : u"");
 }
 
-/// The campaign from its beginning. How hard it is to be is asked next.
+/// Starts the campaign from the beginning. The player chooses the difficulty next.
 static bool BeginCampaign(bool showHelp)
 {
     if (showHelp)
@@ -157,7 +157,7 @@ static void StartChosenGame()
     }
 }
 
-/// There is one checkpoint, which a new campaign or mission will take.
+/// Asks first if there is a checkpoint: there is only one, which the new campaign or mission will overwrite.
 static bool StartWithDifficulty(bool showHelp)
 {
     if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
@@ -174,14 +174,14 @@ static bool StartWithDifficulty(bool showHelp)
     return true;
 }
 
-/// It stays among the player's files, for the data that it was made with.
+/// Tells the player that the checkpoint was made with other data. Its file is kept, for that data.
 static void RefuseCheckpoint()
 {
     GetCheckpointBuffer().Reset(false);
     UpdateCanContinue();
     if (MenuPage *page = GetFocusedPage())
     {
-        page->FocusInitialWidget(); // the line that had it has gone
+        page->FocusInitialWidget(); // the line that had the focus is gone
     }
     ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName(kForeignCheckpoint)),
                    true);
@@ -194,8 +194,8 @@ static bool FindContinuedLevelFile(char (&path)[96])
                                     : GetLevelPath(gPlayerProfile.mProgress.mContinuedAlone, path, sizeof path);
 }
 
-/// A checkpoint of other data only says which level to begin again. It stays among the player's files until that
-/// level's first checkpoint.
+/// A checkpoint made with other data only tells which level to restart. Its file is kept until that level's first
+/// checkpoint.
 static void StartContinuedLevel()
 {
     CheckpointHead head;

@@ -58,16 +58,16 @@ constexpr u32 kHeadVersion = 4;
 
 struct Checkpoints
 {
-    CheckpointHead mHead; // that was read last
+    CheckpointHead mHead; // the one read last
     GrowableBufferStream mLevelStart;
-    bool mIsLevelKept = false; // the level that runs has begun, and can be taken back
+    bool mIsLevelKept = false; // the running level can be restarted from mLevelStart
 
     bool mIsRequested = false;
     f32 mRequestTime = 0; // of gFrameTimer.mScaledTime
     bool mIsRestartRequested = false;
     bool mIsContinuing = false; // the next restart brings back a game that was left in the menus
     bool mExists = false;       // console variable
-    f32 mNoteTime = 0;          // seconds that the player is still told of the last one
+    f32 mNoteTime = 0;          // seconds left of the saving notice
 };
 
 Checkpoints sCheckpoints;
@@ -92,14 +92,14 @@ static void WriteHead(Stream &stream)
     BeginChunk(stream, kHeadType, kHeadVersion, ReadDataId());
     WriteStreamU32(stream, GetCurrentLevelName());
     WriteStreamU32(stream, static_cast<u32>(GetSelectedMission() + 1));
-    WriteStreamU32(stream, 0); // objectives tell for themselves what is done
+    WriteStreamU32(stream, 0); // unused: objectives store for themselves what is done
     WriteStreamBytes(stream, sizeof(owner), &owner);
     WriteStatsBlock(stream, GetGameStatsTable());
-    WriteStreamU32(stream, 0); // places where players begin again: each has a character of his own
+    WriteStreamU32(stream, 0); // respawn places, unused: each player has a character of his own
     EndChunk(stream);
 }
 
-/// The oldest first, so that they come to stand in the same order again.
+/// Writes the oldest first, so that they are restored in the same order.
 static void WriteEntities(Stream &stream)
 {
     DynamicArray<const BaseEntity *> entities;
@@ -119,7 +119,7 @@ static void WriteEntities(Stream &stream)
     WriteClientRecords(stream);
 }
 
-/// They keep what they have done so far, and go back to it with the host.
+/// Tells guests to keep their progress so far. They return to it with the host.
 static void TellOthersThatSaved()
 {
     EntityMessage *message =
@@ -156,7 +156,8 @@ bool SaveCheckpoint()
     return true;
 }
 
-/// What is about to happen isn't saved, so it had better happen first. It may go on for ever, though.
+/// Returns true while pending events should happen first, since they aren't saved. They may go on for ever, so the wait
+/// is limited.
 static bool IsSomethingPending()
 {
     constexpr f32 kLongestWait = 3; // seconds
@@ -164,7 +165,7 @@ static bool IsSomethingPending()
     return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
-/// Not when the level is about to end: who has lost would lose again each time he begins there.
+/// Returns false if the level is about to end: a player who has lost would lose again after each restart.
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
@@ -172,7 +173,7 @@ static bool CanSaveCheckpoint()
            !IsAnyPlayerBusy() && !IsBulletCamActive();
 }
 
-// Going back
+// Restoring
 
 static bool ReadHead(const ChunkHeader &header, Stream &stream)
 {
@@ -214,7 +215,7 @@ bool ReadCheckpointHead(CheckpointHead &outHead)
     return isRead;
 }
 
-/// A damaged file is as good as none.
+/// Drops a damaged checkpoint.
 static void CheckLoadedCheckpoint()
 {
     CheckpointHead head;
@@ -234,7 +235,7 @@ bool RestoreLevel(bool fromCheckpoint)
         return false;
     }
     ForgetLevelPlay();
-    // Guests begin with the level's start, and are told what has changed by then.
+    // Guests start from the beginning of the level, and are told what has changed since.
     const bool isHosts = fromCheckpoint && !IsHost();
     gLevelProgress.mOrigin = isCheckpoint || isHosts ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
     gLevelProgress.mIsContinued = std::exchange(sCheckpoints.mIsContinuing, false);
@@ -269,12 +270,12 @@ bool RestartFromCheckpoint(bool restore)
     const DisconnectReason end = IsHost() ? DisconnectReason::None : CallHook(gFlowHooks.mGetSessionEnd);
     if (end != DisconnectReason::None)
     {
-        EndLevel(end); // he has read the results in peace, but the host has gone meanwhile
+        EndLevel(end); // the host has left while the player read the results
         return false;
     }
-    // A guest only asks for it.
+    // Guests may always ask: the host decides.
     const bool isAllowed = !IsHost() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
-    if (!isAllowed || !IsHost()) // the host reads it when somebody has to be asked
+    if (!isAllowed || !IsHost()) // the host is told later, if others must be asked
     {
         ShowRestartNotice(isAllowed);
     }
@@ -290,7 +291,7 @@ bool RestartFromCheckpoint(bool restore)
     return message != nullptr;
 }
 
-// The way of a level
+// The course of a level
 
 void CheckContinuedLevel()
 {
@@ -372,7 +373,7 @@ static bool PrintIsSaving(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
 }
 
-/// He can go back to it all the same, as long as the program runs.
+/// Prints whether the last checkpoint is on disk. The player can return to an unsaved one while the program runs.
 static bool PrintSavingNote(bool showHelp)
 {
     const bool isLost = IsCheckpointUnsaved() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo;
@@ -381,7 +382,7 @@ static bool PrintSavingNote(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
-/// A guest has no entities that could be saved. He hears of it again when the host has done so.
+/// Saves on the host. Guests have no entities to save, and are told again when the host has done so.
 static bool TakeCheckpointRequest(const EntityMessage &message)
 {
     if (RunsEntities())

@@ -24,7 +24,7 @@ static bool IsInMenus()
            GetRequestedApplicationState() == ApplicationState::FrontEnd;
 }
 
-/// What the program's start loads of packs. It stays as long as the common files.
+/// Loads what start-up loads of packs. It stays loaded as long as the common files.
 static void LoadPacks()
 {
     SetHasNewPack(false);

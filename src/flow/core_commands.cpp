@@ -107,7 +107,7 @@ static bool PrintGraphicsLevel(bool showHelp)
     return showHelp || ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
 }
 
-/// The other commands are for the menus.
+/// Registers the commands that players type. The others are for the menus.
 static void RegisterTypedCommands()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);

@@ -32,7 +32,7 @@ static void GiveUp(const char *reason)
     RequestApplicationState(ApplicationState::Quit);
 }
 
-/// The first match has its mode's usual rules. What is typed changes them, and so does the rotation.
+/// Starts with the default rules of the first match's mode. The console and the map rotation can change them.
 static void StartServer()
 {
     char match[96];
@@ -123,7 +123,7 @@ void UpdateDedicatedServer()
     }
     else if (GetFeSubState() == FeMainMenu && !GetLobby().IsInitialised())
     {
-        // The lobby opens in the next frame: what is typed by then, such as its password, counts for it.
+        // The lobby opens in the next frame, so that commands typed by then, such as its password, still count.
         SetConsoleStandardOutput(true); // nobody looks at its window
         StartServer();
     }

@@ -150,7 +150,7 @@ static void BeginLevelFadeIn()
     StartScreenFade(FadeMode::FromColour, 1, kBlack);
 }
 
-/// Nobody moves while the timer is 0. The others are told when they are let in.
+/// Starts the match's timer: nobody moves while it is 0. Guests hear of it when they are let in.
 static void StartMatch()
 {
     if (GetLevelTimer() == 0 && (RunsEntities() || !IsAdversarialGame()))
@@ -160,7 +160,8 @@ static void StartMatch()
     }
 }
 
-/// What comes from a saved state has taken its tuning values already, and then its own in place of some of them.
+/// Reapplies the states of all entities. Restored ones have their tuning values already, and saved values in place of
+/// some.
 static void ApplyEntityStates()
 {
     if (!IsLevelRestored())
@@ -174,7 +175,7 @@ static void ApplyEntityStates()
     }
 }
 
-/// Nobody comes into a scene, or when all is over.
+/// Opens the game to new players, except in cutscenes and once the level is complete.
 static void UpdateLobbyGame()
 {
     const bool isOpen = GetLevelState() == LevelState::Play && !IsLevelComplete() && !IsCutscenePlaying();
@@ -187,7 +188,7 @@ static void CloseAllPages()
     CloseAllMenuPages();
 }
 
-/// The host's lamps have said so already, while this machine waited for its level.
+/// Does nothing on guests: the host's lamps have told them while they waited for their level.
 static void DarkenOwnLamps()
 {
     if (RunsEntities())
@@ -196,7 +197,7 @@ static void DarkenOwnLamps()
     }
 }
 
-/// Black, with the menus that are still closing.
+/// Hides the world behind a black screen, with the menus that are still closing.
 static void HideWorld()
 {
     SetLoadingScreenShown(true);
@@ -225,7 +226,7 @@ static void StopLevelTasks()
 
 static void ForgetEffects()
 {
-    WaitForInstanceCulling(); // it still bends plants in their winds
+    WaitForInstanceCulling(); // culling still bends plants in their winds
     ResetEffectsForLevel();
 }
 
@@ -240,8 +241,8 @@ static void ResetEntitySync()
     ResetStateRequests();
 }
 
-/// What packs bring for games of players against each other. It is theirs alone, and goes with the level: a restart
-/// finds it there.
+/// Loads what packs bring for games of players against each other. Other games don't need it. It is unloaded with the
+/// level, so a restart finds it still there.
 static void LoadMatchContent()
 {
     if (IsAdversarialGame() && gLevelProgress.mOrigin == LevelOrigin::Files)
@@ -296,7 +297,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
     {"materials: EndStartupMaterials", EndStartupMaterials},
 };
 
-// The beginning of a world, of a level as well as of the front end's
+// The start of a world, for levels and the front end
 
 static constexpr FlowStep kStartSteps[] = {
     {"effects over the picture", StartWorldScreenEffects},
@@ -308,7 +309,7 @@ static constexpr FlowStep kStartSteps[] = {
     {"client objects: the level begins", StartClientObjects},
 };
 
-// A level's way through its states
+// The states of a level
 
 static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"network game: nobody is ready", ForgetJoiningPlayers}},
@@ -373,7 +374,7 @@ static constexpr FlowStep kPlaySteps[] = {
     {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
 
-// What a level leaves behind
+// Clean-up after a level
 
 namespace
 {
@@ -387,8 +388,8 @@ struct LevelPart
 };
 }
 
-/// Whatever a level leaves behind has a row here. It is forgotten before a saved state is read, so a row can't take
-/// away what a checkpoint brings. Rows run from top to bottom: first all that forget, then all that unload.
+/// Everything that a level leaves behind has a row here. It is forgotten before a saved state is read, so a row can't
+/// remove what a checkpoint restores. Rows run from top to bottom: first all mForget, then all mUnload.
 static constexpr LevelPart kLevelParts[] = {
     {"cutscenes", StopAllCutscenes, DestroyAllCutscenes},
     {"films", StopAllMovies},

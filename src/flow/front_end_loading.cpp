@@ -79,8 +79,8 @@ static void GoOnLoading()
     DrawLoadingFrame();
 }
 
-/// Without a world the menus are enough. The first picture is drawn in full all the same: in it the driver compiles
-/// what levels need.
+/// Draws only the menus if there is no world. The first frame is drawn in full all the same, so that the driver
+/// compiles what levels need.
 static void DrawFrontEnd(bool isFirst)
 {
     if (sHasWorld || isFirst)

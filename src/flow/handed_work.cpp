@@ -18,7 +18,7 @@ struct Work
     Work *mNext = nullptr;
 };
 
-/// In order. Whoever takes from it takes all, so that the loader thread seldom waits.
+/// A list in order of arrival. It is always taken as a whole, so that the loader thread seldom waits.
 struct WorkList
 {
     Work *mFirst = nullptr;
@@ -27,7 +27,7 @@ struct WorkList
 
 ReentrantLock sLock;
 WorkList sHanded; // under the lock
-Work *sTaken;     // main thread: before what is in the list
+Work *sTaken;     // main thread only; comes before the list
 }
 
 void HandToMainThread(void (*run)(void *), void (*drop)(void *), void *item)
@@ -44,7 +44,7 @@ void HandToMainThread(void (*run)(void *), void (*drop)(void *), void *item)
     sHanded.mLast = work;
 }
 
-/// Null when there is none.
+/// Returns null if there is none.
 static Work *TakeWork()
 {
     if (!sTaken)

@@ -36,7 +36,7 @@ namespace Kovra
 {
 namespace
 {
-/// One entity, and what it says of others.
+/// Checks one entity and its references to others.
 class EntityCheck
 {
 public:
@@ -221,7 +221,7 @@ void EntityCheck::CheckAll() const
     }
 }
 
-/// All sets: entities name them in many ways.
+/// Checks all link sets, since entities refer to them in many ways.
 static void CheckLinkTargets()
 {
     for (u16 number = 0; const EventLinkSet *set = FindLinkSet(number); ++number)
@@ -238,7 +238,7 @@ static void CheckLinkTargets()
     }
 }
 
-/// Matches don't load the entities that most links of such a level are for.
+/// Returns true in a match on a mission's level: matches don't load the entities that most of its links are for.
 static bool LeavesOutMission()
 {
     char path[96];

@@ -49,9 +49,9 @@ void RequestLevelRestart(bool fromCheckpoint)
     {
         if (IsNetworkGame() && !IsHost())
         {
-            return EndLevel(DisconnectReason::ServerReset); // the others have begun again, and would wait for him
+            return EndLevel(DisconnectReason::ServerReset); // the others have restarted, and would wait for him
         }
-        // The same one, from its files; but that would part him from his friends.
+        // Reloads the level from its files. In a network game that would separate the player from the others.
         IsNetworkGame() ? ShowRestartNotice(false) : ContinueToNextLevel();
         return;
     }
@@ -64,7 +64,7 @@ bool GoesBackToCheckpoint()
     return sRestoresCheckpoint && HasCheckpoint();
 }
 
-/// Beside the level's own, with another extension.
+/// Queues the level's file with this extension.
 static void QueueLevelFile(const char *extension, u8 *digest = nullptr)
 {
     char path[96];
@@ -74,7 +74,7 @@ static void QueueLevelFile(const char *extension, u8 *digest = nullptr)
     }
 }
 
-/// At once: the loading page may show it.
+/// Loads the map at once, as the loading page may show it.
 static void LoadLevelMap()
 {
     char path[96];
@@ -108,7 +108,7 @@ void LoadLevelSet()
     SetLoadingScreenShown(true);
     QueueLoadFile(Names::kLevelsFile);
     u8 *digest = IsMultiplayerGame() ? gLevelProgress.mDigest : nullptr;
-    QueueLevelFile(".world", digest); // what is seen and touched of it, where another scene shows that too
+    QueueLevelFile(".world", digest); // visible and solid parts, if the level shares them with another scene
     QueueNeededFile(GetCurrentLevelPath(), digest);
     if (!IsAdversarialGame())
     {
@@ -129,12 +129,12 @@ void ShowRestoreScreen()
     ResetLoadQueue();
     ShowLoadingScreen(Names::kLoadingPagesFile, GetLevelPage(kPageLevelChange), true);
     SetLoadingScreenShown(true);
-    RequestLoadSet("InGame", kLevelGroup); // its files are there, but the loader closes the page
+    RequestLoadSet("InGame", kLevelGroup); // already loaded, but the loader closes the page
 }
 
 // Steps of a frame, one for each state
 
-/// False when the time is up.
+/// Returns false when the time is up.
 static bool CountDown()
 {
     sTimer -= gFrameTimer.mFrameTime;
@@ -177,7 +177,7 @@ static void StepCountDown()
     }
 }
 
-/// Unless that leads back from his weapons, which he may choose meanwhile.
+/// Returns true if the player cancels the wait. On the loadout page the key only leads back.
 static bool IsWaitBrokenOff()
 {
     const NameHash weapons = HashName(Names::kLoadoutPage);
@@ -306,14 +306,14 @@ namespace
 struct StateRow
 {
     void (*mStep)();
-    f32 mTime; // seconds that the state waits at most
-    /// The loader and the messages of others go on, and nothing but the loading screen is seen.
+    f32 mTime; // longest time in this state, in seconds
+    /// The loader and network messages go on, and only the loading screen is drawn.
     bool mIsLoading;
     bool mIsUnguarded = false; // runs without a game
 };
 }
 
-// By LevelState
+// Indexed by LevelState
 static constexpr StateRow kStates[] = {
     {StepLoad, 0, true},
     {StepCountDown, 40, true},
@@ -354,7 +354,7 @@ static void EnterLevelState(LevelState state)
     RunLevelSteps(state, Moment::Enter);
 }
 
-/// It was won or lost before anybody went.
+/// Returns true if the level was won or lost before anybody left.
 static bool HasResult()
 {
     return IsLevelComplete() && GetLevelResult().mOutcome != static_cast<u32>(GameOutcome::HostLeaves);
@@ -362,7 +362,7 @@ static bool HasResult()
 
 static void SwitchLevelPlayState()
 {
-    // What a state requests while it is entered comes in the next frame, but the end at once.
+    // A state requested while another is entered starts in the next frame, but the end starts at once.
     const LevelState state = gLevelProgress.mRequested;
     if (state == gLevelProgress.mState)
     {
@@ -371,7 +371,7 @@ static void SwitchLevelPlayState()
     const bool isLeft = state == LevelState::None || state == LevelState::End;
     if (isLeft && gLevelProgress.mState == LevelState::Play && HasResult())
     {
-        // Who goes before he has seen the results keeps what he has won.
+        // A player who leaves before he has seen the results keeps what he has won.
         RunLevelSteps(LevelState::Play, Moment::Leave);
         EnterLevelState(LevelState::Results);
     }
@@ -401,7 +401,7 @@ void LeaveLevelStates()
     SwitchLevelPlayState();
 }
 
-/// Whether the level can go on. Who sees or reads how it has ended isn't disturbed when the host goes.
+/// Returns true if the level can go on. Players who see or read how it has ended aren't disturbed if the host leaves.
 static bool CanRunLevelStep()
 {
     if (gLevelProgress.mState == LevelState::Results && IsShowingResults())

@@ -63,7 +63,7 @@ void CloseLoadingScreen()
 {
     if (sPage != 0)
     {
-        // Both pictures of the swap chain: what comes next may not draw at once.
+        // Clears both images of the swap chain: the next step may not draw at once.
         DrawBlackFrame();
         DrawBlackFrame();
     }

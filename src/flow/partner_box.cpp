@@ -18,7 +18,7 @@ namespace Kovra
 {
 namespace
 {
-/// Numbers of EndGamePayload::mOutcome.
+/// Values of EndGamePayload::mOutcome.
 constexpr u32 kTooFewPlayers = 3;
 constexpr u32 kHostLeft = 4;
 constexpr u32 kWon = 7;
@@ -89,7 +89,8 @@ private:
         }
     }
 
-    /// Whoever takes too long is put out, so nobody asks about them before all others wait.
+    /// Returns true while this player waits for others to load. Those who take too long are kicked, so there is no need
+    /// to ask about them earlier.
     static bool IsWaitingForOthers()
     {
         const LevelState state = GetLevelState();
@@ -118,7 +119,7 @@ private:
     }
 
     u32 mPlayersAtStart = 0;   // of the level
-    bool mIsConfirmed = false; // what the level's end was
+    bool mIsConfirmed = false; // the player has confirmed how the level ended
     f32 mTime = 0;             // seconds since it is shown
 };
 

@@ -43,7 +43,7 @@ struct Voter
     bool mHasAgreed = false;
 };
 
-/// On the host.
+/// A restart that players have asked for. Host only.
 struct Wish
 {
     static constexpr u32 kMostPlayers = 16;
@@ -62,15 +62,15 @@ struct Wish
     bool mIsOpen = false;
     bool mFromCheckpoint = false;
     f32 mSince = 0;              // seconds of real time
-    Voter mVoters[kMostPlayers]; // who was there: who comes later isn't asked
+    Voter mVoters[kMostPlayers]; // players present when it was asked for: later ones aren't asked
     u32 mCount = 0;
 };
 
 Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
-bool sAsked;      // what this machine's player is asked about: the checkpoint, or all from the start
-bool sMustBegin;  // the others: the host's world has begun anew
-bool sMustGoBack; // and it is that of a checkpoint
+bool sAsked;      // this machine's question: true for the checkpoint, false for the level's start
+bool sMustBegin;  // guests: the host's world has restarted
+bool sMustGoBack; // guests: from a checkpoint
 }
 
 bool CanRestartLevel()
@@ -103,7 +103,7 @@ void ShowRestartNotice(bool isAsked)
     ShowNotice(isAsked ? kRestartAsked : kRestartTooEarly);
 }
 
-// Everybody is asked
+// Asking everybody
 
 static void Post(MessageId id, const RestartAnswer &payload, u32 address, EntityId player)
 {
@@ -130,8 +130,8 @@ static void AddLine(const char *text)
     }
 }
 
-/// This machine's player. Who doesn't answer wants to go on. In a match a question before his eyes would cost him his
-/// life: there he says by the menu that he wants the same.
+/// Asks this machine's player. No answer means that he wants to go on. In a match a question on the screen would cost
+/// him his life, so he agrees through the menu there.
 static void AskHere(bool fromCheckpoint)
 {
     if (IsAdversarialGame() && GetLevelState() == LevelState::Play)
@@ -167,7 +167,7 @@ static void Agree(EntityId player)
     }
 }
 
-/// Of those who are still there.
+/// Returns true if all players who are still there have agreed.
 static bool HaveAllAgreed()
 {
     bool isWanted = sWish.mCount == 0; // there is nobody to be asked
@@ -188,7 +188,7 @@ static void TellRefusal(EntityId player, bool fromCheckpoint)
     Post(MessageId::AnswerRestart, {static_cast<u8>(fromCheckpoint), 0}, ToMachineOfPlayer, player);
 }
 
-/// Nobody wants to read it all the time.
+/// Returns true for a while after a refusal in a match, so that players aren't asked all the time.
 static bool IsMatchLeftAlone()
 {
     constexpr f32 kPause = 60; // seconds
@@ -232,7 +232,7 @@ void TakeRestartWish(EntityId player, bool fromCheckpoint)
     }
 }
 
-/// All others read it, and nobody is asked any more.
+/// Withdraws the question and tells all others that it was refused.
 static void Refuse(EntityId refuser)
 {
     sWish.mIsOpen = false;
@@ -296,7 +296,7 @@ void UpdateRestartWish()
     }
 }
 
-/// Host.
+/// Counts a player's answer. Host only.
 static bool TakeAnswer(const EntityMessage &message)
 {
     const auto *answer = message.GetPayload<RestartAnswer>();
@@ -328,7 +328,7 @@ static bool TakeRefusal(const EntityMessage &message)
     return true;
 }
 
-// All begin
+// Restarting together
 
 void TellOthersToRestart()
 {
@@ -361,7 +361,7 @@ void FollowHostsRestart()
     const LevelState state = GetLevelState();
     if (!sMustBegin || IsHost() || state == LevelState::StartWorld || state == LevelState::FadeIn)
     {
-        return; // a world that is just being made has to be whole first
+        return; // a world that is being created must be complete first
     }
     sMustBegin = false;
     if (state == LevelState::Play || state == LevelState::Results)
@@ -370,7 +370,7 @@ void FollowHostsRestart()
     }
     else if (state == LevelState::WaitForLevel)
     {
-        CreateLocalPlayerObject(); // says once more that he is ready
+        CreateLocalPlayerObject(); // reports once more that the player is ready
     }
 }
 

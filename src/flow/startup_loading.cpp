@@ -59,7 +59,7 @@ static void QueueTextFile(const char *path)
     QueueLoadFile(file);
 }
 
-/// Before any other file: they may replace it.
+/// Finds the packs before any other file is loaded: they may replace it.
 static void FindContentPacks()
 {
     LoadContext context;
@@ -94,7 +94,7 @@ static void LoadCommonFiles()
     RequestLoadSet("Common", 1);
 }
 
-/// Behind the packs' blueprints, which wait for the main thread too.
+/// Runs after the packs' blueprints, which wait for the main thread too.
 static void UsePackBlueprints(void *)
 {
     LoadDlcTextTables();
@@ -119,7 +119,7 @@ static void LoadGameFiles()
     RequestLoadSet("Common", 1);
 }
 
-/// Also without a page: the screen is then black for as long.
+/// Shows a start-up page. If it is missing, the screen stays black for as long.
 static void ShowStartupScreen()
 {
     ShowLoadingScreen(Names::kStartupPagesFile, HashName(sIsFirstPass ? Names::kLogoPage : Names::kLegalPage), false);
@@ -135,7 +135,7 @@ static Step ShowNextScreen()
         LoadGameFiles();
         return Step::WaitForGameFiles;
     }
-    // Nothing more to read, but the loader closes the page.
+    // All files are loaded, but the loader closes the page.
     ResetLoadQueue();
     RequestLoadSet("Frontend", 3);
     return Step::WaitForFrontEnd;
@@ -159,7 +159,7 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Without its page the player would only see a black screen.
+/// Reports missing menus: without their page the player would only see a black screen.
 static void TellOfMissingMenus()
 {
     if (IsLoadIncomplete())

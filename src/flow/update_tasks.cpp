@@ -92,13 +92,13 @@ static constexpr UpdateTask kTasks[] = {
     {"InputActionsTask", UpdateAllActionMaps},
     {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
     {"EmptyTask", DoNothing},
-    {"FrameClockTask", NetworkMessageStep}, // what others have sent, and the game clock by it
+    {"FrameClockTask", NetworkMessageStep}, // received messages, which also set the game clock
     {"CutsceneRegistryTask", UpdateActiveCutscenes},
     {"VideoTask", UpdateMovies},
     {"ScreenFadeTask", UpdateScreenFade},                   // of teleporters
-    {"PlayerControllerTask", RunPlayerSteps, Where::Level}, // what the player does with his keys
+    {"PlayerControllerTask", RunPlayerSteps, Where::Level}, // the player's input
     {"BulletCamTask", UpdateShotMessages, Where::Level},
-    {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
+    {"RagdollTask", RagdollTask, Where::Level}, // frees unused ones
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
@@ -136,7 +136,7 @@ static constexpr UpdateTask kTasks[] = {
     {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
     {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
     {"AudioTask", UpdateAllAudio},
-    {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
+    {"JobWaitTask", DoNothing}, // callers wait for the results that they need
     {"WorldGeometryTask", KickWorldInstanceCulling},
     {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own

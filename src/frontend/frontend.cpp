@@ -93,7 +93,7 @@ static void EnterFeTitle()
 
 namespace
 {
-/// Why a game with others has ended. When the same line breaks for the lobby, that tells it in the next moment.
+/// Says why a multiplayer game has ended. Removed if the lobby was lost, too: LobbyStateBox then gives the reason.
 class EndReasonBox final : public MessageBox
 {
 public:
@@ -108,7 +108,7 @@ static void ShowNotice(NameHash text)
     ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, text), true);
 }
 
-/// Why the last level couldn't be played, or not to its end.
+/// Says why the last level couldn't be loaded or ended early.
 static void ShowLevelFailure()
 {
     if (TakeLevelFailure())
@@ -121,7 +121,7 @@ static void ShowLevelFailure()
     const bool isToldByLobby = GetLobby().GetError() != DisconnectReason::None;
     if (isToldByLobby || reason != DisconnectReason::None)
     {
-        ForceNextCutscene(); // wherever the camera was going when the line broke
+        ForceNextCutscene(); // the camera may have been on its way elsewhere when the connection broke
     }
     if (reason != DisconnectReason::Unknown && !isToldByLobby && FindText(HashName(Names::kMenuTexts), HashName(key)))
     {
@@ -129,7 +129,7 @@ static void ShowLevelFailure()
     }
 }
 
-/// What became of the player's files.
+/// Tells the player that something has happened to his files.
 static void TellOf(const char *text, bool hasHappened)
 {
     constexpr i32 kPriority = 2;
@@ -145,7 +145,7 @@ static void EnterFeMainMenu()
     gGameSettings.mIsCampaign = menu == kMainMenuPage;
     ForgetLobbyPage();
     CloseAllMessageBoxes();
-    // In this order the pages that both share stay open, and the menu appears once the title has gone.
+    // This order keeps pages open that both share, and shows the menu only once the title has gone.
     if (OpenMenuPage(menu) && IsMenuPageOpen(kTitlePage))
     {
         SetBackLink(*FindMenuPage(menu), *FindMenuPage(kTitlePage), true);

@@ -49,7 +49,7 @@ static bool TellAllPlayers(const EntityMessage &message)
     return true;
 }
 
-/// Who sends it has seen it.
+/// Forwards the message to all machines but the sender's.
 static bool TellOtherMachines(const EntityMessage &message)
 {
     const u32 address = message.mSenderMachine == 0 ? ToOtherMachines : ToMachinesWithoutPlayer;
@@ -73,7 +73,7 @@ static bool EndGame(const EntityMessage &message)
     return true;
 }
 
-/// It hears of it, and so do the players. Players tag in their own name.
+/// Tells the entity and all players that it was tagged. Players may only tag in their own name.
 static bool TagEntity(const EntityMessage &message)
 {
     constexpr u32 kIsPlace = 4;
@@ -90,9 +90,9 @@ static bool TagEntity(const EntityMessage &message)
     return TellAllPlayers(message);
 }
 
-// What each machine does about it
+// Handlers on each machine
 
-/// What has been reached stays when the host goes then.
+/// Keeps an earlier result if the host leaves afterwards.
 static bool TakeLevelResult(const EntityMessage &message)
 {
     const auto *result = message.GetPayload<EndGamePayload>();

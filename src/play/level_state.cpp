@@ -8,7 +8,7 @@ namespace Kovra
 {
 LevelProgress gLevelProgress;
 
-// The player hasn't been told yet.
+// Kept until the player is told.
 static bool sHasLevelFailed;
 static DisconnectReason sEndReason;
 

@@ -19,7 +19,7 @@ ApplicationState GetApplicationState()
     return sState;
 }
 
-/// Or they would play on alone.
+/// Ends the game for the guests, who would else play on alone.
 static void TellGuestsOfEnd()
 {
     constexpr EndGamePayload kEnd = {.mOutcome = static_cast<u32>(GameOutcome::HostLeaves)};
@@ -35,7 +35,7 @@ static void TellGuestsOfEnd()
 void ReturnToFrontEnd()
 {
     TellGuestsOfEnd();
-    // At start-up it is on its way already.
+    // At start-up the front end is on its way already.
     if (sState != ApplicationState::Startup)
     {
         RequestApplicationState(ApplicationState::FrontEnd);

@@ -14,7 +14,7 @@ struct Fade
     FadeMode mMode = FadeMode::None;
     f32 mDuration = 0; // seconds
     f32 mLeft = 0;
-    u32 mColour = 0; // the alpha is that of now
+    u32 mColour = 0; // with the current alpha
     f32 mAlpha = 0;  // at its strongest, 0 to 255
     bool mStopsWhilePaused = false;
     void (*mAtEnd)() = nullptr;
@@ -51,7 +51,7 @@ bool ScreenFadeAllowsMenus()
            (sFade.mMode == FadeMode::ToColour && sFade.mColour >> kAlphaShift == 0);
 }
 
-/// 1 when the picture has all of the colour.
+/// Returns the share of the colour in the picture, 0 to 1.
 static f32 GetStrength()
 {
     const f32 left = sFade.mDuration > 0 ? sFade.mLeft / sFade.mDuration : 0;

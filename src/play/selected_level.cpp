@@ -58,6 +58,6 @@ NameHash GetLevelMapPicture()
     SplitFilePath(sPath, parts);
     char name[sizeof(sPath)];
     FormatString(name, sizeof(name), "%.*s", static_cast<i32>(parts.mName.mCount), parts.mName.mData);
-    return HashNameContinue(HashName("\\hud\\LevelMaps\\"), name); // as that of the whole path
+    return HashNameContinue(HashName("\\hud\\LevelMaps\\"), name); // the same hash as that of the whole path
 }
 }

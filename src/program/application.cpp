@@ -29,7 +29,7 @@ namespace Kovra
 static constexpr char kVersion[] = "1.00";
 static constexpr u32 kBuildId = 1277;
 
-/// False when there is no separator behind the first character.
+/// Returns false if there is no separator after the first character.
 static bool RemoveLastComponent(char *path)
 {
     char *separator = std::strrchr(path, '/');
@@ -64,13 +64,13 @@ static bool SetWorkingFolder()
     return SetCurrentFolder(folder);
 }
 
-/// Also to who has started the game from his desktop, and reads no terminal.
+/// Shows the reason in a box too, for players who started the game from the desktop and see no terminal.
 static void TellWhyItEnds(const char *reason)
 {
     ShowMessageBox(kProductTitle, reason);
 }
 
-static bool sPlaysAlready; // in another copy of the program
+static bool sPlaysAlready; // another copy of the program is running
 
 static bool StartUser()
 {

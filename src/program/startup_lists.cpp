@@ -258,7 +258,7 @@ constexpr FlowStep kSubsystemSteps[] = {
     {"stored display settings", LoadDisplaySettings},
 };
 
-/// Whoever closes the window keeps what he has set on a page that is open, but not a resolution that he may not see.
+/// Closing the window keeps the settings of an open page, but not a resolution that the player may not be able to see.
 void CloseMenus()
 {
     CloseAllMessageBoxes();

@@ -13,7 +13,7 @@ namespace Kovra
 {
 namespace
 {
-/// Another value for each field.
+/// Gives each field another value.
 class Numbers final : public FieldSource
 {
 public:

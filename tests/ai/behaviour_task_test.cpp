@@ -10,7 +10,7 @@ using BehaviourTasks = MindTest;
 
 namespace
 {
-/// How a tree ends, worked out without running it.
+/// A tree's result, worked out without running it.
 struct Outcome
 {
     u32 mTicks;
@@ -92,7 +92,7 @@ Planned MakeRandomTree(u32 depth)
     const Outcome child = children[0];
     if (id == 801)
     {
-        constexpr u32 kLimit = 5; // as it is without data
+        constexpr u32 kLimit = 5; // the default limit
         return {node, child.mTicks <= kLimit ? child : Outcome{kLimit, true}};
     }
     return {node, {child.mTicks, id == 804}};
@@ -155,7 +155,7 @@ TEST_F(BehaviourTasks, ClosingPartRunsWhateverHappened)
         auto *work = new LeafNode(1, true);
         auto *close = new LeafNode(isInterrupted ? 0 : 1, true);
         BehaviourNode *root = MakeBranch(706, {open, work, close});
-        // Count of parts, then their nodes: the body's last words.
+        // The last words of the body: the number of parts, then their nodes.
         MemoryStream body;
         root->Save(body);
         MemoryStream changed;
@@ -335,7 +335,7 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
     EXPECT_FALSE(mController.GetTaskStackTop());
     EXPECT_FALSE(other.GetTaskStackTop());
 
-    // Damaged: it begins anew, and nothing is left over.
+    // If the data is damaged, the tree starts again and nothing is left over.
     constexpr u32 kFlagsEnd = 8;
     for (u32 size = 0; size < saved.GetData().mCount; ++size)
     {

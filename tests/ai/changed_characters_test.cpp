@@ -1,4 +1,4 @@
-// Minds of those whom something has changed: into somebody else, or the game around them.
+// Minds of characters that have been changed into somebody else, or whose game has changed.
 
 #include "ai/perception/character_brain.h"
 #include "game/characters/character_change.h"
@@ -23,7 +23,7 @@ protected:
 };
 }
 
-/// He was somebody else a moment ago, and comes for whoever did that to him.
+/// The character was somebody else a moment ago, and goes after the player who changed him.
 TEST_F(ChangedCharacters, ComeBackAlarmed)
 {
     using Data = BlueprintAttributeData;
@@ -46,7 +46,7 @@ TEST_F(ChangedCharacters, ComeBackAlarmed)
     EXPECT_TRUE(GetCharacterBrain(*changed)->FindAnyRecord(player.GetId()));
 }
 
-/// Somebody makes the game harder while it stands.
+/// The difficulty rises while the character exists.
 TEST_F(ChangedCharacters, FollowTheDifficulty)
 {
     constexpr NameHash kEasy = HashName("easy"), kHard = HashName("hard"), kAim = HashName("Aim");
@@ -79,7 +79,7 @@ TEST_F(ChangedCharacters, FollowTheDifficulty)
     EXPECT_EQ(brain.GetSettings().mDoubtLimit, doubt / 2);
 }
 
-/// A level keeps somebody for later.
+/// A level keeps characters switched off until they are needed.
 TEST_F(ChangedCharacters, ThinkOnceTheyAreSwitchedOn)
 {
     mActor->SetEntityEnabled(false);
@@ -88,7 +88,7 @@ TEST_F(ChangedCharacters, ThinkOnceTheyAreSwitchedOn)
     EXPECT_TRUE(mMind->IsRunning());
 }
 
-/// Level logic notes things about somebody, and finds them again after a checkpoint.
+/// Level logic stores values on characters, and finds them again after a checkpoint.
 TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
 {
     constexpr NameHash kFlag = 0xBD4D526F, kNumber = 0x693C99B5, kAmount = 0x6644D62F;

@@ -1,4 +1,4 @@
-// Nodes that ask or change a character's body.
+// Nodes that query or change a character's body.
 
 #include "ai/behaviour/tree_registry.h"
 #include "ai/navigation/nav_graph.h"
@@ -20,7 +20,7 @@ protected:
         CharacterMindTest::TearDown();
     }
 
-    /// In place of what it did before.
+    /// Replaces the previous task.
     BehaviourTask *Run(u32 id, std::initializer_list<TypedValue> parameters = {})
     {
         constexpr u32 kTree = 1;
@@ -106,7 +106,7 @@ TEST_F(CharacterNodes, KnowWhereAGunCanPoint)
     }
 }
 
-/// Who strolls keeps to his path; who hurries looks further ahead and cuts its corners.
+/// Slow walkers keep to their path. Fast ones look further ahead and cut corners.
 TEST_F(CharacterNodes, LookAheadAsTheyWalk)
 {
     mActor->mSpeedClass = SpeedClass::Slow;

@@ -13,7 +13,7 @@ namespace
 template <class... Values>
 BehaviourNode *MakeNodeWith(u32 id, const Values &...values)
 {
-    // Behind the body of its family, which every node of it has.
+    // Skips the body that all nodes of its family share.
     BehaviourNode *node = CreateBehaviourNode(id, id);
     MemoryStream whole;
     node->Save(whole);
@@ -146,7 +146,7 @@ TEST_F(Conditions, CompareValuesOfTheSameKindOnly)
     }
 }
 
-/// A monitor under "while": what it guards ends with it.
+/// A monitor under "while": when it ends, so does the node that it guards.
 TEST_F(Conditions, MonitorEndsWhatItGuards)
 {
     auto *deed = new LeafNode(1000, true);

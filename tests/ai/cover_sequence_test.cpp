@@ -8,7 +8,7 @@ namespace
 constexpr u32 kSequence = 2000;
 constexpr u32 kRoot = 100; // trees of the phases follow: enter, wait, rise, fire, return, leave
 
-/// Hands over trees and a cover point.
+/// Sets trees and a cover point as fields.
 class SequenceFields final : public FieldSource
 {
 public:
@@ -71,7 +71,7 @@ TEST_F(CoverSequence, GoesRoundUntilItIsAskedToLeave)
     }
     EXPECT_EQ(phases[0]->mStarts, 1u);
 
-    // In the middle of what can't be broken off it waits for its end.
+    // It waits for the end of a phase that can't be interrupted.
     while (phases[3]->mStarts == phases[3]->mStops)
     {
         mTask->Tick(0.1f);
@@ -116,7 +116,7 @@ TEST_F(CoverSequence, StandsPartsThatTakeNoTime)
     EXPECT_FALSE(mTask->HasFlag(BehaviourTask::Done));
 }
 
-/// Whatever a tree asks of an agent that has nothing: no body, no items, nobody to deal with.
+/// Runs every kind of node for an agent without body, items or other agents.
 TEST_F(CoverSequence, EveryKindOfTaskCanBeRunAndStopped)
 {
     for (const NodeType *type : GetNodeTypes())

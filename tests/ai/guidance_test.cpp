@@ -132,7 +132,7 @@ TEST_F(Guidance, TakesTheShortestWayToWhereItIsSent)
     EXPECT_EQ(GetTask(mController)->GetCurrentEntity(), 111u);
 }
 
-/// The graph knows a way that can't be walked: the entities there lead over it.
+/// The graph contains a way that can't be walked. The entities there lead agents over it.
 TEST_F(Guidance, PathsCrossWhatOnlyGuidanceKnows)
 {
     StartNavigation();

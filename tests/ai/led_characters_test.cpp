@@ -1,4 +1,4 @@
-// What trees of characters tell whoever leads them.
+// Messages between the trees of characters and the entities that lead them.
 
 #include "ai/guidance/guidance_task.h"
 #include "ai/navigation/nav_graph.h"
@@ -31,7 +31,7 @@ protected:
         PostEntityMessage(message);
     }
 
-    /// Who are there.
+    /// Sends the message to all characters at the place.
     template <class Payload>
     static void TellThose(GuidanceNode &place, MessageId id, const Payload &payload)
     {
@@ -68,7 +68,7 @@ protected:
 };
 }
 
-/// The tree of the node says where to go on. Chance alone would take that way once in eight times.
+/// The node's tree decides where to go next. By chance alone, characters would go there once in eight times.
 TEST_F(LedCharacters, GoWhereTheNodeSends)
 {
     GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
@@ -127,7 +127,7 @@ TEST_F(LedCharacters, GoWhereLevelLogicWants)
     EXPECT_EQ(GetPlace(), ways[6]);
 }
 
-/// Nobody moves his body here, as if his way was barred.
+/// Nothing moves the character's body here, as if his way were blocked.
 TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
 {
     StartNavigation();
@@ -178,7 +178,7 @@ TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)
     EXPECT_TRUE(mMind->GetHostRecord().AcceptLink(link));
 }
 
-/// A place that calls somebody. Nobody comes before it is switched on.
+/// A place that calls characters. Nobody comes before it is switched on.
 TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
 {
     auto &place = *new GuidanceAttractor(kNoEntity);
@@ -229,7 +229,7 @@ TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
     EXPECT_FALSE(minds[1]->IsBusy() || minds[2]->IsBusy());
     EXPECT_NEAR(mActor->GetPosition().z, 4, 0.1f);
 
-    // Whoever is told to leave goes. The next one comes.
+    // A character who is told to leave goes, and the next one comes.
     TellThose(place, MessageId::FinishGuidance, FlagPayload{0});
     mMind->Think(0.1f);
     EXPECT_FALSE(mMind->IsBusy());
@@ -244,7 +244,7 @@ TEST_F(LedCharacters, OneOfThemIsCalledToAPlace)
     EXPECT_EQ(place.GetOccupant(), kNoEntity);
 }
 
-/// A node whose tree sends him to itself doesn't begin anew for ever.
+/// A node whose tree sends a character back to itself doesn't restart for ever.
 TEST_F(LedCharacters, ArentSentWhereTheyAre)
 {
     GuidanceNode &post = AddNode({}, nullptr);

@@ -101,7 +101,7 @@ protected:
         return cost;
     }
 
-    /// Dijkstra's. Below 0 when there is no way.
+    /// Dijkstra's algorithm. Returns a negative number if there is no way.
     static f32 GetLeastCost(u16 from, u16 to)
     {
         std::vector<f32> costs(GetNavNodeCount(), 1e30f);
@@ -406,7 +406,7 @@ TEST_F(Navigation, RoutesGoByWhatTheirNodesAsk)
         RouteKind mKind;
         const RouteSettings &mSettings;
         bool (*mIsWanted)(const Vector3 &place);
-        bool mIsAboutEnd; // else about the middle of the way
+        bool mIsAboutEnd; // false: it concerns the middle of the way
     };
     for (const Case &test : {Case{RouteKind::Tactical, tactical, isHidden, false},
                              Case{RouteKind::Tactical, clear, isOutside, false},
@@ -582,7 +582,7 @@ TEST_F(Navigation, PathsLeadRoundWhoStandsOnThem)
         }
     }
 
-    // Who is past him doesn't turn back to the places where he stood.
+    // Agents that have passed him don't turn back to where he stood.
     NavPath path;
     for (const f32 z : {2.0f, 4.6f, 5.1f, 9.0f})
     {

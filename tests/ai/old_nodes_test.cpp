@@ -1,4 +1,4 @@
-// Trees that were stored by older versions. Each body must come to the same as one of today.
+// Trees in the formats of older versions. Each body must load as its current equivalent.
 
 #include "ai/behaviour/node_types.h"
 #include "core/streams/memory_stream.h"
@@ -19,9 +19,9 @@ constexpr NameHash kPosition = 0x02A6AF24;
 struct OldBody
 {
     u32 mId, mVersion;
-    // What stands behind the part that all nodes have. "w": a word, "f": a number, "b": a byte, "n": no text, "t": a
-    // value that is a number; "p": a parameter that is a number, "y": one that is a flag, "z": no place, "e": an entity
-    // and its class, "v": a variable, "s": the same with a property.
+    // Fields after the part that all nodes have. "w": a word, "f": a number, "b": a byte, "n": no text, "t": a value
+    // that is a number; "p": a parameter that is a number, "y": one that is a flag, "z": no place, "e": an entity and
+    // its class, "v": a variable, "s": the same with a property.
     const char *mFields;
     u32 mNewVersion;
     const char *mNewFields;
@@ -112,14 +112,14 @@ void WriteField(Stream &stream, const std::string &field)
     SaveNodeParameter(stream, parameter);
 }
 
-/// As it is written again.
+/// Returns the body as it is written after loading.
 std::string LoadBody(u32 id, u32 version, const char *fields)
 {
     MemoryStream stream;
     WriteStreamU32(stream, version);
     const auto writeBase = [&](auto base)
     {
-        base->mNotifies = true; // for all old ones it does
+        base->mNotifies = true; // all old nodes notify
         base->Save(stream);
     };
     if (id >= kConditionNode && id < 1000)

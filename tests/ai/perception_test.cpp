@@ -1,4 +1,4 @@
-// Whom characters see, hear and remember. They look along +z.
+// Sight, hearing and memory of characters. They look along +z.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
@@ -17,7 +17,8 @@ constexpr NameHash kTheDead = HashName("Dead"), kTheLiving = HashName("Living");
 constexpr NameHash kWatcher = HashName("Watcher"), kSenses = HashName("Senses");
 constexpr f32 kStep = 0.3f; // seconds
 
-/// Sure of whom stands 10 metres away after 6 looks, and of whom lies there never.
+/// Writes senses that are sure of somebody who stands 10 metres away after 6 looks, and never of somebody who lies
+/// there.
 void WriteSenses(Stream &file)
 {
     using Data = BlueprintAttributeData;
@@ -151,7 +152,7 @@ TEST_F(Perception, HearsShotsOfOthersAndBelievesItsEyesFirst)
     EXPECT_EQ(Look(1), kNoEntity);
 }
 
-/// Its dead are found, remembered where they lie, and forgotten when they rise again.
+/// Characters find dead comrades, remember where they lie, and forget them when they rise again.
 TEST_F(Perception, FindsItsDead)
 {
     Actor &friendly = AddCharacter(kNoEntity, {0, 0, 8});
@@ -201,7 +202,7 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
     }
 }
 
-/// Old levels name a tree that isn't there any more.
+/// Old levels name a tree that no longer exists.
 TEST_F(Perception, FollowsTheTreeThatReplacesItsOwn)
 {
     constexpr u32 kOld = 0x835B3095, kNew = 0x4F4A5C84, kIdle = 103;

@@ -1,4 +1,4 @@
-// Who does what in a squad, and what its members tell each other.
+// The roles in a squad, and what its members tell each other.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -25,7 +25,7 @@ protected:
         mSquad->SetTeam(kTheDead);
     }
 
-    /// In a row, the first nearest to the origin.
+    /// Adds members in a row, the first one nearest to the origin.
     void AddMembers(u32 count)
     {
         for (u32 i = 0; i < count; ++i)
@@ -65,7 +65,7 @@ protected:
         mSquad->Update();
     }
 
-    /// Of all members, as their minds have them.
+    /// Returns the roles of all members, as their minds have them.
     std::string GetRoles() const
     {
         std::string roles;
@@ -93,7 +93,7 @@ TEST_F(SquadTest, SharesOutRolesByDistance)
     mSquad->SetRoleLimits(0, 2);
     Step(3);
     EXPECT_EQ(GetRoles(), "11144");
-    // Who has come near stays behind the others from then on.
+    // A member who has come near stays behind the others from then on.
     mMembers[4]->SetTransform({0, 0, 10}, {}, false);
     Step(3);
     EXPECT_EQ(GetRoles(), "11441");
@@ -130,7 +130,7 @@ TEST_F(SquadTest, TellsOthersWhomOneHasSeen)
     EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, kNoEntity);
 }
 
-/// A character answers for itself, then its mind, and its squad for the rest.
+/// Questions go to the character first, then to its mind, then to its squad.
 TEST_F(SquadTest, TreesAskCharacters)
 {
     constexpr NameHash kAims = 0x17A2FCFC, kPosture = 0xF59BE7A6, kIsPlayer = 0x811D042A, kSquad = 0xBD989904;
@@ -173,7 +173,7 @@ TEST_F(SquadTest, TreesAskCharacters)
     EXPECT_NE(state.mValue, 0u);
 }
 
-/// Level logic can set somebody on a whole squad, or keep him away from it.
+/// Level logic can make a whole squad attack a target, or leave it alone.
 TEST_F(SquadTest, IsATargetAsAWhole)
 {
     AddMembers(2);
@@ -205,7 +205,7 @@ TEST_F(SquadTest, IsATargetAsAWhole)
     }
 }
 
-/// The nearest one goes, and only one.
+/// Only the nearest member goes.
 TEST_F(SquadTest, SendsHelpToWhoIsDown)
 {
     AddMembers(4);
@@ -223,7 +223,7 @@ TEST_F(SquadTest, SendsHelpToWhoIsDown)
     EXPECT_EQ(mMembers[2]->mPartner, kNoEntity) << "he is too late";
 }
 
-/// Three deal with a player who lies. The others wait until one of them is gone, however that comes.
+/// Three members deal with a player who is down. The others wait until one of the three is gone, for whatever reason.
 TEST_F(SquadTest, LeavesWhoLiesToAFew)
 {
     AddMembers(5);

@@ -329,7 +329,7 @@ TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
     EXPECT_NEAR(Run(0.5f), 70, 0.1f);
     EXPECT_LE(CountNodes(), nodes + 1);
 
-    // What isn't the weapon's own goes on when he gets up, though he reloaded last.
+    // An action that isn't the weapon's own goes on when he gets up, although he reloaded last.
     PlayWeaponAction(mController, weapon, WeaponAction::Reload);
     Run(1.5f);
     mController.PlayActionA(HashName("draw"), 0, 0);
@@ -458,7 +458,7 @@ TEST_F(AnimationControllerTest, ThoseWhoDieInARowDontFallAlike)
     ClearBlueprints();
 }
 
-/// Where he was hit counts for those who stand. Whoever runs trips over his own speed.
+/// For standing characters the place of the hit counts. Running ones trip over their own speed.
 TEST_F(AnimationControllerTest, RunnersTripWhenTheyAreHit)
 {
     LoadWeaponClips();

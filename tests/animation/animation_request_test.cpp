@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// He holds his head in his own way, also while a move leads him from one gait to another.
+/// A character's own way of holding the head stays while a move leads from one gait to another.
 TEST_F(AnimationTest, OwnVariationStaysOnTopOfABusyClip)
 {
     Skeleton skeleton;

@@ -56,7 +56,7 @@ struct Exact
     f64 x = 0, y = 0, z = 0, w = 1;
 };
 
-/// A bone as one would compute it by hand.
+/// A bone with exact arithmetic.
 struct ExactBone
 {
     f64 mPosition[3] = {};
@@ -125,7 +125,7 @@ static void AddOver(ExactBone &bone, const ExactBone &change, f64 weight)
     bone.mRotation = Multiply(bone.mRotation, Mix({}, change.mRotation, 1 - weight, sign * weight));
 }
 
-/// The straight way: no stamps, no caches, one bone at a time.
+/// The simple calculation: no stamps, no caches, one bone at a time.
 static ExactBone EvaluateByHand(const AnimationNode &node, u32 bone)
 {
     if (const AnimationClipPlayer *player = node.AsPlayer())
@@ -190,7 +190,7 @@ protected:
     f32 Random(f32 from = 0, f32 to = 1) { return RandomFloatInRange(mRandom, from, to); }
     Quaternion RandomTurn(f32 most) { return QuaternionFromAxisAngle(RandomUnitVector(mRandom), Random(0, most)); }
 
-    /// The last two are changes.
+    /// Returns a clip. The last two are additive.
     NameHash MakeClip(u32 index)
     {
         AnimationClip *clip = new AnimationClip;

@@ -111,7 +111,7 @@ TEST_F(ClipPlayerTest, FollowerRunsByItselfOnceItsLeaderEnds)
     EXPECT_NEAR(follower->GetPosition(), position + 0.01f, 1e-5f);
 }
 
-/// Every event and tag once in each round, whatever the frames are like.
+/// Every event and tag happens once in each round, whatever the frame times.
 TEST_F(ClipPlayerTest, EventsHappenOnceInEachRound)
 {
     static constexpr f32 kTimes[] = {0, 0.1f, 0.11f, 0.5f, 0.999f, 1};
@@ -189,7 +189,7 @@ TEST_F(ClipPlayerTest, NothingHappensOutsideThePartThatPlays)
     }
 }
 
-/// A way that speeds up and turns, which is the same whatever the frame rate.
+/// A path that speeds up and turns, which must be the same at any frame rate.
 TEST_F(ClipPlayerTest, RootMotionAddsUpToTheTracksWay)
 {
     AnimationClip *clip = MakeTurningClip("lunge", 1, 0, 0, 1.1f);
@@ -221,7 +221,7 @@ TEST_F(ClipPlayerTest, RootMotionAddsUpToTheTracksWay)
             RemoveAnimationNode(&player);
         }
     }
-    // Where it stands, the keys there count.
+    // While the clip stands still, the keys at that place count.
     AnimationClipPlayer &paused = Play(id, flags | AnimationNode::Mirrored);
     paused.RequestPause();
     SetAnimationNodePosition(paused, 0.3f);

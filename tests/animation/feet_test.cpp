@@ -129,7 +129,7 @@ protected:
     /// The height of the ground under the body.
     virtual f32 GetGround(f32 z) const { return mSlope * z; }
 
-    /// One frame. The body goes at once where it is told to.
+    /// Runs a frame. The body moves exactly as told.
     void Step(f32 wanted, f32 dt)
     {
         const f32 change = (wanted > mSpeed ? 20 : 25) * dt;
@@ -151,7 +151,7 @@ protected:
         return (mPlace * GetBonePlace(mTree.GetPose(), mSkeleton, kLeg[side][2])).mPosition;
     }
 
-    /// The longest way that a foot slides while it stands. Each time that it comes down counts for itself.
+    /// Returns the longest distance that a foot slides while it stands. Each step counts separately.
     f32 Run(f32 wanted, f32 seconds, f32 dt)
     {
         f32 worst = 0;

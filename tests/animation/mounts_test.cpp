@@ -43,7 +43,7 @@ protected:
         return StoreClip(clip);
     }
 
-    /// Where the gun points in the end.
+    /// Returns where the gun points in the end.
     Vector3 Aim(const TurretAim::Operator *gunner, f32 seconds)
     {
         for (f32 time = 0; time < seconds; time += kFrame)

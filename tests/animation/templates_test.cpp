@@ -81,7 +81,7 @@ TEST_F(TemplatesTest, QuestionsFindWhatFitsBest)
     EXPECT_EQ(find(Ask({{kGun, Mode::Exactly}, {kLies, Mode::OrLeftOut}})), 1u);
     index.RemoveFromTagIndex(1);
     EXPECT_EQ(find(Ask({{kGun, Mode::Exactly}, {kLies, Mode::OrLeftOut}})), 3u);
-    // What tags mean may change with the table, too.
+    // Another table can also change the meaning of tags.
     const TagQuery rifle = Ask({{kRifle, Mode::MoreGeneral}, {kRests, Mode::OrLeftOut}});
     EXPECT_EQ(find(rifle), 2u);
     const TagQuery leaning = Ask({{kLies, Mode::MoreGeneral}, {kRifle, Mode::Exactly}});
@@ -91,7 +91,7 @@ TEST_F(TemplatesTest, QuestionsFindWhatFitsBest)
     LoadTags(kOthers);
     EXPECT_EQ(find(leaning), 0u);
 
-    // An answer of the data counts until the level goes.
+    // A choice that the data makes is valid until the level ends.
     const u32 given[] = {8};
     const TagQuery gun = Ask({{kGun, Mode::Exactly}});
     index.KeepAnswer(gun, given);

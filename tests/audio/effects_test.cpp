@@ -11,7 +11,7 @@ namespace
 {
 constexpr u32 kPass = kAudioPassFrames;
 
-/// The input is filled up to whole passes with silence.
+/// Fills the input up to whole passes with silence.
 Samples Process(MixerEffect &effect, Samples samples, u32 channels = 1)
 {
     const u32 count = kPass * channels;
@@ -111,7 +111,7 @@ TEST(AudioEffects, CompressorWithoutAKeyListensToAllItsChannels)
     }
     EXPECT_NEAR(PickChannel(Process(CompressorParameters(), input, 2), 0, 2).back(), 0.125 * 0.6447, 1e-5);
 
-    // The other mode lifts what is quiet, by 0.6 x 0.4 at the most.
+    // The other mode raises quiet sounds, by 0.6 x 0.4 at most.
     EXPECT_NEAR(Process(CompressorParameters{.mMode = 1}, Samples(kPass, 1e-3f)).back(), 1.24e-3, 1e-7);
 }
 
@@ -200,7 +200,7 @@ TEST(AudioEffects, ParametricBandsActAroundTheirFrequencies)
     EXPECT_NEAR(MeasureDecibels(ParametricEqParameters{{{1000, 0, 0}}}, 300), 0, 0.05);
 }
 
-// Of a rising line, the delayed half shows the delay.
+// With a rising line as input, the output shows the delay.
 TEST(AudioEffects, FlangerAndChorusSweepTheirDelay)
 {
     const struct

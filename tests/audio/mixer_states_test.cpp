@@ -234,7 +234,7 @@ TEST_F(MixerStates, BringTheirEnvironmentAndTheirDucking)
 
 TEST_F(MixerStates, KeySoundDucksAllOthers)
 {
-    // The key on the left alone, so that the right speaker has only what is ducked.
+    // The key is only on the left, so the right speaker has only the ducked sound.
     Samples key = MakeConstant(0.9f, 2 * 10 * kAudioPassFrames);
     for (size_t i = 1; i < key.size(); i += 2)
     {

@@ -9,7 +9,7 @@ namespace
 {
 constexpr u32 kEvent = 7;
 
-/// A model that names waves themselves, without sound events.
+/// A model that refers to waves directly, without sound events.
 class ModelSounds : public AudioFixture
 {
 protected:
@@ -27,7 +27,7 @@ protected:
         AudioFixture::TearDown();
     }
 
-    /// The loudest moment of the next two frames, after what sounded before.
+    /// Returns the loudest level in the next two frames, after earlier sounds have ended.
     f32 Hear(ModelInstance &model, const Vector3 &place)
     {
         StopAllAnimationSounds(model);

@@ -70,7 +70,7 @@ protected:
         return cue;
     }
 
-    /// Through a file, as in the game.
+    /// Writes the music to a file and loads it, as in the game.
     static void AddMusic(Span<const MusicTrack> tracks, Span<const MusicCue> cues)
     {
         ChunkFileWriter file;
@@ -113,7 +113,7 @@ TEST_F(Music, LayersFollowCuesOnTheBarAndComeRoundWithoutASeam)
             ASSERT_NEAR(sample, kFirst + kSecond, 1e-3f) << round;
         }
     }
-    // The later one says all that the earlier would, and needn't wait for two bars.
+    // The later cue includes the earlier one and needn't wait for two bars.
     QueueMusicCue(2);
     QueueMusicCue(3);
     EXPECT_NEAR(Hear(52), kFirst, 1e-3f);

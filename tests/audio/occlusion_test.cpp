@@ -13,7 +13,7 @@ namespace
 class Occlusion : public AudioFixture
 {
 protected:
-    /// Six walls ahead, at 10, 20 ... 60. Each keeps half of a sound back.
+    /// Puts six walls ahead, at 10, 20 ... 60. Each blocks half of a sound.
     void SetUp() override
     {
         AudioFixture::SetUp();
@@ -25,7 +25,7 @@ protected:
         LoadTestWorld(walls);
         gOcclusionRules = {[](const RayHit &) { return 0.5f; }};
         AddWave("hiss", MakeSine(6000, 480), true);
-        AdvanceClocks(1); // whatever round ran is over, and a new one begins
+        AdvanceClocks(1); // ends any round that was running, so that a new one begins
         UpdateAllAudio();
     }
 

@@ -14,7 +14,7 @@ constexpr u32 kGuid = 150000;
 class Phonons : public SoundFixture
 {
 protected:
-    /// At the origin. For 0 frames it loops.
+    /// Places a phonon at the origin. With 0 frames it loops.
     Phonon &Place(PhononSettings settings, u32 frames = 0, const VolumeShapeSet *shapes = nullptr)
     {
         mEvent = AddEvent("Placed", {AddSample("Placed", 0.5f, frames)}, frames ? kFlat : kFlatLoop);
@@ -25,7 +25,7 @@ protected:
         return *FindPhonon(kGuid);
     }
 
-    /// The loudest that is heard there in a third of a second, once what was before has faded out.
+    /// Returns the loudest level there in a third of a second, once earlier sounds have faded out.
     f32 HearAt(const Vector3 &place)
     {
         SetListenerTransform(place, {}, 0);

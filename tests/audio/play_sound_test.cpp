@@ -10,7 +10,7 @@ namespace
 class PlayingSounds : public SoundFixture
 {
 protected:
-    /// The levels of so many frames, each once for as long as it lasts, without the silence between them.
+    /// Returns the levels heard in so many frames, without repeats and without the silence between them.
     std::vector<i32> HearSixteenths(u32 frames)
     {
         std::vector<i32> levels;
@@ -57,7 +57,7 @@ TEST_F(PlayingSounds, NameReachesTheOutputThroughNodesCategoriesAndEffects)
     AddEvent("Inner", {AddSample("Tone", 0.5f, 20, {.mVolume = 0.7f})}, inner, "Other");
     AddEvent("Outer", {{HashName("Inner"), true}}, outer, "Steps");
 
-    // After the events, as when the loader is ahead of the main thread.
+    // Loaded after the events, as when the loader is ahead of the main thread.
     const CategoryData categories[] = {{"Effects", "", {.mVolume = 0.6f}}, {"Steps", "Effects"}, {"Other"}};
     AddMixer({.mMasterVolume = 0.95f, .mCategories = categories});
 
@@ -144,7 +144,7 @@ TEST_F(PlayingSounds, DelayFadesLifetimeAndLengthTakeTheirTimes)
     EXPECT_NEAR(HearAfter(7), 0.25f, 0.06f);
     EXPECT_EQ(HearAfter(8), 0);
 
-    // The length counts from when it has come in.
+    // The length counts from the end of the fade-in.
     settings = kFlat;
     settings.mFadeInTime = 0.5f;
     PlaySound({AddEvent("Slow", {AddSample("Slow", 0.5f, 0, {.mPlayLength = 0.5f})}, settings)});
@@ -467,7 +467,7 @@ SoundEventSettings DrawSettings()
     };
 }
 
-/// Events that name each other as children, intros and outros and share their limits.
+/// Events that refer to each other as children, intros and outros, and share their limits.
 TEST_F(PlayingSounds, NothingIsLeftAfterRandomCommands)
 {
     SeedRandom(5);

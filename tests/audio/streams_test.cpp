@@ -18,7 +18,7 @@ protected:
         return *GetSoundVoice(handle);
     }
 
-    /// From silence to silence.
+    /// Records from silence to silence.
     Mix Listen(VoiceHandle handle, u32 frames)
     {
         Play(handle);
@@ -152,7 +152,7 @@ TEST_F(Streams, LeaveTheDataFilesFreeAndCloseTheirOwn)
     }
     std::for_each(handles, handles + 12, [](i32 handle) { CloseDataFile(handle); });
 
-    // Also those that are still being opened.
+    // Also releases voices that are still being opened.
     ReleaseVoice(CreateStreamedVoice(wave, false, true, 0, 0));
     Play(CreateStreamedVoice(wave, false, true, 0, 0));
     UnloadLevelAudio();

@@ -15,7 +15,7 @@ namespace
 {
 constexpr const char *kNames[] = {"a", "b", "c", "d"};
 
-/// What a game does to voices, by chance.
+/// Does random things to voices, as a game might.
 class RandomPlayer
 {
 public:
@@ -109,7 +109,7 @@ private:
 
 using VoiceLife = AudioFixture;
 
-/// Real time. False after ten seconds, which only a hang takes.
+/// Uses real time. Returns false after ten seconds, which only a hang takes.
 template <class Condition>
 bool UpdateUntil(Condition &&condition)
 {

@@ -17,7 +17,7 @@ constexpr f32 kExact = 2e-5f;
 class Voices : public AudioFixture
 {
 protected:
-    /// Not yet playing. Half the full level, for ever.
+    /// Makes a voice that isn't playing yet, with half the full level for ever.
     SoundVoice &MakeVoice(u32 channels = 1, bool music = false)
     {
         const std::string name = "level" + std::to_string(channels);
@@ -49,7 +49,7 @@ protected:
         }
     }
 
-    /// Of a tone, on the left speaker.
+    /// Returns the frequency of a tone on the left speaker.
     f32 MeasureHertz(const Mix &mix) const
     {
         u32 rises = 0;
@@ -316,7 +316,7 @@ TEST_F(Voices, MenusSoundWhileTheGameStandsStill)
     voice.Play();
     ExpectLevels({0.5f, 0.5f});
 
-    // Nonsense doesn't stick.
+    // Invalid values are rejected.
     voice.SetVoiceVolume(NAN);
     voice.SetVoicePitch(NAN);
     voice.SetEnvironmentSend(INFINITY);

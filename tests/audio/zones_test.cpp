@@ -32,13 +32,13 @@ std::set<u32> FindLeaves(const ZoneTree &tree, const Vector3 &point)
 class AmbientZones : public SoundFixture
 {
 protected:
-    /// Constant, so that the output is the sum of the levels that are heard.
+    /// Constant waves, so that the output is the sum of the audible levels.
     static NameHash AddAmbience(const char *name, f32 level)
     {
         return AddStream(name, MakeConstant(level, 4800), true);
     }
 
-    /// Along x. Fully heard within 5, not beyond 15.
+    /// Makes a zone along x: full volume within 5, silent beyond 15.
     static AmbientZone MakeZone(u32 id, NameHash sample, f32 x, i32 priority = 0)
     {
         return {.mId = id,
@@ -56,7 +56,7 @@ protected:
         Load(file);
     }
 
-    /// Long enough for one to fade out, and another in after it.
+    /// Runs long enough for one zone to fade out and another to fade in after it.
     f32 HearAt(f32 x)
     {
         SetListenerTransform({x, 0, 0}, {}, 0);

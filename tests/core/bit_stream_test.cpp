@@ -10,7 +10,7 @@ namespace Kovra
 {
 namespace
 {
-/// Writes, and says how many bits it took.
+/// Writes, and returns the number of bits used.
 template <class Write>
 u32 CountBits(Write &&write)
 {
@@ -81,7 +81,7 @@ TEST(BitStream, FieldsOfAllWidthsComeBack)
 
 TEST(BitStream, EndStopsWriterAndReader)
 {
-    std::vector<u8> buffer(3); // exactly so large, for the sanitizer
+    std::vector<u8> buffer(3); // exactly this size, so that the sanitizer sees reads beyond it
     BitWriter writer({buffer.data(), 3});
     writer.PackBits(0xABC, 12);
     writer.PackBits(~0u, 13);

@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// Months and days as people count them.
+/// month and day count from 1.
 static DateTime MakeDate(u32 year, u32 month, u32 day, u32 hour = 0, u32 minute = 0, u32 second = 0)
 {
     return {static_cast<u16>(year),

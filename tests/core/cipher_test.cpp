@@ -31,7 +31,7 @@ TEST(ByteHash, GivesTheStoredNumbers)
     EXPECT_NE(PacketChecksum16(long_.data(), 2049, true), 0);
 }
 
-/// The cipher as it is defined, one block at a time.
+/// The cipher exactly as defined, one block at a time.
 static void EncipherOne(u32 *block, const u32 *key)
 {
     u32 y = block[0];

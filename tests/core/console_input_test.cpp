@@ -25,7 +25,7 @@ protected:
     void TearDown() override { ShutdownConsole(); }
 };
 
-/// The line after these keys.
+/// Returns the line after these keys.
 std::u16string Type(const std::u16string &keys)
 {
     for (const char16_t key : keys)

@@ -30,7 +30,7 @@ std::string GetLines()
     return all;
 }
 
-/// What the console shows after a line.
+/// Returns what the console prints for a line.
 std::string Show(const char16_t *line, ConsoleLineSource source = ConsoleLineSource::Program)
 {
     ClearConsoleLines();

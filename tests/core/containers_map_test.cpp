@@ -18,7 +18,7 @@ namespace
 {
 using Entries = std::vector<std::pair<u32, u32>>;
 
-/// Keys that meet often, with both ends of the range among them.
+/// Random keys that often repeat and include both ends of the range.
 class KeySource
 {
 public:

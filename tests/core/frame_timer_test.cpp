@@ -77,7 +77,7 @@ TEST_F(FrameTimerTest, BackgroundWindowWaitsForItsTurn)
     EXPECT_NEAR(gFrameTimer.mFrameTime, 0.08f, 0.0001f);
 }
 
-/// A server runs for weeks.
+/// Servers run for weeks.
 TEST_F(FrameTimerTest, ClocksGoOnAfterAWeek)
 {
     constexpr f32 kWeek = 7 * 24 * 3600;

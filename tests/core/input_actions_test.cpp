@@ -72,7 +72,7 @@ TEST_F(InputActions, KeysCountByTheirMode)
     {
         EXPECT_EQ(Play({.mInput = 'E', .mMode = test.mMode}, ".xxx..x."), test.mValues);
     }
-    // Held when the map comes on: not before the next press.
+    // If the key is already held when the map is activated, only the next press counts.
     EXPECT_EQ(Play({.mInput = 'E', .mMode = PressMode::Pressed}, "xx.x"), "...1");
     EXPECT_EQ(Play({.mInput = 'E'}, "xx.x"), "...1");
     EXPECT_EQ(Play({.mInput = 'E', .mKeep = true}, "xx.x"), "11.1");
@@ -159,7 +159,8 @@ TEST_F(InputActions, SticksAreRoundAndSmooth)
         gap = gap < 0.01f ? 0 : gap * 0.8f; // a fifth of the rest in each frame
         EXPECT_NEAR(GetActionValue(map, 2), 1 - gap, 0.001f);
     }
-    // The other way it goes through rest, and rises as slowly from there: at once as well as after a pause.
+    // When the direction changes, the value first returns to rest and rises from there as slowly, with or without a
+    // pause.
     for (const u32 side : {kPadLeftStickLeft, kPadLeftStickRight, kPadLeftStickLeft})
     {
         const f32 sign = side == kPadLeftStickLeft ? -1 : 1;
@@ -275,7 +276,7 @@ TEST_F(InputActions, ContextsSilenceEverythingBelow)
     RemoveOwnerActionMaps(&owner);
     EXPECT_EQ(tap(), "000");
 
-    // What keeps its value is as it was: the key has been let go meanwhile.
+    // A kept value stays as it was, although the key has been released meanwhile.
     ActionMap kept(1);
     AddActionSource(kept, 0, CreateInputBindingSource({.mInput = 'E', .mMode = PressMode::Released, .mKeep = true}));
     AddOwnerActionMap(&owner, kept);

@@ -140,7 +140,7 @@ TEST_F(InputDevices, PointerFollowsTheCursorInMenusOnly)
     EXPECT_EQ(x, 704);
     EXPECT_EQ(y, 396);
 
-    // The cursor appears where the pointer was, and leads from then on.
+    // The cursor appears at the pointer's place, and the pointer follows it from then on.
     SetMenuPointerMode(true);
     GetPointer().mIsRelative = false;
     EXPECT_EQ(GetSimulatedDesktop().mCursorX, kPlace.mX + 704);
@@ -158,7 +158,7 @@ TEST_F(InputDevices, PointerFollowsTheCursorInMenusOnly)
     UpdatePointerIdle();
     EXPECT_GT(GetPointer().mIdleTime, 0);
 
-    // Placed by the program, it takes the cursor along.
+    // If the program moves the pointer, the cursor goes with it.
     PlacePointer(100, 200);
     Frames(2);
     GetPointerPixelPosition(x, y);

@@ -19,7 +19,7 @@ static void ExpectNear(const Vector3 &a, const Vector3 &b, f32 tolerance = 1e-4f
 
 static constexpr Vector3 kPoints[] = {{0, 0, 0}, {4, 0, 0}, {4, 1, 3}, {4, 1, 8}, {9, 0, 9}};
 
-// Whatever pieces are straight, the path is unbroken, runs through its points and moves on evenly with the distance.
+// Whichever pieces are straight, the path has no gaps, runs through its points, and advances evenly with distance.
 TEST(Spline, PathIsUnbrokenForEveryMixOfPieces)
 {
     for (u32 straight = 0; straight < 16; ++straight)
@@ -116,7 +116,7 @@ TEST(Spline, StoredFormsReadBack)
         EXPECT_TRUE(QuaternionsNearlyEqual(rotation, expectedRotation, 1e-6f));
         EXPECT_EQ(read.mInverseLength, spline.mInverseLength);
 
-        // Cut anywhere, it must still be safe to ask.
+        // Queries must be safe on data that is cut off anywhere.
         for (u32 size = 0; size < written->GetData().mCount; ++size)
         {
             MemoryStream cut(written->GetData().mData, size);
@@ -303,7 +303,7 @@ TEST(OrientationBlend, DriverTurnsAtItsSpeed)
     EXPECT_FALSE(AdvanceRotation(driver, 0.125f));
 }
 
-// An animation turns its root by 60 degrees, the thing shall turn by 90 in the same second.
+// An animation turns its root by 60 degrees, while the object must turn by 90 in the same second.
 TEST(OrientationBlend, DriverLandsOnTheTargetWithAnAnimation)
 {
     for (const u32 eased : {0u, u32(RotationDriver::Eased)})

@@ -54,7 +54,7 @@ TEST(MemoryStream, GrowsWhenWrittenAndReadsItsOwnData)
         ASSERT_EQ(ReadStreamU32(stream), i == 2 ? 77 : i);
     }
 
-    // Without memory the old data stays and the write is refused.
+    // If out of memory, the old data stays and the write fails.
     std::string block(100000, 'x');
     FailAllocationAfter(0);
     EXPECT_EQ(stream.Write(100000, block.data()), 0u);
@@ -134,7 +134,7 @@ TEST(StreamPrimitives, BadDataFailsTheStreamAndGivesZeros)
 
 namespace
 {
-/// Gives a text in pieces, and less of it than it promised when `mDamagedAt` is set.
+/// Returns a text in pieces, and less of it than promised if `mDamagedAt` is set.
 class TextSource : public BufferedStream
 {
 public:

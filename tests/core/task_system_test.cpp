@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// With the number of workers as its parameter.
+/// The parameter is the number of workers.
 class TaskSystem : public testing::TestWithParam<i32>
 {
 protected:
@@ -171,7 +171,7 @@ TEST_P(TaskSystem, WaitingDoesWhatAStoppedSystemLeft)
     }
 }
 
-/// The only worker is busy; nobody else needs it.
+/// The only worker is busy, and nothing else needs it.
 TEST(TaskSystemQueue, WaitingNeedsNoFreeWorker)
 {
     static Semaphore sReached(0, 1);

@@ -251,7 +251,7 @@ TEST_F(MainWindow, TakesWhatTheDesktopGives)
     Frames(kSettle);
     ExpectPlace({10, 20, 640, 900}, "tiled");
 
-    // Too small a window keeps the last picture.
+    // If the window is too small, the last picture stays.
     FeedPlace({10, 20, 90, 900});
     Frames(1);
     i32 width = 0;
@@ -359,7 +359,7 @@ TEST_F(MainWindow, FitsThePicture)
     ReadStartupOptions();
 }
 
-/// Whatever happens in whatever order, the window ends as the user last left it, and nothing stays pressed.
+/// After any sequence of events, the window is as the user last left it, and no key stays pressed.
 TEST_F(MainWindow, SurvivesAnyOrderOfEvents)
 {
     for (u32 seed = 0; seed < 300; ++seed)

@@ -28,7 +28,7 @@ protected:
     void TearDown() override { StopNavigation(); }
 };
 
-/// From above. High ground is bright, links are dim, and those that aren't walked are red.
+/// A map from above. High ground is bright, links are dim, and links that can't be walked are red.
 class Plan
 {
 public:
@@ -81,7 +81,7 @@ TEST_F(FortNavigation, AgentsGetWhereverPeopleCanGo)
     }
 }
 
-/// From place to place, at a run, as a point that goes where it is told.
+/// A point that goes exactly where it is told runs from place to place.
 TEST_F(FortNavigation, WarpsAheadOnHisWay)
 {
     FakeHost host;

@@ -24,7 +24,7 @@ namespace Kovra
 {
 namespace
 {
-// A character, in metres.
+// Size of a character, in metres.
 constexpr f32 kRadius = 0.35f;
 constexpr f32 kHeadroom = 2.1f;
 constexpr f32 kHighestStep = 0.22f;
@@ -49,7 +49,7 @@ protected:
         FreeStaticCollisionQuads();
     }
 
-    /// The outer span of the bridge is a thing by itself: ways that lead over it begin behind it.
+    /// The outer span of the bridge is a separate object, so ways across it begin behind it.
     static std::vector<Vector3> GetPlaces(const FortWay &way)
     {
         constexpr Vector3 kBehindSpan = At(0, -31.3f, 0);
@@ -68,7 +68,7 @@ protected:
         return RayTestStaticQuads(query, hit) ? std::optional(hit) : std::nullopt;
     }
 
-    /// Puts the foot on the floor, if that is within a step. Returns what is wrong, or null.
+    /// Puts the foot on the floor, if that is within a step. Returns an error text, or null.
     static const char *Step(Vector3 &foot)
     {
         const std::optional<RayHit> floor = Cast(foot + kWorldUp * kHighestStep, kWorldDown, 2 * kHighestStep);
@@ -157,7 +157,7 @@ TEST_F(FortShape, ACapsuleWalksEveryWayThereAndBackWithoutLosingTimeOrGround)
     }
 }
 
-/// Round corners and through doors as well as over open ground.
+/// Short cuts around corners and through doors as well as over open ground.
 TEST_F(FortShape, ACapsuleCanTakeAllShortCuts)
 {
     constexpr u32 kWays = 300;
@@ -239,7 +239,7 @@ TEST_F(FortShape, NobodySeesWhereTheOthersBegin)
     }
 }
 
-/// As far as the mountains: whoever gets below the bottom of the world drops dead.
+/// As far as the mountains, the land must be above the bottom of the world, where characters die.
 TEST(Fort, LiesAboveTheBottomOfTheWorld)
 {
     constexpr f32 kBottom = -25, kFar = 1200, kStep = 7; // metres
@@ -287,15 +287,15 @@ TEST_F(FortShape, BrokenWallsCoverWhoCrouchesButNotWhoStands)
     }
 }
 
-// Also those that no way through the game opens. Texts can only be read in the program's language.
+// Also files that the game never opens. Texts can only be read in the program's language.
 TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
 {
     const std::filesystem::path folder = GameDriver::GetBuiltDataFolder();
     std::set<std::filesystem::path> unread;
     for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
     {
-        // Each start reads the sounds, and they refuse a second definition. So does what the scene behind the menus
-        // has in common with its level: its own test reads it.
+        // Sounds are loaded at each start, and a second definition is refused. So are the parts that the scene behind
+        // the menus shares with its level; its own test reads that one.
         const std::string path = entry.path().lexically_relative(folder);
         const NameHash name = HashName(path.c_str());
         const bool holdsSounds = name == HashName(Names::kSoundsFile) || name == HashName(Names::kMenuSoundsFile) ||

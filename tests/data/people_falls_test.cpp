@@ -51,7 +51,7 @@ TEST_F(PeopleFalls, WhoeverIsHitLiesStillOnTheFloorInOnePiece)
     }
 }
 
-/// As the game has it: the clip brings him so far, and the rest is his weight's.
+/// As in the game: the clip moves the body a part of the way, and its weight does the rest.
 TEST_F(PeopleFalls, WhoeverDiesComesToLie)
 {
     LoadFloor();

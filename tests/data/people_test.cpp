@@ -44,7 +44,7 @@ const MadeClip &FindClip(const char *name)
     return GetCasts()[0].mClips[0];
 }
 
-/// Where the body is in the world at a key of the clip.
+/// Returns the body's position in the world at a key of the clip.
 PosedBody PlaceInWorld(const BodyPlan &plan, const MadeClip &clip, size_t key)
 {
     PosedBody body = PlaceJoints(plan, clip.mPoses[key]);
@@ -60,7 +60,7 @@ PosedBody PlaceInWorld(const BodyPlan &plan, const MadeClip &clip, size_t key)
     return body;
 }
 
-/// How far the heels and balls of the feet slide while they touch the ground.
+/// Returns how far heels and balls of the feet slide while they touch the ground.
 f32 FindSlide(const BodyPlan &plan, const MadeClip &clip)
 {
     constexpr f32 kTouches = 0.005f;
@@ -132,7 +132,7 @@ TEST(People, LimbsBendAsTheyShould)
                 const PosedBody body = PlaceJoints(plan, pose);
                 for (const auto &[hip, knee, ankle] : kKnees)
                 {
-                    // The shin goes back from the thigh, as the thigh sees it.
+                    // The shin's direction in the thigh's space: it must bend backwards.
                     const Vector3 shin = RotateVector3ByQuaternion(ConjugateQuaternion(body.mJoints[hip].mTurn),
                                                                    GetDirection(body, knee, ankle));
                     ASSERT_LT(shin.z, 0.05f) << clip.mName << ": a knee bends forward";
@@ -160,7 +160,7 @@ TEST(People, HandsStayOnTheRifle)
         {
             const PosedBody body = PlaceJoints(GetBodyPlan(Build::Soldier), pose);
             const JointPlace rifle = FindRifle(body);
-            // The left palm, as the rifle sees it: under the fore-end.
+            // The left palm in the rifle's space must be under the fore-end.
             const Vector3 palm =
                 RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn), body.mJoints[kHold].mPlace - rifle.mPlace);
             ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f) << clip.mName;
@@ -250,7 +250,7 @@ TEST(People, SurfacesFaceOutwardsAndHangOnBones)
     }
 }
 
-/// Rows of moments, to be looked at after each change: build/pictures/people_*.png.
+/// Draws sheets of moments to look at after each change: build/pictures/people_*.png.
 TEST(People, ContactSheets)
 {
     constexpr u32 kWidth = 120;
@@ -339,7 +339,7 @@ TEST(People, ContactSheets)
     }
 }
 
-/// What each of the dead wears, from before and from behind: people_kinds.png.
+/// Draws the clothes of each of the dead from the front and the back: people_kinds.png.
 TEST(People, DISABLED_Kinds)
 {
     constexpr u32 kWidth = 200, kHeight = 300;
@@ -402,7 +402,7 @@ TEST(People, DISABLED_Kinds)
     WritePicture(sheet.mPicture, folder.c_str(), "people_kinds");
 }
 
-/// What two do together, as people_pairs.png.
+/// Draws actions of two people together: people_pairs.png.
 TEST(People, PairSheets)
 {
     constexpr u32 kWidth = 170;

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// What lies in the middle of something wide can be seen, but not taken.
+/// A pickup in the middle of something wide is visible but out of reach.
 TEST(Pickups, LieInReachOfWhoStandsBesideWhatBearsThem)
 {
     constexpr f32 kReach = 1.1f, kBody = 0.35f; // metres

@@ -1,4 +1,4 @@
-// Neither half of the Sluice is better than the other: ways, and who sees whom.
+// Neither half of the Sluice has an advantage: paths and lines of sight are alike.
 
 #include "ai/navigation/nav_store.h"
 #include "data/sluice/sluice_plan.h"
@@ -42,7 +42,7 @@ protected:
         return way.empty() ? -1 : length;
     }
 
-    /// From the nearest of a team's starts.
+    /// Returns the length from the nearest start of a team.
     static f32 GetLengthFromStart(bool isEastern, const Vector3 &to)
     {
         f32 shortest = 1e9f;
@@ -88,7 +88,7 @@ TEST_F(SluiceWays, AreAsLongForBothTeams)
     }
 }
 
-/// Who follows them turns the same corners in both halves, and is shot at as often there.
+/// Players on these ways turn the same corners in both halves, and are exposed to fire equally often.
 TEST_F(SluiceWays, AreAlikeInBothHalves)
 {
     u32 others = 0;
@@ -124,7 +124,7 @@ TEST_F(SluiceWays, LeadBackFromEverywhere)
     }
 }
 
-/// Its gunwale is too high to step over, and too broad to vault.
+/// The lighter's gunwale is too high to step over and too broad to vault.
 TEST_F(SluiceWays, LeadOutOfTheLighterUnderTheBridge)
 {
     constexpr Vector3 kFallen[] = {At(0, 0, -2.88f), At(-0.3f, -3.2f, -2.88f)};

@@ -13,7 +13,7 @@ TEST(ComputedSounds, LoopsHaveNoSeamAndDoNotClip)
                             MakeBrook(2, 1)};
     for (const Signal &loop : loops)
     {
-        // Across the seam it bends no more than just before and behind it.
+        // The loop's seam must not bend more than the wave does next to it.
         const auto bendAt = [&](i32 place)
         {
             const auto at = [&](i32 index) { return loop[(loop.size() + index) % loop.size()]; };
@@ -29,7 +29,7 @@ TEST(ComputedSounds, LoopsHaveNoSeamAndDoNotClip)
     }
 }
 
-/// 1: they are the same but for their loudness, wherever one of them begins.
+/// Returns 1 if the signals differ only in loudness and starting point.
 static f64 Compare(const Signal &one, const Signal &other)
 {
     constexpr size_t kLongest = kSignalRate / 100, kCompared = kSignalRate / 10;

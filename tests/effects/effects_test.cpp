@@ -16,7 +16,7 @@ class Effects : public EffectsFixture
 
 static const Vector3 kInView = {0, 0, 10};
 
-/// Particles must not depend on how often they are moved.
+/// Particles must not depend on the number of steps.
 class EffectFlight : public EffectsFixture, public testing::WithParamInterface<i32>
 {
 };
@@ -181,7 +181,7 @@ TEST_F(Effects, BounceOffTheirPlaneAndFlyAlongTheirPath)
     }
     EXPECT_GT(returning, 20u);
 
-    // 4 metres at 3 metres a second: who is at the end has gone.
+    // 4 metres at 3 metres a second: particles at the end have disappeared.
     const Span<const Particle> particles = GetParticles(led);
     EXPECT_NEAR(particles.mCount, 20 * path.GetLength() / 3, 3);
     for (const Particle &particle : particles)
@@ -207,7 +207,7 @@ TEST_F(Effects, SomeOnlyActWhereACameraIsNear)
     EXPECT_GT(GetParticles(smoke).mCount, 10u);
 }
 
-/// Those that can be seen: others may be anywhere.
+/// Checks only particles that can be seen; others may be anywhere.
 static bool AreParticlesInside(const EffectInstance &effect)
 {
     const Bounds &box = effect.GetBounds();
@@ -273,7 +273,7 @@ TEST_F(Effects, StayWithinTheirBounds)
     }
 }
 
-/// Data that nobody would write on purpose, but that is accepted.
+/// Absurd data that is nevertheless accepted.
 TEST_F(Effects, SurviveAbsurdData)
 {
     using Change = void (*)(EffectRecords & records);
@@ -445,7 +445,7 @@ TEST_F(Effects, CanBeChangedAtAnyTimeWhileAllWorkersRun)
 
 TEST_F(Effects, TakeTheirBrightnessFromOldParticles)
 {
-    // What version 18 of the particles has more than version 19: a word, and a number at its end.
+    // Version 18 of the particles has more than version 19: a word, and a number at the end.
     const auto writeOld = [](Stream &file, const char *name, f32 scale)
     {
         ChunkFileWriter now;

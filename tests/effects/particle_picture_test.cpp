@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// The textures are white: what is seen are the quads themselves.
+/// The textures are white, so that the quads themselves are visible.
 class ParticlePicture : public SceneTest
 {
 protected:

@@ -72,7 +72,7 @@ static Bytes WriteRecord(const BaseEntity &entity)
     return Bytes(data.begin(), data.end());
 }
 
-/// What the class writes after it has read the record. Nothing when it refuses it.
+/// Returns what the class writes after it has read the record, or nothing if it refuses the record.
 static Bytes ReadAndWrite(u16 classId, const Bytes &record, u32 size)
 {
     // Exactly as much memory as there is data, so that the address sanitizer sees a read past its end.
@@ -88,7 +88,7 @@ static Bytes ReadAndWrite(u16 classId, const Bytes &record, u32 size)
     return result;
 }
 
-/// On its own, as on a machine that isn't the host.
+/// Creates only the client half, as on a machine that isn't the host.
 static bool MakesClientHalf(u16 classId, const Bytes &record, u32 size)
 {
     constexpr EntityId kId = 5000;
@@ -107,7 +107,7 @@ static void CheckRecord(const EntityClass &entityClass, const Bytes &record)
         << entityClass.mName;
     for (u32 cut = 0; cut < size; ++cut)
     {
-        // Unless the class writes just that itself, as a constraint does whose joint has broken.
+        // Allowed if the class itself writes such a short record, as a constraint with a broken joint does.
         const Bytes written = ReadAndWrite(entityClass.mId, record, cut);
         ASSERT_TRUE(written.empty() || written == Bytes(record.begin(), record.begin() + cut))
             << entityClass.mName << " takes " << cut << " of " << size << " bytes for whole";

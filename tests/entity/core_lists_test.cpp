@@ -13,7 +13,7 @@ using EntityListsTest = EntityTest;
 
 namespace
 {
-/// Runs what a test wants at the points of its life, and writes its end down.
+/// Runs a test's functions at points of the entity's life, and logs its end.
 class ScriptedEntity : public BaseEntity
 {
 public:
@@ -126,7 +126,8 @@ TEST_F(EntityListsTest, EachMarkedObjectGoesExactlyOnce)
         u32 shutDown = 0;
         for (u32 i = 0; i < count; ++i)
         {
-            // Half of them are marked in their own update, and each takes another one along: in its shut-down, or when
+            // Half of them are marked in their own update, and each takes another one along when it shuts down or is
+            // deleted.
             // it is deleted.
             entities[i]->mOnUpdate = [&, i] { entities[i]->MarkForDestroy(); };
             ScriptedEntity *other = entities[count + i];

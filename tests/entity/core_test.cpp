@@ -17,7 +17,7 @@ using EntityCore = EntityTest;
 
 namespace
 {
-/// Writes down what is called: Activate '+', OnActivated 'a', OnDeactivated 'd', Deactivate '-'.
+/// Logs calls: Activate '+', OnActivated 'a', OnDeactivated 'd', Deactivate '-'.
 class LoggingEntity : public BaseEntity
 {
 public:
@@ -190,7 +190,7 @@ TEST_F(EntityCore, ClientHalfFollowsItsEntity)
     ASSERT_NE(client, nullptr);
     EXPECT_EQ(client->mLevelStarts, 1u);
 
-    // Off and on within a frame: the old half goes, a new one is there at once.
+    // Off and on within one frame: the old client half is removed, and a new one exists at once.
     entity.SetEntityEnabled(false);
     EXPECT_EQ(FindClientObject(id), nullptr);
     entity.SetEntityEnabled(true);
@@ -246,7 +246,7 @@ TEST_F(EntityCore, MovesEvenlyBetweenTheTransformsThatAreSet)
     gFrameTimer = {};
 }
 
-/// Samples come ten times a second and 50 ms late. He runs, turns, comes to a wall or stops.
+/// Samples arrive ten times a second and 50 ms late. The player runs, turns, reaches a wall or stops.
 TEST_F(EntityCore, WhoRunsIsShownNearWhereHeIsByNow)
 {
     static constexpr f32 kSpeed = 5, kFrame = 1 / 60.0f, kStop = 2;

@@ -14,7 +14,7 @@ namespace Kovra
 {
 static const Record kSecondOnly = Operator(OpNull); // fails when it is evaluated
 
-/// What the expression gives; empty when it fails. Its record must come back as it was.
+/// Returns the value of the expression, or an empty one if it fails. Its record must be written back unchanged.
 static TypedValue Evaluate(const Record &expression, const FlowGraphContext &context = {})
 {
     const std::vector<u8> bytes = ToBytes(Slot(expression));

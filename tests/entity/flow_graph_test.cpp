@@ -91,7 +91,7 @@ protected:
         }
     }
 
-    /// A block with this graph, from its record.
+    /// Loads a block with this graph from its record.
     static BaseEntity *Load(const Record &record, u16 classId = kFlowGraphBlock, EntityId id = kBlock)
     {
         const std::vector<u8> bytes = ToBytes(record);
@@ -300,7 +300,7 @@ TEST_F(FlowGraphs, DamagedGraphsAreRefusedWhole)
         EXPECT_FALSE(graph.IsPaused());
     }
 
-    // Whatever is missing at the end.
+    // Cut off at any point.
     const std::vector<u8> whole =
         ToBytes(Block(Graph({Branch(10, Constant(true), {11}), Inner(11, Graph({}, 1), 1)}, 10)));
     for (u32 size = 4; size < whole.size(); ++size)
@@ -389,7 +389,7 @@ TEST(FlowGraphBuilding, NewNodesTakeNoStoredId)
 
 static constexpr NameHash kLine = HashName("hello");
 
-/// A conversation of one line, then link set 1.
+/// A conversation of one line, which then fires link set 1.
 static Record Conversation(u32 whenRefused, u32 whenInterrupted)
 {
     const Record nodes = [](Stream &stream)

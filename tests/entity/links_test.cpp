@@ -83,7 +83,7 @@ TEST_F(EventLinks, DelayedOnesComeInTheOrderOfTheirTimes)
     EXPECT_EQ(TakeHeard(), "1 0 3 ");
     EXPECT_EQ(GetDelayedLinkCount(), 1u);
 
-    // Those of one time in the order in which they were fired.
+    // Links that are due at the same time are sent in the order in which they were fired.
     for (const EntityId sender : {9u, 5u, 7u})
     {
         FireLinkSetByIndex(1, sender);
@@ -114,7 +114,7 @@ TEST_F(EventLinks, FullQueueSendsTheNextOneAtOnce)
     EXPECT_EQ(TakeHeard(), "1 ");
     FireLinkSetByIndex(3, 7);
     EXPECT_EQ(TakeHeard(), "3 ");
-    // A link that fires others when it is sent finds the queue full too.
+    // A link that fires others when it is sent also finds the queue full.
     sOnHeard = [](const EntityMessage &) { FireLinkSetByIndex(0, 7); };
     RunFrames(1, 10);
     EXPECT_EQ(TakeHeard(), "2 ");
@@ -287,7 +287,7 @@ TEST_F(EventLinks, ThresholdsFireWhenAValueFallsThroughThem)
     EXPECT_EQ(TakeHeard(), "0 ");
 }
 
-/// A level tells it once, and the line to other machines may be bad.
+/// A level sends each message only once, and the connection to other machines may be bad.
 TEST_F(EventLinks, AreSentReliably)
 {
     LoadNumberedLinks(1);

@@ -223,7 +223,7 @@ TEST_F(LogicEntities, ProxyPassesMessagesOn)
     FireEntityEvent(timeline, EventTriggered);
     EXPECT_EQ(TakeHeard(), "0 ") << "the targets' events are the proxy's";
 
-    // One target takes the other out while both are told.
+    // One target destroys the other while both receive the message.
     sOnHeard = [](const EntityMessage &message)
     {
         if (message.mId == MessageId::Destroy)
@@ -326,7 +326,7 @@ TEST_F(LogicEntities, MessagesChangeVariablesWithinTheirLimits)
     change(0, 5);
     EXPECT_EQ(count, 1);
 
-    // Another machine names a variable that no level here has declared.
+    // Another machine sends a variable that no level here has declared.
     MemoryStream data;
     WriteStreamU32(data, 2);
     WriteStreamU32(data, 0);

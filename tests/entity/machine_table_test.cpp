@@ -36,7 +36,7 @@ TEST(MachineTable, WhoLeavesMakesRoomForOthers)
     RemoveMachine(0);
     EXPECT_EQ(GetPlayers().mCount, 1u);
 
-    // Short ids come back once everybody has forgotten their last owners.
+    // Short ids are reused once everybody has forgotten their last owners.
     gFrameTimer.mMilliseconds += 29999;
     EXPECT_EQ(AllotPlayerId(), 1041u);
     gFrameTimer.mMilliseconds += 1;

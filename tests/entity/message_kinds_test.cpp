@@ -13,7 +13,7 @@ namespace Kovra
 {
 using Bytes = std::vector<u8>;
 
-/// The payload's bytes; gives the memory back.
+/// Returns the payload's bytes and frees the payload.
 static Bytes TakeBytes(LinkPayload &payload)
 {
     const u8 *data = static_cast<const u8 *>(payload.mData);

@@ -21,7 +21,7 @@ namespace
 std::vector<EntityMessage> sPosted;
 std::vector<u32> sFirstBytes;
 
-/// A host with one guest. What reaches the game's rules is written down.
+/// A host with one guest. Logs what reaches the game's rules.
 struct MessageQueuesTest : testing::Test, MessageCarrier
 {
     MessageQueuesTest()
@@ -84,7 +84,7 @@ struct MessageQueuesTest : testing::Test, MessageCarrier
 };
 }
 
-/// An object that is switched off and on within one frame has its client half again.
+/// An object that is switched off and on within a frame has a client half again.
 TEST_F(MessageQueuesTest, WhatIsMadeAnewAfterItsEndIsntTooLate)
 {
     constexpr EntityId kObject = 5;

@@ -168,7 +168,7 @@ TEST_F(EntityMessages, PoolHandsOutAThousand)
     }
     EXPECT_EQ(messages.size(), 1000u);
     EXPECT_EQ(messages[0]->GetPayload<TransformPayload>(), nullptr) << "the payload is shorter";
-    // Whoever still holds messages when the game ends gives them back later.
+    // Code that still holds messages when the game ends frees them later.
     ResetMessageRouting();
     EXPECT_EQ(CreateEntityMessage(MessageId::Trigger), nullptr);
     for (EntityMessage *message : messages)
@@ -197,7 +197,7 @@ TEST_F(EntityMessages, DeliveriesNestTwentyOneDeep)
     }
     EXPECT_EQ(deliveries, 21u);
 
-    // Three that pass everything on to all three would go on for minutes.
+    // Three entities that forward everything to all three would go on for minutes.
     deliveries = 0;
     new HearingEntity(71);
     new HearingEntity(72);
@@ -262,7 +262,7 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     Post(ToClientObjects, 70);
     EXPECT_EQ(sSent, "4>1 1>1 1>1 2>all ");
 
-    // What comes from there acts for its players alone, also when somebody passes it on.
+    // Messages from a machine can act only for its own players, even if another machine forwards them.
     static std::string sAllowed;
     sOnHeard = [](const EntityMessage &message)
     {

@@ -37,7 +37,7 @@ protected:
 };
 }
 
-/// False when the entity refuses the record or leaves some of it.
+/// Returns false if the entity refuses the record or doesn't read all of it.
 static bool ReadWhole(BaseEntity &entity, const MemoryStream &record)
 {
     MemoryStream stream(record.GetData());
@@ -45,13 +45,13 @@ static bool ReadWhole(BaseEntity &entity, const MemoryStream &record)
     return !stream.HasFailed() && stream.GetBytesLeft() == 0;
 }
 
-/// What every entity's record begins with, without links and with an active state.
+/// Writes what every entity's record begins with, without links and with an active state.
 static void WriteEntityPart(Stream &stream)
 {
     BaseEntity(1, kNoEntity).Write(stream);
 }
 
-/// A new node's flags and place, and two links.
+/// Writes a new node's flags and place, and two links.
 static void WriteNodePart(Stream &stream, u32 version)
 {
     WriteStreamU32(stream, version);
@@ -321,7 +321,7 @@ TEST_F(Nodes, TreeIsFilledFromTheLeft)
     EXPECT_EQ(found, (std::set<EntityId>{600, 601, 602, 604}));
 }
 
-/// It looks along +z.
+/// The cover point looks along +z.
 TEST_F(Nodes, CoverPointsKnowFromWhereTheyHide)
 {
     CoverpointNode point(kNoEntity);

@@ -91,7 +91,7 @@ TEST_F(Objectives, AreOverOnce)
     Send(id, MessageId::IncrementObjective);
     Send(id, MessageId::IncrementObjective);
     EXPECT_EQ(counting.mContent.mState, Ready);
-    // Whoever hears of the end may answer it.
+    // Listeners may respond to the end of the objective.
     sOnHeard = [&](const EntityMessage &) { Send(id, MessageId::FailObjective); };
     Send(id, MessageId::IncrementObjective);
     EXPECT_EQ(counting.mContent.mState, Completed);

@@ -1,4 +1,4 @@
-// Lamps, beams and effects as other machines get them.
+// Lamps, beams and effects as other machines receive them.
 
 #include "core/streams/packed_values.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -38,7 +38,8 @@ protected:
         EntityTest::TearDown();
     }
 
-    /// Its client half here is made from what the others get. Then damaged ones, which do no harm.
+    /// Creates the client half from the data that other machines receive, then from damaged data, which must do no
+    /// harm.
     template <class Entity, class Look>
     static void Send(Entity &entity, Look &&look)
     {

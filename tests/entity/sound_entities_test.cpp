@@ -10,7 +10,7 @@ namespace Kovra
 {
 namespace
 {
-/// Entities that have the services of all machines play something. What those hear is kept.
+/// Entities with the services of all machines play something. Keeps what other machines hear.
 class SoundEntities : public LogicTest
 {
 protected:

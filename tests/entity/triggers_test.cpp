@@ -74,7 +74,7 @@ TEST_F(Triggers, TimerKeepsItsPace)
     EXPECT_EQ(TakeHeard(), "1 0 ");
     EXPECT_TRUE(timer.IsTriggered() && !timer.IsActive());
 
-    // Its own links destroy it, and again when it is destroyed.
+    // The entity's own links destroy it, and do so again while it is being destroyed.
     sOnHeard = [](const EntityMessage &message)
     {
         const u32 number = message.GetPayload<WordPayload>()->mValue;

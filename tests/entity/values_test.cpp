@@ -37,7 +37,7 @@ static std::vector<u32> WriteWords(const TypedValue &value)
     return words;
 }
 
-/// Reads the words as a stored value; outRest: the bytes that it left.
+/// Reads the words as a stored value. outRest: number of bytes left over.
 static TypedValue ReadWords(const std::vector<u32> &words, bool isLegacy = false, u32 *outRest = nullptr)
 {
     MemoryStream stream(words.data(), static_cast<u32>(words.size() * 4));

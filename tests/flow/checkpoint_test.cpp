@@ -27,7 +27,7 @@ namespace
 constexpr EntityId kListener = 2000, kTimer = 2001, kTwin = 2002, kLateTimer = 2003, kCounter = 2004, kTimeline = 2005,
                    kGraph = 2006;
 
-/// Notes which messages come in which frame.
+/// Logs which messages arrive in which frame.
 class Listener : public LogicBlock
 {
 public:
@@ -130,7 +130,7 @@ protected:
         FlowTest::TearDown();
     }
 
-    /// Set n tells the listener n. Sets from 10 on do something else.
+    /// Set n sends n to the listener. Sets from 10 on do something else.
     static void WriteLinks(Stream &file)
     {
         std::vector<EventLinkSet> sets(12);
@@ -157,7 +157,7 @@ protected:
         delete timer;
     }
 
-    /// Timers, counter, timeline and a flow graph that goes round, all of which the listener hears.
+    /// Timers, counter, timeline and a looping flow graph, all of which send to the listener.
     static void WriteLogicLevel(const char *path)
     {
         ChunkFileWriter file;
@@ -228,7 +228,7 @@ protected:
         }
     }
 
-    /// What is heard in the frames from `first` on, as "frame:number".
+    /// Returns what the listener has received from frame `first` on, as "frame:number".
     static std::string TakeHeard(u32 first)
     {
         std::string text;
@@ -297,7 +297,7 @@ TEST_F(CheckpointTest, RestartBeginsTheLevelAgain)
     }
 }
 
-/// Entities with all that they store, client halves and joints, one in each line.
+/// Returns all entities with everything they store, client halves and joints, one per line.
 static std::string DescribeLevel()
 {
     std::set<std::string> lines;
@@ -338,7 +338,8 @@ static std::string DescribeLevel()
 
 TEST_F(CheckpointTest, WholeLevelComesBack)
 {
-    // One of every class, and what only some levels have: joints, and records that make one half alone.
+    // One entity of every class, and things that only some levels have: joints, and records for only one half of an
+    // entity.
     constexpr EntityId kLamp = 4000, kBeam = 4001, kHalf = 4100;
     ChunkFileWriter file;
     EntityId id = 3000;
@@ -521,7 +522,7 @@ TEST_F(CheckpointTest, DamagedStatesAreRefused)
         ASSERT_TRUE(buffer.Write(bytes.data(), size));
     };
 
-    // Whatever is missing is noticed before the world is touched.
+    // Missing data is noticed before the world is changed.
     const u32 entities = GetEntityCount();
     for (u32 size = 1; size + 16 < saved.size(); ++size)
     {
@@ -529,7 +530,7 @@ TEST_F(CheckpointTest, DamagedStatesAreRefused)
         ASSERT_FALSE(RestoreLevel(true)) << size;
         ASSERT_EQ(GetEntityCount(), entities);
     }
-    // Wrong bytes may make other entities, but no harm.
+    // Wrong bytes can create other entities, but must do no harm.
     std::mt19937 random(7);
     u32 restored = 0;
     for (u32 run = 0; run < 3000; ++run)

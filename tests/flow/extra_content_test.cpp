@@ -45,7 +45,7 @@ TEST_F(FlowTest, ExtraContentBringsItsTextsAndValuesAtStartUp)
     ClearBlueprints();
 }
 
-/// A file of a pack that says what it is worth.
+/// Writes a file of a pack that sets a value.
 static void WritePackValue(const char *path, const char *name, u32 value)
 {
     const NameHash pack = HashName(name);
@@ -59,7 +59,7 @@ static void WritePackValue(const char *path, const char *name, u32 value)
     ASSERT_TRUE(WriteDataFile(path, description.Finish(), DataFileMode::Zlb));
 }
 
-/// And its list, which comes last.
+/// Installs the pack. Its list comes last.
 static void InstallPack()
 {
     WritePackValue("DLC/1/DLCData/Pack.mdat", "MyPack", 13);

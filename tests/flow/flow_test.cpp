@@ -176,7 +176,7 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     DestroyAllMenuPages();
 }
 
-/// After days on one clock a server's game would go in steps.
+/// After days on one clock, a server's game would stutter.
 TEST_F(FlowTest, BeginsTheTimeOfAGameAnewWithEachLevel)
 {
     WriteLevel("Envs/Test.pc", 1);

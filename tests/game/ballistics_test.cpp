@@ -1,4 +1,4 @@
-// What bullets do on their way, and weapons over time: without a screen.
+// Flight of bullets and state of weapons over time, without a screen.
 
 #include "effects/world/affectors.h"
 #include "entity/messages/message_router.h"
@@ -44,7 +44,7 @@ protected:
         LoadSurfaces();
         sImpacts.clear();
         sBlasts.clear();
-        // Impacts go to the rules of the game, which stand outside of this test: so they are seen on their way.
+        // The rules of the game, which receive the impacts, aren't part of this test. So impacts are caught on the way.
         GameSetup setup;
         setup.mHostHandler = [](const EntityMessage &message)
         {
@@ -341,7 +341,7 @@ TEST_F(Ballistics, AllRoundsOfAWeaponThatIsTakenAreHis)
     }
 }
 
-// The mirror hears of everything late, and of some things twice.
+// The mirror receives everything late, and some things twice.
 
 namespace
 {

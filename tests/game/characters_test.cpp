@@ -1,4 +1,4 @@
-// Characters without a screen: what hits do to them, who goes down and gets up again, what is saved and sent.
+// Characters without a screen: effects of hits, going down and getting up, saving and sending.
 
 #include "core/streams/packed_values.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -532,7 +532,7 @@ TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
         EXPECT_TRUE(told.mAimsThroughSight);
     }
 
-    // Where a player of another machine is, and how he stands, is told as well.
+    // Other machines also receive the player's position and stance.
     Actor &other = AddCharacter(kSecondPlayer);
     other.SetTransform({7, -1, 2}, MatrixFromDirection({1, 0, 0}), false);
     other.SetActorConditionState(Posture::Crouch);
@@ -583,7 +583,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
     ScoreObjectKill(MakeDamageEvent(kBullet, killer.GetId(), 200, killer.GetId()));
     EXPECT_EQ(own.mScore.mDeaths, 1);
 
-    // Whoever shoots the rifleman has the rifle next time.
+    // The player who shoots the rifleman has the rifle next time.
     gGameSettings.mMode = GameMode::RifleVersusMachineGun;
     own.mSide = 0;
     other.mSide = 1;

@@ -36,7 +36,7 @@ constexpr NameHash kWhole = HashName("whole"), kCracked = HashName("cracked"), k
 constexpr u32 kBox = 1, kHealth = 2, kModel = 3, kHalf = 4, kFirstLoose = 5, kSecondLoose = 6;
 constexpr u32 kPieces = 2;
 
-/// A box with 10 health. It cracks when that is gone, and half a second later falls into two pieces.
+/// A box with 10 health. It cracks when its health reaches 0, and breaks into two pieces half a second later.
 class Containers : public ObjectTest
 {
 protected:
@@ -269,7 +269,7 @@ TEST_F(Containers, BrokenJointsStayBrokenInTheRecord)
     container->SetPlace({0, -0.3f, 0}, {});
     Start(*container);
     PlayObjects(0.5f);
-    // How far they are from each other after the first one was thrown, by the container or by its copy.
+    // Returns the distance between the two after the first one was thrown, by the container or by its copy.
     const auto throwFirst = [&](f32 speed)
     {
         bool isFirst = true;
@@ -424,7 +424,7 @@ TEST_F(Containers, RoomsCloseTheWaysThroughThem)
 
 namespace
 {
-/// What the host tells of a container.
+/// The data that the host sends about a container.
 struct Creation
 {
     ContainerCreationHeader mHeader;
@@ -453,7 +453,7 @@ static void Tell(ContainerClient &client, EntityMessage *message)
     ReleaseEntityMessage(message);
 }
 
-/// Who was seen to crack.
+/// Entities whose cracks were shown.
 static std::vector<EntityId> sShown;
 
 static void ShowCracks(u32 templateId)
@@ -535,7 +535,7 @@ TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
     EXPECT_LT(farthest, 0.05f); // of a third of that in each message
 }
 
-/// People walk on a heap for as long as a siege lasts.
+/// People walk on a heap for a whole siege.
 TEST_F(Containers, OthersHearLessOfWhatNeverRests)
 {
     GameSetup setup;
@@ -598,7 +598,7 @@ TEST_F(Containers, CarryWhatHangsOnTheirParts)
 
 namespace
 {
-/// Notes what it is told.
+/// Logs what it is told.
 class FakeMind final : public ObjectAi
 {
 public:
@@ -718,7 +718,7 @@ TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
     EXPECT_EQ(GetParts(far).size(), 1u);
     EXPECT_NEAR(far.GetPlace().z, 12, 0.05f);
 
-    // A request without a source says where to.
+    // A request without a source contains the direction.
     const BlueprintAttributeData push[] = {BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 8),
                                            BlueprintAttributeData::Float(BlastAttribute::kInnerImpulse, 150)};
     LoadBlueprints(kBlastCategory, {{HashName("Push"), 0, push}});
@@ -781,7 +781,7 @@ TEST_F(Containers, FrozenOnesAreSeenUntilTheyAreSwitchedOff)
     Send(id, MessageId::Activate);
     EXPECT_TRUE(isSeen());
 
-    // Saved while it is frozen, it is there again too.
+    // If it is saved while frozen, it is restored, too.
     Send(id, MessageId::Freeze);
     const std::vector<u8> record = Save(box);
     ContainerEntity *copy = Load(record);

@@ -56,7 +56,7 @@ protected:
         }
     }
 
-    /// Where the camera has gone in a second with these keys.
+    /// Returns where the camera has moved in a second with these keys.
     static Vector3 Hold(const std::string &keys)
     {
         SetUpMainView();
@@ -196,7 +196,7 @@ TEST_F(FlyCamera, StandsStillWhileAMenuTakesTheInput)
     ExpectNear(Hold("W"), {0, 0, 5});
 }
 
-/// Who has no character is lent one, for this level only.
+/// Players without a character can use the camera, for this level only.
 TEST_F(FlyCamera, IsLentInAMatchButNotTaken)
 {
     const GameSettings settings = gGameSettings;

@@ -1,4 +1,4 @@
-// What the host packs for all other machines. Both ends are of this program, so the sizes hold the layouts.
+// Data that the host sends to all other machines. Both ends are this program, so the expected sizes fix the format.
 
 #include "game/objects/host_records.h"
 
@@ -109,7 +109,7 @@ TEST_F(HostRecords, ObjectChanges)
     }
 }
 
-/// The way of a shot, each point by the way from the one before.
+/// The path of a shot. Each point is stored relative to the one before.
 TEST_F(EntityTest, ShotTrailsAreTold)
 {
     static std::vector<u8> sSent;

@@ -1,4 +1,4 @@
-// What acts on a place without being seen: belts, winds, zones of matches.
+// Invisible things that affect a place: belts, winds, zones of matches.
 
 #include "effects/world/affectors.h"
 #include "entity/classes/effects/affectors.h"

@@ -43,7 +43,7 @@ protected:
         Send(target, MessageId::Damage, event);
     }
 
-    /// The root goes a metre ahead.
+    /// The root moves a metre forwards.
     static NameHash StoreRisingClip(const char *name, f32 duration)
     {
         auto *clip = new AnimationClip;
@@ -95,7 +95,7 @@ TEST_F(Objects, RestUntilSomethingHappensToThem)
     Play(1);
     ASSERT_TRUE(rests());
 
-    // Nobody tells it that it falls out of the world.
+    // The crate has to notice by itself that it falls out of the world.
     crate.GetPhysicsComponent()->SetPhysicsBodyPosition({60, 0, 0});
     crate.GetPhysicsComponent()->WakeComponentBody();
     Play(4);
@@ -107,7 +107,7 @@ TEST_F(Objects, CrateFallsAndItsClientHalfFollowsSmoothly)
     const PhysicsObject &crate = AddCrate({0, -3, 0});
     const PhysicalObjectClient *client = FindPhysicalObjectClient(crate.GetId());
     ASSERT_NE(client, nullptr);
-    // Frames have one or two steps in turn; what is seen must fall evenly all the same.
+    // Frames alternate between one and two steps. The visible fall must be smooth all the same.
     f32 last = client->GetPosition().y;
     f32 lastStep = 0;
     for (u32 frame = 0; frame < 40; ++frame)
@@ -213,7 +213,7 @@ TEST_F(Objects, FrozenObjectStaysAndIsStillSeen)
     EXPECT_EQ(FindClientObject(id), client);
     EXPECT_NEAR(crate.GetPosition().y, -0.5f, 0.02f);
 
-    // One that was saved so is seen too, and moves again when it may.
+    // An object that was saved in this state is visible, too, and moves again when it is allowed to.
     PhysicsObject &saved = AddCrate({3, -3, 0});
     saved.SetEntityFrozen(true);
     const std::vector<u8> record = Save(saved);
@@ -228,7 +228,7 @@ TEST_F(Objects, FrozenObjectStaysAndIsStillSeen)
     Play(3);
     EXPECT_NEAR(restored->GetPosition().y, -0.5f, 0.02f);
 
-    // Switched off while it is frozen, it goes; switched on again it comes back.
+    // If it is switched off while frozen, it disappears. Switched on again, it returns.
     Send(id, MessageId::Freeze);
     Send(id, MessageId::Deactivate);
     Play(kFrame);
@@ -265,7 +265,7 @@ TEST_F(Objects, RecordComesBackAndIsRefusedWhenCutShort)
     EXPECT_FALSE(failed);
     for (size_t size = 0; size < record.size(); ++size)
     {
-        // Exactly as large, so that the sanitizer sees a read beyond it.
+        // Exactly this size, so that the sanitizer sees reads beyond it.
         SaveCopy(std::vector<u8>(record.begin(), record.begin() + ptrdiff_t(size)), failed);
         EXPECT_TRUE(failed) << size;
     }
@@ -282,7 +282,7 @@ TEST_F(Objects, ClientHalfIsMadeFromItsDataAndFollowsTheState)
     crate.WriteReplicatedState(data);
     const std::vector<u8> bytes(data.GetData().begin(), data.GetData().end());
 
-    // On a machine where the entity isn't.
+    // On a machine without the entity.
     PhysicsObjectClient client(4711);
     MemoryStream whole(bytes.data(), u32(bytes.size()));
     client.ReadSpawnData(whole, 1);
@@ -304,7 +304,7 @@ TEST_F(Objects, ClientHalfIsMadeFromItsDataAndFollowsTheState)
         EXPECT_TRUE(stream.HasFailed()) << size;
     }
 
-    // Places come ten times a second. In between it moves.
+    // Positions arrive ten times a second. In between the object moves.
     f32 largestStep = 0;
     f32 last = client.GetPosition().z;
     const f32 start = last;
@@ -389,7 +389,7 @@ TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)
     EXPECT_EQ(load.GetAttachParent(), kNoEntity);
     EXPECT_TRUE(FindModelClientObject(load.GetId())->IsDrawn());
 
-    // The carrier goes with something on it.
+    // The carrier is destroyed with something on it.
     Send(load.GetId(), MessageId::AttachToEntity, AttachPayload{carrier.GetId(), HashName("Hook")});
     carrier.MarkForDestroy();
     Send(carrier.GetId(), MessageId::Destroy);
@@ -675,7 +675,7 @@ TEST_F(Objects, ClipsPlayFromWhereToWhereTheMessageSays)
     StartObject(*box);
     ModelInstance &model = *FindModelClientObject(box->GetId())->GetModel();
     const AnimationTree &tree = model.GetAnimationTree();
-    // What part of the clip is behind then. What it covers goes.
+    // Returns the clip's time afterwards. Clips that it covers are removed.
     const auto play = [&](f32 seconds)
     {
         for (; seconds > 0; seconds -= kFrame)
@@ -781,7 +781,7 @@ TEST_F(Objects, ThingsReactToHitsForAWhile)
     ClearAnimationClips();
 }
 
-/// What a machine without the entities sees, and what characters there bump into.
+/// On a machine without the entities, their client halves are visible and have bodies to collide with.
 TEST_F(Objects, ClientMachineHasABodyOfItsOwnThatFollows)
 {
     LoadBoxModel("Box");

@@ -18,7 +18,7 @@ constexpr NameHash kRifle = HashName("Rifle"), kMedicine = HashName("Medicine");
 class Pickups : public ObjectTest
 {
 protected:
-    /// A rifle that is gone when it was taken, and medicine that comes back twice.
+    /// A rifle that can be taken once, and medicine that comes back twice.
     void SetUp() override
     {
         ObjectTest::SetUp();
@@ -86,7 +86,7 @@ TEST_F(Pickups, ComesBackToItsPlaceAsOftenAsItsDataSays)
     Play(30, 0.1f);
     EXPECT_TRUE(medicine->IsTaken());
 
-    // From a checkpoint it comes as it was.
+    // A checkpoint restores it as it was.
     MemoryStream record;
     medicine->Write(record);
     MemoryStream input(record.GetData());
@@ -113,7 +113,7 @@ TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
     SpawnPickup({.mBlueprint = kRifle});
     EXPECT_EQ(FindEntity(ids[0]), nullptr);
     EXPECT_NE(FindEntity(ids[1]), nullptr);
-    Play(6); // what is only passing goes as soon as it lies still
+    Play(6); // temporary pickups disappear as soon as they lie still
     EXPECT_EQ(GetPickups().GetCount(), 32u);
     u32 count = 0;
     VisitPickupsInBox({{10.9f, 11.1f}, {-2, 0}, {-1, 1}}, [&](const PickupObjectClient &) { ++count; });

@@ -56,7 +56,7 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     ASSERT_NE(FindLocalCharacter(), kNoEntity);
     EXPECT_EQ(getCharacter().GetPosition().x, 2002);
 
-    // A checkpoint has him, and as he was, but none that would bring back somebody who is about to die.
+    // A checkpoint contains the character as he was. None is saved that would restore somebody who is about to die.
     EXPECT_EQ(getCharacter().GetHealth(), 100);
     getCharacter().SetHealth(40);
     RunConsoleLine(u"Dravik2.Checkpoint.Save");
@@ -103,7 +103,7 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     EXPECT_EQ(FindLocalCharacter(), first) << "he lives";
     getCharacter().MarkForDestroy();
     Frame();
-    // A guest without a character, too, can't restart the level of a host without one.
+    // Even without a character, a guest can't restart the level of a host without one.
     EntityMessage *message = CreateEntityMessage(MessageId::AskRestart, FlagPayload{0});
     message->mSenderMachine = 1;
     HandleGameMessage(*message);

@@ -1,4 +1,4 @@
-// Enemies come, as many as allowed and where nobody sees them come.
+// Enemies spawn, as many as allowed, and where no player sees it.
 
 #include "core/maths/random.h"
 #include "game/characters/character_change.h"
@@ -37,7 +37,7 @@ protected:
         return *controller;
     }
 
-    /// The listener hears the number of each event.
+    /// The listener receives the number of each event.
     static void Listen(BaseEntity &spawner, std::initializer_list<u16> events)
     {
         LoadNumberedLinks(400);
@@ -192,7 +192,7 @@ TEST_F(Spawners, RequestsWaitForRoomUnlessTheyIgnoreIt)
     Play(0.2f);
     EXPECT_EQ(controller.GetInPlayCount(), 1u);
 
-    // A point that acts alone takes whoever is asked for, if he is somebody.
+    // A point that works alone spawns any character it is asked for, if that exists.
     const u32 count = GetActors().GetCount();
     request.mBlueprintName = kNobody;
     Send(kFirstPoint, MessageId::RequestSpawn, request);

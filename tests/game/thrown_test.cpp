@@ -1,4 +1,4 @@
-// Grenades, mines and charges: thrown, laid, and what they do when they go off.
+// Grenades, mines and charges: throwing, laying and exploding.
 
 #include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
@@ -82,7 +82,7 @@ protected:
                         {kSatchel, 0, get(satchel)}});
     }
 
-    /// With one item, which he decides about himself.
+    /// Adds a character with one item who controls that himself.
     static Actor &AddThrower(NameHash item, EntityId player = kNoEntity, const Vector3 &position = {})
     {
         Actor &thrower = AddCharacter(player, position);
@@ -243,7 +243,7 @@ TEST_F(Thrown, TrapsKnowFriendFromFoe)
     };
     for (const Row &row : {Row{kMine, true}, {kTripmine, true}, {kSatchel, false}})
     {
-        // The wire leads past where they stand.
+        // The wire passes beside them.
         Trap &trap = Lay(owner, row.mItem, {-1.2f * (row.mItem == kTripmine), 0, 0}, {3, 0, 0});
         const EntityId id = trap.GetId();
         Actor &friendly = AddCharacter();
@@ -284,7 +284,7 @@ TEST_F(Thrown, MinesKnowThoseOfAMatchWhoAreAllOfOneKind)
         EXPECT_EQ(FindGamePhysicalObject(mine) == nullptr, isRival);
         if (!isRival)
         {
-            // He dies, and comes back as somebody else.
+            // The owner dies and returns as another character.
             other.SetTransform({0, 0, 40}, {}, false);
             DestroyEntityAndNotify(*FindActor(owner));
             FlushDestroyQueue();
@@ -479,7 +479,7 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
             EXPECT_EQ(std::vector<u8>(second.GetData().begin(), second.GetData().end()), bytes);
         }
     }
-    // Another day the clock has begun anew.
+    // On another day the clock has restarted.
     Play(1);
     MemoryStream kept;
     trap.Write(kept);
@@ -489,7 +489,7 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
     copy.Read(stream);
     EXPECT_TRUE(copy.IsArmed());
     gFrameTimer.mScaledTime = now;
-    // What another machine says a character does.
+    // Another machine sends what a character does.
     for (const MessageId id : {MessageId::LaunchProjectile,
                                MessageId::ReleaseProjectile,
                                MessageId::PlaceItem,

@@ -1,4 +1,4 @@
-// Who sets off the game's triggers: players, characters, and how the game is played.
+// The game's triggers, set off by players, characters and the state of the game.
 
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/volume_trigger.h"
@@ -139,7 +139,7 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_TRUE(actor.mFlags.mParts == 1 && player.mFlags.mCarriesPart);
     EXPECT_EQ(hold(1, false).mTrigger, kNoEntity) << "it is used up";
 
-    // Who carries something can't search elsewhere, but put it down.
+    // A player who carries something can't search elsewhere, but can put it down.
     Send(search.GetId(), MessageId::Destroy);
     auto &other = AddTrigger<SearchTrigger>();
     EXPECT_TRUE(hold(1).mHasHandsFull);
@@ -154,7 +154,7 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_EQ(hold(1).mTrigger, kNoEntity);
 }
 
-/// The level waits for it. Each player who goes leaves it to another one.
+/// The level needs the part. When its carrier leaves the game, another player gets it.
 TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
 {
     const StartPoint place(kNoEntity);
@@ -178,7 +178,7 @@ TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
     EXPECT_EQ((*GetPickups().begin())->GetContent().mQuantity, 3);
 }
 
-/// Whoever stood at the lever as the game was saved frees it when he goes, as ever.
+/// A player who stood at the lever when the game was saved frees it when he leaves, as usual.
 TEST_F(GameTriggers, LeversRememberWhoUsesThem)
 {
     Actor &actor = AddCharacter(kFirstPlayer, {1, 0, 0});

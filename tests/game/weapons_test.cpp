@@ -16,13 +16,13 @@ constexpr u8 kReload = static_cast<u8>(FireMode::Reload), kAutomatic = static_ca
 class Weapons : public CharacterTest
 {
 protected:
-    /// Looks along +z, with the weapon in his hands.
+    /// Adds a character who looks along +z with the weapon in his hands.
     static Actor &AddShooter(NameHash weapon, EntityId player = kNoEntity)
     {
         Actor &shooter = AddCharacter(player);
         ChangeInventoryItem(shooter.mItems, kWeaponGroup, weapon, 0);
         ActorClient *client = shooter.FindClient();
-        client->mItems.SetAuthority(true); // as that of this machine's player
+        client->mItems.SetAuthority(true); // like the character of this machine's player
         UseInventoryItem(*client->mItems.FindInventoryCategory(kWeaponGroup), weapon);
         Play(0.5f);
         return shooter;

@@ -17,7 +17,7 @@ protected:
         gFrameTimer.mGameClock = 100;
     }
 
-    /// "-" when the command fails.
+    /// Returns "-" if the command fails.
     static std::u16string Ask(const std::string &name, u32 index)
     {
         GUICommandBinding command;

@@ -8,7 +8,7 @@ namespace Kovra
 class GUIAnimations : public GUIFixture
 {
 protected:
-    /// With one number for each key.
+    /// Adds an animation with one number for each key.
     static GUIAnimation &AddAnimation(const char *name, GUIPropertyType type, std::vector<std::pair<f32, f32>> keys)
     {
         GUIAnimation *animation = new GUIAnimation;
@@ -35,7 +35,7 @@ protected:
         return object.mAnimationRefs[object.mAnimationRefs.GetCount() - 1];
     }
 
-    /// The value after so many seconds, NaN for none.
+    /// Returns the value after so many seconds, or NaN if there is none.
     static f32 GetValueAt(GUIAnimationRef &ref, f32 seconds, u32 numbers = 1)
     {
         ref.mTime = 0;
@@ -83,7 +83,7 @@ TEST_F(GUIAnimations, TracksRepeatOrStayAtTheirEnd)
     EXPECT_TRUE(EvaluateTrack(ref, 1, value));
     EXPECT_EQ(value.Interpolate().x, 100);
 
-    // What data may get wrong.
+    // Invalid data.
     EXPECT_TRUE(std::isnan(GetValueAt(ref, 1, 2)));
     animation.mLength = 0;
     EXPECT_EQ(GetValueAt(ref, 1), 100);
@@ -162,7 +162,7 @@ TEST_F(GUIAnimations, PropertiesAndTracksOfParentsChangeWhatIsDrawn)
         EXPECT_EQ(text.mColour, isHighlighted ? 0x80FF0000 : 0x80FFFFFF);
     }
 
-    // Without playing it has no effect and is back at its start.
+    // An animation that doesn't play has no effect and is back at its start.
     page.mAnimationRefs[0].mFlags = 0;
     page.mAnimationRefs[0].mTime = 1;
     TextDrawValues text;
@@ -205,7 +205,7 @@ TEST_F(GUIAnimations, HiddenObjectsAreDrawnUntilTheirAnimationEnds)
     Step();
     EXPECT_EQ(TestPicture::sDrawn.size(), 1u);
 
-    // What is hidden when its page opens is never seen.
+    // Objects that are hidden when their page opens are never visible.
     isShown = false;
     CloseMenuPage(page.GetId(), true);
     Step();

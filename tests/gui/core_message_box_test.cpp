@@ -83,7 +83,7 @@ TEST_F(MessageBoxes, AreAnsweredOneAfterTheOther)
     EXPECT_EQ(GetCurrentMenuPageName(), HashName("Menu"));
 }
 
-/// Else a press that was meant for the first would answer the second.
+/// Otherwise a press that was meant for the first question would answer the second.
 TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
 {
     MenuPage &page = *FindMenuPage(HashName("MessageBox"));
@@ -103,7 +103,7 @@ TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
     FinishMessageBox(leave);
 }
 
-/// Else a question that waits is answered by its own clock, or by a press that was meant for the one before it.
+/// Otherwise a waiting question would be answered by its own timeout, or by a press that was meant for the one before.
 TEST_F(MessageBoxes, TimeBeginsWhenABoxIsSeen)
 {
     const auto waitTwoSeconds = []

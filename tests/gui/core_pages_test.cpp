@@ -100,7 +100,7 @@ TEST_F(MenuPages, PageThatReturnsWhileItClosesStaysOpen)
     EXPECT_EQ(TakeLog(), "");
     EXPECT_FALSE(IsMenuPageOpen(main.GetId()));
 
-    // The last word holds.
+    // The last command counts.
     OpenMenuPage(main.GetId());
     Step(kOpening);
     CloseMenuPage(main.GetId());
@@ -110,7 +110,7 @@ TEST_F(MenuPages, PageThatReturnsWhileItClosesStaysOpen)
     EXPECT_EQ(TakeLog(), "+Main -Main ");
     EXPECT_FALSE(IsMenuPageOpen(main.GetId()));
 
-    // Its own back command brings it back.
+    // The page's back command opens it again.
     SetCommand(main.mBackCommand, "GUIMenu.OpenPage", "Main");
     OpenMenuPage(main.GetId());
     Step(kOpening);
@@ -219,7 +219,7 @@ TEST_F(MenuPages, PagesAreDrawnFromTheLowestToTheTopmost)
 
 TEST_F(MenuPages, ChildPagesComeAndGoWithTheirPage)
 {
-    // They name each other, which must not open them for ever.
+    // The pages contain each other, which must not open them for ever.
     const char *names[] = {"Parent", "Child", "Grandchild"};
     for (u32 i = 0; i < 3; ++i)
     {
@@ -331,7 +331,7 @@ TEST_F(MenuPages, FocusPassesOverWidgetsThatCantHaveIt)
     Press(kKeyDown);
     EXPECT_EQ(GetFocus(), "Row/C");
 
-    // Who can't keep the focus hands it on.
+    // A widget that can't keep the focus passes it on.
     FindGUIWidget(HashName("C"))->mFocusable = false;
     Step();
     EXPECT_EQ(GetFocus(), "Row/D");

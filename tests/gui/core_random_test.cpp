@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Somebody presses everything, and what he presses opens, closes and replaces the pages that he is on.
+/// Presses random keys on pages that open, close and replace each other, even the current one.
 class GUIRandom : public GUIFixture
 {
 protected:
@@ -96,7 +96,7 @@ protected:
         return true;
     }
 
-    /// However pages were opened, all of them go when they are told to.
+    /// However pages were opened, all of them close on request.
     static void ExpectAllClose()
     {
         sIsQuiet = true;

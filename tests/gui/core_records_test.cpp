@@ -130,7 +130,7 @@ TEST_F(GUIRecords, AnimationsAreWrittenTheSameAfterReading)
     ASSERT_TRUE(again);
     EXPECT_EQ(first, write(*again));
 
-    // The first of a name stays.
+    // If names repeat, the first animation stays.
     animation.mLength = 5;
     ReadFile(write(animation));
     EXPECT_EQ(FindGUIAnimation(HashName("Slide")), again);
@@ -185,7 +185,7 @@ TEST_F(GUIRecords, DamagedPageIsLeftOutWhole)
 
 namespace
 {
-/// What an old common record can differ in.
+/// Differences between old common records.
 struct OldRecord
 {
     u32 mVersion;

@@ -42,7 +42,8 @@ protected:
         return object;
     }
 
-    /// The object read again, and a copy of it, are written like the object. Some keep a part to themselves.
+    /// Expects that the object, read again or copied, is written in the same way. Some objects don't copy a part of
+    /// their data.
     static void ExpectSame(GUIObject &object, bool isCopiedWhole = true)
     {
         const ObjectType &type = *FindObjectType(object.GetGUIObjectType());
@@ -223,7 +224,7 @@ TEST_F(ElementRecords, CopiesFindTheirOwnChildren)
 
 namespace
 {
-/// Reads an old record that has these words behind the base's part.
+/// Reads an old record that has these words after the base's part.
 template <class Object>
 void ReadOld(Object &object, u32 version, const std::vector<u32> &words)
 {

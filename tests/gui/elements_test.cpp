@@ -124,7 +124,7 @@ TEST_F(GUIElements, TextsStandInTheirPlace)
         EXPECT_NEAR(quads[0].mPlace.mMin.y, test.mFirst.y, 0.01f) << test.mLetters;
     }
 
-    // The pointer and others see only the letters.
+    // The pointer and other objects see only the letters.
     text.SetTextElementText(u"ab");
     text.mTextFlags = kTextRight | kTextMiddle;
     text.mOffset = {};
@@ -304,7 +304,7 @@ TEST_F(GUIElements, PicturesAreCutTurnedAndBlended)
     ExpectRect(quads[0].mPlace, {{300, 100}, {250, 150}});
     ExpectRect(quads[0].mTexture, {{0, 0}, {0.5f, 0.25f}});
 
-    // Turned by an eighth it sticks out of the window, which cuts it straight: nothing moves, nothing is drawn outside.
+    // Rotated by an eighth, it sticks out of the window, which clips it: nothing moves, and nothing is drawn outside.
     image.mAngle = kPi / 4;
     image.mFlags &= ~kRotateUnitSquare;
     quads = DrawObject(image);
@@ -327,7 +327,7 @@ TEST_F(GUIElements, PicturesAreCutTurnedAndBlended)
     ExpectRect(quads[0].mPlace, {{250, 100}, {300, 150}});
     ExpectRect(quads[0].mTexture, {{0.75f, 0}, {1, 0.5f}});
 
-    // Smaller than its place it stands by its pivot.
+    // If it is smaller than its place, its pivot positions it.
     image.mClipToParent = false;
     image.mPivot = {1, 0.5f};
     GUIProperty &width = *image.AddProperty(kStateDefault, GUIPropertyType::Width);

@@ -57,7 +57,7 @@ protected:
 
     static std::string GetFocus() { return GetPage().GetFocusedWidget()->GetName(); }
 
-    /// The letters that it draws. Areas without a texture read as nothing.
+    /// Returns the letters that the object draws. Areas without a texture count as nothing.
     static std::string ReadText(GUIObject &object)
     {
         std::vector<Quad> quads = DrawObject(object);
@@ -88,7 +88,7 @@ protected:
         Step(4);
     }
 
-    /// Return and Escape are characters as well.
+    /// Return and Escape are also typed as characters.
     static void Type(const char *text)
     {
         FeedText(text);
@@ -103,7 +103,7 @@ protected:
         }
     }
 
-    /// Through all widgets. `press` takes keys of the keyboard.
+    /// Goes through all widgets. `press` takes keys of the keyboard.
     template <class Function>
     static void WalkThroughPage(Function &&press)
     {
@@ -240,7 +240,7 @@ TEST_F(GUILists, HeldKeyRepeatsAndStopsAtTheEnd)
     EXPECT_EQ(GetFocus(), "Players");
     EXPECT_EQ(ReadText(list), "Item4Item5Item6Item7");
 
-    // The press that leaves doesn't move the next list as well.
+    // The press that leaves the list doesn't move the next one, too.
     FeedKey(kKeyDown, false);
     Step();
     FeedKey(kKeyDown, true);
@@ -505,7 +505,7 @@ TEST_F(GUILists, ClosingPageWaitsForTheAnimationsOfEntries)
     EXPECT_EQ(GetPage().GetState(), kPageClosed);
 }
 
-/// Each field that came later is missing from the record, or there in its old form.
+/// Fields that were added later are missing from old records, or have their old form there.
 TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
 {
     const ListBox &source = Get<ListBox>("Players");
@@ -723,7 +723,7 @@ TEST_F(GUILists, TextBoxKeepsToItsVariableAndItsOptions)
     EXPECT_FALSE(IsTextEntryActive());
 }
 
-/// Whoever types more than there is room for sees where he is.
+/// When the text is longer than the box, the box shows the part before the caret.
 TEST_F(GUILists, TextBoxShowsWhatStandsBeforeTheCaret)
 {
     TextBox &box = Get<TextBox>("Name");
@@ -763,7 +763,7 @@ TEST_F(GUILists, TextBoxWithoutLengthScrollsItsText)
     }
 }
 
-/// Also on pages whose numbers are nonsense, as far as they are read at all.
+/// Also on pages with absurd numbers, as long as they can be read at all.
 TEST_F(GUILists, AnyInputOnAnyContent)
 {
     constexpr u32 kKeys[] = {kKeyReturn, kKeyUp, kKeyDown, kKeyLeft, kKeyRight, kKeyEscape};

@@ -21,7 +21,7 @@ namespace Kovra
 {
 namespace
 {
-/// What was drawn of a text: one place for each quad, in pixels.
+/// A quad that was drawn for a text, in pixels.
 struct DrawnQuad
 {
     f32 mLeft;
@@ -71,7 +71,7 @@ protected:
         return Record([&request] { DrawText2D(request); });
     }
 
-    /// The lines of a text, each as it would be drawn.
+    /// Returns the lines of a text as they would be drawn.
     static std::vector<std::u16string> Break(const std::u16string &text, f32 width)
     {
         std::vector<std::u16string> lines;

@@ -32,7 +32,7 @@ protected:
         RegisterIntVariable(u"Test.Lives", &sLives, 0, 10);
     }
 
-    /// Below the last one, with a shape for the pointer.
+    /// Adds a widget below the last one, with a shape for the pointer.
     template <class Widget>
     static Widget &AddWidget(MenuPage &page, const char *name, const char *variable = nullptr)
     {
@@ -53,7 +53,7 @@ protected:
         return widget;
     }
 
-    /// All of the widget's width.
+    /// Adds a track as wide as the widget.
     static PathElement &AddTrack(GUIWidget &widget)
     {
         PathElement &track =
@@ -456,7 +456,7 @@ TEST_F(GUIWidgets, BarsCutTheirPictures)
     bar.Update(0.1f);
     EXPECT_TRUE(DrawObject(bar).empty());
 
-    // What a command prints, unless there is a variable.
+    // The value comes from a command, unless there is a variable.
     RegisterIntCommand(u"Test.Print",
                        [](i32 value, bool, bool)
                        {

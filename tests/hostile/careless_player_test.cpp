@@ -1,5 +1,5 @@
-// Somebody who plays for hours and doesn't think: he presses whatever there is, begins levels and leaves them, is
-// somewhere else all of a sudden, and types what the console offers.
+// A careless player for hours: he presses any key, starts levels and leaves them, is suddenly somewhere else, and types
+// what the console offers.
 
 #include "core/console/registry.h"
 #include "core/console/run.h"
@@ -31,7 +31,7 @@ constexpr u32 kKeys[] = {'W',    'W',      'W',       'A', 'S',       'D',     '
                          kKeyUp, kKeyDown, kKeyReturn};
 constexpr u32 kMenuKeys[] = {kKeyUp, kKeyDown, kKeyDown, kKeyLeft, kKeyRight, kKeyReturn, kKeyReturn, kKeyEscape};
 
-/// Megabytes.
+/// In megabytes.
 u32 MeasureHeap()
 {
 #if defined(__SANITIZE_ADDRESS__)
@@ -51,7 +51,7 @@ public:
         EXPECT_TRUE(mGame.ReachFrontEnd());
     }
 
-    /// False: he has ended the program.
+    /// Returns false if he has quit the program.
     bool PlayOn()
     {
         const bool isInLevel = GetApplicationState() == ApplicationState::InLevel;
@@ -74,13 +74,13 @@ public:
         return mGame.IsRunning();
     }
 
-    /// Seconds of the game's time.
+    /// In seconds of the game's time.
     f64 GetTime() const { return mTime; }
 
 private:
     u32 Draw(u32 count) { return Choose(mRandom, count); }
 
-    /// Whenever he is back from a level there should be about as much in memory as the last times.
+    /// Each time that he returns from a level, the memory in use should be about the same as the last times.
     void WeighMenus(bool isBack)
     {
         constexpr size_t kLeast = 9;
@@ -199,7 +199,7 @@ private:
         return "leaves";
     }
 
-    /// So that he sees all of the level, and many whom he would never reach.
+    /// Moves him, so that he sees all of the level and meets enemies that he would never reach.
     std::string GoSomewhereElse()
     {
         std::vector<Vector3> places;
@@ -294,7 +294,7 @@ private:
 };
 }
 
-/// MINUTES=600 of the game's time, or SECONDS= of the machine's. TELLS=1: what he does.
+/// MINUTES=600 of the game's time, or SECONDS= of the machine's. TELLS=1 prints what he does.
 TEST(CarelessPlayer, DISABLED_Hours)
 {
     const Trial trial(24 * 3600);

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// Numbers at which something ends, and floats that aren't numbers or are beyond all places.
+/// Numbers at limits, and floats that are NaN, infinite or beyond all places.
 static constexpr u32 kWords[] = {0,          1,          2,          3,          0x7F,       0x80,       0xFF,
                                  0x100,      0x7FFF,     0x8000,     0xFFFF,     0x10000,    999,        1000,
                                  0x00FFFFFF, 0x3FFFFFFF, 0x40000000, 0x7FFFFFFE, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFE,
@@ -25,7 +25,7 @@ static void ChangeWord(u8 *place, size_t size, u32 left, RandomState &random)
         word += static_cast<u32>(RandomIntInRange(random, -8, 8));
         break;
     case 2:
-        word = left - Choose(random, 16); // as far as the data go, or nearly
+        word = left - Choose(random, 16); // the rest of the data, or a little less
         break;
     case 3:
         word *= 2 + Choose(random, 300);

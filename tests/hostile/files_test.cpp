@@ -1,4 +1,4 @@
-// Files as a broken disk leaves them, or somebody who knows how they are made and means ill.
+// Files that a broken disk has damaged, or an attacker who knows their formats.
 
 #include "core/cipher/cipher_keys.h"
 #include "core/console/run.h"
@@ -74,7 +74,7 @@ std::string NameChunk(const Bytes &bytes)
                : type;
 }
 
-/// The chunks of a file, or of a saved state.
+/// Splits a file or a saved state into its chunks.
 std::vector<Bytes> Split(const Bytes &file)
 {
     std::vector<Bytes> chunks;
@@ -88,7 +88,7 @@ std::vector<Bytes> Split(const Bytes &file)
     return chunks;
 }
 
-/// By type.
+/// Files by chunk type.
 using DataChunks = std::map<std::string, std::vector<DataFile>>;
 
 void CollectChunks(const std::string &path, DataChunks &all)
@@ -116,7 +116,7 @@ void CollectChunks(const std::string &path, DataChunks &all)
     CloseDataStream(stream);
 }
 
-/// Some of each type, from the least to the largest.
+/// Keeps some files of each type, from the smallest to the largest.
 void Thin(std::vector<DataFile> &all)
 {
     constexpr size_t kKept = 40;
@@ -147,7 +147,7 @@ DataChunks CollectAllChunks()
     return chunks;
 }
 
-/// Small files that feed every reader, each with all that it needs.
+/// Small files for every reader, each with all that the reader needs.
 std::vector<DataFile> MakeFixtures()
 {
     constexpr std::pair<const char *, ReaderFixture (*)()> kFixtures[] = {
@@ -182,7 +182,7 @@ void AddChunk(Bytes &file, const Bytes &chunk, bool isSized)
     }
 }
 
-/// A few chunks, at most so many, have other contents. Says which.
+/// Damages a few chunks, at most `most`. Returns which ones.
 std::string DamageChunks(std::vector<Bytes> chunks, u32 most, Bytes &outFile, RandomState &random)
 {
     constexpr size_t kLongestHeader = 64;
@@ -204,7 +204,7 @@ std::string DamageChunks(std::vector<Bytes> chunks, u32 most, Bytes &outFile, Ra
     return names;
 }
 
-// Other files. Each is made whole by the program, damaged, and read by it again.
+// Other files. The program writes each of them, and reads it again after it has been damaged.
 
 struct FileKind
 {
@@ -320,7 +320,7 @@ std::string GetUserPath(const char *name)
     return path;
 }
 
-/// Text that players and their tools write.
+/// Text files that players and their tools write.
 Bytes MakeText(const char *text)
 {
     return {text, text + std::strlen(text)};
@@ -355,7 +355,7 @@ void AddProfile(std::vector<FileKind> &kinds)
     kinds.push_back({"board", {board.begin(), board.end()}, ReadBoardKind, ""});
 }
 
-/// The list of a content pack: its digest is right, and it is enciphered.
+/// Reads an encrypted list of a content pack with a correct digest.
 void ReadPackList(const FileKind &kind, const Bytes &plain)
 {
     constexpr u32 kDigested = 4 + kDigestSize;
@@ -401,7 +401,7 @@ void AddTexts(std::vector<FileKind> &kinds)
                      "cameras.txt"});
 }
 
-/// What somebody has written down for his server, and types or pipes into it.
+/// Lines that somebody types or pipes into his server.
 void RunLines(const FileKind &, const Bytes &text)
 {
     for (auto start = text.begin(); start != text.end();)
@@ -477,7 +477,7 @@ std::vector<FileKind> MakeFiles()
 }
 }
 
-/// What the game's data can hold, as its own readers take it.
+/// The game's data, read by its own readers.
 TEST(Damaged, DISABLED_Data)
 {
     GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false});
@@ -512,7 +512,7 @@ TEST(Damaged, DISABLED_Data)
     }
 }
 
-/// The player's files, and what else the program reads.
+/// The player's files, and others that the program reads.
 TEST(Damaged, DISABLED_Files)
 {
     setenv("TMPDIR", "/dev/shm", 0); // hundreds of times as quick as a disk
@@ -534,7 +534,7 @@ TEST(Damaged, DISABLED_Files)
 
 namespace
 {
-/// Long enough that whoever uses what was read has done so.
+/// Plays long enough for everything that was read to be used.
 void PlayABit(GameDriver &game)
 {
     for (u32 i = 0; i < 20 && GetApplicationState() == ApplicationState::InLevel; ++i)
@@ -565,7 +565,7 @@ Bytes MakeRoom()
 }
 }
 
-/// The state of a level, which is then played.
+/// Restores a damaged state of a level, and plays on.
 TEST(Damaged, DISABLED_Checkpoints)
 {
     GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false});
@@ -591,7 +591,7 @@ TEST(Damaged, DISABLED_Checkpoints)
     }
 }
 
-/// A small level, which is then played.
+/// Loads a small damaged level, and plays it.
 TEST(Damaged, DISABLED_Levels)
 {
     const TestFolder folder;

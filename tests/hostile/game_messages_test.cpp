@@ -1,5 +1,5 @@
-// What somebody may say to those who play with him, when his program isn't ours: as a guest to the host, and as the
-// host to a guest.
+// Messages that a player with a modified program can send to others: as a guest to the host, and as the host to a
+// guest.
 
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
@@ -21,7 +21,7 @@ namespace Kovra
 {
 namespace
 {
-/// What was said, by its message and whose class that is of: the rare is as likely as the frequent.
+/// Recorded messages by id and receiver's class, so that rare ones are as likely as frequent ones.
 using Sayings = std::map<std::pair<MessageId, u16>, std::vector<Saying>>;
 
 struct Record
@@ -121,7 +121,7 @@ void Leave(GameDriver &game)
     game.TakeOutput();
 }
 
-/// What a host tells his guest, from the first word on.
+/// Records what a host sends to his guest, from the first word on.
 Record RecordHost(GameDriver &game, const Place &place)
 {
     RandomState random(5);
@@ -144,7 +144,7 @@ Record RecordHost(GameDriver &game, const Place &place)
     return record;
 }
 
-/// The program is a guest, and this tells it what another host has told.
+/// The program is a guest, and this class sends what another host has sent.
 class MadeUpHost
 {
 public:
@@ -188,7 +188,7 @@ private:
     bool mIsReady = false;
 };
 
-/// Ids that mean something, and others.
+/// Returns a valid or an invalid id.
 u32 ChooseId(RandomState &random)
 {
     std::vector<u32> ids = {0, 1, 2, 3, 5, 7, 8, 11, 500, 999, 1000, 1001, 1002, 0xFFFFFFFF};
@@ -206,7 +206,7 @@ MessageId GetMessageId(u32 number)
     return MessageId(number < kEngineMessages ? number : 0x8000 + number - kEngineMessages);
 }
 
-/// What the guest's host would listen to, even if nobody has said it yet: to each class, and of no content.
+/// Adds messages that the host would accept even if nobody has sent them yet: to each class, and without content.
 void AddAllowed(Sayings &kinds, const MadeUpGuest &guest)
 {
     std::map<u16, u32> receivers = {{0, ToGameSystem}};
@@ -236,7 +236,7 @@ void AddAllowed(Sayings &kinds, const MadeUpGuest &guest)
     gFrameTimer.mMilliseconds = now;
 }
 
-/// Something like what was said once, or of a kind that nobody has said.
+/// Returns a recorded message with changes, or one of a kind that nobody has sent.
 Saying Invent(const Sayings &kinds, RandomState &random)
 {
     Saying saying;
@@ -280,7 +280,7 @@ std::string Describe(const Place &place, const Saying &saying)
            std::to_string(saying.mPayload.size()) + " bytes to " + std::to_string(saying.mAddress);
 }
 
-/// What a guest says while he plays.
+/// Records what a guest sends while he plays.
 Record RecordGuest(GameDriver &game, const Place &place, const Record &host)
 {
     RandomState random(6);
@@ -309,7 +309,7 @@ const Place &ChoosePlace()
 }
 }
 
-/// PLACE=0 to 2: in which level.
+/// PLACE=0 to 2 chooses the level.
 TEST(HostileMessages, DISABLED_OfTheHost)
 {
     const Place &place = ChoosePlace();
@@ -335,7 +335,7 @@ TEST(HostileMessages, DISABLED_OfTheHost)
     }
 }
 
-/// The same.
+/// PLACE=0 to 2 chooses the level.
 TEST(HostileMessages, DISABLED_OfAGuest)
 {
     const Place &place = ChoosePlace();
@@ -346,7 +346,7 @@ TEST(HostileMessages, DISABLED_OfAGuest)
     {
         MadeUpGuest guest(game, place);
         ASSERT_TRUE(guest.ReachPlay());
-        gFlowHooks.mDisconnectPlayer = nullptr; // he would be put out for the first state that is damaged
+        gFlowHooks.mDisconnectPlayer = nullptr; // or he would be kicked for the first damaged state
         Sayings kinds = record.mKinds;
         AddAllowed(kinds, guest);
         while (GetApplicationState() == ApplicationState::InLevel && guest.mMachine.IsConnected() && trial.GoOn())

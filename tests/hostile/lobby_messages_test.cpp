@@ -1,5 +1,5 @@
-// What somebody may say to those who are in a lobby with him, or who host it: on his links to it, as chat, as a voice,
-// and to the online layer itself.
+// Messages that an attacker can send to members or the host of his lobby: on his links to it, as chat, as voice, and to
+// the online layer itself.
 
 #include "core/cipher/byte_hash.h"
 #include "core/streams/memory_stream.h"
@@ -22,7 +22,7 @@ namespace
 constexpr PeerMessage kKinds[] = {
     PeerMessage::Voice, PeerMessage::Chat, PeerMessage::GamePacket, PeerMessage::ToHostLink, PeerMessage::ToClientLink};
 
-/// In front of what is said on a link.
+/// Precedes each message on a link.
 struct LinkHeader
 {
     u16 mType;
@@ -37,7 +37,7 @@ struct Said
     Bytes mData;
 };
 
-/// Keeps what others say to a machine.
+/// Records what others send to a machine.
 class Listener final : PeerListener
 {
 public:
@@ -61,7 +61,7 @@ private:
     std::vector<Said> &mSaid;
 };
 
-/// The program and somebody else in a lobby. One of them hosts it.
+/// The program and another machine in a lobby. One of them hosts it.
 class LobbyOfTwo
 {
 public:
@@ -155,7 +155,7 @@ private:
     std::vector<std::unique_ptr<Listener>> mListeners;
 };
 
-/// Its length and its checksum are right.
+/// Damages a message but keeps its length and its checksum right.
 void DamageLinkMessage(Bytes &message, RandomState &random)
 {
     constexpr u16 kData = 9;
@@ -174,7 +174,7 @@ void DamageLinkMessage(Bytes &message, RandomState &random)
     std::memcpy(message.data(), &header, sizeof(header));
 }
 
-/// Of the layer's own lobby.
+/// Makes a state of the layer's own lobby.
 Bytes MakeLobbyState(const LobbyOfTwo &lobby, u64 id, RandomState &random)
 {
     const OnlineNode &node = lobby.mOther.mNode;
@@ -237,7 +237,7 @@ TEST(HostileMessages, DISABLED_InALobby)
         EXPECT_TRUE(areTogether || session > 1);
         const WireFaults faults = {.mChanged = 0.05f};
         SetSocketFaults(&faults, session + 1);
-        // Until he is put out.
+        // Until he is kicked.
         while (areTogether && GetLobby().GetMembers() && GetLobby().GetMembers()->GetCount() == 2 && trial.GoOn())
         {
             SaySomething(lobby, said, trial);

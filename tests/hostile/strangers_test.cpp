@@ -1,5 +1,5 @@
-// What anybody may send to the ports of a game, of a server and of the online layer, and what whoever calls a server
-// may get for an answer.
+// Data that anybody can send to the ports of a game, of a server and of the online layer, and answers that a caller can
+// get from a server.
 
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
@@ -38,7 +38,7 @@ Span<const u8> SpanOf(const Bytes &bytes)
     return bytes;
 }
 
-/// Somebody with a socket.
+/// An unknown machine with a socket.
 class Stranger
 {
 public:
@@ -58,7 +58,7 @@ public:
         EXPECT_TRUE(GetSocketAddress(mSocket, address));
         return address;
     }
-    /// Something that was sent to him, or nothing.
+    /// Returns a datagram that was sent to him, or nothing.
     Bytes Receive() const
     {
         Bytes datagram(8192);
@@ -73,7 +73,7 @@ private:
     i32 mSocket;
 };
 
-/// A packet of a game, whose checksum is right.
+/// Makes a packet of a game with a correct checksum.
 Bytes MakePacket(u16 number, const Bytes &payload)
 {
     const u16 checksum = PacketChecksum16(payload.data(), static_cast<u32>(payload.size()), false);
@@ -82,7 +82,7 @@ Bytes MakePacket(u16 number, const Bytes &payload)
     return packet;
 }
 
-/// All that connections say about themselves, and something of the game.
+/// Makes any message that connections send about themselves, or a message of the game.
 Bytes MakeControlMessage(RandomState &random, u32 token)
 {
     constexpr u16 kVersion = kPacketProtocolVersion;
@@ -126,7 +126,7 @@ protected:
     Trial mTrial;
 };
 
-/// Both ends of links to a server. They let everybody in, and answer.
+/// Both ends of links to a server. They accept everybody, and answer.
 struct Server final : DatagramLinkOwner
 {
     LinkCode CheckJoin(u32, Span<const u8>) override { return LinkCode::Accepted; }
@@ -147,7 +147,7 @@ struct Member final : StreamLinkOwner
     std::unique_ptr<StreamLink> mLink{MakeSocketClientLink(*this, &mKey)};
 };
 
-/// As links to servers have it: its hash is right.
+/// Makes a message of a link to a server with a correct hash.
 Bytes MakeStreamMessage(RandomState &random)
 {
     constexpr u16 kTypes[] = {0xF000, 0xF001, 0xF001, 0xF002, 0xF003, kServerQuestion, kServerAnswer, 0, 5, 14};
@@ -171,7 +171,7 @@ Bytes MakeStreamMessage(RandomState &random)
 }
 }
 
-/// Of a host, and of who has called one.
+/// Attacks a host, and a player who has called one.
 TEST_F(StrangersTrial, DISABLED_AtTheGamesPort)
 {
     Stranger stranger;
@@ -234,7 +234,8 @@ TEST_F(StrangersTrial, DISABLED_AtAServersPort)
     CloseSocket(listener);
 }
 
-/// He has got a real call by passing for somebody else, hears what all are asked, and gets their answers.
+/// The attacker has obtained a real call by posing as somebody else, hears the questions for everybody, and gets their
+/// answers.
 TEST_F(StrangersTrial, DISABLED_AtTheLayersPort)
 {
     constexpr u16 kFirstPort = 27100, kPorts = 5000; // where all are asked

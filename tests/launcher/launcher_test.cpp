@@ -1,4 +1,4 @@
-// The launcher on a display of its own, by keys and mouse, as players use it.
+// Uses the launcher on a display of its own, by keyboard and mouse, as players do.
 
 #include <gtest/gtest.h>
 
@@ -25,7 +25,7 @@ pid_t StartProgram(const std::string &command)
     if (process == 0)
     {
         setpgid(0, 0);
-        // Whoever outlives a test that has failed must not hold what reads its output.
+        // Programs that outlive a failed test must not keep its output open.
         const int nowhere = open("/dev/null", O_RDWR);
         dup2(nowhere, 1);
         dup2(nowhere, 2);
@@ -59,7 +59,7 @@ bool RunCommand(const std::string &command)
     return system((command + " >/dev/null 2>&1").c_str()) == 0;
 }
 
-/// An open list is a window of its own.
+/// An open list is a separate window.
 std::string GetWindowAtMouse()
 {
     FILE *const output = popen("xdotool getmouselocation --shell 2>/dev/null", "r");
@@ -69,7 +69,7 @@ std::string GetWindowAtMouse()
     return text;
 }
 
-/// A window that has just come doesn't hear keys, on a busy machine for seconds.
+/// A new window ignores keys at first, on a busy machine for seconds.
 template <class Condition>
 bool PressUntil(const std::string &keys, Condition &&condition)
 {
@@ -109,12 +109,13 @@ struct LauncherTest : testing::Test
         std::filesystem::remove_all(mFolder);
     }
 
-    /// On a busy machine the server sometimes ends just after it has told its number.
+    /// On a busy machine the display server sometimes ends just after it has printed its number.
     bool StartDisplay()
     {
         const std::filesystem::path number = mFolder / "display";
         std::filesystem::remove(number);
-        // Without -noreset it starts anew when its last client leaves, and throws out who is just coming.
+        // Without -noreset the server restarts when its last client leaves, and disconnects clients that are just
+        // connecting.
         mServer = StartProgram("Xvfb -noreset -displayfd 3 -screen 0 640x480x24 3>" + number.string());
         WaitFor([&] { return ReadText(number).find('\n') != std::string::npos; });
         setenv("DISPLAY", (":" + std::to_string(atoi(ReadText(number).c_str()))).c_str(), 1);
@@ -245,7 +246,7 @@ TEST_F(LauncherTest, AMissingGameIsReported)
     EXPECT_NE(status, 0);
 }
 
-/// The real game shows its window, and goes when the launcher is killed. When its display goes, it goes too.
+/// The real game opens its window, and ends when the launcher or its display is killed.
 TEST_F(LauncherTest, TheGameEndsWithItsLauncherAndWithItsDisplay)
 {
     const std::filesystem::path game =

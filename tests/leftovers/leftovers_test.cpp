@@ -1,4 +1,4 @@
-// What is left of a level when it begins again, and in the menus after it. All variables of the program must then be as
+// Leftovers of a level after a restart, and in the menus after it. All variables of the program must then be as
 // if nobody had played, but for those in kMayLiveOn. Each test needs a process of its own.
 //
 // If this test names a variable of yours: give what a level leaves behind a row in kLevelParts (flow/flow_steps.cpp).
@@ -205,7 +205,7 @@ protected:
     Leftovers() { EXPECT_TRUE(CreateMaterialRemapSet(kRemaps, HashName("default"))); }
 
     using Answers = std::array<f32, 7>;
-    /// What lies behind pointers is asked for.
+    /// Includes the data behind pointers.
     Answers Ask() const
     {
         TextureAnimationState water;
@@ -262,7 +262,7 @@ protected:
         NoteKill(blast);
     }
 
-    /// The fort's zones always choose its own, so that would begin again by itself.
+    /// The fort's zones always choose their own weather, which would therefore restart by itself.
     static void BringWeather()
     {
         const WeatherPreset presets[] = {{.mKey = 1}, {.mKey = kRain}};
@@ -271,7 +271,7 @@ protected:
         ReadFile(file);
     }
 
-    /// One of each kind, in the middle of which the level ends.
+    /// Starts one thing of each kind, in the middle of which the level ends.
     void LeaveTraces()
     {
         StartCameraShake(kLieDownShake, kNoEntity);
@@ -311,7 +311,7 @@ protected:
         scene->Start(false);
     }
 
-    /// What files, other machines and the console may bring, but none of the levels here does.
+    /// Adds what files, other machines and the console can bring, but no level here does.
     void LeaveMoreTraces()
     {
         LoadContext context;
@@ -354,7 +354,7 @@ protected:
                mGame.WaitUntil([] { return GetLevelState() == LevelState::Play; });
     }
 
-    /// Plays, leaves a trace of each kind, and begins again.
+    /// Plays, leaves a trace of each kind, and restarts.
     void PlayAndBeginAgain()
     {
         PlayWildly(4);
@@ -422,7 +422,7 @@ TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
     EXPECT_EQ(Ask(), answers);
 }
 
-/// Files bring something else in each level, so whatever stays of them differs.
+/// Each level's files differ, so anything that stays of them shows.
 TEST_F(Leftovers, NothingOfALevelIsThereAfterItsEndAndInTheMenus)
 {
     constexpr const char *kColumn = "Column/Column_LVL02";

@@ -73,7 +73,7 @@ TEST_F(AutomatchTest, JoinsWhoWasThereFirst)
     EXPECT_LT(SeekUntil(isComplete, 10), 6) << "somebody else might just be coming";
 }
 
-/// Both have opened a game in the same moment. Only one may go to the other.
+/// Both have opened a game at the same moment. Only one may join the other.
 TEST_F(AutomatchTest, TwoWhoWaitAloneFindEachOther)
 {
     Seeker &first = Seek(), &second = Seek();
@@ -95,14 +95,14 @@ TEST_F(AutomatchTest, GoesOnWhenTheLobbyIsLost)
     const auto isJoined = [&] { return guest.mAutomatch.GetMode() == AutomatchMode::Joined; };
     ASSERT_LT(SeekUntil(isJoined), 1);
 
-    // Who leaves by himself has had enough.
+    // A player who leaves on his own has had enough.
     lobby.LeaveLobby(DisconnectReason::ClientQuit);
     EXPECT_LT(SeekUntil([&] { return lobby.GetState() == LobbyState::Idle; }), 1);
     SeekUntil([] { return false; }, 1);
     EXPECT_EQ(guest.mAutomatch.GetMode(), AutomatchMode::Off);
     EXPECT_EQ(lobby.GetState(), LobbyState::Idle);
 
-    // Put out, he doesn't go back to the same host.
+    // A player who was kicked doesn't return to the same host.
     guest.mAutomatch.BeginAutomatch();
     ASSERT_LT(SeekUntil(isJoined), 1);
     LobbyMachine &other = Add();

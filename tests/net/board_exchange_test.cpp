@@ -19,7 +19,7 @@ struct BoardExchangeTest : UserTest
     }
     ~BoardExchangeTest() override { StopSavingThread(); }
 
-    /// The scores of a player whom this machine doesn't know yet.
+    /// Makes the scores of a player who is unknown to this machine.
     static u64 MakeScores(u32 number, DynamicArray<u8> &outFile)
     {
         EXPECT_EQ(Start("-user=player" + std::to_string(number)), UserStart::Ready);
@@ -49,7 +49,7 @@ TEST_F(BoardExchangeTest, AHostCannotMakeUpMembersWithoutEnd)
     }
     ASSERT_TRUE(machine.IsInLobby());
     BoardExchange exchange(machine.mLobby);
-    /// Whether the scores of somebody new are kept.
+    /// Returns whether a new player's scores are kept.
     const auto takes = [&](u32 number)
     {
         DynamicArray<u8> scores, kept;

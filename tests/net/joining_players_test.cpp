@@ -47,7 +47,7 @@ protected:
         gFrameTimer = {};
     }
 
-    /// He has loaded the level, after so many restarts.
+    /// Reports that the player has loaded the level, after so many restarts.
     static void SayReady(EntityId sender, EntityId player, u32 restarts)
     {
         EntityMessage *message =

@@ -113,7 +113,7 @@ protected:
         return host;
     }
 
-    /// The way of a player: he searches, joins what he finds, and calls its host.
+    /// A player searches, joins what he finds, and calls its host.
     Machine &AddMember(const std::string &password = "let me in")
     {
         Machine &member = AddMachine();
@@ -166,7 +166,7 @@ TEST_F(LinksTest, FoundJoinedAndHeard)
     EXPECT_EQ(host.mHeard, "20one 22two ");
     EXPECT_EQ(member.mHeard, "21back 23back ");
 
-    // The host puts him out.
+    // The host kicks him.
     host.mHostLink->ClosePeer(host.mConnected[1], LinkCode(10));
     RunUntil([&] { return !host.mClosed.empty(); });
     EXPECT_TRUE(member.mLinkHasClosed);
@@ -189,7 +189,7 @@ TEST_F(LinksTest, WhoIsRefusedMayAskAgain)
 TEST_F(LinksTest, InvitedAndJoinedByNumber)
 {
     Machine &host = AddHost();
-    // Nobody finds it.
+    // Searches don't find the lobby.
     host.mService.UpdateLobbyAttributes({.mCapacity = 4, .mPrivateSlots = 4, .mMembers = 1});
     Machine &guest = AddMachine();
     guest.mService.StartLobbySearch();
@@ -231,7 +231,7 @@ TEST_F(LinksTest, ThoseWhoGoAreMissedAtOnce)
     leaver.mService.LeavePlatformLobby();
     EXPECT_LT(RunUntil([&] { return host.mClosed.size() == 1; }), 0.3f);
 
-    // One dies, and the lobby goes on without its host when that dies too.
+    // One member's program ends. When the host's ends, too, the lobby goes on without it.
     Machine &last = AddMember();
     KillMachine(2);
     EXPECT_LT(RunUntil([&] { return host.mClosed.size() == 2; }), 1);

@@ -1,5 +1,5 @@
-// Programs that end, lines that break and people who come at the worst moment. Whoever is left must be in a lobby that
-// works, or out of it with a reason to read.
+// Programs that end, connections that break and players who join at the worst moment. Afterwards everybody must be in a
+// working lobby, or out of it with a reason to read.
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -12,8 +12,8 @@ namespace
 {
 struct LobbyLosses : LobbyTest
 {
-    /// What the game does for its lobby (net/game/lobby_game.h): all are connected at once, and whoever is in a match
-    /// that can't go on comes back.
+    /// Does what the game does for its lobby (net/game/lobby_game.h): connects everybody at once, and returns players
+    /// from a match that can't go on.
     void Play(LobbyMachine &machine, bool isOver)
     {
         Lobby &lobby = machine.mLobby;
@@ -58,7 +58,7 @@ struct LobbyLosses : LobbyTest
         return machine.mLobby.GetState() == state;
     }
 
-    /// Those in a lobby see each other and nobody else, under one host; the others are out and read why.
+    /// Returns whether members of a lobby see only each other, under one host, and everybody else is out with a reason.
     bool IsInOrder()
     {
         u32 hosts = 0;
@@ -98,7 +98,7 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
     {
         const LobbyState state = kStates[run / 2];
         LoseDatagrams(run % 2 == 0 ? 0 : 0.1f, run + 1);
-        for (const f32 next : {-1.0f, 0.0f, 0.7f}) // seconds later whoever would be next ends, too; -1: he doesn't
+        for (const f32 next : {-1.0f, 0.0f, 0.7f}) // seconds until the next host ends, too; -1: he doesn't
         {
             const bool isOver = state > LobbyState::InGame;
             const std::string when = "state " + std::to_string(u32(state)) + ", the next after " + std::to_string(next);
@@ -190,7 +190,7 @@ TEST_F(LobbyLosses, MembersWhoEndAreMissedSoon)
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
 }
 
-/// Each message of the layer's lobby, well-formed, from people in each relation to it.
+/// Each message of the layer's lobby, well-formed, from users in each relation to it.
 TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
 {
     enum Role : u32
@@ -272,7 +272,7 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
                 const u8 rest[64] = {1}; // a number, and what else may follow
                 message == State ? void() : WriteStreamBytes(stream, sizeof rest, rest);
                 speaker.mNode.Meet(machine->GetUser());
-                if (role != Owner || (message != State && message != Ask)) // he may put out whom he likes
+                if (role != Owner || (message != State && message != Ask)) // the owner may kick anybody
                 {
                     speaker.mNode.Lines().Send(machine->GetUser(), LineMessage::Lobby, stream.GetData(), true);
                 }
@@ -317,8 +317,8 @@ TEST_F(LobbyLosses, WhoOnlyAsksToBeLetInTakesNobodysPlace)
     }
 }
 
-/// Whole messages that only a host may say, cut ones, doubled ones and their own that come too late, in every state in
-/// which a lobby stays for longer than a frame.
+/// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in
+/// every state in which a lobby stays for longer than a frame.
 TEST_F(LobbyLosses, WhatAMemberMakesUpChangesNothing)
 {
     for (const LobbyState state :

@@ -21,7 +21,7 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
     EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::Password);
     StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; });
 
-    // He is asked for it.
+    // The guest is asked for the password.
     guest.mLobby.SetLobbyPassword(u"");
     Join(guest);
     EXPECT_EQ(guest.mLobby.GetState(), LobbyState::AwaitingPassword);
@@ -50,7 +50,7 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
     };
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(hasChosen); }), 1.2f);
 
-    // A friend of one of them needs no password.
+    // A friend of a member needs no password.
     LobbyMachine &friends = Add();
     friends.mNode.AskAround();
     third.mNode.AskAround();
@@ -145,7 +145,7 @@ TEST_F(LobbyTest, AllGoIntoTheGameAndBack)
     }
 }
 
-/// Nobody plays on its machine, and the others call it by its address.
+/// Nobody plays on the server's machine, and the others connect by its address.
 TEST_F(LobbyTest, PeopleGatherOnAServer)
 {
     gGameSettings.mMaximumPlayerCount = 3;
@@ -181,7 +181,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
         EXPECT_FALSE(machine->mLobby.GetMembers()->GetHostMember());
     }
 
-    // They go into its game only when that has begun, and come back.
+    // The players enter its game only when that has begun, and return afterwards.
     server.mLobby.RequestStartGame();
     Wait(0.5f);
     server.mLobby.SetGamePort(3658);
@@ -198,7 +198,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     }
     EXPECT_LT(StepUntil([&] { return IsTrueForAll([](LobbyMachine &machine) { return machine.IsInLobby(); }); }), 2);
 
-    // Who is put out reads why, and nobody takes over from a server that ends.
+    // A kicked player is told why, and nobody takes over from a server that ends.
     server.mLobby.KickMember(*server.mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser()));
     EXPECT_LT(StepUntil([&] { return (*this)[3].mLobby.GetState() == LobbyState::Idle; }), 1);
     EXPECT_EQ((*this)[3].mLobby.GetError(), DisconnectReason::ServerKick);
@@ -207,7 +207,7 @@ TEST_F(LobbyTest, PeopleGatherOnAServer)
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }), 2);
     EXPECT_EQ((*this)[1].mLobby.GetError(), DisconnectReason::ServerQuit);
 
-    // Players' lobbies are as before.
+    // Lobbies of players work as before.
     (*this)[2].mLobby.SetLobbyPassword(u"");
     Host((*this)[1]);
     Join((*this)[2]);
@@ -400,7 +400,7 @@ TEST_F(LobbyTest, AnotherHostTakesOverBeforeARankedGame)
     EXPECT_LT(StepUntil([&] { return IsTrueForAll(isOut); }, 30), 30) << "all part after it";
 }
 
-/// Whoever doesn't answer when it begins is put out, and nobody plays a match against himself.
+/// Players who don't answer at the start are kicked, and nobody plays a match against himself.
 TEST_F(LobbyTest, NoMatchBeginsWithItsHostAlone)
 {
     for (const bool isRanked : {true, false})
@@ -461,14 +461,14 @@ TEST_F(LobbyTest, NobodySpeaksForOthers)
         }
     };
 
-    // Into another's seat
+    // Claims another player's seat
     ReconnectRequest reconnection;
     reconnection.mUser = victim.GetUser();
     liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(reconnection));
     step(1);
     EXPECT_NE(liar.mCode, LinkCode::Accepted);
 
-    // A seat of his own, under another's number and without an end to his name
+    // Claims a seat of his own, with another player's number and a name without an end
     JoinRequest request;
     request.mUser = victim.GetUser();
     std::fill(std::begin(request.mName), std::end(request.mName), u'x');
@@ -479,7 +479,7 @@ TEST_F(LobbyTest, NobodySpeaksForOthers)
     ASSERT_TRUE(member);
     EXPECT_EQ(member->mName[32], 0);
 
-    // From there: all that only a host may say, and everything in wrong lengths
+    // Sends from there everything that only a host may send, and everything with wrong lengths
     const u32 victimsLink = host.mLobby.GetMembers()->FindLobbyMemberByUser(victim.GetUser())->mLinkId;
     liar.mLink->Send(u16(LobbyMessage::MemberLeft), GetMessageBytes(victimsLink));
     MemberDataMessage choice;

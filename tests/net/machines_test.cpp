@@ -1,5 +1,5 @@
-// Two machines with a network between them: namespaces of the system, so that nothing leaves this one. Where it doesn't
-// allow them, there is nothing to test.
+// Two machines with a network between them, made of the system's network namespaces, so that nothing leaves this
+// machine. Skipped if the system doesn't allow them.
 
 #include "tests/net/lobby_fixture.h"
 
@@ -87,7 +87,7 @@ struct TwoMachines : LobbyTest
         EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
     }
 
-    /// No network at all is no failure: somebody opens a lobby, and waits.
+    /// Without any network, players can still open a lobby and wait.
     void BeAlone()
     {
         Run("ip link set lo down && ip link set wire1 down");

@@ -86,7 +86,7 @@ TEST_F(NodesTest, PacketsOfStrangersWaitUntilTheyAreAccepted)
     ASSERT_TRUE(b.mNode.ReadPacket(data, sender));
     EXPECT_EQ(sender, a.GetUser());
 
-    // To oneself
+    // Packets to oneself
     EXPECT_TRUE(a.mNode.SendPacket(a.GetUser(), BytesOf(6), PacketKind::Plain));
     ASSERT_TRUE(a.mNode.ReadPacket(data, sender));
     EXPECT_EQ(sender, a.GetUser());
@@ -190,7 +190,7 @@ TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
     {
         next = node->GetUser() == second ? node.get() : next;
     }
-    // He leaves
+    // The owner leaves
     mNodes[0]->Lobbies().Leave(mNodes[0]->mLobby);
     mNodes[0]->mLobby = 0;
     EXPECT_LT(StepUntil([&] { return Agree(3, next); }), 0.3f);
@@ -202,7 +202,7 @@ TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
                              std::string(mNodes[3]->Lobbies().GetText(next->mLobby, "Key")) == "new";
                   }),
               0.3f);
-    // His program ends without a word
+    // The owner's program ends without a message
     const u64 lobby = next->mLobby;
     for (auto &node : mNodes)
     {
@@ -212,7 +212,7 @@ TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
         }
     }
     EXPECT_LT(StepUntil([&] { return Agree(2); }), 1);
-    // And who left comes back
+    // A member who left returns
     mNodes[0]->mFoundCount = -1;
     mNodes[0]->Lobbies().Search({});
     StepUntil([&] { return mNodes[0]->mFoundCount >= 0; });

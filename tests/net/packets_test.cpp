@@ -144,7 +144,7 @@ struct Party
     Machine mGuest{mNet, 11};
 };
 
-/// After its payload was changed.
+/// Corrects the checksum after a change of the payload.
 void SetChecksum(std::vector<u8> &packet)
 {
     const u16 checksum = PacketChecksum16(packet.data() + kPacketHeaderSize, u32(packet.size()) - 4, false);
@@ -184,7 +184,7 @@ TEST(Packets, MachinesJoinAndTalkOverABadLine)
     }
 }
 
-/// As after the program stood still for a while.
+/// As if the program had stood still for a while.
 TEST(Packets, ReliableMessagesWaitForRoom)
 {
     Party party;
@@ -279,7 +279,7 @@ TEST(Packets, LostLinesEndAfterTheTimeout)
     EXPECT_FALSE(party.mHost.mDriver.GetSlots()[1].mConnection);
 }
 
-/// The host hasn't heard that he left. It tells him so, and lets him in when he asks again.
+/// The host hasn't heard that the player left. It tells him so, and lets him in when he asks again.
 TEST(Packets, WhoComesBackAtOnceGetsInAgain)
 {
     Party party;
@@ -361,7 +361,7 @@ TEST(Packets, ATokenIsGoodForOneAddress)
     EXPECT_EQ(party.mHost.mJoined.size(), 1u);
 }
 
-/// A whole session, played back by a stranger and by the guest's own address: cut, changed and in the wrong state.
+/// A stranger and the guest's own address replay a whole session: truncated, changed and in the wrong state.
 TEST(Packets, RecordedSessionsPlayedBackDoNoHarm)
 {
     Party party;

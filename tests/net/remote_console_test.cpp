@@ -17,7 +17,7 @@ namespace
 i32 sRuns;
 std::u16string sPrinted;
 
-/// A machine's own password, though all of them share a process.
+/// Gives each machine its own password, though all of them share a process.
 struct Talker final : LobbyObserver
 {
     Talker(LobbyMachine &machine, const char16_t *password) : mLobby(machine.mLobby), mPassword(password)
@@ -68,7 +68,7 @@ struct RemoteConsoleTest : LobbyTest
         ShutdownConsole();
     }
 
-    /// What both consoles show.
+    /// Returns what both consoles print.
     std::u16string Run(Talker &guest, const char16_t *command, f32 seconds = 0.5f)
     {
         sPrinted.clear();
@@ -102,7 +102,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
         Run(host, u"T.Count");
     }
     EXPECT_EQ(sRuns, 1);
-    Wait(2); // the host takes it for a guess, and hears nothing more from him until then
+    Wait(2); // the host counts it as a guess, and ignores him until then
 
     // Long lines arrive whole, in parts.
     static const std::u16string sText(300, u'x');

@@ -160,7 +160,7 @@ void ChangeField(const ReplicationField &field, u8 *state, RandomState &random)
     }
 }
 
-/// As near as the wire lets it be.
+/// Expects equal values within the precision of the network format.
 void ExpectSameField(const ReplicationField &field, const u8 *a, const u8 *b)
 {
     a += field.mOffset;
@@ -277,7 +277,7 @@ TEST_F(ReplicationTest, ChangesAreRepeatedThriceAndThenNothingTravels)
     EXPECT_EQ(delivered[3].mState[44], 1);
 }
 
-/// Changes mean nothing to him before he has had all of it once.
+/// A player who has just joined can't use changes before he has received the whole state once.
 TEST_F(ReplicationTest, WhatMovesDoesSoAtOnceForEverybody)
 {
     const ReplicationDescriptor &object = *FindReplicationDescriptor(MessageId::ClassState, 7);
@@ -332,7 +332,7 @@ TEST_F(ReplicationTest, WhatIsFarAwayComesLessOften)
     }
 }
 
-/// Whichever his turn is: some things post all the time, others a few times after a change.
+/// Frequent changes mustn't delay rare ones, which are posted only a few times.
 TEST_F(ReplicationTest, WhatChangesOnceFarAwayIsHeardOfSoon)
 {
     const ReplicationDescriptor &pickup = *FindReplicationDescriptor(MessageId::ClassState, 92);
@@ -365,7 +365,7 @@ TEST_F(ReplicationTest, WhatChangesOnceFarAwayIsHeardOfSoon)
     }
 }
 
-/// Each message tells of others, in turns.
+/// Each message contains other pieces, in turns.
 TEST_F(ReplicationTest, PiecesThatLieFarAwayAreAllHeardOf)
 {
     constexpr u32 kWhichPiece = 36;

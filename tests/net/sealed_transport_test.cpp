@@ -33,7 +33,7 @@ Span<const u8> GetBytes(const std::string &text)
     return {reinterpret_cast<const u8 *>(text.data()), u32(text.size())};
 }
 
-/// The system takes a moment.
+/// Receives until the last packet is there, because the system takes a moment.
 void Hear(Transport &transport, HeardPackets &heard, const std::string &last)
 {
     for (u32 attempt = 0; attempt < 2000 && !heard.mText.ends_with(last); ++attempt)
@@ -72,7 +72,7 @@ TEST(SealedTransport, HearsOnlyWhoIsInTheLobby)
     Hear(player, atPlayer, "welcome");
     EXPECT_EQ(atPlayer.mSender, kServer);
 
-    // Who has left the lobby is neither told nor heard.
+    // Packets to and from a player who has left the lobby are dropped.
     serversSeal.End();
     EXPECT_FALSE(server.Send({.mIPv4 = kThisMachine, .mUser = kPlayer}, playerPort, GetBytes("secret")));
     EXPECT_TRUE(player.Send(toServer, serverPort, GetBytes("still here")));

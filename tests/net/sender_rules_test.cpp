@@ -67,11 +67,11 @@ protected:
         }
     }
 
-    /// A guest may shoot, and the others see it. He may end a scene, and they go on with him.
+    /// A guest may shoot, and the others see it. He may skip a scene, and the others skip it with him.
     static bool IsHarmless(MessageId id) { return id == MessageId::PackedShotTrail || id == MessageId::SkipCutscenes; }
     static bool WasSent(MessageId id) { return std::find(sSent.begin(), sSent.end(), id) != sSent.end(); }
 
-    /// A second later, so that nobody is taken for a flood.
+    /// Posts the message a second later, so that it doesn't count as part of a flood.
     static void Post(EntityMessage *message, u32 address, EntityId secondId, i32 machine)
     {
         ASSERT_NE(message, nullptr);
@@ -164,7 +164,7 @@ TEST_F(SenderRules, StrangersChangeNothing)
     EXPECT_EQ(GetMessagesInUse(), 0u);
 }
 
-/// Each deed of a character, by his own machine and by another one.
+/// Each action of a character, sent by his own machine and by another one.
 TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
 {
     Actor &actor = AddCharacter(kFriend), &fallen = AddCharacter(kNoEntity, {2, 0, 0});
@@ -214,7 +214,7 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
                                    ReleaseProjectilePayload{.mVelocity = {0, 0, speed}, .mFuseLeft = 1});
     };
 
-    /// On a body a grenade has one and a half of its power.
+    /// Against a body a grenade has one and a half times its power.
     const auto explode = [&](f32 damage)
     {
         return CreateExplosionMessage({.mDamageType = kBullet,
@@ -234,7 +234,7 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         std::function<bool()> mIsDone;
         bool mIsPossible = true;
     };
-    // The message pool holds them all.
+    // The message pool owns them all.
     Deed deeds[] = {
         {"vaults", move(MoveId::kVault, {1, 0, 0}), id, [] { return WasSent(MessageId::RequestMove); }},
         {"vaults far off", move(MoveId::kVault, {9, 0, 0}), id, [] { return WasSent(MessageId::RequestMove); }, false},
@@ -284,7 +284,8 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
     }
 }
 
-/// The beginning of his search came late. He may not have it, but must hear so, or it stays used up for him.
+/// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up
+/// on his machine.
 TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)
 {
     const EntityId id = AddCharacter(kFriend).GetId();
@@ -313,7 +314,7 @@ TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)
     EXPECT_TRUE(search.IsTriggered());
 }
 
-/// It has driven on since he let go.
+/// The lorry has driven on since he let go of the grenade.
 TEST_F(SenderRules, WhoThrowsFromALorryDoesSoFromWhereItIsByNow)
 {
     Actor &actor = AddCharacter(kFriend);

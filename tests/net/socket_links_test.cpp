@@ -121,7 +121,7 @@ struct SocketLinks : testing::Test
         return member;
     }
 
-    /// A stranger who writes to the stream what he likes. Whether the server ends it.
+    /// A stranger writes these bytes to the stream. Returns whether the server disconnects him.
     bool IsPutOutFor(const std::string &bytes, u32 frames = 200)
     {
         const i32 socket = CallStream({kThisMachine, mServer.mLink->GetPort()});
@@ -202,7 +202,7 @@ TEST_F(SocketLinks, WhoDoesNotReadIsLeftBehindAndNothingIsCut)
     EXPECT_EQ(mServer.mClosed, std::vector{LinkCode::SendFailed});
     EXPECT_EQ(lazy.mCount, 0u);
 
-    // Faster than he reads, but not for long: everything comes, and whole.
+    // Sent faster than he reads, but not for long: everything arrives complete.
     for (u32 i = 0; i < sent / 2; ++i)
     {
         ASSERT_TRUE(mServer.mLink->SendTo(mServer.mConnected[0], 20, BytesOf(text))) << i << " of " << sent;
@@ -312,7 +312,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(mServer.mConnected.size(), 1u);
     EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
 
-    // Somebody else is at the address.
+    // Another player is at the address.
     Member deceived(&sKeys[1]);
     const NetAddress wanted = {.mIPv4 = kThisMachine, .mUser = MakeUserId(sKeys[2].mPublic)};
     EXPECT_TRUE(deceived.mLink->Connect(wanted, mServer.mLink->GetPort(), BytesOf("let me in")));
@@ -324,7 +324,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
         });
     EXPECT_EQ(deceived.mClosed, std::vector{LinkCode::NotTrusted});
 
-    // Who speaks before he has said who he is, or never says it
+    // Callers who send messages before they have identified themselves, or never do
     const std::string hello = PackHello(std::string(32, 'x'));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(20, "hello"), 2000));
     EXPECT_TRUE(IsPutOutFor(hello + Pack(kServerAnswer, std::string(kServerAnswerSize, 'x')), 2000));
@@ -336,7 +336,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(mServer.mHeard, "20" + std::string(kLargestSocketMessage, 'x') + " ");
     EXPECT_EQ(member.mHeard, "21back ");
 
-    // He comes again before his old link was missed.
+    // He reconnects before his old link has timed out.
     Join("let me in", &sKeys[0]);
     RunUntil([&] { return !member.mClosed.empty(); });
     EXPECT_EQ(mServer.mConnected.size(), 2u);
@@ -366,7 +366,7 @@ TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)
     ServerQuestion other = question;
     ++other.mChallenge;
     EXPECT_FALSE(CheckServerAnswer(other, answer, user, known));
-    // What he has answered a dishonest server is of no use for it elsewhere.
+    // His answer to a dishonest server can't be used elsewhere.
     u8 stolen[kServerAnswerSize];
     AnswerServer(MakeServerQuestion(dishonest, servers, players.mPublic), key, stolen);
     EXPECT_FALSE(CheckServerAnswer(question, stolen, user, known));

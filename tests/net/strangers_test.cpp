@@ -1,4 +1,4 @@
-// What others may send, and what happens when somebody stands still.
+// Messages from strangers, and programs that stop responding.
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -11,7 +11,7 @@ namespace Kovra
 {
 namespace
 {
-/// A program that speaks like a node when it likes to.
+/// A program that can speak like a node.
 struct Stranger
 {
     Stranger()
@@ -46,7 +46,8 @@ TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
     StepUntil([&] { return Agree(3); });
     const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
 
-    // He gets a real call by passing for somebody else, and says it again to the others, whole, cut and changed.
+    // The stranger obtains a real call by posing as somebody else, and replays it to the others: complete, truncated
+    // and changed.
     Stranger stranger;
     SocketAddress address;
     GetSocketAddress(stranger.mSocket, address);
@@ -66,7 +67,7 @@ TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
         stranger.Send(victim, changed);
         Step();
     }
-    // Datagrams of a line that he can't know, and the word that there is no such line
+    // Datagrams for a connection that he can't know, and the message that there is no such connection
     for (u32 i = 0; i < 3000; ++i)
     {
         std::vector<u8> noise(1 + i % 1500, u8(i));
@@ -87,7 +88,7 @@ TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
     }
 }
 
-/// By his number alone anybody could pass for him who finds a second key for it.
+/// If only the number counted, anybody who finds a second key for it could pose as that player.
 TEST_F(NodesTest, WhoHasAnotherKeyThanBeforeIsNotHeard)
 {
     const SigningKey key = MakeTestKey(300);
@@ -156,7 +157,7 @@ TEST_F(NodesTest, MessagesOfALobbyFromTheWrongOneChangeNothing)
             }
         }
     }
-    // The owner himself may send damaged ones.
+    // Even the owner can send damaged messages.
     for (u32 length = 0; length < bytes.size(); ++length)
     {
         member.Lobbies().OnMessage(owner.GetUser(), {bytes.data(), length});
@@ -171,7 +172,7 @@ TEST_F(NodesTest, WhoStoodStillForTooLongIsOutAndIsTold)
     Gather(4);
     StepUntil([&] { return Agree(4); });
     const u64 lobby = mNodes[0]->mLobby;
-    // 13 seconds are forgiven, also to the owner.
+    // A silence of 13 seconds is forgiven, also to the owner.
     std::unique_ptr<TestNode> still = std::move(mNodes[0]);
     StepUntil([] { return false; }, 13);
     mNodes[0] = std::move(still);
@@ -192,7 +193,7 @@ TEST_F(NodesTest, WhoStoodStillForTooLongIsOutAndIsTold)
     EXPECT_TRUE(Agree(3));
 }
 
-/// Whole packets of strangers wait until somebody accepts them. That may not cost friends anything.
+/// Complete packets of strangers wait until the player accepts them. That must not take room from friends.
 TEST_F(NodesTest, WhatStrangersSendDoesntFillTheStoreOfFriends)
 {
     constexpr u32 kStrangers = 110, kPackets = 120;
@@ -239,7 +240,7 @@ TEST_F(NodesTest, WhatStrangersSendDoesntFillTheStoreOfFriends)
     EXPECT_TRUE(victim.mStrangers.empty()) << "nothing is left of those who have gone";
 }
 
-/// Somebody hears the questions of a search, and answers for the owner.
+/// A stranger hears the questions of a search, and answers in place of the owner.
 TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
 {
     LoseDatagrams(0);
@@ -283,7 +284,7 @@ TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
     EXPECT_EQ(owner.CountMembers(), 2u);
 }
 
-/// Anybody can make himself keys, and have a line for each.
+/// Anybody can create keys, and have a connection for each.
 TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
 {
     constexpr u32 kCallers = 40;

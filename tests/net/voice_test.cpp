@@ -27,7 +27,7 @@ struct Speaker
 class VoiceTest : public AudioFixture
 {
 protected:
-    /// Three who know each other; the third hears the others.
+    /// Introduces three players to each other. The third one hears the others.
     void Meet()
     {
         for (const auto &speaker : mSpeakers)
@@ -45,7 +45,7 @@ protected:
         mSpeakers[1]->mVoice.SetListeners({&listener, 1});
     }
 
-    /// How many seconds of it something was heard.
+    /// Returns for how many of the seconds something was heard.
     f32 Run(f32 seconds, f32 firstPitch, f32 secondPitch)
     {
         u32 heard = 0;
@@ -82,7 +82,7 @@ TEST_F(VoiceTest, WhatIsSaidIsHeardOnceAndSilenceSendsNothing)
     EXPECT_EQ(Run(2, 0, 0), 0);
     EXPECT_EQ(CountTalkers(), 0u);
 
-    // Two seconds, which come at most 0.3 s later.
+    // Two seconds, which arrive at most 0.3 s late.
     f32 heard = Run(2, 120, 0);
     EXPECT_EQ(CountTalkers(), 1u);
     EXPECT_TRUE(mSpeakers[0]->mVoice.IsPlayerTalking(mSpeakers[0]->mNode.GetUser()));

@@ -86,7 +86,7 @@ TEST_F(VotesTest, MostOfThemDecide)
     Vote(5.2f);
     EXPECT_EQ(Of(1).GetState(), VoteState::None);
 
-    // Half of them are too few, and who says nothing is against it.
+    // Half of the members isn't enough, and members who don't answer count as against.
     ASSERT_TRUE(Of(0).RequestVote(VoteType::StartGame));
     Vote(0.2f);
     EXPECT_TRUE(Of(1).CastBallot(true));
@@ -121,7 +121,7 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     Begin(4);
     ASSERT_TRUE(Of(1).RequestVote(VoteType::EndGame));
     Vote(0.2f);
-    // A guest who says that it has passed, and one who votes for others.
+    // A guest claims that a vote has passed, and another one votes for others.
     const u8 passed[] = {0, 90};
     for (u32 vote = 1; vote < 256; ++vote)
     {
@@ -142,7 +142,7 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     EXPECT_EQ(Of(2).GetState(), VoteState::None);
 }
 
-/// One who calls them without end can be voted out all the same.
+/// A member who calls votes without end can still be voted out.
 TEST_F(VotesTest, OthersGetTheirTurn)
 {
     Begin(3);

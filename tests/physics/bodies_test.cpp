@@ -63,7 +63,7 @@ TEST_F(Bodies, FrameTimeBecomesSteps)
     gFrameTimer = before;
 }
 
-/// A hit far from its middle makes a helmet spin, and the ground would shoot that away.
+/// A hit far from the middle makes a helmet spin, and the ground would then throw it far away.
 TEST_F(Bodies, StayInReachHoweverTheyArePushed)
 {
     constexpr f32 kNoNumber = __builtin_nanf(""), kFastest = 5; // metres in a step
@@ -472,7 +472,7 @@ protected:
         return body;
     }
 
-    /// To the world, or to another body that is brought near.
+    /// Joins the body to the world, or to another body that is moved near.
     void Join(JointId &id, PhysicsComponent &body, PhysicsComponent &other)
     {
         AssignJointId(id, AnyBelow(3) ? JointKind::TwoBody : JointKind::OneBody);
@@ -511,7 +511,7 @@ protected:
         }
     }
 
-    /// In any posture, and so with joints beyond their limits.
+    /// Lets a character fall in any posture, and so with joints beyond their limits.
     void Fall(i32 &ragdoll)
     {
         ReleaseRagdoll(ragdoll);
@@ -525,7 +525,7 @@ protected:
         ApplyRagdollImpulse(*FindRagdoll(ragdoll), AnyVector(10), true);
     }
 
-    /// The hash of the end, and of all events on the way.
+    /// Returns the hash of the final state and of all events on the way.
     u64 Run(i32 workers, f32 seconds)
     {
         SetWorkerCount(workers);

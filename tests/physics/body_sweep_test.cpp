@@ -134,7 +134,7 @@ TEST_F(BodySweepTest, ProbesPassWhatIsExcused)
     EXPECT_TRUE(isClear(1, 0x400));
     EXPECT_TRUE(isClear(1, 0, fence->GetBodyId()));
 
-    // What stands behind it isn't excused by that.
+    // Bodies behind it still count.
     AddBody(BodyKind::Fixed, {0, 0, 3.1f})->SetPhysicsBodyOwner(8);
     SetProbedObjectLookup(
         [](EntityId owner) {

@@ -76,7 +76,7 @@ static void Cross(const f64 (&a)[3], const f64 (&b)[3], f64 (&out)[3])
     }
 }
 
-// In another way and in double precision. Front sides only.
+// Calculates the hit differently and in double precision. Front sides only.
 static f64 HitByLoop(const Triangles &triangles, const Vector3 &origin, const Vector3 &direction)
 {
     f64 best = 1e30;

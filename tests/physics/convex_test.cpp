@@ -8,7 +8,7 @@ namespace Kovra
 {
 namespace
 {
-/// The same thing twice: for the program and for the slow way.
+/// The same shape twice: for the code under test and for the simple method.
 struct Thing
 {
     SupportProxy mProxy;
@@ -29,7 +29,7 @@ static Thing MakeThing(RandomState &random, u32 kind, const Vector3 &motion)
             TestShape::FromBody(shape, box)};
 }
 
-/// By trying many directions, and then more around the best one.
+/// Tries many directions, and then more around the best one.
 static f32 FindShortestWayOut(RandomState &random, const SupportProxy &a, const SupportProxy &b)
 {
     f32 least = 1e30f, spread = 0.1f;
@@ -69,7 +69,7 @@ TEST(Convex, OverlapsAgreeWithDistances)
         ++overlaps;
         ASSERT_NEAR(Length3(out.mNormal), 1, 1e-4f);
         ASSERT_GT(GetShapeDistance(a.mShape, b.mShape, out.mNormal * (out.mDepth + 2e-3f)), 0) << i;
-        // Of a shallow overlap it knows the shortest way out.
+        // For shallow overlaps it finds the shortest way out.
         if (const f32 shortest = FindShortestWayOut(random, a.mProxy, b.mProxy); shortest < 0.1f)
         {
             ++shallow;
@@ -98,7 +98,7 @@ TEST(Convex, FindsTheShortestWayOut)
     Penetration out;
     ASSERT_TRUE(ComputePenetration(sphere, sphere, out));
     EXPECT_NEAR(out.mDepth, 2, 0.01f);
-    // Of two equal ways out it keeps to the one it took before.
+    // If two ways out are equally short, it keeps to the one that it took before.
     const SupportProxy cube = ProxyFromBox(MakeUniformOrientedBox(1));
     for (const Vector3 &last : {Vector3{1, 0, 0}, Vector3{0, 0, -1}})
     {

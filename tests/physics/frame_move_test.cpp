@@ -21,7 +21,7 @@ constexpr u32 kFrameRates[] = {30, 60, 144};
 class FrameMoveTest : public BodiesTest
 {
 protected:
-    /// eachFrame(time) comes before the physics.
+    /// eachFrame(time) is called before the physics step.
     static void Run(f32 seconds, u32 rate, const std::function<void(f32)> &eachFrame)
     {
         for (u32 frame = 0; frame < u32(std::lround(seconds * f32(rate))); ++frame)
@@ -51,7 +51,7 @@ protected:
     }
 };
 
-/// By a search along its axis, with nothing of the code under test.
+/// Searches along the body's axis, without any code under test.
 f32 GetDepthInBox(const Vector3 &feet, const Bounds &box)
 {
     f32 nearest = 1e30f;
@@ -63,7 +63,7 @@ f32 GetDepthInBox(const Vector3 &feet, const Bounds &box)
 }
 }
 
-/// Whoever is killed on a stair falls as fast as he went.
+/// A character who is killed on a stair falls as fast as he walked.
 TEST_F(FrameMoveTest, IsNoFasterDownAStairThanItWants)
 {
     LoadFloorWith([](Triangles &triangles) { AddBox(triangles, {{-9, 0}, {-0.2f, 0}, {-9, 9}}); });
@@ -231,7 +231,7 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
     }
 }
 
-/// Else a player would fall there for good, alive, and could do nothing.
+/// Otherwise a player would fall there for ever, alive and helpless.
 TEST_F(FrameMoveTest, LandsBetweenTwoSteepFacesAndWalksAway)
 {
     const struct
@@ -456,7 +456,7 @@ TEST_F(FrameMoveTest, RidesACarrierRoundAndDownAndAConveyorUpToAWall)
     EXPECT_NEAR(rider->GetPhysicsBodyPosition().y, 0, 0.01f);
 }
 
-/// Past a wall, however far it is.
+/// The carrier jumps past a wall, over any distance.
 TEST_F(FrameMoveTest, JumpsWithItsCarrier)
 {
     LoadFloorWith([](Triangles &triangles) { AddBox(triangles, {{2, 3}, {-9, 0}, {-9, 9}}); });

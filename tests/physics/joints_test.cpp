@@ -110,7 +110,7 @@ TEST_F(JointTest, WhatHangsOnAMovedBodyGoesWithIt)
     }
 }
 
-/// Who lies still turns less and less, until the numbers are too small for a length.
+/// Bodies at rest turn less and less, until the numbers are too small to have a length.
 TEST_F(JointTest, StiffnessBearsTheFaintestSpin)
 {
     PhysicsComponent *bodies[2];

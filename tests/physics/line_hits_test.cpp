@@ -7,7 +7,7 @@ namespace Kovra
 {
 namespace
 {
-/// Each wall and thing stops that much.
+/// A line of which each wall and object stops this much.
 struct WeighedLine final : LineHitList
 {
     explicit WeighedLine(f32 weight) : mWeight(weight) {}

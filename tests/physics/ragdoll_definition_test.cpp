@@ -21,7 +21,7 @@ class RagdollDefinitionTest : public testing::Test
 protected:
     ~RagdollDefinitionTest() override { ClearRagdollDefinitions(); }
 
-    /// What follows the 16 bytes of the header.
+    /// Reads the chunk after the 16 bytes of its header.
     static bool Read(const MemoryStream &chunk, u32 version)
     {
         MemoryStream body(Span<const u8>(chunk.GetData().begin() + 16, chunk.GetData().mCount - 16));

@@ -72,8 +72,8 @@ protected:
         return widest;
     }
 
-    /// The angle by which a joint is bent beyond what its part allows, by nothing of the solver. Straight across the
-    /// bend counts as bent by nothing.
+    /// Returns the angle by which a joint is bent beyond the limits of its part, calculated without the solver.
+    /// Straight across the bend counts as not bent.
     f32 GetWorstBend(const Ragdoll &ragdoll) const
     {
         f32 worst = 0;
@@ -81,7 +81,7 @@ protected:
         {
             const RagdollPart &part = mPerson.mParts[i];
             const Vector3 stored = mDefinition.mBodies[i].mRotation.mAxes[2];
-            // Where the limb points, as if what it hangs on stood as it is stored.
+            // Where the limb points, relative to its parent's stored rotation.
             const Vector3 along =
                 ToWorld(mDefinition.mBodies[part.mParent].mRotation,
                         ToLocal(ragdoll.mBodies[part.mParent]->mRotation, ragdoll.mBodies[i]->mRotation.mAxes[2]));
@@ -154,7 +154,7 @@ TEST_F(RagdollTest, TwentyThrownDownStairsLieStillWithinFiveSeconds)
     EXPECT_EQ(HashPhysicsState(), state) << "they don't even tremble";
 }
 
-/// Four at a time down narrow stairs, onto those who lie there already.
+/// Four at a time fall down narrow stairs, onto those who already lie there.
 TEST_F(RagdollTest, HeapsLieStillSoonAndNobodyHangsInTheAir)
 {
     std::vector<Bounds> solids{{{-30, 30}, {0, 1}, {-30, 30}},
@@ -186,7 +186,7 @@ TEST_F(RagdollTest, HeapsLieStillSoonAndNobodyHangsInTheAir)
     Step(90 * 4);
     EXPECT_EQ(CountMovingRagdolls(), 0u);
 
-    // Woken, they have nowhere to fall.
+    // When woken, they have nowhere to fall.
     std::vector<std::pair<const PhysicsBody *, f32>> before;
     for (Ragdoll *ragdoll : mRagdolls)
     {

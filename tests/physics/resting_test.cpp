@@ -12,7 +12,7 @@ namespace
 class Resting : public BodiesTest
 {
 protected:
-    /// Of boxes of half a metre on level ground, in each other or in that.
+    /// For boxes of half a metre on level ground: overlap with each other or with the ground.
     static f32 GetDeepestOverlap()
     {
         f32 deepest = 0;
@@ -31,7 +31,8 @@ protected:
         return deepest;
     }
 
-    /// As the mean height from which the bodies would have to fall for it, metres. All weigh a kilogram.
+    /// Returns the energy as the mean height in metres from which the bodies would have to fall for it. Each weighs a
+    /// kilogram.
     static f32 GetEnergy()
     {
         f64 sum = 0;
@@ -54,7 +55,7 @@ protected:
         return std::all_of(bodies.begin(), bodies.end(), [](const PhysicsBody *body) { return body->Has(BodyAsleep); });
     }
 
-    /// Also without the help of sleep they stay where they were built.
+    /// Expects the bodies to stay where they were built, even without sleep.
     static void ExpectToStand()
     {
         std::vector<Vector3> places;

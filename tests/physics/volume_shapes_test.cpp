@@ -139,7 +139,8 @@ TEST(VolumeShapes, TurnAsFarAsManySmallTurnsAndHoldNothingThatIsNoPlace)
     }
 }
 
-/// Whether one of many points of the box is in the shape. For the cylinder, which has round ends here, within reach.
+/// Returns whether one of many points of the box is in the shape. Cylinders have round ends here, so `within` allows
+/// for them.
 static bool HasPointInside(const VolumeShape &shape, const OrientedBox &box, f32 within)
 {
     constexpr i32 kSteps = 8;

@@ -40,7 +40,7 @@ struct LineEffect final : AudioEffect<Line>
     static inline i32 sAlive = 0;
 };
 
-/// No two neighbours alike, so that a frame too many or too few shows.
+/// Neighbouring samples always differ, so that a missing or extra frame is noticed.
 PcmSamples MakeJagged(u32 count)
 {
     PcmSamples samples;

@@ -11,7 +11,7 @@ namespace
 class Room
 {
 public:
-    /// The input, filled up with silence.
+    /// Returns the reverb's output for the samples, which are filled up with silence.
     Samples Answer(const ReverbSettings &settings, Samples samples, f64 seconds)
     {
         mReverb->SetData(&settings);

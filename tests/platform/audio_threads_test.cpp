@@ -13,7 +13,7 @@ namespace Kovra
 {
 namespace
 {
-/// False after a time that no machine should need.
+/// Returns false after a time that no machine should need.
 template <class Condition>
 bool WaitUntil(Condition condition)
 {

@@ -112,7 +112,7 @@ TEST(Films, AreReadAsTheyWereWritten)
     EXPECT_NEAR(sound.GetCount(), 24000, 4000);
 }
 
-/// Of the largest films that the game is made for, with a picture that changes all over.
+/// With the largest films that the game supports, and pictures that change everywhere.
 TEST(Films, DISABLED_HowFastTheyAreDecoded)
 {
     constexpr u32 kWidth = 1280, kHeight = 544, kPictures = 50;

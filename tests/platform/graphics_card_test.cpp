@@ -1,6 +1,6 @@
-// What only a graphics card does: several kinds of memory, missing features, swap chains that go out of date, failures.
-// The functions at the top stand between the layer and the software driver, and pass calls on unchanged unless a test
-// asks for something.
+// Things that only a graphics card does: several kinds of memory, missing features, outdated swap chains, failures. The
+// functions at the top stand between the layer and the software driver, and pass calls on unchanged unless a test asks
+// for something else.
 
 #include "shaders/tests.h"
 #include "tests/platform/graphics_fixture.h"

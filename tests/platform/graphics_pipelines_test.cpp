@@ -7,7 +7,7 @@ namespace Kovra
 class GraphicsPipelines : public GraphicsTest
 {
 protected:
-    /// All that a draw needs but the draw itself. Returns how many pipelines `work` has compiled.
+    /// Sets up everything for a draw except the draw itself. Returns how many pipelines `work` has compiled.
     template <class Work>
     static u32 CountCompiled(Work &&work)
     {

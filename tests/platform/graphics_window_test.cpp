@@ -20,8 +20,8 @@ protected:
         return SDL_CreateWindow("Test", 0, 0, width, height, SDL_WINDOW_VULKAN | SDL_WINDOW_BORDERLESS);
     }
 
-    /// Red, with a quarter of dull green in the upper left corner: a shade, which a wrong conversion would change. As a
-    /// frame of the game: all of it under one target.
+    /// Red, with a quarter of dull green in the upper left corner, a shade that a wrong conversion would change. Drawn
+    /// like a frame of the game, under a single target.
     static void DrawPicture()
     {
         Texture *picture = SwapChain::GetBackBuffer();
@@ -33,7 +33,7 @@ protected:
         gContext->UpdateTexture(picture, {.mData = green.data(), .mRowPitch = width * 4}, 0, 0, width, height);
     }
 
-    /// With black bars of this size left and right, or above and below.
+    /// Expects black bars of this size at the left and right, or above and below.
     void ExpectPictureInWindow(u32 width, u32 height, u32 barWidth = 0, u32 barHeight = 0)
     {
         const u32 right = width - 1 - barWidth;
@@ -102,7 +102,7 @@ TEST_F(GraphicsWindow, WindowsMayGoAtAnyTime)
         SwapChain::Present(false);
         SDL_PumpEvents();
     };
-    // Gone with a swap chain that goes on.
+    // A window that is closed while its swap chain goes on.
     SDL_Window *first = OpenWindow(64, 48);
     ASSERT_TRUE(SwapChain::Start(first, 64, 48));
     present();
@@ -121,7 +121,7 @@ TEST_F(GraphicsWindow, WindowsMayGoAtAnyTime)
     present();
     ExpectPictureInWindow(100, 80);
 
-    // Replaced while it is there, then gone without a picture between.
+    // Replaced while it is open, then closed without a picture in between.
     SDL_Window *third = OpenWindow(50, 50);
     ASSERT_TRUE(SwapChain::Start(third, 50, 50));
     SDL_DestroyWindow(second);
@@ -130,7 +130,7 @@ TEST_F(GraphicsWindow, WindowsMayGoAtAnyTime)
     SDL_DestroyWindow(third);
     SwapChain::Stop();
 
-    // All of SDL's video gone before the device.
+    // SDL's video is shut down before the device.
     ASSERT_TRUE(SwapChain::Start(OpenWindow(50, 50), 50, 50));
     present();
     SDL_QuitSubSystem(SDL_INIT_VIDEO);

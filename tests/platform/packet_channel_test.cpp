@@ -68,7 +68,7 @@ Span<const u8> MakeMessage(u8 (&message)[60], u32 value)
     return {message, u32(10 + value % 50)};
 }
 
-/// Every one must arrive once and in order.
+/// Every packet must arrive once and in order.
 void SendThrough(Line &line, u32 count)
 {
     u32 sent[2] = {};

@@ -66,8 +66,8 @@ TEST(PasswordProof, HoldsForWhoKnowsThePasswordAndForNobodyElse)
     EXPECT_FALSE(CheckPassword(MakePasswordLock(BytesOf("lantern")), BytesOf("Anna to Ben"), proof)) << "later";
     EXPECT_FALSE(CheckPassword(lock, BytesOf("Anna to Ben"), {}));
 
-    // Whoever asks without knowing it can't go through a list of words afterwards: what he gets differs each time, and
-    // his own lock opens it for the word alone that he made it of.
+    // An attacker who doesn't know the password can't try a list of words afterwards: each answer differs, and his own
+    // lock opens it only for the word that he made the lock of.
     const PasswordLock guess = MakePasswordLock(BytesOf("candle"));
     ASSERT_TRUE(ProvePassword(BytesOf("lantern"), guess.mPoint, BytesOf("Anna to Ben"), proof));
     EXPECT_FALSE(CheckPassword(guess, BytesOf("Anna to Ben"), proof));

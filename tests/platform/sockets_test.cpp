@@ -22,7 +22,7 @@ struct TestSocket
     }
     ~TestSocket() { CloseSocket(mHandle); }
 
-    /// The system hands datagrams on at once, but not always within the call.
+    /// The system delivers datagrams at once, but not always within the call.
     void Wait() const
     {
         pollfd wanted = {mHandle, POLLIN, 0};
@@ -65,7 +65,7 @@ TEST(Sockets, APortIsTakenOnce)
     EXPECT_EQ(result, SocketResult::InUse);
 }
 
-/// Who has gone is named, and the others don't suffer from it.
+/// The machine that has gone is named, and the others aren't affected.
 TEST(Sockets, WhoHasGoneIsNoticed)
 {
     const TestSocket sender, listener;

@@ -43,7 +43,7 @@ static void RunCrashingThread(void (*crash)(void *))
 class CrashReport : public testing::Test
 {
 protected:
-    /// What the child process leaves when it runs `crash`.
+    /// Returns the report that the child process leaves when it runs `crash`.
     std::string CrashChild(int signal, void (*crash)())
     {
         const std::string path = mFolder.GetPath() + "/reports/Crash.txt";

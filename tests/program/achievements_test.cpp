@@ -24,7 +24,7 @@
 
 namespace Kovra
 {
-/// What the HUD would be told, with the achievements' numbers.
+/// Returns the notices for the HUD, by number of the achievement.
 static std::map<u32, std::pair<u32, u32>> TakeNotices()
 {
     std::map<u32, std::pair<u32, u32>> notices;
@@ -137,7 +137,7 @@ TEST(Achievements, ShowOnTheHUDAndOnTheirPage)
     LootCorpse(*FindLocalPlayerActor(), captain);
     EXPECT_TRUE(IsAchievementUnlocked(29));
 
-    // They stay with the checkpoint, even for a new start of the program.
+    // The checkpoint keeps them, even after a restart of the program.
     const StatisticsTable before = GetGameStatsTable();
     ASSERT_TRUE(player.ReachCheckpoint());
     player.Wait(1);

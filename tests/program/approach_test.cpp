@@ -1,5 +1,5 @@
-// From the road into the yard, as somebody plays it who would rather not be noticed: crouched, from behind, and with
-// the quiet pistol.
+// From the road into the yard, played by somebody who wants to stay unnoticed: crouched, from behind, and with the
+// quiet pistol.
 
 #include "ai/characters/character_controller.h"
 #include "core/maths/random.h"
@@ -42,7 +42,7 @@ bool IsSleeper(const Actor &actor)
     return actor.mSpawner == kSleepers;
 }
 
-/// Of those round the well.
+/// Counts those around the well.
 i32 CountSleepers(Kind isMeant)
 {
     i32 count = 0;
@@ -66,7 +66,7 @@ ActorClient &GetPlayer()
     return *FindLocalPlayerActor();
 }
 
-/// Null when all of them are dead.
+/// Returns null if all of them are dead.
 const Actor *FindNearest(Kind isMeant)
 {
     const Actor *nearest = nullptr;
@@ -105,7 +105,7 @@ protected:
         Wait(0.4f);
     }
 
-    /// Until he is there or is to stop.
+    /// Until he arrives, or `stop` returns true.
     template <class Stop>
     void Creep(const Vector3 &goal, Stop &&stop)
     {
@@ -140,7 +140,7 @@ protected:
         Creep(goal, [] { return false; });
     }
 
-    /// One shot after the other at the heads of all of a kind. He takes his time, and misses by a human error.
+    /// Shoots at the heads of all enemies of a kind, one after the other, slowly and with a human error.
     void ShootAll(Kind isMeant, f32 seconds)
     {
         constexpr f32 kError = 0.006f, kAims = 0.9f; // radians, seconds
@@ -178,7 +178,7 @@ TEST_F(Approach, CanBeQuiet)
         { return FindNearest(IsPacer)->GetPosition().z > south && FindNearest(IsPacer)->GetPosition().z < north; };
         return mGame.WaitUntil(isThere);
     };
-    // He goes on with his way after a checkpoint, and doesn't notice who waits at the start.
+    // After a checkpoint the guard continues his round, and doesn't notice the player who waits at the start.
     ASSERT_TRUE(waitForPacer(-32, -30));
     ASSERT_TRUE(mGame.ReachCheckpoint() && RestartFromCheckpoint(true));
     ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
@@ -204,7 +204,7 @@ TEST_F(Approach, CanBeQuiet)
     Creep(At(-1, -12.5f, 0));
     Creep(At(-11, -11, 0));
 
-    // But they look up when one falls beside them.
+    // But they look up when one of them falls beside them.
     ShootAll([](const Actor &actor) { return IsSleeper(actor) && CountSleepers(HasFallen) == 0; }, 20);
     Wait(1);
     EXPECT_GE(CountSleepers(IsAlarmed), 2);

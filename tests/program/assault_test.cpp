@@ -30,7 +30,7 @@ static Objective &GetHold()
     return *GetObjectives().FindClassInstance(HoldLampObjective);
 }
 
-/// The mission as far as the lamp, without anybody in the fort.
+/// Plays the mission until the lamp is lit, without anybody in the fort.
 static void LightTheLamp(GameDriver &game)
 {
     game.Wait(1);
@@ -49,7 +49,7 @@ static void SetRate(f32 rate)
         GetHold(), CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
 }
 
-/// Places that the HUD points at.
+/// Counts the places that the HUD points at.
 static u32 CountSigns()
 {
     std::set<std::pair<f32, f32>> places;
@@ -116,7 +116,7 @@ TEST(Assault, GoesOutAndIsLitAgain)
     SetRate(5);
     ASSERT_TRUE(game.WaitUntil(FindAttacker));
 
-    // Somebody has come up to the lamp, and stays there whatever he is after.
+    // An enemy has reached the lamp, and stays there whatever his target is.
     const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);
     const EntityId intruder = FindAttacker()->GetId();
     const ObjectiveMarker &lamp = *GetObjectiveMarkers().FindClassInstance(GetMarkerId(HoldLampObjective));

@@ -1,5 +1,5 @@
-// The whole mission, fought by somebody who plays about as people do. By hand: SEED, DIFFICULTY and POST choose how.
-// With STAYS he never leaves his post to shut a way in; with LAMP he begins beside it, six minutes before the end.
+// The whole mission, played about as people play. Started by hand: SEED, DIFFICULTY and POST choose how. With STAYS the
+// player never leaves his post to close a way in; with LAMP he begins beside the lamp, six minutes before the end.
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 

@@ -1,4 +1,4 @@
-// Pictures of the mission, as its player sees it. By hand, for who changes it.
+// Pictures of the mission as its player sees it. Started by hand, for developers who change the mission.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -54,7 +54,7 @@ public:
         mGame.Wait(0.5f);
     }
 
-    /// The clock of the last objective, seconds after the lamp was lit.
+    /// Moves on to a time of the last objective, in seconds after the lamp was lit.
     void GoTo(f32 time)
     {
         SetRate(10);
@@ -62,7 +62,7 @@ public:
         SetRate(1);
     }
 
-    /// A picture through a camera of its own.
+    /// Takes a picture through a separate camera.
     void LookFrom(const Vector3 &eye, const Vector3 &target, const char *name, f32 fov = kDefaultVerticalFov)
     {
         ASSERT_TRUE(mGame.Run("Player.FlyCam 1"));
@@ -71,7 +71,7 @@ public:
         ASSERT_TRUE(mGame.Run("Player.FlyCam 0"));
     }
 
-    /// A picture of who is farthest ahead of his kind, from before him.
+    /// Takes a picture, from the front, of the enemy who is farthest ahead of his kind.
     void LookAt(const char *kind, f32 distance, const char *name)
     {
         const Actor *first = nullptr;
@@ -181,7 +181,7 @@ TEST(Beats, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// All places of the fort as a player sees them, or with PLACE=cellar those that are called so.
+/// All places of the fort as a player sees them, or with PLACE=cellar only those with that name.
 TEST(Beats, DISABLED_Tour)
 {
     constexpr struct
@@ -254,7 +254,8 @@ TEST(Beats, DISABLED_Tour)
     }
 }
 
-/// All kinds side by side, and each of them as he is met: at arm's length, across the yard, from the wall on the road.
+/// All kinds side by side, and each of them as players meet them: at arm's length, across the yard, from the wall on
+/// the road.
 TEST(Beats, DISABLED_Company)
 {
     constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
@@ -383,7 +384,7 @@ TEST(Beats, DISABLED_CloseUp)
     }
 }
 
-/// The player as he sees himself all the time.
+/// The player as he always sees himself.
 TEST(Beats, DISABLED_Player)
 {
     Beats beats;
@@ -409,7 +410,7 @@ TEST(Beats, DISABLED_Player)
     FeedKey('W', false);
 }
 
-/// What a shot looks like, in the evening's light and in the cellar.
+/// Pictures of a shot, in the evening's light and in the cellar.
 TEST(Beats, DISABLED_Flashes)
 {
     Beats beats;
@@ -461,7 +462,7 @@ TEST(Beats, DISABLED_Flashes)
     }
 }
 
-/// Does nothing, and tells what is done to him.
+/// Does nothing, and prints what is done to the player.
 static void StandStill(Beats &beats, f32 seconds)
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);

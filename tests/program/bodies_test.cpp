@@ -1,4 +1,4 @@
-// What becomes of people in the fort: the dead fall where there is room, and hats fly off.
+// Bodies in the fort: the dead fall where there is room, and hats fly off.
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -50,7 +50,8 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
     Look(player, name);
 }
 
-/// Nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step, skin into a wall.
+/// Expects that nobody is stretched, and no wall is between two limbs. A knee may dip into the edge of a step, and skin
+/// into a wall.
 static void CheckLimbs(const Ragdoll &ragdoll)
 {
     constexpr f32 kSkin = 0.01f; // metres
@@ -73,7 +74,7 @@ static void CheckLimbs(const Ragdoll &ragdoll)
     }
 }
 
-/// The player's character stands there and aims well.
+/// Puts the player's character there and aims well.
 template <class FindTarget>
 static void ShootFrom(Player &player, const Vector3 &place, const FindTarget &findTarget)
 {
@@ -142,7 +143,7 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
     }
 }
 
-/// Back to the last checkpoint, or to the start.
+/// Returns to the last checkpoint, or to the start.
 static bool GoBack(Player &player, const char *line)
 {
     return player.Run(line) && player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
@@ -275,7 +276,7 @@ TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
     EXPECT_GT(flier.GetPosition().x - place.x, 1.5f);
 }
 
-/// Rows of people who are shot alike, on level ground, on stairs and on a slope: deaths_*.png.
+/// Rows of people who are shot in the same way, on level ground, on stairs and on a slope: deaths_*.png.
 TEST(BodiesInTheFort, DISABLED_DeathsLook)
 {
     Player player({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
@@ -421,7 +422,7 @@ TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
     EXPECT_FALSE(drudge->IsDown());
 }
 
-/// Any hit, and any order that a level can give.
+/// Applies any hit, and any order that a level can give.
 static void Trouble(EntityId whom, EntityId other)
 {
     constexpr NameHash kTypes[] = {

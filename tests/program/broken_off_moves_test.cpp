@@ -1,6 +1,6 @@
-// Every kind of move is broken off at any moment: by a pause, a restart, a checkpoint, death, the console, a blow, by
-// whoever it is made with. Afterwards nobody is held, no gun is taken, and the soldier obeys with his weapon in his
-// hands.
+// Every kind of move is interrupted at any moment: by a pause, a restart, a checkpoint, death, the console, a blow, or
+// the other character in it. Afterwards nobody is held, no gun is occupied, and the soldier obeys with his weapon in
+// his hands.
 
 #include "core/maths/random.h"
 #include "data/fort/fort_plan.h"
@@ -83,7 +83,7 @@ public:
         return WaitUntil([&] { return Get().GetLocomotion()->mUseCandidate == action; }, mFrameTime);
     }
 
-    /// Somebody who lies there.
+    /// Adds a body on the ground.
     void AddBody(const Vector3 &place)
     {
         mOther = AddEnemy("Rifleman", place).GetId();
@@ -456,7 +456,7 @@ constexpr Break kBreaks[] = {
 
 void ExpectEverybodyIsFree(Stage &stage)
 {
-    // What he holds on purpose is let go of.
+    // He lets go of what he holds on purpose.
     if (Stage::Get().mCarriesBody)
     {
         stage.Put({0, 0, -9}, kNorth);
@@ -548,7 +548,7 @@ class BrokenOff : public testing::TestWithParam<Act>
 };
 }
 
-// For changes to moves. Each --gtest_random_seed=N breaks them off at other moments, and at other frame rates.
+// For changes to moves. Each --gtest_random_seed=N interrupts them at other moments and frame rates.
 TEST_P(BrokenOff, DISABLED_ByEverything)
 {
     const u32 seed = static_cast<u32>(GTEST_FLAG_GET(random_seed));

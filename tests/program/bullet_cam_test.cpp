@@ -1,5 +1,5 @@
-// The bullet camera in the fort: a good shot starts one, and whatever happens meanwhile, the game goes on afterwards as
-// if there had been none.
+// The bullet camera in the fort. A good shot starts one, and whatever happens meanwhile, the game continues afterwards
+// as if there had been none.
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
@@ -77,7 +77,7 @@ public:
         return barrel.GetId();
     }
 
-    /// Through the scope, at his chest.
+    /// Shoots through the scope at the target's chest.
     void ShootAt(EntityId target)
     {
         ShootAt([target] { return FindActorClient(target)->GetPosition() + kWorldUp * 1.25f; });
@@ -100,7 +100,7 @@ public:
         Click();
     }
 
-    /// The bullet is on its way to this one.
+    /// Starts the camera. Returns the enemy that the bullet flies to.
     EntityId StartWatching()
     {
         EXPECT_TRUE(Run("Player.Controls.BulletCams 1"));
@@ -112,7 +112,7 @@ public:
         return enemy;
     }
 
-    /// False: something that the player would see is broken.
+    /// Returns false if the player would see a fault in the picture.
     static bool IsViewSound()
     {
         const RenderView &view = GetCurrentView();
@@ -266,7 +266,7 @@ TEST(BulletCamInTheFort, FollowsAShotAtAGrenadeOnABelt)
     Marksman::ExpectNoTrace();
 }
 
-/// Pictures of it, side by side in the order of time.
+/// Pictures of the camera, side by side in order of time.
 TEST(BulletCamInTheFort, DISABLED_Looks)
 {
     Marksman player({.mWidth = 480, .mHeight = 270});
@@ -299,7 +299,7 @@ TEST(BulletCamInTheFort, DISABLED_Looks)
     }
 }
 
-// Whatever a bullet does, and whatever happens while it is watched.
+// Whatever a bullet does, and whatever happens meanwhile.
 TEST(BulletCamInTheFort, LeavesNoTraceOfAnyPath)
 {
     Marksman player;

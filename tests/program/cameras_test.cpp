@@ -1,4 +1,4 @@
-// What the player sees besides his character: shakes, view points, his friends.
+// Other things that the player's camera shows: shakes, view points, his friends.
 
 #include "core/text/name_hash.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -22,7 +22,7 @@ namespace
 {
 constexpr NameHash kBlast = HashName("Explosion");
 
-/// How far the picture is turned away from where the camera looks, in radians.
+/// Returns the angle in radians between the picture and the camera's direction.
 f32 GetTurn()
 {
     const Matrix3 &camera = FindLocalPlayerActor()->GetCharacterCamera()->mOrientation;
@@ -77,12 +77,12 @@ TEST(CameraShakes, FadeStopInAPauseAndReachThePad)
     EXPECT_LT(GetTurn(), 1e-5f);
     EXPECT_EQ(GetFedPadMotors().mLow, 0);
 
-    // From afar less.
+    // Less from far away.
     ASSERT_NE(StartCameraShakeAt(kBlast, place + Vector3{25, 0, 0}), kNoShake);
     EXPECT_LT(FindLargestTurn(player, 0.3f), near * 0.5f);
     player.Wait(1.5f);
 
-    // One's own shot. The console's are those of the first player.
+    // The player's own shot. The console's shakes are those of the first player.
     player.Wait(0.1f, GameDriver::kFrameTime);
     player.Click();
     EXPECT_GT(FindLargestTurn(player, 0.2f), 0.001f);

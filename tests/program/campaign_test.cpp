@@ -1,4 +1,4 @@
-// The campaign in the menus: its missions, how hard they are, and what the player has found and won in them.
+// The campaign in the menus: missions, difficulty, and what the player has found and won.
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -131,7 +131,7 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
-/// A challenge begins where the mission is decided, and leaves the campaign alone.
+/// A challenge starts at the decisive part of the mission, and doesn't affect the campaign.
 TEST(Challenge, BeginsAtTheLamp)
 {
     Player player(kWithPictures);

@@ -28,7 +28,7 @@ namespace Kovra
 {
 static constexpr EntityId kGateWing = 2608;
 
-/// As if it had been on its way for so many seconds. When it arrives it only knows after a checkpoint.
+/// Moves the cart as if it had driven for so many seconds. It notices its arrival only after a checkpoint.
 static void PutCart(GameDriver &game, f32 seconds)
 {
     constexpr f32 kDrive = 78.6f;
@@ -53,7 +53,7 @@ static ObjectiveState GetTask()
     return GetObjectives().FindClassInstance(StopCartObjective)->mContent.mState;
 }
 
-/// Metres a second, of all that is broken or loose in the next seconds.
+/// Returns the highest speed, in metres a second, of all broken or loose objects in the next seconds.
 static f32 MeasureFastest(GameDriver &game, f32 seconds)
 {
     f32 fastest = 0;
@@ -124,7 +124,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     SaveAndLoad(game);
     EXPECT_TRUE(IsSpanDown());
 
-    // Whoever is on the wrong side gets back over what is left.
+    // A player on the wrong side can climb back over the wreck.
     const EntityId player = FindLocalCharacter();
     gLogicHooks.mPlaceObject(player, At(0.7f, -40.5f, 0), {});
     game.Wait(0.3f);
@@ -132,7 +132,7 @@ TEST(Cart, IsShotOnTheBridgeAndTakesThatAlong)
     game.HoldKey('W', 4);
     EXPECT_GT(FindActor(player)->GetPosition().z, -31);
 
-    // The dead don't. Others come over the walls all the same.
+    // The dead can't. Others come over the walls all the same.
     constexpr EntityId kClimbers = 2804;
     for (i32 i = 0; i < 12; ++i)
     {
@@ -271,7 +271,7 @@ TEST(Cart, DISABLED_Looks)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// The last attack as it is, from its beginning.
+/// The last attack as in the game, from its beginning.
 TEST(Cart, DISABLED_LastAttack)
 {
     GameDriver game({.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});

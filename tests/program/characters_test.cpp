@@ -1,4 +1,4 @@
-// The player's character in the fort: he comes, is hurt, dies and comes back.
+// The player's character in the fort: he spawns, is hurt, dies and respawns.
 
 #include "animation/character/animation_controller.h"
 #include "data/fort/fort_plan.h"
@@ -102,7 +102,7 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     EXPECT_LT(enemy->GetHealth(), whole);
     EXPECT_EQ(enemy->GetLastAttacker(), soldier->GetId());
 
-    // He is too big to feel each hit, but feels it when a fifth of his health is gone.
+    // The captain is too big to react to each hit, but reacts when he has lost a fifth of his health.
     const CharacterAnimationController &captain = *enemy->FindClient()->GetAnimationController();
     player.Wait(1.5f);
     for (const f32 amount : {20.0f, 160.0f})

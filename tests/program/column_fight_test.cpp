@@ -1,9 +1,9 @@
-// The fights of the mission in the valley, one at a time, by somebody who plays about as people do. By hand: BEAT
-// (ford, sawmill, quarry, pass), SEED and DIFFICULTY choose which.
+// The fights of the mission in the valley, one at a time, played about as people play. Started by hand: BEAT (ford,
+// sawmill, quarry, pass), SEED and DIFFICULTY choose which.
 //
 //     BEAT=quarry SEED=3 program_test --gtest_also_run_disabled_tests --gtest_filter=ColumnFight.*
 //
-// PICTURES=20 leaves one every so many seconds of the whole way: build/pictures/column_SECONDS.png.
+// PICTURES=20 takes one every so many seconds, all the way: build/pictures/column_SECONDS.png.
 
 #include "data/column/column_mission.h"
 #include "data/column/convoy.h"
@@ -40,13 +40,13 @@ const char *GetWish(const char *name, const char *otherwise)
     return value ? value : otherwise;
 }
 
-/// Nobody sees the woods, and looking through them costs a fifth of the time.
+/// Nobody looks at the woods, and looking through them costs a fifth of the time.
 void HideWoods(GameDriver &game)
 {
     game.Run("Render.Enable.Instances 0");
 }
 
-/// What is before it is done by somebody who can't be hurt.
+/// Plays the part before the fight with a player who can't be hurt.
 void Skip(GameDriver &game, const Beat &beat)
 {
     constexpr f32 kStep = 1.0f / 20;
@@ -145,7 +145,7 @@ static void ListEnemies()
     std::printf("\n");
 }
 
-/// From the first lorry to the fort, and from the last checkpoint when he dies or has lost.
+/// From the first lorry to the fort. Continues at the last checkpoint when the player dies or loses.
 TEST(ColumnFight, DISABLED_Whole)
 {
     const u32 seed = u32(std::atoi(GetWish("SEED", "1")));

@@ -1,4 +1,4 @@
-// What is heard on the road to the fort. With SOUNDS=folder, it is kept there.
+// The sounds on the road to the fort. With SOUNDS=folder, they are kept there.
 
 #include "audio/mixer/categories.h"
 #include "data/column/valley.h"
@@ -41,7 +41,7 @@ TEST(HeardInTheValley, EachPlaceHasItsAirAndItsWater)
         EXPECT_LT(loudness, place.mMost) << place.mName;
     }
 
-    // Through the mist one hears where the ford is.
+    // Players can hear through the mist where the ford is.
     FindCategory(HashName(kAmbientCategoryName))->mSettings.mVolume = 0;
     MarkMixerDirty();
     player.Stand(GetEarsOnRoad(352), Heading::West, 1);

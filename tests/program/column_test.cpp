@@ -121,7 +121,7 @@ TEST_F(Column, KeepsItsGapsAndRunsOverTheDead)
     const Actor *drudge = FindActor(kDrudge);
     EXPECT_TRUE(!drudge || drudge->GetHealth() <= 0 || Length3(drudge->GetPosition() - before) > 1);
 
-    // Those in the car get out, each by his own door.
+    // The people in the car get out, each by his own door.
     SendEntityMessage(*FindVehicle(kFirst), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirst)->mSpeed == 0; }, kFrame));
     SendEntityMessage(*FindVehicle(kFirst), CreateEntityMessage(MessageId::EjectOccupants, WordPayload{1}));
@@ -135,7 +135,7 @@ TEST_F(Column, KeepsItsGapsAndRunsOverTheDead)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Of all threads. Prints milliseconds a frame, at 60 frames a second.
+/// The cost on all threads. Prints milliseconds a frame, at 60 frames a second.
 TEST_F(Column, DISABLED_Costs)
 {
     const char *vehicles = std::getenv("VEHICLES");
@@ -156,7 +156,7 @@ TEST_F(Column, DISABLED_Costs)
         "%u vehicles: %.2f ms\n", mCount, 1e3 * static_cast<f64>(std::clock() - start) / CLOCKS_PER_SEC / kFrames);
 }
 
-/// For people: build/pictures/staff_car_*.png.
+/// Pictures to look at: build/pictures/staff_car_*.png.
 TEST_F(Column, DISABLED_Looks)
 {
     Start(3, 0);

@@ -1,4 +1,4 @@
-// What a player does with others and with things, played in the fort. It leaves its pictures in build/pictures/.
+// The player's actions with others and with objects, played in the fort. Takes pictures: build/pictures/.
 
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_host.h"
@@ -53,7 +53,7 @@ protected:
 
     static ActorClient &GetPlayer() { return *FindLocalPlayerActor(); }
 
-    /// Everybody else goes, but for one guard.
+    /// Removes everybody else except one guard.
     EntityId KeepOneGuard()
     {
         std::vector<Actor *> others;
@@ -90,7 +90,8 @@ protected:
 
     void Play(f32 seconds) { mGame.Wait(seconds, kStep); }
 
-    /// Seen from the side, unless he would turn there. Only these frames are drawn: the others are quick.
+    /// Takes a picture from the side, unless the camera would turn him. Only these frames are drawn, because the others
+    /// are faster.
     void Show(const char *picture)
     {
         ThirdPersonCamera &camera = *GetPlayer().GetCharacterCamera();
@@ -107,7 +108,7 @@ protected:
         camera.SetCameraLookDirection(look);
     }
 
-    /// One key does all that he can do with somebody or something.
+    /// One key does everything that he can do with somebody or something.
     void Use()
     {
         FeedKey('E', true);
@@ -116,7 +117,7 @@ protected:
         mGame.Frame(kStep);
     }
 
-    /// Two play together from now on.
+    /// From now on two players are in the game.
     void BringFriend()
     {
         gGameSettings.mIsCampaign = false;
@@ -283,7 +284,7 @@ TEST_F(Company, MarksAGuardThroughTheBinoculars)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Back to the last checkpoint, or to the start.
+/// Returns to the last checkpoint, or to the start.
 static bool GoBack(GameDriver &game, const char *line)
 {
     return game.Run(line) && game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay();
@@ -439,7 +440,7 @@ TEST_F(Company, MansTheGunOverTheGate)
     EXPECT_TRUE(turret->CanPointAt(At(-9, -27, 3))) << "he has room to go round with it";
     EXPECT_FALSE(turret->CanPointAt(kFortWell)) << "behind him";
 
-    // At the guard on the bridge, who comes nearer.
+    // Aims at the guard on the bridge, who comes nearer.
     const auto aim = [&]
     {
         ThirdPersonCamera &camera = *GetPlayer().GetCharacterCamera();
@@ -466,7 +467,7 @@ TEST_F(Company, MansTheGunOverTheGate)
     EXPECT_LT(gun->GetClipRounds(), rounds - 8);
     EXPECT_LT(FindActorClient(guard) ? FindActorClient(guard)->GetHealth() : 0, 60);
 
-    // It comes round slower than his hands, and no farther than its mount lets it.
+    // The gun turns more slowly than his hands, and no farther than its mount allows.
     const Vector3 before = GetPlayer().GetAimDirection();
     mGame.MoveMouse(3000, 0);
     EXPECT_GT(Dot3(GetPlayer().GetAimDirection(), before), 0.97f);
@@ -513,7 +514,7 @@ TEST_F(Company, MountedGunsFallSilentWithTheirGunner)
     FeedMouseButton(0, false);
 }
 
-// The scope comes down for whatever needs both hands, and can be raised again afterwards.
+// The scope is lowered for everything that needs both hands, and can be raised again afterwards.
 TEST_F(Company, AimsOnlyWithFreeHands)
 {
     const EntityId guard = KeepOneGuard();
@@ -591,7 +592,7 @@ TEST_F(Company, AimsOnlyWithFreeHands)
 
 namespace
 {
-/// All that somebody could be asked for with nonsense.
+/// All moves that can be requested with absurd values.
 constexpr const char *kMoves[] = {"Dravik2_Move_Vault",
                                   "Dravik2_Move_MantleOn",
                                   "Dravik2_Move_Fall",
@@ -628,7 +629,7 @@ constexpr const char *kMoves[] = {"Dravik2_Move_Vault",
                                   "Dravik2_Move_AITurn",
                                   "Kovra_Move_AnimTemplateAnim"};
 
-/// What a move might read, filled with what it could find there, and with what it couldn't.
+/// A request with everything that a move might read, valid or not.
 struct AnyRequest : MoveRequestPayload
 {
     u32 mWords[25] = {};
@@ -641,7 +642,7 @@ public:
 
     u32 Next(u32 count) { return (mState = mState * 1664525 + 1013904223, mState >> 8) % count; }
 
-    /// kNoEntity: nobody is left.
+    /// Returns kNoEntity if nobody is left.
     EntityId FindAnybody()
     {
         std::vector<EntityId> all = {kNoEntity, 12345};
@@ -716,7 +717,7 @@ TEST_F(Company, SticksTurnSlowerOverAnEnemy)
     PullOutPad(pad);
 }
 
-/// Whatever was asked for, and whoever has gone meanwhile: in the end nobody is held, and everybody has his weapon.
+/// Whatever was requested, and whoever has gone meanwhile: in the end nobody is held, and everybody has his weapon.
 TEST_F(Company, NonsenseLeavesNobodyHeld)
 {
     Nonsense nonsense(7);
@@ -756,7 +757,7 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
         }
     }
     EXPECT_GT(seen.size(), 6u);
-    // What is held on purpose is let go of.
+    // He lets go of what he holds on purpose.
     Play(3);
     LocomotionMoveRequest drop;
     drop.mMove = MoveId::kDropBody;
@@ -778,7 +779,7 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
         EXPECT_FALSE(character->mCarriesBody);
         if (character->IsAlive() && !character->IsDowned() && !character->IsInMove())
         {
-            // Who stands at his post is held by his own mind.
+            // A guard at his post is held there by his own mind.
             CharacterAiController *mind = GetCharacterMind(*FindActor(character->GetId()));
             const bool isAtHisPost = mind && mind->GetHost().GetState() == kHeldHost;
             EXPECT_EQ(character->GetPhysicsComponent()->GetKind(),

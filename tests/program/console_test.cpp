@@ -37,7 +37,7 @@ protected:
         }
     }
 
-    /// Types and enters a line. The answer, without the echo.
+    /// Types and enters a line. Returns the answer without the echo.
     std::string Enter(const std::string &line)
     {
         Type(line);
@@ -69,7 +69,7 @@ TEST_F(ConsoleInTheGame, AnswersByItsRules)
 {
     static char16_t sName[6];
     {
-        // Kinds of names of which the game has none to type.
+        // Types of names that the game itself has no typable example of.
         const ConsolePermissionScope scope(kConsoleInputLine);
         SetConsoleVariableHelp(RegisterStringVariable(u"Test.Name", sName, std::size(sName)), "Who plays");
         RegisterUnsignedCommand(u"Test.Count", [](i32, bool, bool) { return true; });
@@ -164,7 +164,7 @@ TEST_F(ConsoleInTheGame, LeadsIntoALevelAndOutAgain)
     EXPECT_EQ(Enter("Core.Quit"), "");
     ASSERT_TRUE(mPlayer.ReachFrontEnd());
 
-    // The keys belong to the menus again, and the next level is seen by its players' eyes.
+    // The keys control the menus again, and the next level is shown from its players' view.
     EXPECT_FALSE(IsConsoleOpen());
     EXPECT_FALSE(gIsFlyCameraOn);
     ASSERT_TRUE(mPlayer.See(Names::kMainMenuPage));

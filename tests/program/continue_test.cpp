@@ -1,4 +1,4 @@
-// A game that goes on after the program has been started again.
+// Continues a game after a restart of the program.
 
 #include "audio/dialogue/dialogue.h"
 #include "core/containers/dynamic_array.h"
@@ -74,7 +74,7 @@ static u32 CountRounds()
     return static_cast<const Firearm *>(GetSoldier().GetCurrentWeapon())->GetClipRounds();
 }
 
-/// What a player would miss.
+/// Things that a player would miss if they weren't restored.
 struct Game
 {
     Vector3 mPlace;
@@ -90,7 +90,7 @@ static Game Describe()
 class ContinuedGame : public testing::Test
 {
 protected:
-    /// Somebody falls, a shot is fired, the player has moved on, and the power goes.
+    /// An enemy falls, a shot is fired, the player has moved on, and the power fails.
     void PlayUntilThePowerGoes()
     {
         Player player(kQuick);
@@ -117,7 +117,7 @@ protected:
         EndProgram(player);
     }
 
-    /// Its files stay for the next one.
+    /// Ends the program, and keeps its files for the next start.
     void EndProgram(Player &player) const
     {
         WaitForSavedFiles();
@@ -126,7 +126,7 @@ protected:
         EXPECT_EQ(player.TakeOutput(), "");
     }
 
-    /// The next start of the program finds the files.
+    /// Restores the files for the next start of the program.
     void GiveBackSave() const
     {
         StopLocalUser();
@@ -164,7 +164,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(std::u16string(GetSubtitle()), FindText(HashName(Names::kSpokenTexts), HashName("GetIn")))
         << "he is told once more what to do, but not of an earlier attack";
 
-    // Who thinks again goes on as hard as before, and so does who is called away by friends.
+    // Players who change their mind continue with the old difficulty, and so do players who are called away by friends.
     ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&
                 player.See(Names::kMissionsPage));
     player.PressKey(kKeyReturn);
@@ -179,14 +179,14 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
         player.GoBack();
     }
 
-    // Who begins anew and leaves before the next checkpoint still has the old one.
+    // Players who start a new game and leave before the next checkpoint still have the old one.
     ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay());
     player.Wait(1);
     EXPECT_EQ(FindLivingEnemies().size(), mBegin.mEnemies.size());
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_EQ(Player::GetFocus(), kContinue);
 
-    // A mission that is won is over, and the next one waits, now and after the next start.
+    // After a victory the mission is over and the next one is offered, now and after the next start.
     ASSERT_TRUE(player.Choose(kContinue) && player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) &&
                 player.ReachPlay());
     ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") || player.See(Names::kMissionCompletePage));
@@ -206,7 +206,7 @@ TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
-/// On pages where left and right change a line.
+/// For pages where left and right change a line.
 static void GoUpTo(Player &player, const char *widget)
 {
     for (u32 step = 0; step < 16 && Player::GetFocus() != widget; ++step)
@@ -216,7 +216,7 @@ static void GoUpTo(Player &player, const char *widget)
     EXPECT_EQ(Player::GetFocus(), widget);
 }
 
-/// What "Continue" loads, and how hard it is.
+/// Expects "Continue" to load this level with this difficulty.
 static void ExpectContinued(Player &player, const char *level, const char *difficulty, i32 players)
 {
     ASSERT_TRUE(player.Choose(kContinue) &&
@@ -243,7 +243,7 @@ TEST_F(ContinuedGame, KeepsItsDifficulty)
         player.PressKey(kKeyReturn);
         ASSERT_TRUE(player.ReachPlay() && player.ReachCheckpoint() && player.Run("Core.Quit"));
 
-        // Neither a new campaign that is left before its first checkpoint changes it, nor a challenge.
+        // It isn't changed by a new campaign that is left before its first checkpoint, nor by a challenge.
         ASSERT_TRUE(player.BeginCampaign("easy") && player.ReachPlay());
         EXPECT_EQ(gGameSettings.mOptions.mAiDifficulty, HashName("easy"));
         ASSERT_TRUE(player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Challenge") &&
@@ -256,7 +256,7 @@ TEST_F(ContinuedGame, KeepsItsDifficulty)
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ExpectContinued(player, "Fort_LVL01", "hard", 4);
 
-    // The main menu's options change it, and so do those of the pause.
+    // The main menu's options change it, and so do those of the pause menu.
     ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MainMenuPage.Options") &&
                 player.Choose("Options.Difficulty") && player.See(Names::kDifficultyPage));
     EXPECT_EQ(Player::GetFocus(), "Difficulty.hard");
@@ -273,7 +273,7 @@ TEST_F(ContinuedGame, KeepsItsDifficulty)
     ASSERT_TRUE(player.See(Names::kOptionsPage) && player.Run("Core.Quit"));
     ExpectContinued(player, "Fort_LVL01", "medium", 3);
 
-    // A mission that is played once more doesn't change how the campaign goes on.
+    // Playing a mission again doesn't change where the campaign continues.
     ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
                 player.Run("Core.Quit") && player.Choose(kPlay) && player.Choose("Campaign.Missions") &&
                 player.See(Names::kMissionsPage));
@@ -343,7 +343,7 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     EXPECT_TRUE(player.See(Names::kMainMenuPage));
     EXPECT_EQ(player.TakeOutput(), "");
 
-    // So is what can't be written, once.
+    // A write error is also reported, once.
     std::filesystem::remove_all(GetSaves());
     std::ofstream(GetSaves()) << "a file in place of the folder";
     for (const char *page : {Names::kMessageBoxPage, Names::kMainMenuPage})
@@ -359,7 +359,7 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
         player.Wait(0.5f);
     }
 
-    // Whoever starts like that can play all the same.
+    // The player can play all the same.
     EXPECT_EQ(StartLocalUser(), UserStart::Ready);
     EXPECT_EQ(GetUserId(), 0u);
     ASSERT_TRUE(player.Choose("MainMenuPage.Together") && player.See(Names::kMessageBoxPage));
@@ -373,7 +373,8 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
 static constexpr const char *kFiles[] = {
     "checkpoint4.cld", "playerprofile.cld", "generalgamesettings.cld", "localstats.cld", "achievements.cld"};
 
-/// Plays on from where the last one was killed, and saves all the time. The first byte it writes says that it does.
+/// Continues from where the last process was killed, and saves all the time. The first byte it writes says that it has
+/// begun.
 [[noreturn]] static void PlayUntilKilled(const std::string &folder, int pipe)
 {
     Player player(kQuick);

@@ -1,4 +1,4 @@
-// What the level, the weapon and the body do to what the player can do.
+// Effects of the level, the weapon and the body on the player's controls.
 
 #include "animation/animation_template.h"
 #include "audio/sounds/play_sound.h"
@@ -167,7 +167,7 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 
-    // A switch for aiming puts a grenade back, as the key that is held does.
+    // The aiming toggle puts a grenade back, like the key that is held.
     gControlChoice.mKeys[u32(PlayerAction::ToggleAim)][0] = kKeyEnd;
     BindPlayerControls();
     FeedKey('G', true);
@@ -210,7 +210,7 @@ TEST(Controls, OpenTheScopeWhileHeAims)
     EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
 }
 
-/// The cross does both: who holds it down to see more has somebody before him.
+/// The pad's cross zooms and raises the binoculars. Players who hold it to zoom out have a target in view.
 TEST(Controls, ZoomingOutWithAPadKeepsTheRifleUp)
 {
     Soldier soldier(30);
@@ -233,12 +233,12 @@ TEST(Controls, ZoomingOutWithAPadKeepsTheRifleUp)
         << "it says that the button must be held, since a tap reloads";
 }
 
-/// Those that other tests don't set.
+/// Options that no other test sets.
 TEST(Controls, FollowThePlayersOptions)
 {
     Soldier soldier(60);
     const PlayerController &controller = *soldier.Get().GetPlayerController();
-    /// Radians to the right; the first of them in the first frame.
+    /// Returns the turn to the right in radians. outFirst: the part in the first frame.
     const auto turn = [&soldier](f32 *outFirst = nullptr)
     {
         const auto getSide = [&soldier] { return Cross3(kWorldDown, soldier.GetCamera().mLookDirection); };
@@ -302,7 +302,7 @@ TEST(Controls, FollowThePlayersOptions)
     EXPECT_TRUE(rifle.IsFull());
 }
 
-/// Also those that have none at first.
+/// Also actions that have no key by default.
 TEST(Controls, HaveTheKeyThatThePlayerChooses)
 {
     Soldier soldier(30);
@@ -393,7 +393,7 @@ TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
 TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
 {
     Soldier soldier(30);
-    // Their pages go by the hashes of names that are lost.
+    // The pages' names are lost, so names with the same hashes are used.
     const MenuPage *board = CreateMenuPage("boardboqxnyu", {}), *chat = CreateMenuPage("gamebgkxrjf", {});
     const auto isOpen = [](const MenuPage *page) { return IsMenuPageOpen(page->GetId()); };
     soldier.Hold({kKeyTab, 'T'}, 1);
@@ -428,7 +428,7 @@ TEST(Controls, HeComesBackByHimselfInAMatch)
     EXPECT_TRUE(soldier.Get().IsAlive());
     EXPECT_FALSE(gRespawnDisplay.mShowsTimer);
 
-    // Where the host wants it he has to ask for it, but not by what he writes.
+    // If the host wants it, the player has to ask for his respawn, but chat messages don't count.
     gGameSettings.mOptions.mForcesRespawn = false;
     FindActor(soldier.Get().GetId())->mDowned.mProtectionTime = 0; // he has just come
     KillCharacter(soldier.Get().GetId());
@@ -503,7 +503,7 @@ TEST(Controls, HeFallsWhereThereIsRoom)
     EXPECT_LT(position.z, 1.6f) << "away from the wall behind him";
 }
 
-/// Without a place to be at he goes where the clips of the template take him.
+/// Without a target place he goes where the template's clips take him.
 TEST(Moves, FollowTheClipsOfATemplate)
 {
     constexpr u32 kScene = 4711;

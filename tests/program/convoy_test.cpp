@@ -63,7 +63,7 @@ protected:
         ASSERT_TRUE(mGame->ReachFrontEnd());
         ASSERT_TRUE(mGame->StartLevel("Column/Column_LVL02"));
     }
-    /// Prints where everybody is, as soon as it is so, or time is up.
+    /// Prints where everybody is, as soon as the state is reached or time is up.
     bool Reach(EntityId objective, ObjectiveState state, f32 seconds)
     {
         const Objective *task = GetObjectives().FindClassInstance(objective);
@@ -104,7 +104,7 @@ protected:
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
     }
-    /// From the bed, whether the lorry waits or drives. Then he lets go of it.
+    /// Uses the gun from the bed, whether the lorry waits or drives. Then he lets go of it.
     void ManGun(const Vehicle &lorry)
     {
         const auto findPlace = [&lorry]
@@ -127,7 +127,7 @@ protected:
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity && !me.IsInMove(); }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1) << "he is still on the bed";
     }
-    /// In the tank's way.
+    /// Lays a satchel in the tank's way.
     static Trap *LaySatchel(f32 north)
     {
         auto *satchel = new Trap(kNoEntity);
@@ -140,7 +140,7 @@ protected:
         satchel->ReplicateState(kNoEntity, true);
         return satchel;
     }
-    /// How many live, and how far from the player the nearest is.
+    /// Returns how many are alive. outNearest: distance from the player to the nearest.
     static u32 CountRaidersOfPass(f32 &outNearest)
     {
         u32 count = 0;
@@ -163,7 +163,7 @@ protected:
             ->Teleport(FindPlaceByRoad(north, -2.2f) + kWorldUp * 0.1f,
                        QuaternionFromMatrix3(MatrixFromDirection(-GetRoadHeading(north))));
     }
-    /// There the player holds the key that uses things.
+    /// Puts the player there and holds the use key.
     void Use(const Vector3 &place, f32 seconds)
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {});
@@ -172,7 +172,7 @@ protected:
         mGame->Wait(seconds);
         FeedKey('E', false);
     }
-    /// The closing scene plays, then the results come.
+    /// Expects the closing scene and then the results.
     void ExpectVictory()
     {
         EXPECT_TRUE(mGame->WaitUntil([] { return IsCutscenePlaying(); }, kFrame));
@@ -189,8 +189,8 @@ protected:
 };
 }
 
-/// They leave when a player has come to them, and stop before the bar. Who turns its crank wakes those behind the mill.
-/// Nobody fights to music any more when it is up, whoever is left. A lorry that burns is dark.
+/// The lorries leave when a player has reached them, and stop at the barrier. Turning its crank wakes the dead behind
+/// the mill. When it is up, the fight's music ends, even if some are left. A burning lorry has no lights.
 TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
 {
     Start(kQuick);
@@ -204,7 +204,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(Reach(RaiseBarObjective, ObjectiveState::Ready, 20));
     EXPECT_LT(Length3(lorry->GetPosition() - FindConvoyPlace(ConvoyBay::Ford, 0)), 1);
     ManGun(*lorry);
-    // The sign of a hit stays as long after the next one.
+    // After another hit, the sign stays as long as after the first.
     const auto isInDanger = []
     {
         const auto *sign = GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective));
@@ -244,7 +244,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
     EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective))) << "what is there to protect?";
 
-    // Nobody wastes his powder on it.
+    // No enemy wastes his powder on the burnt lorry.
     const Vector3 next = FindConvoyPlace(ConvoyBay::Ford, 1);
     const EntityId fuse = AddEnemy("Fuse.Ford", lorry->GetPosition() + Vector3{6, 0, 8}).GetId();
     Vector3 last;
@@ -260,7 +260,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Who has seen the player searches for a while. Then they stand again where they stood.
+/// Guards who have seen the player search for a while. Then they return to their places.
 TEST_F(Convoy, GuardsForgetWhoHides)
 {
     Start(kQuick);
@@ -286,8 +286,8 @@ TEST_F(Convoy, GuardsForgetWhoHides)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Whoever is shot while they wait in a bay begins again there. They leave as soon after it as they would have, with
-/// him on the bed on which he stood.
+/// A player who is shot while the lorries wait in a bay continues there from the checkpoint. They leave as soon
+/// afterwards as they would have, with him on the bed on which he stood.
 TEST_F(Convoy, GoesOnFromACheckpoint)
 {
     Start(kQuick);
@@ -324,7 +324,7 @@ TEST_F(Convoy, GoesOnFromACheckpoint)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Else nothing would drive the players to meet it.
+/// Without this threat, players would have no reason to stop the tank.
 TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
 {
     Start(kQuick);
@@ -350,7 +350,7 @@ TEST_F(Convoy, IsLostToTheTankWhenNobodyStopsIt)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Its horn calls him first. But he may have left his keys.
+/// The lorry first blows its horn, because the player may just be away from his keyboard.
 TEST_F(Convoy, SetsAsideWhoStandsInItsWayForGood)
 {
     Start(kQuick);
@@ -361,7 +361,7 @@ TEST_F(Convoy, SetsAsideWhoStandsInItsWayForGood)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Each needs a can, and whoever carries one has no hand for another. As soon as somebody is on a bed they leave.
+/// Each lorry needs a can, and players can carry only one at a time. The lorries leave as soon as a player is on a bed.
 TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
 {
     Start(kQuick);
@@ -396,7 +396,7 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// On the picture, for the tank and what comes after it.
+/// Counts the signs on the screen for the tank and for later objectives.
 static u32 CountSigns()
 {
     u32 count = 0;
@@ -411,9 +411,9 @@ static u32 CountSigns()
     return count;
 }
 
-/// The dead come for those who wait there, and the comrades get off. When that is over the tank sets out as soon as
-/// somebody has come to the ruins, and rolls until a satchel goes off below it. Who is left of the dead vanishes when
-/// nobody sees it.
+/// The dead attack the waiting lorries, and the comrades get off. After that the tank starts as soon as a player
+/// reaches the ruins, and drives until a satchel explodes below it. The remaining dead disappear when nobody is
+/// looking.
 TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
 {
     Start(kQuick);
@@ -490,7 +490,7 @@ TEST_F(Convoy, IsWonAtTheFort)
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     gAreCutscenesSkipped = false;
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }, kFrame));
-    // Who hits its driver has stopped the tank: nobody needs to go on fighting what stands there.
+    // Killing its driver stops the tank, and nobody needs to fight the rest of it.
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kOldTankId, 110, FindLocalCharacter());
     shot.mPart = static_cast<i32>(VehicleAttribute::kHatch);
     FindVehicle(kOldTankId)->TakeDamage(shot, false, true);
@@ -505,7 +505,7 @@ TEST_F(Convoy, IsWonAtTheFort)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// From the pass to where it stands at last, nothing stops it. Prints where it is.
+/// The tank drives from the pass to its last position, and nothing stops it. Prints where it is.
 TEST_F(Convoy, DISABLED_TankComesAllTheWay)
 {
     Start(kQuick);
@@ -523,8 +523,8 @@ TEST_F(Convoy, DISABLED_TankComesAllTheWay)
     EXPECT_LT(tank.GetPosition().z, kTanksEnd + 5);
 }
 
-/// What the player does, without the fights: he can't be hurt. Prints when what is done. With LOADS=1 he begins
-/// again from a checkpoint in each bay.
+/// The player's tasks without the fights: he can't be hurt. Prints the time of each. With LOADS=1 he continues from a
+/// checkpoint in each bay.
 TEST_F(Convoy, DISABLED_WholeWay)
 {
     Start(kQuick);
@@ -566,7 +566,7 @@ TEST_F(Convoy, DISABLED_WholeWay)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Those on the last lorry get off at the quarry, and shoot at who comes. Prints what they think.
+/// The comrades on the last lorry get off at the quarry and shoot at the attackers. Prints what they think.
 TEST_F(Convoy, DISABLED_ComradesFight)
 {
     Start(kQuick);
@@ -592,7 +592,7 @@ TEST_F(Convoy, DISABLED_ComradesFight)
     }
 }
 
-/// What the player finds there is enough for it.
+/// The things that the player finds there are enough to destroy it.
 TEST_F(Convoy, DISABLED_TankFallsToASatchelOrThreeGrenades)
 {
     Start(kQuick);
@@ -623,7 +623,7 @@ TEST_F(Convoy, DISABLED_TankFallsToASatchelOrThreeGrenades)
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 2));
 }
 
-/// Nor into the fort. All ground on which one can stand is tried, in steps of a metre.
+/// Players can't get into the fort either. Tries all ground that can be walked on, in steps of a metre.
 TEST_F(Convoy, NobodyLeavesTheValley)
 {
     Start(kQuick);
@@ -671,7 +671,7 @@ TEST_F(Convoy, NobodyLeavesTheValley)
     std::printf("%.0f m beside the road, %.0f m south\n", f64(farthest), f64(-south));
 }
 
-/// For people: build/pictures/convoy_glint_*.png, riflemen at the mill who aim at him.
+/// Pictures to look at: build/pictures/convoy_glint_*.png, riflemen at the mill who aim at the player.
 TEST_F(Convoy, DISABLED_GlintsLook)
 {
     Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
@@ -696,7 +696,7 @@ TEST_F(Convoy, DISABLED_GlintsLook)
     }
 }
 
-/// For people: build/pictures/convoy_*.png, the tank and the comrades at the quarry.
+/// Pictures to look at: build/pictures/convoy_*.png, the tank and the comrades at the quarry.
 TEST_F(Convoy, DISABLED_FightsLook)
 {
     Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
@@ -717,7 +717,7 @@ TEST_F(Convoy, DISABLED_FightsLook)
     std::printf("tank at %.0f, enemies %u\n", static_cast<f64>(tank.z), CountLivingEnemies());
 }
 
-/// For people: build/pictures/valley_*.png. VIEW=name takes one of them.
+/// Pictures to look at: build/pictures/valley_*.png. VIEW=name takes only one.
 TEST_F(Convoy, DISABLED_Looks)
 {
     Start({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});

@@ -1,5 +1,5 @@
-// The obstacle course: what a soldier does with his feet and hands, at three frame rates. Every stage begins in its own
-// place and ends in a stored one.
+// An obstacle course for the soldier's moves, at three frame rates. Every stage begins at its own place and must end at
+// a stored one.
 
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/body_turn_limits.h"
@@ -159,7 +159,7 @@ TEST(Course, ChangesWeaponsInEveryPosture)
     change("behind a wall");
 }
 
-/// His rifle doesn't go into the wall, whether he lies down there or turns to it.
+/// His rifle must not go into the wall, whether he lies down there or turns to it.
 TEST(Course, LiesWhereThereIsRoom)
 {
     Soldier soldier(60);

@@ -8,7 +8,7 @@ namespace Kovra
 {
 namespace
 {
-// The ruin in the yard that he hides behind: it runs east and west.
+// The ruin in the yard that he hides behind. It runs from east to west.
 constexpr Vector3 kBehindRuin = {-5.5f, 0, -1.6f};
 constexpr Vector3 kNorth = {0, 0, 1}, kSouth = {0, 0, -1}, kWest = {-1, 0, 0};
 
@@ -17,7 +17,7 @@ Stance GetStance(const Soldier &soldier)
     return soldier.Get().GetCharacterStance(true);
 }
 
-/// Out of cover with a shot, and back.
+/// Leans out of cover for a shot, and back.
 void Shoot(Soldier &soldier, Stance expected)
 {
     const Item *rifle = soldier.Get().GetCurrentWeapon();
@@ -37,7 +37,7 @@ void Shoot(Soldier &soldier, Stance expected)
     EXPECT_TRUE(soldier.Get().HasStance());
 }
 
-/// To the wall, over it with a shot, round its end with another, away. Wherever he ends is the same at any frame rate.
+/// Goes to the wall, shoots over it and around its end, and leaves. He must end at the same place at any frame rate.
 void PlayCover(f32 frameRate)
 {
     Soldier soldier(frameRate);
@@ -106,7 +106,7 @@ TEST(Cover, HasALeftEndAndATopToVault)
     EXPECT_GT(soldier.GetPlace().z, 0.8f);
     EXPECT_TRUE(soldier.Get().IsStanding());
 
-    // Who presses the key again on his way there doesn't stay.
+    // Pressing the key again on the way to the cover cancels it.
     soldier.Put(kBehindRuin, kNorth);
     soldier.Tap('Q');
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::EnterCover));
@@ -123,7 +123,7 @@ TEST(Cover, GoesRoundAnInnerCorner)
     soldier.Hold({}, 5);
     ASSERT_EQ(GetStance(soldier), Stance::InCover);
     EXPECT_GT(soldier.Get().GetFacing().z, 0.98f);
-    // There is no way out to aim, and he doesn't shoot the wall.
+    // He can't lean out to aim here, and must not shoot the wall.
     const i32 rounds = soldier.Get().GetCurrentWeapon()->GetUnits();
     FeedMouseButton(1, true);
     soldier.Hold({}, 2);
@@ -186,7 +186,7 @@ TEST(Soldier, ClimbsOutOfTheCellar)
     EXPECT_FALSE(soldier.Get().IsCurrentWeaponPutAway());
 }
 
-// Requests come from other machines too: any of these moves, with payloads of any length.
+// Requests also come from other machines: any of these moves, with payloads of any length.
 TEST(Cover, MovesWithstandAnyRequest)
 {
     Soldier soldier(30);

@@ -1,5 +1,5 @@
-// Crowds of minds to which everything happens at once, and minds that are told to do everything there is: whatever they
-// were at, nothing of it is left when they are gone.
+// Crowds of minds with everything happening at once, and minds that are ordered to do everything possible. Whatever
+// they were doing, nothing of it is left when they are gone.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
@@ -31,14 +31,14 @@ namespace
 constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
 constexpr f32 kFrame = 1.0f / 15;
 
-/// How much happens, in frames from one time to the next.
+/// How often things happen, as intervals in frames.
 struct Pace
 {
     f32 mFrame = kFrame;
     i32 mOrders = 1; // in each frame
     i32 mHit = 10, mRemoved = 15, mNodeRemoved = 150;
 };
-/// A frame costs much, so each is as long as physics makes up for in full, and a lot happens in it.
+/// A frame costs a lot. So each is as long as the physics can fully make up for, and much happens in it.
 constexpr Pace kDense = {0.1f, 3, 4, 5, 40};
 
 template <class T>
@@ -66,7 +66,7 @@ protected:
         mBefore = Count();
     }
 
-    /// Of all that minds take for themselves.
+    /// Counts of everything that minds allocate or reserve.
     struct Things
     {
         u32 mTasks = 0, mMinds = 0, mRoutes = 0, mClaims = 0, mNodes = 0, mMembers = 0;
@@ -101,12 +101,12 @@ protected:
 
     void AddSomebody()
     {
-        // Anywhere that others get to.
+        // At any place that can be reached.
         const NavNode *node = GetNavNode(u32(RandomIntInRange(0, i32(GetNavNodeCount()) - 1)));
         mCrowd.push_back(AddEnemy(kKinds[RandomIntInRange(0, 5)], node->mPosition).GetId());
     }
 
-    /// An order, of which half is missing or wrong.
+    /// Sends an order, half of which is missing or wrong.
     void Disturb(EntityId id)
     {
         constexpr MessageId kOrders[] = {MessageId::Activate,
@@ -216,7 +216,7 @@ protected:
     Things mBefore;
 };
 
-/// Fills fields with whatever could be meant.
+/// Fills fields with any plausible value.
 class Guesses final : public FieldSource
 {
 public:
@@ -244,7 +244,7 @@ TEST_F(CrowdsInTheFort, LeaveNothing)
     TestCrowd(25);
 }
 
-/// Whatever they were at when it was saved.
+/// Whatever they were doing when the game was saved.
 TEST_F(CrowdsInTheFort, LeaveNothingAfterCheckpoints)
 {
     SeedRandom(9);
@@ -272,7 +272,7 @@ TEST_F(CrowdsInTheFort, DISABLED_LeaveNothingAfterTenMinutes)
     TestCrowd(600);
 }
 
-/// Each kind of node in turn, with what is under it, by somebody who has all he could need.
+/// Runs each kind of node with children, for a character who has everything he could need.
 TEST_F(CrowdsInTheFort, DoWhateverTreesSay)
 {
     constexpr u32 kTree = 0x7E57, kGuesses = 4;

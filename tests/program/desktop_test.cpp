@@ -1,4 +1,4 @@
-// The whole program on a desktop: what the player does to the window, the mouse and the pads.
+// The whole program on a desktop: window, mouse and pads.
 
 #include "tests/support/game_driver.h"
 

@@ -23,7 +23,7 @@ static u32 CountLastingEffects()
            u32(std::count_if(lamps.begin(), lamps.end(), [](const PlanLamp &lamp) { return IsOpenFire(lamp.mKind); }));
 }
 
-/// Of all colours of the last picture.
+/// Returns the brightness of the last picture, over all colours.
 static f64 MeasureBrightness(const Picture &picture)
 {
     f64 sum = 0;

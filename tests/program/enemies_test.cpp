@@ -1,5 +1,5 @@
-// Every kind of enemy against somebody who stands there: they find him, come round corners and through doors, and
-// attack. Whether a shot hits is chance, so who shoots at him has attacked. Prints who does what.
+// Every kind of enemy against a player who stands still. They find him, come around corners and through doors, and
+// attack. Hits are random, so shooting at him counts as an attack. Prints their actions.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -132,7 +132,7 @@ TEST_P(Enemies, FindAndFight)
 }
 INSTANTIATE_TEST_SUITE_P(AloneAndTogether, Enemies, testing::Values(1u, 4u));
 
-/// Nobody else is there. He has heard where the player is.
+/// Adds a marksman to the empty fort. He has heard where the player is.
 static EntityId AddMarksman(Player &game, const Vector3 &place, const Vector3 &player)
 {
     EmptyTheFort(game);
@@ -188,7 +188,7 @@ TEST(MarksmenInTheFort, ChangeTheirPlace)
 {
     Player game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    // Seen from his posts, and farther than he shoots from anywhere
+    // Visible from his posts, and farther away than he shoots from elsewhere
     const EntityId id = AddMarksman(game, At(3, -48, 0), At(0, -9.9f, 0));
     Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
     const auto getRounds = [&]

@@ -206,7 +206,7 @@ Vector3 Fighter::GetPlace() const
     return me ? me->GetPosition() : Vector3();
 }
 
-/// It may lie on a table.
+/// place: may be an object on a table.
 bool Fighter::IsAt(const Vector3 &place, f32 radius) const
 {
     const Vector3 left = place - GetPlace();
@@ -249,7 +249,7 @@ void Fighter::SendButton(u32 button, bool isDown)
     FeedMouseButton(button, isDown);
 }
 
-/// Lets it go in the next frame.
+/// The key is released in the next frame.
 void Fighter::Press(u32 key)
 {
     Hold(key, true);
@@ -266,7 +266,7 @@ void Fighter::Crouch(bool isCrouched)
     }
 }
 
-// Whom he sees
+// Sight
 
 bool Fighter::CanSee(const Actor &actor) const
 {
@@ -342,7 +342,7 @@ Actor *Fighter::ChooseTarget()
     return best;
 }
 
-/// His own kills, and those of others, by how far away.
+/// Counts kills by himself and by others, by distance.
 void Fighter::CountDead()
 {
     for (auto &[id, seen] : mSeen)
@@ -361,7 +361,7 @@ void Fighter::CountDead()
     }
 }
 
-// What he wants
+// Goals
 
 void Fighter::Use(const Vector3 &place, f32 radius, bool isUsing)
 {
@@ -375,7 +375,7 @@ void Fighter::Use(const Vector3 &place, f32 radius, bool isUsing)
     mHasGoal = true;
 }
 
-/// The nearest one that he can take when he is short of it.
+/// Fetches the nearest ammo that he can take if he is short of it.
 bool Fighter::FetchRounds(f32 farthest)
 {
     const ActorClient &me = *FindLocalPlayerActor();
@@ -491,7 +491,7 @@ const Trap *FindSatchel(f32 north)
     return satchel;
 }
 
-/// Its place stays after the last one.
+/// The item stays in the inventory after the last one is used.
 bool Fighter::HasSatchel() const
 {
     const Item *satchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchel);
@@ -513,7 +513,7 @@ void Fighter::LaySatchel(const Vector3 &place, f32 radius)
     }
 }
 
-/// With the satchel from the hall, which he lays into its mouth and shoots from the last vault.
+/// Takes the satchel from the hall, lays it into the tunnel's mouth, and shoots it from the last vault.
 void Fighter::BuryTunnel()
 {
     const auto isAt = [&](const Vector3 &place) { return Length3(GetPlace() - place) < 1.2f; };
@@ -534,7 +534,7 @@ void Fighter::BuryTunnel()
     }
 }
 
-/// False: there is nothing to shut, or somebody has to be fought first.
+/// Returns false if there is nothing to close, or enemies have to be fought first.
 bool Fighter::ShutWays()
 {
     constexpr Vector3 kArch = At(0, -13, 0);
@@ -561,7 +561,7 @@ bool Fighter::ShutWays()
     return false;
 }
 
-/// The powder cart, as soon as it comes in sight of his post.
+/// Finds the powder cart as soon as it is visible from his post.
 static bool FindCart(const Vector3 &eye, Vector3 &outPlace)
 {
     const ContainerEntity *cart = IsReady(StopCartObjective) ? FindContainer(kCartId) : nullptr;
@@ -569,7 +569,7 @@ static bool FindCart(const Vector3 &eye, Vector3 &outPlace)
     return cart && IsClear(eye, outPlace);
 }
 
-/// He lights the lamp when it is out. Else he stands at his post, unless something has to be shut.
+/// Lights the lamp when it is out. Otherwise stays at his post, unless a way in has to be closed.
 void Fighter::Defend()
 {
     mIsAtPost = false;
@@ -624,7 +624,7 @@ void Fighter::Plan()
     }
 }
 
-/// Out of sight of all whom he knows, and near by.
+/// Hides nearby, out of sight of all enemies that he knows.
 void Fighter::Hide()
 {
     std::vector<Vector3> eyes;
@@ -669,9 +669,9 @@ void Fighter::Heal()
     }
 }
 
-// What he does with his feet
+// Movement
 
-/// There is ground, which may be a thing such as the bridge, and nothing in the way.
+/// Returns whether there is ground, which can be an object such as the bridge, and nothing in the way.
 bool Fighter::IsFree(const Vector3 &direction) const
 {
     const Vector3 chest = Above(GetPlace(), 1), next = chest + direction * 1.3f;
@@ -682,7 +682,7 @@ bool Fighter::IsFree(const Vector3 &direction) const
     return IsClear(chest, next) && ground.HitSomething();
 }
 
-/// Backwards, shooting, and out of corners.
+/// Retreats while shooting, and avoids corners.
 void Fighter::BackOff(const Vector3 &from)
 {
     Vector3 best;
@@ -782,7 +782,7 @@ void Fighter::FollowWay()
     }
 }
 
-// What he does with his hands
+// Aiming and weapons
 
 void Fighter::TurnTo(const Vector3 &direction, f32 rate)
 {
@@ -822,7 +822,7 @@ void Fighter::ChooseWeapon(f32 distance)
     u32 wanted = kRifle;
     if (distance < reach)
     {
-        // What is loaded comes first, then what can be.
+        // Prefers loaded weapons, then those that can be loaded.
         wanted = count(kThirdGun, false)                 ? kThirdGun
                  : distance < 9 && count(kPistol, false) ? kPistol
                  : distance > 9 && count(kRifle, false)  ? kRifle
@@ -860,7 +860,7 @@ void Fighter::Fire(Actor &target, f32 aside)
     HoldButton(0, isPulled && (isAutomatic || mTime == mTriggerTime));
 }
 
-/// He raises his gun. The rifle has a scope for what is far away; true while he looks through it.
+/// Raises the gun, with the scope for distant targets. Returns true while he looks through it.
 bool Fighter::UseScope(f32 distance)
 {
     const ActorClient &me = *FindLocalPlayerActor();
@@ -959,7 +959,7 @@ bool Fighter::Step()
     {
         return false;
     }
-    // What was pressed is let go.
+    // Releases keys that were pressed.
     if (mTime > mPressTime + 1.5f * kFrame)
     {
         for (const u32 key :

@@ -53,7 +53,7 @@ static void PutOutALamp(GameDriver &game)
     EXPECT_EQ(CountBurningLights(), before - 1);
 }
 
-/// A crate that is dropped beside the player comes to rest there.
+/// Expects a crate that is dropped beside the player to come to rest there.
 static void CheckTheGround(GameDriver &game)
 {
     static const EntityCollisionShape kShape(Bounds{{-0.25f, 0.25f}, {-0.25f, 0.25f}, {-0.25f, 0.25f}});
@@ -146,7 +146,7 @@ TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// From the front end into the first frame of the state.
+/// Goes from the front end to the first frame of the state.
 static bool EnterFort(GameDriver &game, LevelState state)
 {
     if (!game.ReachFrontEnd() || !game.Run(kStartFort))
@@ -173,7 +173,7 @@ TEST(FlowInTheFort, IsLeftWhileItLoadsRestartsOrEnds)
         EXPECT_EQ(player.TakeOutput(), "");
     }
 
-    // When a part of the level is there, and again before the menus are.
+    // Leaves when a part of the level is loaded, and again before the menus are.
     ASSERT_TRUE(EnterFort(player, LevelState::Load));
     const f32 *progress = FindConsoleVariable(u"Load.Progress")->mStorage.mFloat;
     ASSERT_TRUE(player.WaitUntil([progress] { return *progress > 0.3f; }) && player.Run("Core.Quit"));

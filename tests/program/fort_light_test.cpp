@@ -15,7 +15,7 @@ namespace Kovra
 {
 static const GameOptions kSmallPicture = {.mWidth = 160, .mHeight = 90};
 
-/// The mean colour of the next frame, 0 to 255.
+/// Returns the mean colour of the next frame, 0 to 255.
 static Vector3 Look(GameDriver &game)
 {
     game.Frame();
@@ -76,7 +76,7 @@ static bool IsAnyLampDark()
     return static_cast<bool>(GetWorldInstances().mVertexBuffers[0].mOtherColours);
 }
 
-/// What falls on somebody who has been there for a while.
+/// Returns the light on a character who has been there for a while.
 static f32 GetLight(ObjectLightingRecord &record, const Vector3 &place)
 {
     MoveLightingRecord(record, place);
@@ -84,7 +84,7 @@ static f32 GetLight(ObjectLightingRecord &record, const Vector3 &place)
     return gObjectLighting.mAmbient.mRed.w;
 }
 
-/// How many there were.
+/// Returns the number of lanterns.
 static u32 ShootAllLanterns()
 {
     std::vector<EntityId> lanterns;
@@ -128,7 +128,7 @@ TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
     EXPECT_FALSE(IsAnyLampDark());
 }
 
-/// What stands beside a lantern, lit and when that has been shot: lantern_0.png and lantern_1.png.
+/// Objects beside a lantern, lit and after it has been shot: lantern_0.png and lantern_1.png.
 TEST(FortLight, DISABLED_LanternsLook)
 {
     GameDriver game({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});

@@ -1,4 +1,4 @@
-// The music of the mission, as its player hears it. With SOUNDS=folder, what was heard is kept there.
+// The music of the mission as its player hears it. With SOUNDS=folder, the recordings are kept there.
 
 #include "ai/characters/character_controller.h"
 #include "audio/mixer/categories.h"
@@ -119,7 +119,7 @@ TEST(MusicInTheFort, FollowsTheGuardsAndThenTheSiege)
     player.Hear(25);
     EXPECT_FALSE(IsMusicPlaying()) << "it ends by itself";
 
-    // The siege changes it by its own clock.
+    // The siege changes the music by its own clock.
     FindActor(FindLocalCharacter())->SetActorOptionByte(true); // nobody can harm him
     for (const auto &[time, layers] : {std::pair(15.5f, 1u), {95.5f, 2u}, {195.5f, 3u}})
     {

@@ -1,4 +1,4 @@
-// Listens to the real program with its own data. With SOUNDS=folder, what was heard is kept there.
+// Listens to the real program with its own data. With SOUNDS=folder, the recordings are kept there.
 
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/categories.h"
@@ -30,7 +30,7 @@ static f64 GetBalance(const Samples &sound)
     return GetLevel(PickChannel(sound, 1, 2)) - GetLevel(PickChannel(sound, 0, 2));
 }
 
-/// Decibels: the more high tones, the larger.
+/// Returns decibels, higher with more high tones.
 static f64 GetBrightness(const Samples &sound)
 {
     Samples steps(sound.size() - 2);
@@ -47,7 +47,7 @@ static void Silence(const char *category)
     MarkMixerDirty();
 }
 
-/// Switches all phonons off but those of the event, and of these all that are farther than 1 m from the place.
+/// Switches off all phonons except those of the event, and of these all that are farther than 1 m from the place.
 static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
 {
     for (u32 guid = 100000; Phonon *phonon = FindPhonon(guid); ++guid)
@@ -145,7 +145,8 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
 
 namespace
 {
-/// Of what is to come: its loudest half second in each octave from 125 to 2000 Hz, and by how much the right is louder.
+/// The loudest half second of a recording, in each octave from 125 to 2000 Hz, and by how much the right side is
+/// louder.
 struct Heard
 {
     f64 mOctaves[5];
@@ -171,7 +172,7 @@ static Heard HearOctaves(Hearer &player, f32 seconds)
     return heard;
 }
 
-/// Looks to where the place is on the right.
+/// Turns so that the place is on the right.
 static Matrix3 FaceBeside(const Vector3 &eye, const Vector3 &place)
 {
     const Vector3 way = place - eye;
@@ -366,7 +367,7 @@ TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)
     EXPECT_LT(std::max(std::ranges::max(flight), -std::ranges::min(flight)), 0.8f);
 }
 
-/// The mission as its player hears it, minute by minute. By hand, to be listened to.
+/// The mission as its player hears it, minute by minute. Started by hand, to be listened to.
 TEST(HeardInTheGame, DISABLED_Mission)
 {
     Hearer player;

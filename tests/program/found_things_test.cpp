@@ -1,4 +1,4 @@
-// What players look for in the missions is where one can get at it, and counts for good.
+// Collectibles in the missions can be reached, and count permanently.
 
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
@@ -34,7 +34,7 @@ static std::vector<ContainerEntity *> FindBottles()
     return bottles;
 }
 
-/// All four and five of the mission.
+/// Takes all four bottles and five gold bars of the mission.
 static void TakeAll(const char *level, u32 mission)
 {
     Player player(kQuick);

@@ -1,5 +1,5 @@
-// Where the camera stands in twelve situations, as a sheet of small pictures that shows only shapes: him, the level
-// (the nearer the lighter) and the sky. Light, clothes and clips may change without changing it much.
+// The camera's position in twelve situations, as a sheet of small pictures that shows only shapes: the player, the
+// level (lighter when nearer) and the sky. Changes of light, clothes and clips have little effect on it.
 
 #include "game/moves/player/player_object.h"
 #include "physics/collision/ray_cast.h"
@@ -20,7 +20,7 @@ constexpr u8 kPerson = 255;
 class Sheet
 {
 public:
-    /// isInside: nobody sees himself through a scope.
+    /// isInside: the view through a scope, where the player doesn't see himself.
     void Draw(u32 index, EntityId person, bool isInside)
     {
         const RenderView &view = GetCurrentView();
@@ -54,7 +54,7 @@ private:
     Picture mPicture = {kWidth * kColumns, kHeight *kRows, std::vector<u8>(kWidth *kColumns *kHeight *kRows * 4)};
 };
 
-/// The part of a picture that is much lighter or darker, 0 to 1.
+/// Returns the part of a picture that is much lighter or darker, 0 to 1.
 f32 CompareShades(const Picture &a, const Picture &b, u32 index)
 {
     constexpr i32 kMuch = 40;
@@ -68,7 +68,7 @@ f32 CompareShades(const Picture &a, const Picture &b, u32 index)
     return static_cast<f32>(differing) / (kWidth * kHeight);
 }
 
-/// How much of him is where he was, 0 to 1; without him in both pictures 1.
+/// Returns the overlap of the player in both pictures, 0 to 1, or 1 if he is in neither.
 f32 ComparePerson(const Picture &a, const Picture &b, u32 index)
 {
     u32 both = 0, any = 0;

@@ -1,4 +1,4 @@
-// Weapons and whatever else happens to who holds them: hits, moves, pauses, checkpoints, death.
+// Weapons and everything that happens to their holders: hits, moves, pauses, checkpoints, death.
 
 #include "core/maths/random.h"
 #include "frontend/screens/pause_menu.h"
@@ -42,7 +42,7 @@ public:
                ReachPlay();
     }
 
-    /// He takes the rifle, loads it, and it fires.
+    /// Expects him to take the rifle, load it and fire.
     void ExpectToFire(const std::string &after)
     {
         PressKey('1');
@@ -75,7 +75,7 @@ u32 CountOf()
 }
 }
 
-/// Presses anything, pauses and is hit; then he must be able to fire, each time.
+/// Presses random keys, pauses and is hit. After that he must be able to fire, each time.
 static void PlayAbout(u64 seed, u32 rounds)
 {
     Hands player;
@@ -213,7 +213,7 @@ TEST(HandsInTheFort, CheckpointsKeepMinesAndFindHandsFree)
         player.Wait(1, kFrame);
         ASSERT_NO_FATAL_FAILURE(player.ExpectToFire(std::string("checkpoint ") + what));
     }
-    // They still know him.
+    // The enemies still know him.
     FindActor(FindLocalCharacter())->Teleport({7.5f, 0, -9}, {});
     player.Wait(0.3f, kFrame);
     EXPECT_EQ(CountOf<Tripmine>(), 1u);

@@ -1,4 +1,4 @@
-// Whether new players learn from the screen what their keys do.
+// Tests whether new players can learn the controls from the screen.
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -20,13 +20,13 @@
 
 namespace Kovra
 {
-/// Knows only what the HUD says.
+/// A player who knows only what the HUD says.
 class NewPlayer : public Player
 {
 public:
     NewPlayer() : Player(kQuick) {}
 
-    /// The key whose sign stands before these words. 0: nothing like it is on the screen.
+    /// Returns the key whose sign precedes these words, or 0 if there is no such text on the screen.
     static u32 FindKeyFor(std::u16string_view words)
     {
         u32 key = 0;
@@ -60,7 +60,7 @@ public:
         Wait(0.5f, 0.05f);
     }
 
-    /// False when nothing tells him how.
+    /// Returns false if no text explains how.
     bool LaySatchel()
     {
         u32 key = 0;
@@ -142,7 +142,7 @@ TEST(Hints, TheMapBeginsWithWhatIsToBeDone)
     EXPECT_EQ(player.TakeOutput(), "1\nClimb onto a lorry.\n");
 }
 
-/// What players read: build/pictures/hints_*.png.
+/// Pictures of the texts that players read: build/pictures/hints_*.png.
 TEST(Hints, DISABLED_Look)
 {
     const char *language = std::getenv("LANGUAGE");

@@ -34,7 +34,7 @@ static u32 CountBodies(const ContainerEntity &container)
     return count;
 }
 
-/// Above where it stands when it is down, in metres.
+/// Returns the height above its lowest position, in metres.
 static f32 GetRise(const Vector3 &position)
 {
     return kFortHoist.y - position.y;
@@ -78,7 +78,7 @@ TEST(Hoist, CarriesThePlayerSmoothlyAndWaitsForWhoeverIsBelow)
         EXPECT_LT(farthest, 0.03f);
     }
 
-    // From the wall walk down to where the hoist would come.
+    // From the wall walk down to where the hoist would arrive.
     FindActor(player->GetId())->Teleport(kFortHoist + kWorldDown * 0.1f, {});
     game.Wait(0.5f, 0.05f);
     game.PressKey('E');

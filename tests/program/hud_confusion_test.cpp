@@ -1,5 +1,5 @@
-// Everything that can lie over the level is opened, closed and broken off at random. Afterwards the player sees what he
-// should see.
+// Opens, closes and interrupts everything that can be shown over the level, at random. Afterwards the player must see
+// the right things.
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
@@ -82,7 +82,7 @@ const char *Confuse(Player &game, u32 what)
     }
 }
 
-/// Back to the level, as a player would.
+/// Returns to the level as a player would.
 void Settle(Player &game)
 {
     FeedKey(kKeyTab, false);

@@ -1,4 +1,4 @@
-// What the player is shown while he plays.
+// The HUD during the game.
 
 #include "core/console/run.h"
 #include "core/time/frame_timer.h"
@@ -154,7 +154,7 @@ TEST(HUD, ShowsFromWhereHitsCome)
     }
     EXPECT_EQ(hud.GetHits().Get().mCount, 16u);
 
-    // Who looks along z has x at his right, and the arc turns clockwise.
+    // A player who looks along +z has +x on his right, and the arc turns clockwise.
     const std::pair<Vector3, f32> places[] = {
         {{0, 5, 9}, 0}, {{4, 0, 0}, kPi / 2}, {{-4, 0, 0}, -kPi / 2}, {{3, 1, 3}, kPi / 4}, {{0, 0, 0}, 0}};
     for (const auto &[place, angle] : places)
@@ -176,7 +176,7 @@ TEST(HUD, TellsOfWindAndWhereShotsEnd)
         Vector3 mWind;
         f32 mStrength, mSide;
     };
-    // He looks along z and has x at his right.
+    // He looks along +z, with +x on his right.
     for (const Row &row : {Row{{5, 0, 3}, 0.75f, 1}, {{-20, 0, 0}, 0, -1}, {{0, 0, 4}, 0.5f, 0}})
     {
         character.mWind = row.mWind;
@@ -238,7 +238,7 @@ TEST(HUD, CountsWhatThePlayerDoes)
         u32 mHits;
         f32 mPoints;
     };
-    // The third shot is one of lead: one of its pellets is enough.
+    // The third shot has several pellets, of which one hit is enough.
     for (const Bullet &bullet :
          {Bullet{1, 0, 0}, {2, 1, 120.4f}, {3, 0, 0}, {3, 2, 50}, {3, 1, 30}, {3, 0, 0}, {4, 0, -5}})
     {
@@ -252,7 +252,7 @@ TEST(HUD, CountsWhatThePlayerDoes)
     kill(0, 7, 0);
     NoteKill({.mDistance = 90, .mFlags = KillReport::Scoped | KillReport::WasExplosion}); // a keg of powder
     NoteKill({.mShot = 3, .mValue = 60}); // what the pellets have ended is worth something for itself
-    // One falls, is finished as he lies there, and is one kill.
+    // An enemy goes down and is finished there. That is one kill.
     kill(20, 60, KillReport::Lies);
     EXPECT_EQ(GetStatValue(1004), 2u) << "he may rise again";
     kill(20, 1, KillReport::Lies | KillReport::LiesForGood);
@@ -369,7 +369,7 @@ TEST(HUD, AnswersEveryNameAtAnyTime)
     EXPECT_TRUE(game.IsRunning());
 }
 
-/// As somebody's shot would.
+/// Hurts the player as a shot would.
 static void HurtPlayer(ActorClient &player, f32 share, const Vector3 &direction)
 {
     player.SetHealth(player.GetMaximumHealth() * share);
@@ -597,7 +597,7 @@ TEST(HUD, TellsWhatThePlayerCanTake)
     EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"+1  Shotgun"));
 }
 
-/// As a level's links would.
+/// Sends a message as a level's links would.
 static void TellPlayers(MessageId id, std::initializer_list<u32> words = {})
 {
     EntityMessage *message = CreateEntityMessage(id, static_cast<u32>(words.size() * sizeof(u32)));

@@ -1,5 +1,5 @@
-// From the first glance to the first blow: somebody stands behind a wall, steps out, and is hunted down, although a way
-// is closed before the hunter.
+// From the first glance to the first blow: a player stands behind a wall, steps out, and is hunted down, although a way
+// is closed in front of the hunter.
 
 #include "ai/characters/character_controller.h"
 #include "ai/navigation/nav_graph.h"
@@ -24,7 +24,7 @@ struct Hunt
     Vector3 mHunter, mPrey;
 };
 
-/// The nearest place that can't be seen from there.
+/// Returns the nearest place that can't be seen from `from`.
 Vector3 FindHidingPlace(const Vector3 &from, const Vector3 &near)
 {
     constexpr f32 kEyes = 1.6f;
@@ -51,7 +51,7 @@ Vector3 FindHidingPlace(const Vector3 &from, const Vector3 &near)
     return best;
 }
 
-/// All links of what he is about to cross.
+/// Closes all links that the hunter is about to cross.
 void CloseWay(const FollowPathTask &walk, const Vector3 &hunter)
 {
     for (const PathPoint &point : walk.GetPath())

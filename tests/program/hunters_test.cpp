@@ -1,5 +1,5 @@
-// Four of a kind after a player who runs through the fort, up its stairs and through its doors. They come after him,
-// and get in each other's way neither by walking nor by shooting. Prints who does what.
+// Four enemies of a kind follow a player who runs through the fort, up its stairs and through its doors. They must not
+// block each other's way or line of fire. Prints their actions.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -35,7 +35,7 @@ std::ostream &operator<<(std::ostream &out, const Hunt &hunt)
     return out << hunt.mKind << " " << hunt.mWay;
 }
 
-/// Holds the key to run, and looks where he wants to go.
+/// A player who runs, looking where he wants to go.
 class Runner
 {
 public:
@@ -48,7 +48,7 @@ public:
         gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), mPlaces[0], {});
     }
 
-    /// To the end of the way, and back.
+    /// Runs to the end of the way, and back.
     void Step()
     {
         ActorClient &player = *FindLocalPlayerActor();
@@ -87,7 +87,7 @@ protected:
         EmptyTheFort(mGame);
     }
 
-    /// From behind him, over the nearest of them.
+    /// Takes a picture from behind the player, over the nearest of them.
     void ShowHunt(const Hunter (&hunters)[kCount], const Actor &player)
     {
         constexpr f32 kFarthest = 12; // metres
@@ -122,7 +122,7 @@ protected:
 };
 }
 
-/// Where marksmen wait for somebody to come into view.
+/// Returns whether a marksman is at a post, where he waits for a target.
 static bool IsAtPost(const Vector3 &place)
 {
     constexpr f32 kNear = 0.6f; // metres

@@ -1,4 +1,4 @@
-// Whatever he does is broken off: by a pause, a restart, a checkpoint, his death. Afterwards he obeys as before.
+// The player's actions are interrupted: by a pause, a restart, a checkpoint, his death. Afterwards he obeys as before.
 
 #include "core/input/key_codes.h"
 #include "core/maths/random.h"
@@ -31,7 +31,7 @@ constexpr u32 kKeys[] = {'W',
                          kMouseButton2,
                          kMouseButton3};
 
-// From the beginning of some of the fort's moves.
+// Places where some of the fort's moves begin.
 constexpr struct
 {
     Vector3 mPlace, mDirection;
@@ -79,7 +79,7 @@ void Interrupt(GameDriver &game, u32 how)
     }
 }
 
-/// Who would kill him meanwhile.
+/// Removes enemies who would kill him meanwhile.
 void SendOthersAway()
 {
     std::vector<EntityId> others;

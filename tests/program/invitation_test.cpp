@@ -12,7 +12,7 @@ namespace Kovra
 {
 namespace
 {
-/// Somebody with a program of his own, who opens a game and invites whom he sees.
+/// A friend with his own program, who opens a game and invites everybody he sees.
 struct Friend
 {
     explicit Friend(const char *name, u8 key = 9) : mKey(MakeSigningKey({key}))
@@ -51,7 +51,7 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
     EXPECT_FALSE(waitUntil([&] { return anna.mNode.GetPeople().mCount > 0; }))
         << "nobody sees who has opened no page of games with others";
 
-    // But who is told by the command line to join a lobby.
+    // Except for players who are told by the command line to join a lobby.
     anna.mNode.Lobbies().Create(false, 4);
     ASSERT_TRUE(waitUntil([&] { return anna.mLobby != 0; }));
     EXPECT_TRUE(RequestLobbyJoinText(std::to_string(anna.mLobby).c_str()));
@@ -69,7 +69,7 @@ TEST(Invitation, LeadsFromTheMenusIntoTheLobby)
     EXPECT_TRUE(waitUntil([&] { return anna.mNode.Lobbies().IsMember(anna.mLobby, GetUserId()); }));
 }
 
-/// Somebody with two keys asks in each frame.
+/// An attacker with two keys invites the player in each frame.
 TEST(Invitation, DoesntComeAgainAtOnceAfterANo)
 {
     Player player(kQuick);

@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// Others who play on this machine.
+/// Adds other players who use this machine.
 static void AddPlayers(u32 count)
 {
     for (u32 i = 0; i < count; ++i)

@@ -1,4 +1,4 @@
-// What level designers wire up, from the level's file to the console, in the real program.
+// Things that level designers connect, from the level's file to the console, in the real program.
 
 #include "audio/dialogue/dialogue_data.h"
 #include "core/console/registry.h"
@@ -45,7 +45,7 @@ enum LinkSet : u16
 };
 }
 
-/// The entity goes.
+/// Writes the entity, and deletes it.
 static void WriteEntity(Stream &file, BaseEntity *entity, u16 triggeredLinks = kNoLinkSet)
 {
     ASSERT_NE(entity, nullptr);
@@ -64,7 +64,7 @@ static void WriteVariable(Stream &file, EntityId id, const char *name, EntityId 
     WriteEntity(file, variable);
 }
 
-/// Thinks for a second, then looks at the counter.
+/// Writes a flow graph that waits for a second, then checks the counter.
 static void WriteJudge(Stream &file)
 {
     constexpr NameHash kCount = 0x8B66641A;
@@ -76,7 +76,7 @@ static void WriteJudge(Stream &file)
     WriteEntity(file, CreateEntityFromStream(kFlowGraphBlock, kJudge, record));
 }
 
-/// Two lines of the game's, the second one by itself.
+/// Writes a talk of two of the game's lines. The second one follows automatically.
 static void WriteTalk(Stream &file)
 {
     DialogueEvent talk;
@@ -131,7 +131,7 @@ static void WriteLevel(const std::string &path)
     ASSERT_TRUE(WriteWholeFile(path.c_str(), data.mData, data.mCount));
 }
 
-/// -1: there is no such variable.
+/// Returns -1 if there is no such variable.
 static i32 ReadVariable(const char16_t *name)
 {
     const Var *variable = FindConsoleVariable(name);
@@ -143,7 +143,7 @@ static void MoveVisitor(const Vector3 &position)
     static_cast<Node *>(FindEntity(kVisitor))->mPosition = position;
 }
 
-/// He would fall, and die: there is no ground.
+/// Removes the player, who would fall and die, because there is no ground.
 static void RemovePlayer(GameDriver &game)
 {
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play && FindLocalPlayerActor(); }));
@@ -186,7 +186,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kUndecided);
     EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kWelcome; }));
 
-    // Somebody talks, and a checkpoint lies in the middle of it.
+    // A checkpoint in the middle of a talk.
     RemovePlayer(game);
     EntityMessage *start = CreateEntityMessage(MessageId::Trigger);
     start->mAddress = kTalk;

@@ -1,4 +1,5 @@
-// What levels name must be there, and their authors hear of it if it isn't: when the level is built, or when it loads.
+// Everything that levels refer to must exist. Otherwise their authors are told, when the level is built or when it
+// loads.
 
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
@@ -97,8 +98,7 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// A group of nobody, an effect that doesn't exist, and a trigger, a proxy, an objective and their links that lead
-/// nowhere.
+/// An empty group, an effect that doesn't exist, and a trigger, a proxy, an objective and links that lead nowhere.
 static void WriteFaultyYard(const char *path)
 {
     constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kNobody = 4999;

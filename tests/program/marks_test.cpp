@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-/// Shows what a bullet on this way does to the first thing that it hits.
+/// Shows the effect of a bullet on the first thing in its way.
 static RayHit ShowShot(const Vector3 &from, const Vector3 &to)
 {
     const Vector3 direction = Normalised(to - from);
@@ -39,7 +39,7 @@ static RayHit ShowShot(const Vector3 &from, const Vector3 &to)
     return hit;
 }
 
-/// The player does, with his rifle.
+/// The player shoots at the ground with his rifle.
 static void ShootAtTheGround(GameDriver &game)
 {
     game.Wait(1.5f); // he doesn't listen at first
@@ -95,7 +95,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
     shootAround(chest + person->GetOrientation().GetForward() * 1.3f, chest, 0.1f, "marks_person");
     EXPECT_GE(GetModelDecalCount(), before + 4);
 
-    // They go with him.
+    // The marks move with the person.
     const Vector3 away = At(10.5f, -11, 0);
     gLogicHooks.mPlaceObject(person->GetId(), away, MatrixFromDirection({1, 0, 0}));
     game.Wait(0.5f);

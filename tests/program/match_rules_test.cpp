@@ -1,4 +1,4 @@
-// The rules of matches, played through on one machine: a second player stands there and does nothing by himself.
+// The rules of matches, played on one machine. The second player stands there and does nothing by himself.
 
 #include "core/time/frame_timer.h"
 #include "effects/world/affectors.h"
@@ -80,7 +80,7 @@ protected:
         mGame.Wait(0.3f, GameDriver::kFrameTime);
     }
 
-    /// With all that a new character has.
+    /// Gives the player a new character with full equipment.
     void Renew(EntityId player)
     {
         RemovePlayerCharacter(Get(player));
@@ -98,7 +98,7 @@ protected:
         EXPECT_LE(Get(victim).GetHealth(), 0);
     }
 
-    /// This machine's player does.
+    /// Lays a mine of this machine's player.
     static EntityId LayMine(const Vector3 &place)
     {
         ChangeInventoryItem(GetOwn().mItems, kItemGroup, HashName("mine"), 1);
@@ -113,7 +113,7 @@ protected:
         DestroyEntityAndNotify(*GetPlayerInfos().FindClassInstance(player));
     }
 
-    /// Of a kind, on this machine.
+    /// Returns a pickup of this kind on this machine.
     static const PickupObjectClient *Find(PickupKind kind, u32 team)
     {
         for (const PickupObjectClient *pickup : GetPickupClients())
@@ -219,7 +219,7 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     Put(kHostId, red);
     EXPECT_EQ(GetTeamScore(0), 4);
 
-    // Two against none: he may change sides, and begins anew there. Once.
+    // Two players against none: he may change teams, and respawns there. That works once.
     EXPECT_LE(Get(kOther).GetHealth(), 0);
     FindPlayerRecord(kOther)->mTeamSlot = 0;
     mGame.Wait(0.1f);
@@ -246,7 +246,7 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     LeaveByThePage("Defeat\n");
 }
 
-/// One start for all of these: a mode begins when its things are placed.
+/// One start for all of these modes: a mode begins when its objects are placed.
 TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
 {
     Begin(GameMode::AttackDefend, 0);
@@ -357,7 +357,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(10.5f);
     EXPECT_EQ(CountTeamMembers(0), 1u) << "who is alone isn't taken out of his game";
 
-    // A draw goes on until somebody leads.
+    // With a draw, the match goes on until somebody leads.
     gGameSettings.mMode = GameMode::TeamDeathmatch;
     gGameSettings.mOptions.mSuddenDeath = true;
     PlaceMatchThings();
@@ -403,7 +403,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     mGame.HoldKey('W', 0.5f);
     EXPECT_GT(Length3(GetOwn().GetPosition() - start), 0.3f);
 
-    // Nobody sees more than his rivals.
+    // Nobody can see more than his rivals.
     const std::string other = std::to_string(FindPlayerCharacter(kOther));
     mGame.Run("Network.Chat.OutgoingMessage \"/Player.RemoteCam " + other + "\"");
     mGame.Run("Dravik2.Chat.SubmitChatText");
@@ -423,7 +423,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_TRUE(mGame.WaitUntil(isFlagAtHome)) << "somebody must be able to reach it";
     EXPECT_TRUE(mGame.WaitUntil([] { return GetOwn().GetHealth() > 0 && !GetOwn().mFlags.mCarriesFlag; }));
 
-    // Its carrier leaves. The flag lies where he was.
+    // The flag's carrier leaves the game. The flag lies where he was.
     const EntityId third = kOther + 1, late = third + 1;
     ASSERT_TRUE(SpawnPlayer(third)); // or the match would be over
     ASSERT_EQ(GetPlayerTeam(third), 0);
@@ -437,14 +437,14 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_LT(Length3(Find(PickupKind::Flag, 0)->GetPosition() - way), 2);
     EXPECT_FALSE(IsLevelComplete());
 
-    // Who comes late plays for what his team has.
+    // Players who join late play for their team's score.
     AddTeamPoints(1, 5);
     ASSERT_TRUE(SpawnPlayer(late));
     ASSERT_EQ(GetPlayerTeam(late), 1);
     AddMatchPoints(*FindPlayerRecord(late), 1);
     EXPECT_EQ(GetTeamScore(1), 6);
 
-    // He changes sides while he lies there.
+    // He changes teams while he is dead.
     Kill(kHostId, late);
     EXPECT_TRUE(GetLocalPlayer()->mCamera.IsWatching());
     AskForOtherTeam();
@@ -455,7 +455,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     EXPECT_EQ(GetOwn().GetActorTeam(), 1);
     EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
 
-    // The end comes while he is away, and a page is open.
+    // The match ends while he is dead and a page is open.
     gGameSettings.mOptions.mDeathCam = false;
     Kill(kHostId, third);
     EXPECT_FALSE(GetLocalPlayer()->mCamera.IsWatching());
@@ -478,7 +478,7 @@ TEST_F(MatchRules, GoOnWhateverHappens)
     LeaveByThePage("Victory\n");
 }
 
-/// All have agreed, while they read who has won.
+/// All have voted for a restart while they read the results.
 TEST_F(MatchRules, BeginAgainFromNothingAndEndWhenOneTeamHasAllZones)
 {
     Begin(GameMode::KeepTheFlag, 3);
@@ -501,7 +501,7 @@ TEST_F(MatchRules, BeginAgainFromNothingAndEndWhenOneTeamHasAllZones)
     ASSERT_TRUE(GetTeamBase(0, red) && GetTeamBase(1, blue));
     EXPECT_LT(Length3(GetOwn().GetPosition() - blue), Length3(GetOwn().GetPosition() - red));
 
-    // Who has had all zones for a while has won, whatever the others have.
+    // A team that has held all zones for a while wins, whatever the others' score.
     gGameSettings.mMode = GameMode::Domination;
     gGameSettings.mDomination.mCaptureTime = 1;
     gGameSettings.mOptions.mScoreLimit = 0;
@@ -563,7 +563,7 @@ TEST_F(MatchRules, CanBeLeftAtAnyMoment)
     }
 }
 
-/// What the page of rules offers, where no other test does it: on and off, in one match.
+/// Rules that the page offers and no other test covers: on and off, in one match.
 TEST_F(MatchRules, EachRuleDoesWhatItSays)
 {
     mWindStrength = 3;
@@ -641,7 +641,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
     }
     Renew(kHostId);
 
-    // Shots at somebody who stands before him
+    // Shots at an enemy in front of him
     Vector3 base;
     ASSERT_TRUE(GetTeamBase(0, base));
     Put(kHostId, base);
@@ -762,7 +762,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         ShowWorldPasses(false);
     }
     RemoveTag(rival);
-    // What others mark is seen by their own team.
+    // Markers of other players are visible to their own team.
     for (const bool isMates : {false, true})
     {
         const TagPayload tag{.mTarget = rival, .mTagger = isMates ? mate : kOther, .mFlags = 3};
@@ -819,7 +819,7 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
     LeaveByThePage("Draw\n");
 }
 
-/// What players see: build/pictures/match_*.png.
+/// Pictures of what players see: build/pictures/match_*.png.
 TEST_F(MatchRules, DISABLED_Looks)
 {
     for (const GameMode mode : {GameMode::Deathmatch, GameMode::TeamDeathmatch, GameMode::KeepTheFlag})

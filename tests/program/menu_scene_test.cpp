@@ -1,4 +1,4 @@
-// The fort behind the menus, which players with a graphics card see.
+// The fort behind the menus, for players with a graphics card.
 
 #include "frontend/screens/menu_camera.h"
 #include "render/core/view.h"
@@ -13,7 +13,7 @@ static GameOptions WithScene(i32 width, i32 height)
     return {.mWidth = width, .mHeight = height, .mArguments = "-menuscene", .mDrawsWorld = false};
 }
 
-/// How far the camera has moved since the last call.
+/// Returns the distance that the camera has moved since the last call.
 static f32 TakeWay()
 {
     static Vector3 sBefore;
@@ -21,7 +21,7 @@ static f32 TakeWay()
     return Length3(now - std::exchange(sBefore, now));
 }
 
-/// Where a card draws, the paused level stays in sight behind its menus, without the HUD.
+/// With a graphics card, the paused level stays visible behind its menus, without the HUD.
 TEST(PausedLevel, DISABLED_Looks)
 {
     Player player({.mWidth = 960, .mHeight = 540, .mArguments = "-menuscene"});
@@ -62,7 +62,7 @@ TEST(MenuScene, CameraGoesWithThePages)
     player.Wait(3);
     EXPECT_GT(TakeWay(), 5);
 
-    // A place is taken at once; a way isn't interrupted by another, unless that is forced.
+    // The camera jumps to a place at once. A path isn't interrupted by another one, unless that is forced.
     ASSERT_TRUE(player.Run("FrontEnd.ActivateCutscene leaderboards"));
     player.Frame();
     EXPECT_GT(TakeWay(), 20);
@@ -73,7 +73,7 @@ TEST(MenuScene, CameraGoesWithThePages)
     EXPECT_EQ(player.TakeOutput(), "FrontEnd.IsTransitionCutscene: true\n");
     player.Wait(4);
 
-    // A game takes the place of the scene, which is there again afterwards.
+    // A level replaces the scene, which returns afterwards.
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_EQ(player.TakeOutput(), "");
@@ -107,7 +107,7 @@ TEST(MenuScene, DISABLED_Looks)
     }
 }
 
-/// The camera's ways between them.
+/// The camera's paths between the places.
 TEST(MenuScene, DISABLED_WaysLook)
 {
     Player player(WithScene(480, 270));

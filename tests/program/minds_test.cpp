@@ -41,7 +41,7 @@ static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &
     return enemy;
 }
 
-// Nobody draws them here: where a weapon points doesn't depend on who looks.
+// Nothing is drawn here: the direction of a weapon must not depend on whether it is visible.
 TEST(MindsInTheFort, RiflemenHitWhomTheySee)
 {
     Player player(kQuick);
@@ -202,7 +202,7 @@ TEST(MindsInTheFort, ClimbersLeap)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
-/// A crowd that is ordered about, shot at and taken away leaves nothing behind.
+/// A crowd that is given orders, shot at and removed leaves nothing behind.
 TEST(MindsInTheFort, NothingIsLeftOfACrowd)
 {
     Player player(kQuick);
@@ -223,7 +223,7 @@ TEST(MindsInTheFort, NothingIsLeftOfACrowd)
     {
         player.Frame();
         const EntityId id = crowd[u32(RandomIntInRange(0, i32(crowd.size()) - 1))];
-        // Orders of every kind, whatever they hold.
+        // Orders of every kind, with any content.
         constexpr MessageId kOrders[] = {MessageId::AddTarget,
                                          MessageId::SetStance,
                                          MessageId::PauseAi,

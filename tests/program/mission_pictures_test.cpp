@@ -1,4 +1,4 @@
-// "make pictures": each mission as its card in the menus and its loading page show it, taken from the game itself.
+// "make pictures": takes the picture for each mission's card and loading page from the game itself.
 
 #include "data/textures/block_compression.h"
 #include "gui/gui.h"
@@ -40,7 +40,7 @@ static Picture Halve(const Picture &picture)
     return half;
 }
 
-/// Its sides are multiples of 4.
+/// picture: its sides are multiples of 4.
 static void AppendBlocks(std::vector<u8> &blocks, const Picture &picture)
 {
     for (u32 y = 0; y < picture.mHeight; y += 4)

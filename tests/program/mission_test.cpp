@@ -1,4 +1,4 @@
-// What there is to do in the fort, and how the player is told.
+// The objectives in the fort, and how the player is told of them.
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -52,7 +52,7 @@ static EntityId GetChosenMarker(FortObjective objective)
     return GetObjectiveClients().FindClassInstance(objective)->GetChosenMarker();
 }
 
-/// The stations of a way, as the markers lead from one to the next.
+/// Follows the stations of a way, as the markers lead from one to the next.
 static void FollowMarkers(GameDriver &game, FortObjective objective, std::initializer_list<Vector3> places)
 {
     EntityId last = kNoEntity;
@@ -175,7 +175,7 @@ TEST(Mission, ShowsTheMap)
     EXPECT_TRUE(GetMapView()->mWindow.Contains(kFortStart.x, kFortStart.z));
     Look(game, "mission_map");
 
-    // The wheel brings it nearer, and does nothing else meanwhile.
+    // The mouse wheel zooms the map, and does nothing else meanwhile.
     const f32 width = GetMapView()->mWindow.GetWidth();
     const ActorClient &player = *FindLocalPlayerActor();
     const Item *weapon = player.GetCurrentWeapon();
@@ -291,7 +291,7 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
     panel.Remove(102);
     EXPECT_EQ(step(0.1f), "--");
 
-    // What is done and what comes next are one story.
+    // A completed objective and the next one are shown together.
     Objective &done = *GetObjectives().FindClassInstance(101);
     done.SetObjectiveState(ObjectiveState::Completed);
     done.ReplicateState(kNoEntity, true);

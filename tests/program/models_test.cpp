@@ -25,7 +25,7 @@
 
 namespace Kovra
 {
-/// What falls on a person from all sides.
+/// Returns the light on a person from all sides.
 static f32 GetBrightness(ObjectLightingRecord &record, const Vector3 &feet)
 {
     MoveLightingRecord(record, feet + kWorldUp);
@@ -61,7 +61,7 @@ TEST(Models, GetDarkerAndBrighterOnTheirWayWithoutAJump)
     EXPECT_LT(darkest, brightest / 3); // the stairs to the cellar, and the sun on the wall
 }
 
-/// Whoever aims bends his arms.
+/// Poses the model with a clip. Aiming, for example, bends the arms.
 static void Pose(ModelInstance &model, const char *clip)
 {
     AnimationClipPlayer *player = AddAnimationPlayerAutoId(
@@ -79,7 +79,7 @@ static f32 GetDistanceOutside(const Bounds &box, const Vector3 &place)
     return Length3({getAlong(0), getAlong(1), getAlong(2)});
 }
 
-/// Where the nearest box of a bone is, and the drawn vertices of the limbs.
+/// Compares the nearest box of a bone with the drawn vertices of the limbs.
 TEST(Models, AreHitWhereTheirLimbsAreDrawn)
 {
     GameDriver game({.mDrawsWorld = false});
@@ -132,7 +132,8 @@ TEST(Models, AreHitWhereTheirLimbsAreDrawn)
     EXPECT_LT(worst, 0.03f) << "mean " << sum / static_cast<f32>(count);
 }
 
-/// What a person would see of a box, asked with rays at a grid of its points. In cells of the occlusion buffer.
+/// Returns how much of a box a person would see, tested with rays to a grid of its points. In cells of the occlusion
+/// buffer.
 static u32 CountSeenCells(const Vector3 &eye, const Bounds &box)
 {
     constexpr u32 kSteps = 5;
@@ -190,7 +191,7 @@ TEST(Models, NeverVanishWhileTheyCanBeSeen)
     EXPECT_GT(hidden, 50u) << "it saves work";
 }
 
-/// It moves with the camera, so that nobody comes nearer to it.
+/// The model moves with the camera, so that nobody can get closer to it.
 TEST(Models, CanBelongToTheSky)
 {
     GameDriver game({.mWidth = 160, .mHeight = 90});
@@ -217,7 +218,7 @@ TEST(Models, CanBelongToTheSky)
     EXPECT_FALSE(isInSky());
 }
 
-/// Moves with the hand, and goes by itself when it has ended.
+/// The effect moves with the hand, and is removed when it has ended.
 TEST(Models, CarryEffects)
 {
     GameDriver game({.mDrawsWorld = false});

@@ -1,5 +1,5 @@
-// Every movement flows into the next: no limb jumps, whatever is pressed or happens. A limb's jump is how far it is, at
-// 60 frames a second, from where it would be if it went on as in the last frame. To see what plays when one is found,
+// Every movement flows into the next: no limb jumps, whatever is pressed or happens. A limb's jump is its distance, at
+// 60 frames a second, from where it would be if it continued as in the last frame. To see what plays when one is found,
 // print the model's players around that frame.
 
 #include "ai/characters/character_controller.h"
@@ -220,7 +220,7 @@ TEST(MotionFlow, EnemiesTakeCoverAndDieWithoutAJump)
     EXPECT_TRUE(hasMoved);
     EXPECT_LT(meter.mWorst, kMost) << meter.mWhere;
 
-    // He falls by a clip, whatever else the host tells of him in that frame.
+    // He falls by a clip, whatever else the host sends about him in that frame.
     for (u32 i = 0; i < 6; ++i)
     {
         const EntityId other = AddEnemy("Drudge", At(-3, -11, 0)).GetId();

@@ -1,4 +1,4 @@
-// The soldier as he really moves, clips, fades and held feet together, drawn without the level. To be looked at after
+// The soldier as he really moves, with clips, fades and held feet, drawn without the level. Pictures to look at after
 // each change to how people move: build/pictures/motion_*.png.
 
 #include "data/clips/stance.h"
@@ -28,7 +28,7 @@ public:
         mRifleTexture = mRifle.PaintTexture();
     }
 
-    /// As he is now, in the world, seen from a direction against where he faced at first.
+    /// Draws his current pose in the world. from: the direction of view, relative to where he faced at first.
     void Add(u32 row, u32 column, const ActorClient &soldier, const Vector3 &from)
     {
         PosedBody body;

@@ -49,7 +49,7 @@ struct KnownGround : NavQueryFilter
         return (*mSeenTimes)[GetNavNodeIndex(node)] != kNever && NavQueryFilter::AcceptNode(node);
     }
     NavQueryFilter *Clone() const override { return new (std::nothrow) KnownGround(*this); }
-    /// He could walk there, and hasn't seen it yet.
+    /// Returns whether he could walk there and hasn't seen it yet.
     bool IsNew(const NavNode &node) const
     {
         return (*mSeenTimes)[GetNavNodeIndex(node)] == kNever && NavQueryFilter::AcceptNode(node);
@@ -59,7 +59,7 @@ struct KnownGround : NavQueryFilter
 };
 }
 
-/// From a node over known ground to every other, in metres, or kNoWay.
+/// Returns the distances from a node over known ground to all others, in metres, or kNoWay.
 static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
 {
     std::vector<f32> lengths(GetNavNodeCount(), kNoWay);
@@ -93,7 +93,7 @@ static std::vector<f32> MeasureWays(u16 start, const KnownGround &known)
     return lengths;
 }
 
-/// Where he could go on from there to ground that he hasn't seen yet. Null: nowhere.
+/// Returns a node from which he can continue to ground that he hasn't seen yet, or null.
 static const NavNode *FindNextNode(const NavNode &node, const KnownGround &known)
 {
     for (const NavLink &link : node.GetLinks())
@@ -112,7 +112,7 @@ Newcomer::Newcomer(GameDriver &game, const FighterSkill &skill, Device device, s
 {
 }
 
-// What he sees
+// Sight
 
 void Newcomer::SeeGround()
 {
@@ -155,7 +155,7 @@ void Newcomer::WatchSigns()
     mSigns = std::move(signs);
 }
 
-/// The newest that makes sense to him, and of those the nearest. Null: none is on the picture.
+/// Returns the newest sign that makes sense to him, and of several the nearest. Null if none is on the screen.
 const ObjectiveMarkerClient *Newcomer::FindSign() const
 {
     const PictureSize size = GetPictureSize();
@@ -197,7 +197,7 @@ static bool IsOffered(PromptId id)
     return false;
 }
 
-/// Or does so already.
+/// Also true if he is already holding the key.
 bool Newcomer::IsAskedToHold() const
 {
     return gHUD.mShowsSearch || (IsOffered(PromptId::UseTrigger) && Length3(mSignPlace - GetPlace()) < 6);
@@ -213,7 +213,7 @@ void Newcomer::Jump(PromptId offer)
     }
 }
 
-// Where he goes
+// Movement
 
 std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
 {
@@ -234,7 +234,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     const NavNode *beyond = nullptr;
     if (lengths[end] == kNoWay)
     {
-        // Something may stand there. Beside it will do.
+        // An object may stand there. A place beside it is good enough.
         f32 nearest = 5;
         for (u16 i = 0; i < lengths.size(); ++i)
         {
@@ -251,7 +251,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     }
     if (best == end && lengths[end] == kNoWay)
     {
-        // He goes where he can see on, and rather towards it.
+        // Chooses a place from which he can see further, preferably towards the goal.
         f32 least = kNoWay;
         for (u16 i = 0; i < lengths.size(); ++i)
         {
@@ -275,7 +275,7 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     return way;
 }
 
-/// He looks at what he hasn't seen for the longest time, or never.
+/// Looks at places that he has never seen, or not for the longest time.
 void Newcomer::Search(const Vector3 &middle, f32 radius)
 {
     NavQueryFilter all;
@@ -309,7 +309,7 @@ void Newcomer::Search(const Vector3 &middle, f32 radius)
     Use(mSearched, 0.4f, false);
 }
 
-/// Below a sign, which hangs in the air.
+/// Returns the ground below a sign, which hangs in the air.
 static Vector3 FindGround(const Vector3 &sign)
 {
     Vector3 best = sign;
@@ -357,7 +357,7 @@ void Newcomer::FollowSign()
     const Objective *task = GetObjectives().FindClassInstance(GetTask());
     if (mHasReachedSign && task && task->IsTimerRunning())
     {
-        // He is where he has to hold out.
+        // He has reached the place that he must hold.
         Use(GetPlace(), 1, false);
         mIsAtPost = true;
         return;
@@ -398,7 +398,7 @@ bool Newcomer::IsToldToHunt() const
     return IsReady(ClearYardObjective);
 }
 
-/// Whom he has seen. False: nobody.
+/// Attacks an enemy that he has seen. Returns false if there is none.
 bool Newcomer::Hunt()
 {
     const Actor *nearest = nullptr;
@@ -418,7 +418,7 @@ bool Newcomer::Hunt()
     return nearest;
 }
 
-/// False: he has enough, or sees none near by.
+/// Returns false if he has enough, or sees none nearby.
 bool Newcomer::TakeRounds(f32 farthest)
 {
     if (!FetchRounds(farthest))
@@ -463,7 +463,7 @@ void Newcomer::Plan()
     }
 }
 
-// What his hands do
+// Input
 
 namespace
 {
@@ -498,7 +498,7 @@ void Newcomer::SendKey(u32 key, bool isDown)
         return pair == std::end(kKeys) ? kNoInput : pair->mCode;
     };
     const u32 code = findCode(key);
-    // A button that does two things stays down while he wants one of them.
+    // A button with two functions stays pressed while he wants one of them.
     const bool isWanted =
         isDown || std::any_of(mKeys.begin(),
                               mKeys.end(),
@@ -520,7 +520,7 @@ void Newcomer::SendButton(u32 button, bool isDown)
     mGame.FeedPad(kCodes[button], isDown ? 1 : 0);
 }
 
-/// A pad has one button for all weapons. Who wants the next but one taps it twice.
+/// A pad has one button for all weapons. To skip one he taps it twice.
 void Newcomer::TakeWeapon(u32 gun)
 {
     if (mDevice != Device::Pad)
@@ -539,21 +539,21 @@ void Newcomer::TakeWeapon(u32 gun)
     }
 }
 
-/// A thumb needs a moment, too. Up, down, left and right have their codes side by side.
+/// Moves the stick with the speed of a thumb. The codes for up, down, left and right follow each other.
 void Newcomer::PushStick(u32 upCode, const Vector2 &wanted, Vector2 &stick)
 {
     constexpr f32 kFastest = 9 * kFrame;
     const Vector2 way = wanted - stick;
     const f32 length = std::hypot(way.x, way.y);
     stick = length > kFastest ? stick + way * (kFastest / length) : wanted;
-    // One half of an axis says it for both.
+    // One half of an axis is enough for both directions.
     mGame.FeedPad(stick.y < 0 ? upCode : upCode + 1, std::min(std::fabs(stick.y), 1.0f));
     mGame.FeedPad(stick.x < 0 ? upCode + 2 : upCode + 3, std::min(std::fabs(stick.x), 1.0f));
 }
 
 void Newcomer::Walk(const Vector3 &way, bool isSprinting)
 {
-    // He sees where the ground ends.
+    // He can see where the ground ends.
     const Vector3 direction = mWay.empty() && !mWalksOn && !IsFree(way) ? Vector3() : way;
     if (mDevice != Device::Pad)
     {
@@ -564,12 +564,12 @@ void Newcomer::Walk(const Vector3 &way, bool isSprinting)
     const ActorClient &me = *FindLocalPlayerActor();
     const f32 side = GetYaw(direction) - GetYaw(me.GetAimDirection());
     PushStick(kPadLeftStickUp, isWalking ? Vector2{std::sin(side), -std::cos(side)} : Vector2(), mLeftStick);
-    // A click makes him sprint until he stops.
+    // One press makes him sprint until he stops.
     const bool wantsSprint = isWalking && isSprinting && std::cos(side) > 0.9f;
     Hold(kKeyLeftShift, wantsSprint && me.GetSpeedClass() != SpeedClass::Sprint && !mKeys[kKeyLeftShift]);
 }
 
-/// How far it has turned since the last frame for what he did then.
+/// Learns from the last frame how far his input turns the view.
 void Newcomer::LearnPace()
 {
     const ActorClient &me = *FindLocalPlayerActor();
@@ -608,7 +608,7 @@ void Newcomer::Turn(f32 yaw, f32 pitch)
     FeedMouseMotion(i32(mSent.x), i32(mSent.y));
 }
 
-// What he thinks of it
+// Opinion
 
 void Newcomer::Judge()
 {

@@ -1,4 +1,4 @@
-// The whole game as somebody plays it for the first time: from the title to the end page, with real input alone.
+// The whole game, played by a beginner: from the title to the end page, with real input only.
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -71,7 +71,7 @@ static GameOptions MakeOptions(const Wishes &wishes)
     return {.mWidth = height * 16 / 9, .mHeight = height, .mDrawsWorld = false, .mSeed = wishes.mSeed};
 }
 
-/// Until that objective is completed, from the last checkpoint whenever he dies. Prints how he fares.
+/// Plays until that objective is completed, from the last checkpoint whenever he dies. Prints his progress.
 static void PlayOn(Player &game, Newcomer &newcomer, const Wishes &wishes, EntityId last)
 {
     f32 nextPicture = 0;
@@ -113,7 +113,7 @@ static void PlayOn(Player &game, Newcomer &newcomer, const Wishes &wishes, Entit
     std::printf("%s\n%u deaths\n%s\n", newcomer.Describe().c_str(), deaths, game.TakeOutput().c_str());
 }
 
-/// SEED and PAD=1 choose how he plays, EVERY=4 takes a picture every so many seconds.
+/// SEED and PAD=1 choose how he plays. EVERY=4 takes a picture every so many seconds.
 TEST(Newcomer, DISABLED_PlaysTheGame)
 {
     const Wishes wishes;
@@ -128,7 +128,7 @@ TEST(Newcomer, DISABLED_PlaysTheGame)
     PlayOn(game, newcomer, wishes, HoldLampObjective);
 }
 
-/// He is with the lorries as they come there.
+/// Moves him to the lorries as they arrive at the quarry.
 static void SkipToQuarry(Player &game)
 {
     ASSERT_TRUE(game.WaitUntil([] { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }));
@@ -140,7 +140,7 @@ static void SkipToQuarry(Player &game)
     SendEntityMessage(crank, CreateEntityMessage(MessageId::Deactivate));
 }
 
-/// The same for the valley. FROM=quarry leaves out what is before; DIFFICULTY is easy, medium or hard.
+/// Plays the valley. FROM=quarry skips the part before; DIFFICULTY is easy, medium or hard.
 TEST(Newcomer, DISABLED_PlaysTheColumn)
 {
     const Wishes wishes;

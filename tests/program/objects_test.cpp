@@ -1,4 +1,4 @@
-// Loose things in the fort, as the real program has them.
+// Loose objects in the fort, in the real program.
 
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/route_search.h"
@@ -26,7 +26,7 @@
 
 namespace Kovra
 {
-/// In the order of the plan.
+/// index: in the order of the plan.
 static ContainerEntity *FindProp(u32 index)
 {
     EntityId first = ~0u;
@@ -37,7 +37,7 @@ static ContainerEntity *FindProp(u32 index)
     return FindContainer(first + index);
 }
 
-/// As a bullet does that comes from the side.
+/// Hits the target as a bullet from the side does.
 static void Shoot(const ContainerEntity &target, f32 amount, f32 impulse, const Vector3 &direction = {1, 0, 0})
 {
     RayHit hit;
@@ -139,7 +139,7 @@ TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoin
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// Metres to go. Below 0 when there is no way.
+/// Returns the metres to walk, or a negative number if there is no way.
 static f32 MeasureWay(const Vector3 &from, const Vector3 &to)
 {
     NavPath path;
@@ -262,7 +262,7 @@ TEST(ObjectsInTheFort, WhatFallsOntoACrateLiesOnItUntilItBreaks)
     game.Wait(3, 0.05f);
     EXPECT_GT(FindGamePhysicalObject(shells)->GetPosition().y, place.y + 0.2f);
 
-    // However light it is, a satchel doesn't throw it out of sight.
+    // A satchel must not throw it out of sight, however light it is.
     const GamePhysicalObject &falling = *FindGamePhysicalObject(drop(crate + kWorldUp * 1.5f));
     game.Wait(0.1f);
     ApplyExplosion({.mDamageType = kBlastDamage,
@@ -281,7 +281,7 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1.5f, 0.05f);
     ActorClient &player = *FindLocalPlayerActor();
-    // No level has such things yet: they are made of others.
+    // No level has such pickups yet, so they are made from others.
     const auto make = [&](PickupKind kind)
     {
         const Vector3 place = player.GetPosition() + player.GetFacing() * 0.8f + kWorldUp * 0.2f;
@@ -313,7 +313,7 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     EXPECT_EQ(rounds.mCount, 10u);
     EXPECT_FALSE(crate->IsTaken());
 
-    // The lamp there waits for oil, which he hasn't: his key is free for what lies around.
+    // The lamp there needs oil, which he doesn't have. So his key is free for pickups.
     FindActor(player.GetId())->Teleport(At(14.5f, 15.8f, 17), {});
     game.Wait(0.5f, 0.05f);
     ASSERT_TRUE(GetTriggerOffer().mLacksPart);
@@ -321,7 +321,7 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     game.HoldKey('E', 0.3f);
     EXPECT_TRUE(GetPickups().FindClassInstance(beside)->IsTaken());
 
-    // With oil it fills the lamp, and then does nothing else until he lets go of it.
+    // With oil the key fills the lamp, and then does nothing else until he releases it.
     FindActor(player.GetId())->mFlags.mParts = 1;
     player.mFlags.mCarriesPart = true;
     const EntityId left = make(PickupKind::Event)->GetId();

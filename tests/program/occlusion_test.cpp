@@ -1,4 +1,4 @@
-// What the fort's walls hide, compared with rays.
+// Compares what the fort's walls hide with rays.
 
 #include "core/maths/random.h"
 #include "data/fort/fort_plan.h"
@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// How many of the rays to places on a box arrive.
+/// Returns how many of the rays to points on a box are free.
 static u32 CountFreeRays(const Vector3 &eye, const Bounds &box)
 {
     constexpr u32 kSteps = 8;

@@ -1,4 +1,4 @@
-// The way into games with others: from the title to a lobby, and what its pages show.
+// The way into multiplayer games, from the title to a lobby, and the contents of its pages.
 
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
@@ -48,7 +48,7 @@ static std::string Answer(const char *line)
     return sAnswer;
 }
 
-/// As somebody who wants to play with others, from the main menu on. Comes back to it.
+/// Goes through the pages as a player who looks for a game, from the main menu and back to it.
 static void FindAWay(Player &player, bool isMatch)
 {
     const std::string menu = isMatch ? Names::kMatchMenuPage : Names::kCoopMenuPage;
@@ -134,7 +134,7 @@ TEST(OnlinePages, WhoLosesAGameAndItsLobbyReadsItOnce)
     EXPECT_TRUE(player.See(Names::kMainMenuPage));
 }
 
-/// Whatever has ended a lobby or a game, there is a sentence for it.
+/// Every reason for the end of a lobby or a game has a text.
 static void ExpectAllReasonsHaveTexts()
 {
     for (u32 reason = 1; reason <= u32(DisconnectReason::LatencyTooHigh); ++reason)
@@ -212,7 +212,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 
-    // Each line of the rules changes the game, and the others hear of it.
+    // Each line of the rules changes the game, and the other players are told.
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
     for (u32 row = 0; !Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()).empty(); ++row)
@@ -235,7 +235,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
     EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";
 
-    // Who wants to play now may say what. Nobody offers it: he opens such a game himself.
+    // In a quick match the player can choose what to play. If nobody offers it, he opens such a game himself.
     player.GoBack();
     ASSERT_TRUE(player.Choose("Versus.Quick") && player.See(kQuickMatchPage));
     player.Run("Frontend.QuickMatch.MapIndex 2");
@@ -273,7 +273,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(Answer("Multiplayer.GetSpamMessageByIndex 0"), "") << "the next lobby has other people";
 }
 
-/// Takes a list's row with the focus in the page's menu, and chooses it. Lists lie side by side, to the right.
+/// Moves the focus from the page's menu to a list's row, and selects it. Lists are side by side, to the right.
 static void ChooseRow(Player &player, Device device, const char *list, u32 place)
 {
     if (device == Device::Mouse)
@@ -323,7 +323,7 @@ TEST(OnlinePages, WhoAnnoysIsMutedWithEveryDeviceAndStaysSo)
             EXPECT_TRUE(lobby[1].mIsMuted);
             EXPECT_EQ(GetSign("Frontend.Lobby.Team2.ShowSign 0"), kMuted);
         }
-        // They come back, and a game begins: its pause has the same list.
+        // The players return and a game begins. Its pause menu has the same list.
         MadeUpLobby lobby({.mMode = GameMode::CoopCampaign, .mMembers = 4, .mLocal = 2});
         EXPECT_TRUE(lobby[1].mIsMuted);
         ASSERT_TRUE(open(MatchNames::kPlayersPage));
@@ -376,7 +376,7 @@ TEST(OnlinePages, MatchesRotate)
     EXPECT_EQ(GetRotationEntryMode(64), GameMode::Solo);
     player.TakeOutput();
 
-    // Those that no list offers can't rotate. The host of a match types their number, and nobody else.
+    // Modes that no list offers can't rotate. Only the host of a match can type their number.
     player.Run("MapRotation.AddMap \"The fort\" DOM");
     EXPECT_EQ(player.TakeOutput(), "Must specify a valid gametype.\n");
     struct Typed
@@ -409,7 +409,7 @@ TEST(OnlinePages, MatchesRotate)
     EXPECT_EQ(gGameSettings.mMode, GameMode::TeamDeathmatch);
 }
 
-/// Whoever is alone in the lobby of a mission needs to wait for nobody.
+/// A player who is alone in the lobby of a mission needn't wait for anybody.
 TEST(OnlinePages, DISABLED_LeadIntoTheFort)
 {
     Player player(kQuick);
@@ -424,7 +424,7 @@ TEST(OnlinePages, DISABLED_LeadIntoTheFort)
     ASSERT_TRUE(player.Choose("MessageBox.Yes") && player.See(Names::kCoopMenuPage));
 }
 
-/// SHAPE=1260x540 LANGUAGE=german: how they look on other screens.
+/// SHAPE=1260x540 LANGUAGE=german: pictures for other screens and languages.
 TEST(OnlinePages, DISABLED_Look)
 {
     const char *shape = std::getenv("SHAPE");

@@ -91,7 +91,7 @@ TEST(DisplaySettings, StayForTheNextStart)
     }
     ASSERT_TRUE(AnswerYes(game));
 
-    // A resolution has a question of its own. Who keeps it may take the rest back.
+    // The resolution has its own question. Players who keep it can still undo the rest.
     const f32 brightness = gDisplaySettings.mBrightness;
     game.Run("Frontend.Options.Display.OnInit");
     gDisplaySettings.mWidth = gEditedDisplaySettings.mWidth = 200;
@@ -137,7 +137,7 @@ TEST(DisplaySettings, StayForTheNextStart)
     EXPECT_EQ(gDisplaySettings.mWidth, 200);
 }
 
-/// The built data, with the fort in the place of the benchmark's level.
+/// Copies the built data, with the fort in place of the benchmark's level.
 static void AddBenchmarkLevel(const fs::path &folder)
 {
     const fs::path built = GameDriver::GetBuiltDataFolder();
@@ -177,7 +177,7 @@ TEST(Benchmark, TimesItsLevelAndReports)
     game.Run("Render.GraphicsOptions.LODMultiplier 2.7");
     game.Run("Render.GraphicsOptions.ShadowDetail 4");
 
-    // To the end of the level.
+    // Runs to the end of the level.
     ASSERT_TRUE(game.Run(kRunBenchmark) && game.ReachPlay());
     EXPECT_FALSE(game.Run(kRunBenchmark));
     game.PressKey(kKeyBackQuote);
@@ -187,7 +187,7 @@ TEST(Benchmark, TimesItsLevelAndReports)
     EXPECT_NE(TakeReport(reports).find("    Maximum Frame:\t200.000ms\n"), std::string::npos);
     ASSERT_TRUE(AnswerYes(game));
 
-    // A second run counts anew. Each frame counts the time of the one before.
+    // A second run counts from the start. Each frame counts the time of the one before.
     ASSERT_TRUE(game.Run(kRunBenchmark) && game.WaitUntil([] { return GetLevelState() == LevelState::Play; }));
     for (u32 frame = 0; frame < 9; ++frame)
     {
@@ -213,7 +213,7 @@ TEST(Benchmark, TimesItsLevelAndReports)
     game.TakePicture("benchmark_result");
     ASSERT_TRUE(AnswerYes(game));
 
-    // All is as it was before.
+    // Everything is as before.
     EXPECT_FALSE(gGameSettings.mIsBenchmark || IsBenchmarkFolderUsed());
     game.PressKey(kKeyBackQuote);
     EXPECT_TRUE(IsConsoleOpen());
@@ -246,7 +246,7 @@ static f32 GetNumber(const char16_t *variable)
     return *FindConsoleVariable(variable)->mStorage.mFloat;
 }
 
-/// Left to the end of the slider, then two steps to the right: a tenth.
+/// Moves to the left end of the slider, then two steps to the right: a tenth.
 static void SetSlider(Player &player, const std::string &widget)
 {
     ASSERT_TRUE(player.See(widget.substr(0, widget.find('.')).c_str()));
@@ -260,7 +260,7 @@ static void SetSlider(Player &player, const std::string &widget)
     player.PressKey(kKeyRight);
 }
 
-/// What is set on the pages, in the running game.
+/// Expects changed options to affect the running game.
 static void ExpectEffects(Player &player)
 {
     const auto set = [&player](const std::string &page, const std::string &line)
@@ -269,7 +269,7 @@ static void ExpectEffects(Player &player)
                     player.Run("Frontend.Options." + page + ".OnDeInit"))
             << line;
     };
-    /// How far the mouse turns him to the right and up.
+    /// Returns how far the mouse turns him to the right and up.
     const auto look = [&player]
     {
         const Vector3 before = FindLocalPlayerActor()->GetAimDirection();
@@ -403,7 +403,7 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     gGameSettings.mIsAdversarial = false;
     gGameSettings.mIsCampaign = true;
 
-    // The next start has all of it.
+    // The next start of the program keeps all of it.
     gControlOptions = {};
     gGameSettings.mOptions = {};
     ApplyProfileOptions();
@@ -433,7 +433,7 @@ static bool FocusOnLine(Player &player, const std::string &widget)
     return Player::GetFocus() == widget;
 }
 
-/// From the list of keys and back to it.
+/// Changes a key, from the list of keys and back to it.
 static bool ChangeKey(Player &player, const std::string &command, u32 key)
 {
     if (!player.See("KeyOptions") || !FocusOnLine(player, "KeyOptions.List"))
@@ -496,7 +496,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     ASSERT_TRUE(ChangeKey(player, "Crouch", 'U'));
     ASSERT_TRUE(ChangeKey(player, "Left", kKeyLeft));
 
-    // One that is taken, first by mistake.
+    // Chooses a key that is taken, first by mistake.
     ASSERT_TRUE(ChangeKey(player, "Cover", 'R'));
     player.Wait(1);
     player.TakePicture("options_key_taken");
@@ -518,7 +518,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
     player.PressKey(kKeyRight);
 
-    // The pad shoots by what has changed the weapon, and the other way round.
+    // The pad fires with the button that changed the weapon, and vice versa.
     ASSERT_TRUE(player.Choose("KeyOptions.PadButtons") && player.See("PadButtons"));
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kPressButtonPage));
@@ -547,7 +547,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(gControlChoice.mPadLayout, 1);
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
 
-    // All as it was.
+    // Restores the defaults.
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
     constexpr i32 kCoverRow = 9;

@@ -1,4 +1,4 @@
-// What makes the land live: glows, shafts of light, grass, and air that changes on the way.
+// Effects that make the land look alive: glows, shafts of light, grass, and air that changes on the way.
 
 #include "data/fort/fort_plan.h"
 #include "render/environment/weather.h"
@@ -39,7 +39,7 @@ TEST(OutdoorInTheFort, AirChangesOnTheWay)
     EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);
 }
 
-/// For people: what each effect takes of all processors, for a picture of 640 x 360.
+/// Prints the cost of each effect on all processors, for a picture of 640 x 360.
 TEST(OutdoorInTheFort, DISABLED_Costs)
 {
     GameDriver game;
@@ -70,7 +70,7 @@ TEST(OutdoorInTheFort, DISABLED_Costs)
     }
 }
 
-/// For people: each effect on and off.
+/// Pictures to look at: each effect on and off.
 TEST(OutdoorInTheFort, DISABLED_Looks)
 {
     GameDriver game({.mWidth = 960, .mHeight = 540, .mShadowDetail = 3});

@@ -1,4 +1,4 @@
-// The game's own pages against the program: what they name exists, and what they show fits.
+// Checks the game's pages against the program: everything that they refer to exists, and their contents fit.
 
 #include "audio/sounds/sound_events.h"
 #include "core/startup/user_files.h"
@@ -25,7 +25,7 @@
 
 namespace Kovra
 {
-/// Beside those of the front end.
+/// Loads them in addition to those of the front end.
 static void LoadAllPages()
 {
     for (const char *file :
@@ -40,7 +40,7 @@ static void CheckCommand(const GUICommandBinding &command)
     EXPECT_TRUE(command.mKey == 0 || FindConsoleCommandByHash(command.mKey)) << command.mName.GetText();
 }
 
-/// What a misspelt command would fill stays empty, without a word.
+/// A misspelt command would leave its text empty without any error.
 static void CheckRowCommands(const ListBox &list)
 {
     for (const RowCommands *commands : {&list.mContentCommands, &list.mVisibilityCommands})
@@ -120,7 +120,8 @@ static void CheckNames(GUIObject &object)
     }
 }
 
-/// From where the focus is first. Hints have keys of their own, and rows of a list are the list's.
+/// Checks that everything can be reached from the first focus. Hints have their own keys, and lists handle their own
+/// rows.
 static void CheckWays(MenuPage &page)
 {
     std::set<u32> reached(page.mPreferredFocus.begin(), page.mPreferredFocus.end());
@@ -137,7 +138,7 @@ static void CheckWays(MenuPage &page)
             }
         }
     }
-    // One is alone when it is there, the other has a key of its own.
+    // One is alone when it is visible, the other has its own key.
     constexpr std::string_view kOthers[] = {"MessageBox.StopWaiting", "Loadout.Weapons"};
     VisitObjects(page,
                  [&](GUIObject &object)
@@ -174,7 +175,7 @@ TEST(Pages, NameOnlyWhatExists)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// As if they came with the game's data.
+/// Loads the pages as if they came with the game's data.
 static bool LoadOwnPages(std::initializer_list<PageBuilder *> pages)
 {
     ChunkFileWriter file;
@@ -360,7 +361,7 @@ TEST(Pages, FitEveryScreenInEveryLanguage)
     }
 }
 
-/// SHAPE=1260x540 and LANGUAGE=german: how they look on other screens, and to others. PAGE=Career shows one of them.
+/// SHAPE=1260x540 and LANGUAGE=german: pictures for other screens and languages. PAGE=Career takes only one page.
 TEST(Pages, DISABLED_Look)
 {
     const auto getOption = [](const char *name)

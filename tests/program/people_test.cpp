@@ -1,4 +1,4 @@
-// What is seen of people besides where they go: hands and faces.
+// Details of people: hands and faces.
 
 #include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
@@ -23,7 +23,7 @@ namespace
 {
 constexpr f32 kFrame = 1.0f / 30;
 
-/// Degrees that a bone of the face is pitched against the head.
+/// Returns the pitch of a face's bone relative to the head, in degrees.
 f32 GetPitch(const ActorClient &person, u32 bone)
 {
     ModelPlace head, place;

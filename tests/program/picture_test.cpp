@@ -18,7 +18,7 @@
 
 namespace Kovra
 {
-/// So that two pictures differ by nothing but options: lamps flicker, clouds move, and the HUD fades.
+/// Stops time, so that two pictures differ only by their options: lamps flicker, clouds move, and the HUD fades.
 static void StopTime()
 {
     SetTimeScale(0);
@@ -49,7 +49,7 @@ static f64 GetBlackened(const Picture &bright, const Picture &dark)
     return f64(blackened) / f64(bright.mWidth * bright.mHeight);
 }
 
-/// Jumps of brightness from pixel to pixel: what steps of edges are made of.
+/// Returns the number of large steps in brightness between neighbouring pixels, as at jagged edges.
 static f64 CountJumps(const Picture &picture)
 {
     constexpr int kJump = 40;
@@ -218,7 +218,7 @@ TEST(Stereo, EachEyeSeesTheFortFromItsOwnSide)
     SwapChain::SimulateStereo(false);
 }
 
-/// Through the scope, from 0 to 1, as the shader has it.
+/// Returns the blur through the scope, 0 to 1, as the shader calculates it.
 static f32 GetFocusBlur(f32 depth)
 {
     for (ScreenEffectLayer *layer : FindScreenEffectSet(HashName(kFocusPicture))->mLayers)
@@ -288,7 +288,7 @@ TEST(PictureInPlay, TellsWhatHeFeels)
     }
     EXPECT_EQ(GetWeight(kFocusPicture), 0);
 
-    // A level's own sets come by message.
+    // A level starts its own sets by message.
     EffectSetPayload dark = {HashName(kDownedPicture), 1, 0};
     HandleEngineSystemMessage({.mId = MessageId::RunMenuAction, .mPayloadSize = sizeof(dark), .mPayload = &dark});
     game.Frame();

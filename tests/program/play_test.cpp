@@ -1,4 +1,4 @@
-// The whole game as a new player goes through it. It leaves its pictures in build/pictures/.
+// A new player's way through the whole game. Takes pictures: build/pictures/.
 
 #include "core/console/panel.h"
 #include "core/input/devices.h"
@@ -42,7 +42,7 @@ static u32 CountEdgePixels(const Picture &picture)
 static constexpr u32 kOfAPage = 1000;
 static constexpr u32 kOfTheLevel = 8000;
 
-/// Something is to be seen, and nothing was printed on the way.
+/// Expects a visible picture, and no console output on the way.
 static Picture CheckStage(GameDriver &game, const std::string &name, u32 leastEdges = kOfAPage)
 {
     const Picture picture = game.TakePicture(name);
@@ -51,7 +51,7 @@ static Picture CheckStage(GameDriver &game, const std::string &name, u32 leastEd
     return picture;
 }
 
-/// While the level loads: a shotgun, and a satchel in place of a grenade.
+/// Chooses other weapons while the level loads: a shotgun, and a satchel in place of a grenade.
 static void ChooseOtherWeapons(Player &player)
 {
     ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
@@ -185,7 +185,7 @@ class PlayWith : public testing::TestWithParam<Device>
 TEST_P(PlayWith, EveryButtonDoesWhatItSays)
 {
     Player player(kQuick, GetParam());
-    // The mouse goes by the window, whatever the picture is drawn in.
+    // The mouse uses the window's size, whatever the resolution of the picture.
     EXPECT_TRUE(SetSupersamplingScale(GetParam() == Device::Mouse ? 1.5f : 1));
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
@@ -220,7 +220,7 @@ TEST_P(PlayWith, EveryButtonDoesWhatItSays)
         EXPECT_TRUE(IsPlayingAgain(player));
     }
 
-    // What pauses also resumes.
+    // The key that pauses the game also resumes it.
     player.Pause();
     ASSERT_TRUE(player.See(Names::kPausePage));
     player.Pause();
@@ -249,7 +249,7 @@ static std::string NameDevice(const testing::TestParamInfo<Device> &test)
 
 INSTANTIATE_TEST_SUITE_P(Devices, PlayWith, testing::Values(Device::Keyboard, Device::Mouse, Device::Pad), NameDevice);
 
-/// How far the camera has flown during hold(): right, down and ahead, in metres.
+/// Returns how far the camera has flown during hold(): right, down and ahead, in metres.
 template <class Hold>
 static Vector3 MeasureFlight(Hold &&hold)
 {
@@ -258,7 +258,7 @@ static Vector3 MeasureFlight(Hold &&hold)
     return ToLocal(before.mOrientation, GetCurrentView().mPosition - before.mPosition);
 }
 
-// As README.md tells them.
+// The keys and buttons that README.md describes.
 TEST(Flying, KeysAndPadDoWhatIsPromised)
 {
     Player player(kQuick, Device::Pad);
@@ -340,14 +340,14 @@ TEST(Pause, ComesOnlyWhenItIsMeant)
     player.HoldKey(kKeyEscape, 1);
     EXPECT_FALSE(IsGamePaused());
 
-    // A key that stays down acts once, either way.
+    // A key that is held acts only once, for opening and for closing.
     player.HoldKey(kKeyEscape, 2);
     EXPECT_TRUE(IsPauseMenuShown(true));
     player.HoldKey(kKeyEscape, 2);
     EXPECT_FALSE(IsPauseMenuShown());
     EXPECT_FALSE(IsGamePaused());
 
-    // Nobody dies because another window has the keys, or his pad is gone.
+    // The game pauses when another window has the keys, or the pad is gone.
     FeedFocus(false);
     player.Wait(0.5f);
     EXPECT_TRUE(IsGamePaused());
@@ -381,7 +381,7 @@ TEST(Pause, ComesOnlyWhenItIsMeant)
     EXPECT_TRUE(IsGamePaused());
     CloseConsole(true);
 
-    // Questions don't pile up, and don't outlive the level.
+    // Questions don't pile up, and close with the level.
     ASSERT_TRUE(player.Run("Core.OnRestartPressed") && player.Run("Core.OnQuitPressed"));
     ASSERT_TRUE(player.Choose("MessageBox.No"));
     EXPECT_FALSE(GetFirstMessageBox());

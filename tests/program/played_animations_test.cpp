@@ -1,4 +1,4 @@
-// What a mind has its body play: it moves the whole body, and waits while the game does.
+// Animations that minds play on their bodies: they move the whole body, and wait while the game is paused.
 
 #include "ai/characters/character_controller.h"
 #include "animation/animation_template.h"
@@ -27,7 +27,7 @@ protected:
         EmptyTheFort(mGame);
         mGame.Wait(0.5f);
         FindActor(FindLocalPlayerActor()->GetId())->mDowned.mIsInvulnerable = true;
-        // Over a wall that isn't there.
+        // A step over a wall that isn't there.
         auto *step = new AnimTemplate;
         step->mId = kStep;
         step->mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot,
@@ -73,7 +73,7 @@ TEST_F(PlayedByMinds, MovesTheBody)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Who is led has a place to be at in the end, wherever the clips would take him.
+/// A character who is led must end at his target place, wherever the clips would take him.
 TEST_F(PlayedByMinds, BringsWhoIsLedToHisPlace)
 {
     mMind->PushHostState(kHeldHost);
@@ -90,7 +90,7 @@ TEST_F(PlayedByMinds, BringsWhoIsLedToHisPlace)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// A clip that the level has somebody play lies over his own, and goes when it is over.
+/// A clip that the level plays on a character covers his own, and is removed when it is over.
 TEST_F(PlayedByMinds, LeavesHimToHimself)
 {
     ActorClient &client = *mActor->FindClient();

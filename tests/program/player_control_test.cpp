@@ -1,5 +1,5 @@
-// What the player's character does when two things come together: a key that has two meanings, a pause in slow motion,
-// a checkpoint while the level holds his look.
+// The player's character when two things coincide: a key with two meanings, a pause in slow motion, a checkpoint while
+// the level controls his view.
 
 #include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
@@ -177,7 +177,7 @@ TEST(PlayerControl, SlowMotionGoesOnAfterAPause)
     SetGameSpeed(1);
 }
 
-/// The level has taken a key from him, and has him look at a gun.
+/// The level has blocked a key, and makes him look at a gun.
 TEST(PlayerControl, CheckpointsKnowWhatTheLevelHasTakenAway)
 {
     Player player(kQuick);
@@ -202,7 +202,7 @@ TEST(PlayerControl, CheckpointsKnowWhatTheLevelHasTakenAway)
     EXPECT_EQ(after.mLookAtTarget, gun);
 }
 
-/// Fingers and toes aren't led by clips any more from some distance on.
+/// From some distance on, clips no longer move fingers and toes.
 TEST(PlayerControl, PeopleFarAwayAreWhole)
 {
     Player player({.mWidth = 640, .mHeight = 360, .mDrawsWorld = false});
@@ -240,7 +240,7 @@ TEST(PlayerControl, PeopleFarAwayAreWhole)
 
 namespace
 {
-/// What the player sees of his own figure, 0 to 1, and of what is nearer than an arm's length.
+/// The share of the screen, 0 to 1, that shows the player's own figure, and things closer than an arm's length.
 struct Sight
 {
     f32 mOfHimself = 0, mOfWalls = 0;

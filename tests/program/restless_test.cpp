@@ -1,5 +1,4 @@
-// Somebody who presses whatever there is, on all pages and in a paused level. It may lead anywhere, but never into a
-// crash, and never to where he can't get out.
+// Random input on all pages and in a paused level. It may lead anywhere, but never to a crash or a dead end.
 
 #include "core/maths/random.h"
 #include "core/startup/user_files.h"
@@ -33,7 +32,7 @@ constexpr u32 kMenuKeys[] = {kKeyUp,
                              kKeySpace};
 constexpr std::pair<i32, i32> kSizes[] = {{320, 180}, {240, 180}, {420, 180}};
 
-/// The player's files can't be written meanwhile, as if the disk were full or gone.
+/// Makes the player's files unwritable, as if the disk were full or gone, and writable again.
 void ToggleDisk()
 {
     char folder[kLongestPath];
@@ -77,7 +76,7 @@ std::string Press(Player &player, RandomState &random)
     return "key " + std::to_string(key);
 }
 
-/// By the keys alone, as anybody would.
+/// Returns to the main menu, using only keys.
 bool GoHome(Player &player, RandomState &random)
 {
     const auto isHome = [] { return GetCurrentMenuPageName() == HashName(Names::kMainMenuPage); };
@@ -142,7 +141,7 @@ void PlayRestlessly(u32 seed, bool inLevel)
 }
 }
 
-/// SEEDS=20: so many of them, FROM=9 on. TELLS=1: what he presses.
+/// SEEDS=20 plays so many of them, starting with FROM=9. TELLS=1 prints what he presses.
 TEST(Restless, DISABLED_Menus)
 {
     const auto getNumber = [](const char *name, i32 other)

@@ -1,4 +1,4 @@
-// What had happened before a checkpoint doesn't happen again when that is loaded, and what was about to isn't lost.
+// Events before a checkpoint don't happen again when it is loaded, and events that were about to happen aren't lost.
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/effects/pfx_effect.h"
@@ -17,7 +17,7 @@ static f32 GetPartBehind(EntityId effect)
     return client ? static_cast<const PfxEffectClient *>(client)->GetProgress() : -1;
 }
 
-/// The first of its kind, put there.
+/// Moves the first object of this kind there.
 static ContainerEntity &Put(const char *kind, const Vector3 &place)
 {
     ContainerEntity *first = nullptr;
@@ -56,7 +56,7 @@ TEST(RestoredThings, HappenOnce)
     game.Wait(12);
     EXPECT_EQ(GetPartBehind(blastId), 1);
 
-    // The checkpoint is asked for while the barrel's powder burns.
+    // The checkpoint is requested while the barrel's powder burns.
     const EntityId crate = Put("Crate.Object", place + Vector3{1.4f, -0.5f, 0}).GetId();
     ContainerEntity &barrel = Put("PowderBarrel.Object", place + Vector3{0, -0.5f, 0});
     game.Wait(1, 0.05f);

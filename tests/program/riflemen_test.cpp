@@ -1,4 +1,4 @@
-// Riflemen fight as such: from a distance, apart from each other, and from cover.
+// Riflemen fight from a distance, apart from each other, and from cover.
 
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -27,7 +27,7 @@ struct Stand
 class Riflemen : public testing::TestWithParam<u32>
 {
 protected:
-    /// Seconds at a stretch, the longest.
+    /// The longest time without interruption, in seconds.
     struct Times
     {
         void Note(u64 who, bool isSo, f32 step)
@@ -42,7 +42,7 @@ protected:
 };
 }
 
-/// Those who run from a grenade go wherever they can.
+/// Riflemen who run from a grenade go wherever they can.
 static bool IsGrenadeNear(const Actor &rifleman)
 {
     constexpr f32 kNear = 8; // metres
@@ -56,7 +56,7 @@ static bool IsGrenadeNear(const Actor &rifleman)
     return false;
 }
 
-/// On the bridge, in the gate and on stairs two can't but stand close behind each other.
+/// On the bridge, in the gate and on stairs, two riflemen have to stand close behind each other.
 static bool StandsWithRoom(const Actor &rifleman)
 {
     const Vector3 &place = rifleman.GetPosition();
@@ -152,7 +152,7 @@ TEST_P(Riflemen, KeepTheirDistance)
 
 INSTANTIATE_TEST_SUITE_P(Seeds, Riflemen, testing::Range(1u, 6u));
 
-/// Each of these places lies open to the player, with cover within 10 m.
+/// At each of these places the rifleman is exposed to the player, with cover within 10 m.
 TEST(RiflemenUnderFire, GoIntoCover)
 {
     constexpr f32 kStep = 0.1f, kLongest = 10; // seconds

@@ -36,7 +36,7 @@ TEST(SunShadows, FallIntoTheFort)
     }
 }
 
-/// The share of pixels that differ plainly.
+/// Returns the share of pixels that differ clearly.
 static f64 GetChangedShare(const Picture &a, const Picture &b)
 {
     constexpr int kPlain = 24; // of 255
@@ -84,7 +84,7 @@ TEST(LampShadows, FallFromWhoeverStandsBeforeThem)
     }
 }
 
-/// Shadows that came or went from one frame to the next would change the floor at once.
+/// Shadows that appeared or disappeared within a frame would change the floor at once.
 TEST(LampShadows, ComeAndGoSlowlyOnAWalk)
 {
     GameDriver game({.mWidth = 240, .mHeight = 135, .mShadowDetail = 1});

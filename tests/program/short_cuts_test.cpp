@@ -1,4 +1,4 @@
-// Ways that aren't walked: over low walls, down from ledges, and in leaps.
+// Ways that need a move: over low walls, down from ledges, and leaps.
 
 #include "ai/characters/character_controller.h"
 #include "ai/navigation/navigation.h"
@@ -49,7 +49,7 @@ protected:
         return ways;
     }
 
-    /// Sends somebody over some of the fort's links. Each time he must get there, by that move.
+    /// Sends a character over some of the fort's links. Each time he must arrive, using that move.
     void Cross(u16 type, const char *who, NameHash move, u32 count)
     {
         const std::vector<ShortWay> ways = FindLinks(type);
@@ -108,7 +108,7 @@ TEST_F(ShortCuts, ClimbersLeap)
     Cross(NavLinkSniperJump, "Climber", MoveId::kJump, 4);
 }
 
-/// Whoever hunts somebody behind a low wall comes over it, not round it.
+/// Hunters climb over a low wall to reach a player behind it, instead of walking around it.
 TEST_F(ShortCuts, HuntersComeOverTheWall)
 {
     const std::vector<ShortWay> ways = FindLinks(NavLinkVault);

@@ -1,4 +1,4 @@
-// What the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
+// Ways that the fort's attack opens and closes: the gate that falls behind the players, and the wall in the cellar.
 
 #include "audio/space/phonons.h"
 #include "data/fort/fort_objectives.h"
@@ -46,7 +46,7 @@ protected:
         gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, looksAt - place));
     }
 
-    /// With a shot through the gate, so many metres east of its middle.
+    /// Returns whether a shot through the gate hits, so many metres east of its middle.
     bool HitsSomebodyOutside(f32 east)
     {
         Actor &target = AddEnemy("Drudge", kOutside + Vector3{east, 0, 0});
@@ -59,7 +59,7 @@ protected:
         return isHit;
     }
 
-    /// The one from the hall. kNoEntity: it doesn't lie there.
+    /// Lays the satchel from the hall. Returns kNoEntity if it doesn't lie there.
     EntityId LaySatchel(const Vector3 &place)
     {
         constexpr NameHash kSatchel = HashName("satchel");
@@ -92,7 +92,7 @@ protected:
         Put(At(-7, 9.5f, -3.2f), satchel->GetPosition());
         mGame->Wait(0.5f, 0.05f);
         const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
-        // A stone of the wall may lie before it.
+        // A stone of the wall may be in front of it.
         for (const Vector3 &way : {Vector3{1, 1, 0}, {0.2f, 1, 0.7f}, {0.2f, 1, -0.7f}, {0.1f, 1, 0}, {-0.6f, 1, 0}})
         {
             if (FindGamePhysicalObject(id))
@@ -171,7 +171,7 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     SaveAndLoad();
     EXPECT_LT(GetGateHeight(), 0.05f);
 
-    // Somebody who was left outside lets himself in.
+    // A player who was left outside can let himself in.
     Put(kOutside, kInside);
     game.Wait(0.3f);
     ASSERT_NE(GetTriggerOffer().mPrompt, nullptr);
@@ -257,7 +257,7 @@ TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)
     LookFrom(game, At(-3.2f, 9.4f, -1.5f), At(0.3f, 10.3f, -2.2f), "mission_wall_bursts");
     EXPECT_TRUE(game.WaitUntil([] { return CountFrom(kTunnelStragglers) > 0; }));
 
-    // The satchel has stayed where the wall was.
+    // The satchel has stayed at the place of the wall.
     EmptyTheFort(game);
     const EntityId victim = AddEnemy("Drudge", kTunnel).GetId();
     ShootSatchel(satchel);
@@ -324,7 +324,7 @@ TEST_F(Siege, ClimbersComeThroughTheBreachesAndTheBuriedOutOfTheEarth)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// With friends there are more of them.
+/// With friends there are more enemies.
 TEST_F(Siege, AnAttackLastsUntilAllWhoComeAreDead)
 {
     constexpr EntityId kColumn = 2816;

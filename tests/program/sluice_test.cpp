@@ -1,4 +1,4 @@
-// The place for two teams: what it looks like, and whether both halves are worth the same.
+// The map for two teams: its look, and whether both halves are equal.
 
 #include "ai/navigation/nav_store.h"
 #include "core/time/frame_timer.h"
@@ -34,7 +34,7 @@ namespace Kovra
 {
 static constexpr char kSluiceLevel[] = "Sluice/Sluice_LVL01";
 
-/// "east_" before a name: the same of the other half.
+/// "east_" before a name: the same view in the other half.
 static constexpr FortView kSluiceViews[] = {
     {"start", At(-23.8f, 5.6f, 1.7f), At(-19, -4, 1.4f)},
     {"flag", At(-14.6f, 3, 1.7f), At(-17, -3, 1)},
@@ -55,7 +55,7 @@ static constexpr FortView kSluiceViews[] = {
     {"bunks", At(-19.2f, -5.8f, 1.7f), At(-24, 0, 1)},
 };
 
-/// For people: build/pictures/sluice_*.png. VIEWS=canal,dam takes only those.
+/// Pictures to look at: build/pictures/sluice_*.png. VIEWS=canal,dam takes only those.
 TEST(Sluice, DISABLED_Looks)
 {
     GameDriver game({.mWidth = 960, .mHeight = 540, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false});
@@ -92,9 +92,9 @@ namespace
 {
 constexpr f32 kFrame = 0.1f; // seconds
 
-/// Plays as somebody does who knows the place: he goes where others may be, by any of its ways, sees who is before him,
-/// needs a moment, hits the less the farther that is, and comes back when he has fallen. His character is real, and so
-/// are its walls; only his keys are spared, for twelve of them play in one program.
+/// Plays like somebody who knows the map. He goes where enemies may be, by any of the ways, sees those in front of him,
+/// needs a moment to react, hits less with distance, and respawns after his death. His character and the walls are
+/// real. Only the input is simulated, because twelve bots play in one program.
 class Bot
 {
 public:
@@ -120,7 +120,7 @@ private:
 };
 }
 
-/// LEVEL=fort: there instead of the Sluice.
+/// LEVEL=fort plays there instead of the Sluice.
 static bool IsInFort()
 {
     static const char *const kLevel = std::getenv("LEVEL");
@@ -192,7 +192,7 @@ void Bot::Fight(const Actor &me, const Actor &target)
     }
 }
 
-/// To any place of the other half, or now and then of his own.
+/// Walks to any place of the other half, or now and then of his own.
 void Bot::Walk(const Actor &me)
 {
     constexpr f32 kSpeed = 4.6f;
@@ -248,7 +248,7 @@ void Bot::Step()
     mTarget = target ? mTarget : kNoEntity;
 }
 
-/// As LookFrom, also in a match, where nobody may fly by himself.
+/// Like LookFrom, but also works in matches, where players can't use the fly camera.
 static void LookDown(GameDriver &game, const Vector3 &eye, const Vector3 &target, const char *name)
 {
     StartFlyCamera(eye, MatrixFromDirection(Normalised(target - eye)));
@@ -271,7 +271,7 @@ static void BeginMatch(GameDriver &game, GameMode mode, f32 minutes, const char 
     ASSERT_TRUE(game.ReachPlay());
 }
 
-/// PICTURES=1 shows it: build/pictures/sluice_bridge_*.png and sluice_flood_*.png.
+/// PICTURES=1 takes pictures: build/pictures/sluice_bridge_*.png and sluice_flood_*.png.
 TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
 {
     constexpr EntityId kOther = kHostId + 1, kInMouth = kHostId + 2;
@@ -339,8 +339,8 @@ TEST(Sluice, TheBridgeCanBeRaisedAndSuddenDeathFloodsTheCanal)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// SIDE=6 SEEDS=20 MINUTES=4: so many on each side, so many matches. FIRST=21 goes on with other seeds, LEVEL=fort
-/// plays there.
+/// SIDE=6 SEEDS=20 MINUTES=4: players in each team, number of matches, and their length. FIRST=21 continues with other
+/// seeds, LEVEL=fort plays there.
 TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
 {
     const auto get = [](const char *name, i32 usual)
@@ -406,7 +406,7 @@ TEST(Sluice, DISABLED_BothHalvesAreWorthTheSame)
 static f64 sFrameTime, sStepStart;
 static bool sIsMeasured;
 
-/// Of this thread's work: others may use the machine, too.
+/// Returns the time that this thread has worked, because other programs may use the machine, too.
 static f64 GetWorkedTime()
 {
     timespec time;
@@ -414,7 +414,7 @@ static f64 GetWorkedTime()
     return static_cast<f64>(time.tv_sec) + 1e-9 * static_cast<f64>(time.tv_nsec);
 }
 
-/// All but what the graphics driver does.
+/// Measures everything except the graphics driver's work.
 static void WatchStep(const char *name)
 {
     const f64 now = GetWorkedTime();
@@ -423,7 +423,8 @@ static void WatchStep(const char *name)
     sIsMeasured = name && std::strncmp(name, "the driver", 10) != 0;
 }
 
-/// For people: six a side who fight, with all that the player sees. Run it while the machine has nothing else to do.
+/// Prints the cost of a fight, six on each side, with everything that the player sees. Run it while the machine is
+/// idle.
 TEST(Sluice, DISABLED_Costs)
 {
     constexpr u32 kFrames = 600;

@@ -1,5 +1,5 @@
-// A level made here and nowhere else: a room with a lamp, the player, and somebody who comes for him. Whoever adds a
-// level finds here what it needs at least.
+// A level that exists only here: a room with a lamp, the player, and an enemy who attacks him. It shows the least that
+// a new level needs.
 
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"

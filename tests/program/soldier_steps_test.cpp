@@ -1,4 +1,4 @@
-// The soldier of the game's data on the fort's meadow, moved by hand: his feet stay where they stand, and his hands
+// The soldier of the game's data on the fort's meadow, moved by input. His feet stay where they stand, and his hands
 // stay on his rifle.
 
 #include "ai/characters/character_controller.h"
@@ -37,7 +37,7 @@ class SoldierSteps : public Player
 public:
     SoldierSteps() : Player(kQuick) {}
 
-    /// With these keys held. Returns the longest way that a foot slides while it stands.
+    /// Moves with these keys held. Returns the longest distance that a foot slides while it stands.
     f32 Go(std::initializer_list<u32> keys, f32 seconds, f32 frameTime)
     {
         ActorClient &soldier = *FindLocalPlayerActor();
@@ -60,7 +60,7 @@ public:
         return mSteps.GetWorst();
     }
 
-    // Of the last Go.
+    // Measured in the last call of Go.
     StepMeter mSteps;
     f32 mWay = 0; // metres
 };
@@ -104,7 +104,7 @@ TEST(SoldierInTheFort, FeetDontSlide)
     }
 }
 
-/// Prints how far each foot slides, each time that it stands: of the player and of all who attack him.
+/// Prints how far each foot slides each time that it stands, for the player and all who attack him.
 TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
 {
     constexpr f32 kFrame = 1.0f / 60;
@@ -186,7 +186,7 @@ TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
     }
 }
 
-/// One sound for each foot that comes down, however long frames are, also while a gait changes.
+/// Each step makes one sound, however long frames are, even while the gait changes.
 TEST(SoldierInTheFort, StepsAreHeardOnceAtAnyFrameRate)
 {
     SoldierSteps player;
@@ -233,7 +233,7 @@ TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
     soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(kMeadow);
     soldier->GetPhysicsComponent()->SetPhysicsBodyOrientation({});
     constexpr f32 kFrame = 1.0f / 30;
-    // Of the wrist from the middle of the fore-end.
+    // Returns the distance of the wrist from the middle of the fore-end.
     const auto getDistance = [&]
     {
         ModelPlace rifle, wrist;

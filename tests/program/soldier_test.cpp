@@ -8,7 +8,7 @@ namespace Kovra
 {
 namespace
 {
-/// In the open: run, turn, sprint, crouch, aim, walk.
+/// Plays in the open: run, turn, sprint, crouch, aim, walk.
 Vector3 PlayCourse(f32 frameRate)
 {
     Soldier soldier(frameRate);
@@ -51,7 +51,7 @@ TEST(Soldier, DoesWhatTheKeysSay)
         const Vector3 velocity = character.GetPhysicsComponent()->GetPhysicsBodyVelocity();
         return std::hypot(velocity.x, velocity.z);
     };
-    // In the next frame.
+    // He must start in the next frame.
     const Vector3 start = soldier.GetPlace();
     FeedKey('W', true);
     soldier.Frames(2);
@@ -89,7 +89,7 @@ TEST(Soldier, DoesWhatTheKeysSay)
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
 
-/// Steers by the look alone. False when he gets stuck.
+/// Steers only by looking. Returns false if he gets stuck.
 bool RunTo(Soldier &soldier, const Vector3 &place)
 {
     constexpr f32 kNear = 0.4f;
@@ -111,7 +111,7 @@ bool RunTo(Soldier &soldier, const Vector3 &place)
     return left < kNear && std::fabs(soldier.GetPlace().y - place.y) < 0.7f;
 }
 
-/// From its first place to its last, or back.
+/// Runs from the way's first place to its last, or back.
 void RunAlong(Soldier &soldier, const FortWay &way, bool isBack)
 {
     const u32 last = way.mPlaces.mCount - 1;
@@ -169,7 +169,7 @@ TEST(Soldier, FallsAndLands)
     EXPECT_FALSE(soldier.Get().IsAirborne());
     EXPECT_EQ(soldier.Get().GetHealth(), soldier.Get().GetMaximumHealth());
 
-    // From farther up it hurts, and from a tower it kills.
+    // A fall from higher up hurts, and from a tower it kills.
     const auto fall = [&](f32 height)
     {
         gLogicHooks.mPlaceObject(soldier.Get().GetId(), {0, -height, -9}, {});
@@ -182,7 +182,7 @@ TEST(Soldier, FallsAndLands)
     EXPECT_LE(fall(14), 0);
 }
 
-// Requests come from other machines too: any move, with payloads of any length.
+// Requests also come from other machines: any move, with payloads of any length.
 TEST(Soldier, WithstandsAnyRequest)
 {
     Soldier soldier(30);

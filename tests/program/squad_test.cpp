@@ -1,4 +1,4 @@
-// Riflemen who fight together, and one who walks up and down.
+// Riflemen who fight together, and one on patrol.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -64,7 +64,7 @@ protected:
 
     explicit SquadInTheFort(u32 seed = 1) : mGame({.mDrawsWorld = false, .mSeed = seed}) {}
 
-    /// The first of them away from the others.
+    /// Puts the first of them away from the others.
     static void PutIntoYard(const Squad &squad)
     {
         for (u32 i = 0; i < squad.GetMembers().mCount; ++i)
@@ -74,7 +74,7 @@ protected:
         }
     }
 
-    /// latest: seconds in which somebody must have shot.
+    /// latest: seconds by which somebody must have shot.
     void FightInTheYard(const Vector3 &goal, f32 latest);
 
     Player mGame;
@@ -93,7 +93,7 @@ u32 GetRounds(const Actor &actor)
 }
 }
 
-/// From one end of the yard to the other, against somebody who stands there. Prints who does what.
+/// Fights from one end of the yard to the other, against a player who stands still. Prints their actions.
 void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
 {
     constexpr u32 kStepsPerSecond = 4, kSeconds = 14;
@@ -212,7 +212,7 @@ TEST_F(SquadInTheFortAgain, ComesIntoTheHall)
     FightInTheYard(kInTheHall, 10); // they have to get to its door first
 }
 
-/// They search for a while. Then they go back to where they were, and the music falls silent.
+/// The squad searches for a while. Then they return to their places, and the music stops.
 TEST_F(SquadInTheFort, ForgetsWhoHides)
 {
     const EntityId player = GetSoldier().GetId();
@@ -303,7 +303,7 @@ TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Somebody of his squad comes, kneels down beside him and gets him on his feet.
+/// A squad member comes, kneels beside the fallen one and gets him on his feet.
 TEST_F(SquadInTheFort, HelpsWhoIsDown)
 {
     RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
@@ -329,7 +329,7 @@ TEST_F(SquadInTheFort, HelpsWhoIsDown)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// The one who helps is killed, and the game goes back to when the next one was at it.
+/// The helper is killed. Then the game returns to a checkpoint at which the next one was helping.
 TEST_F(SquadInTheFort, GoesOnHelping)
 {
     RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
@@ -364,7 +364,7 @@ TEST_F(SquadInTheFort, GoesOnHelping)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// By rays that the tables of the points know nothing of.
+/// Tested with rays, independently of the points' own tables.
 TEST_F(SquadInTheFort, CoversHideWhoSitsThere)
 {
     const auto isBlocked = [](const Vector3 &from, const Vector3 &to)

@@ -1,4 +1,4 @@
-// What shooters do besides shooting: throw grenades, run from them, fight from cover, change their place.
+// Shooters' other actions: throwing grenades, running from them, fighting from cover, changing position.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -69,7 +69,7 @@ protected:
         return moves && moves->GetCurrentMove() ? moves->GetCurrentMove()->GetId() : 0;
     }
 
-    /// He knows where the player is, who is seen from the posts.
+    /// Adds a marksman who knows where the player is. The player is visible from the posts.
     Actor &AddMarksman()
     {
         PutPlayer(At(0.5f, -9.7f, 0)); // past where the gate falls behind him
@@ -91,7 +91,7 @@ protected:
         return weapon && weapon->GetState() == ItemState::Acting && weapon->GetActionCode() == u8(FireMode::Single);
     }
 
-    /// From beside him, on the side of the player.
+    /// Takes a picture from beside the enemy, on the player's side.
     void Show(const char *name, const Actor &enemy)
     {
         const Vector3 way = Normalised(GetActor().GetPosition() - enemy.GetPosition());
@@ -117,7 +117,7 @@ protected:
         return nullptr;
     }
 
-    /// The player's. It goes off after 4 seconds.
+    /// Adds a grenade of the player's, which explodes after 4 seconds.
     static void AddGrenade(const Vector3 &place)
     {
         auto *grenade = new GenericProjectile(kNoEntity, GetActor().GetId());
@@ -145,7 +145,7 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     Show("rifleman_throws", enemy);
     const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
-    // He may find out what that is: it lies there for a while, and doesn't kill who is unhurt.
+    // Afterwards the enemy may look at the grenade: it lies there for a while, and doesn't kill an unhurt player.
     enemy.SetAiPaused(true);
     GetActor().mDowned.mIsInvulnerable = false;
     f32 lying = 0;
@@ -279,7 +279,7 @@ TEST_F(Tactics, GunnersStayAtTheirGunsForAGrenade)
     EXPECT_EQ(gun.GetClipRounds(), left) << "nobody pulls its trigger any more";
 }
 
-/// Loading takes longer than the fuse.
+/// Reloading takes longer than the fuse.
 TEST_F(Tactics, DropsWhatHeDoesForAGrenade)
 {
     constexpr u32 kReload = 1003;
@@ -378,7 +378,7 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
     }
     mGame.Wait(0.5f);
     Show("captain_calls", captain);
-    // They come for the player, and nobody follows at once.
+    // The enemies go after the player, and no more spawn at first.
     const auto isHunted = [&]
     {
         bool isHunted = false;
@@ -391,7 +391,7 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
     };
     EXPECT_TRUE(mGame.WaitUntil(isHunted));
     EXPECT_EQ(countDead(), called);
-    // They fall with him.
+    // They die with him.
     SendEntityMessage(spawner, CreateEntityMessage(MessageId::KillSpawned), spawner.GetId());
     mGame.Wait(1);
     EXPECT_EQ(countDead(), 0u);
@@ -443,7 +443,7 @@ TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), marksman.GetId(), 5, GetActor().GetId()));
     EXPECT_TRUE(mGame.WaitUntil([&] { return isThere() && getPost() != post; }));
 
-    // Who has lain there gets up before he leaves it.
+    // A marksman who lies at his post gets up before he leaves it.
     marksman.SetActorConditionState(Posture::Prone);
     PutPlayer(At(-9.5f, 9, -3.2f));
     const Vector3 place = marksman.GetPosition();
@@ -452,7 +452,7 @@ TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// The glass of his sight flashes, and only then he shoots.
+/// The marksman's scope flashes before he shoots.
 TEST_F(Tactics, MarksmenGiveThemselvesAwayBeforeEachShot)
 {
     Actor &marksman = AddMarksman();
@@ -469,7 +469,7 @@ TEST_F(Tactics, MarksmenGiveThemselvesAwayBeforeEachShot)
     f32 time = 0, lastFlash = -9;
     for (bool didShoot = false, didFlash = false; time < 40 && shots < 4; time += kFrame)
     {
-        // He looks there, as one who wonders who shoots at him.
+        // The player looks there, like somebody who wonders who is shooting at him.
         FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
             Normalised(marksman.GetPosition() - GetActor().GetPosition()));
         mGame.Frame(kFrame);
@@ -491,7 +491,7 @@ TEST_F(Tactics, MarksmenGoOnAfterACheckpoint)
 {
     const EntityId id = AddMarksman().GetId();
     const auto shoots = [id] { return Shoots(*FindActor(id)); };
-    // On his way there.
+    // A checkpoint on his way to the post.
     ASSERT_TRUE(mGame.WaitUntil([id] { return GetMind(*FindActor(id)).mMemory.mSniperPoints[1].mEntity != kNoEntity; },
                                 kFrame));
     mGame.Wait(0.3f);
@@ -504,7 +504,7 @@ TEST_F(Tactics, MarksmenGoOnAfterACheckpoint)
     }
     EXPECT_LT(time, 20) << "he hasn't found his post again";
     ASSERT_TRUE(mGame.WaitUntil([id] { return IsAtPost(*FindActor(id)); }));
-    // There he has got used to the distance.
+    // At the post he has adapted to the distance.
     GetMind(*FindActor(id)).mAim.mFirstShots = 1;
     const EntityId post = GetMind(*FindActor(id)).mMemory.mPendingSniperPoint;
     SaveAndRestart();
@@ -518,7 +518,7 @@ TEST_F(Tactics, MarksmenGoOnAfterACheckpoint)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Whatever he was about to do there, he does it again.
+/// He repeats whatever he was about to do there.
 TEST_F(Tactics, RiflemenKeepTheirCoverAfterACheckpoint)
 {
     PutPlayer(At(-1, 4, 0));

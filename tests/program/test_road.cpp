@@ -37,7 +37,7 @@ struct RoadPoint
 };
 }
 
-/// To the right, back over a long bend to the left, and to the right again.
+/// The road bends to the right, back to the left over a long distance, and to the right again.
 static f32 GetCurvature(f32 along)
 {
     const auto bend = [along](f32 from, f32 to)
@@ -73,7 +73,7 @@ static RoadPoint FindPoint(f32 along)
     return {BlendValue(a.x, b.x, share), BlendValue(a.z, b.z, share), BlendValue(a.mAngle, b.mAngle, share)};
 }
 
-/// Above the ford's bed it is dry from here on.
+/// Beyond this distance the ford's bed is above the water.
 static f32 GetFordDepth(f32 along)
 {
     return 0.55f * SmoothStep(9, 2.5f, std::fabs(along - TestRoad::kFord));
@@ -180,7 +180,7 @@ static void AddLand(WorldMesh &mesh)
     }
 }
 
-/// One looks at its surface, and touches its bed.
+/// The surface is only visible, while the bed has collision.
 static void AddFord(WorldMesh &mesh)
 {
     constexpr f32 kHalf = 9, kSide = 9;

@@ -1,4 +1,4 @@
-// Whatever stands in the fort besides walls and people does what it is there for.
+// Everything in the fort besides walls and people must do its job.
 
 #include "ai/navigation/way_blocker.h"
 #include "audio/sounds/sound_events.h"
@@ -60,7 +60,7 @@ static void Complete(FortObjective objective)
     SendEntityMessage(receiver, CreateEntityMessage(MessageId::CompleteObjective), objective);
 }
 
-/// How far to the east a shot to the north comes within 200 metres.
+/// Returns how far the wind moves a shot to the east over 200 metres to the north.
 static f32 MeasureDrift()
 {
     Vector3 place = At(0, 0, 60), direction = GetDirection(Heading::North);
@@ -74,7 +74,7 @@ static f32 MeasureDrift()
     return place.x;
 }
 
-/// The first crate, in the brook.
+/// Drops the first crate into the brook.
 static ContainerEntity &DropCrateIntoBrook()
 {
     ContainerEntity *first = nullptr;
@@ -125,7 +125,7 @@ TEST(ThingsInTheFort, EachIsUsedOnce)
     EXPECT_EQ(GetState(ClearYardObjective), ObjectiveState::Completed) << "nobody is there";
     EXPECT_EQ(GetState(FindOilObjective), ObjectiveState::Ready);
 
-    // Grit falls in the cellar for who looks there, once the oil is gone
+    // Grit falls in the cellar when a player looks there after the oil is gone
     const f32 clearest = gCurrentFog.mRange.mEnd;
     const auto &look = FindFirst<LookAtTrigger>();
     PutPlayer(At(-2.2f, 13.3f, -3.2f), At(-9, 13.3f, -3.2f));

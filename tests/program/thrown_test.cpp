@@ -1,4 +1,4 @@
-// Grenades and mines in the fort, as a player has them.
+// Grenades and mines in the fort, used by a player.
 
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
@@ -25,7 +25,7 @@ namespace Kovra
 {
 namespace
 {
-/// Only what is shown is drawn: the rest of the time is quick.
+/// Draws only the frames of pictures, so that the rest runs quickly.
 class Scene
 {
 public:
@@ -226,7 +226,7 @@ TEST(ThrownInTheFort, TripwireIsDrawnFromHereToThereAndLetsFriendsPass)
     EXPECT_FALSE(FindGamePhysicalObject(id));
     EXPECT_EQ(game.TakeOutput(), "");
 
-    // Who dies with the peg in his hand lays nothing.
+    // A player who dies with the peg in his hand lays nothing.
     entity.Teleport({-2, 0, -9}, {});
     game.Wait(1, Scene::kFrame);
     FeedKey('G', true);
@@ -265,7 +265,7 @@ TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal
         }
         game.Wait(0.1f, Scene::kFrame);
     }
-    // Where only shots into the head count, they do so from any distance.
+    // If only headshots count, they do so at any distance.
     gGameSettings.mOptions.mHeadShotsOnly = true;
     for (const bool isInHead : {true, false})
     {

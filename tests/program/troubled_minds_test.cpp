@@ -1,5 +1,5 @@
-// Minds in the fort whose world changes under them: a checkpoint is read, their way is closed, whoever they deal with
-// or whatever leads them is gone.
+// Minds in the fort whose world changes: a checkpoint is loaded, their way is closed, or their partner or the entity
+// that leads them disappears.
 
 #include "ai/characters/character_controller.h"
 #include "ai/guidance/guidance_entities.h"
@@ -68,7 +68,7 @@ protected:
 };
 }
 
-/// He is led along a spline, stands at a post, and so on: whenever it comes, he goes on from there.
+/// He is led along a spline, stands at a post, and so on. Whenever a checkpoint is loaded, he continues from there.
 TEST_F(TroubledMinds, TheSentinelGoesOnAfterCheckpoints)
 {
     Actor *sentinel = FindSentinel();
@@ -95,7 +95,7 @@ TEST_F(TroubledMinds, TheSentinelGoesOnAfterCheckpoints)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// The tree that he follows belongs to what leads him.
+/// The tree that he follows belongs to the entity that leads him.
 TEST_F(TroubledMinds, TheSentinelOutlivesHisWay)
 {
     Actor *sentinel = FindSentinel();
@@ -116,7 +116,7 @@ TEST_F(TroubledMinds, TheSentinelOutlivesHisWay)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// First the way that he takes is closed, then all around his goal.
+/// First the hunter's current way is closed, then everything around his goal.
 TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
 {
     EmptyTheFort(mGame);
@@ -156,7 +156,7 @@ TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
     }
     EXPECT_TRUE(mGame.WaitUntil([&] { return distance() < 2.5f; }, 1.0f / 30)) << "round what is closed";
 
-    // Nobody gets there any more.
+    // Nobody can get there any more.
     gLogicHooks.mPlaceObject(hunter.GetId(), At(-3, 9, 0), {});
     for (u32 i = 0; i < GetNavNodeCount(); ++i)
     {
@@ -177,7 +177,8 @@ TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
-/// Some go up the tower and some come down, and nowhere is room for all. Then back, and somebody watches them.
+/// Some go up the tower, others come down, and there isn't room for all anywhere. Then they go back, while the player
+/// watches them.
 TEST_F(TroubledMinds, TheyMeetOnTheStairs)
 {
     EmptyTheFort(mGame);
@@ -224,7 +225,8 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
     EXPECT_TRUE(mGame.WaitUntil(areThere));
 }
 
-/// Whoever helps somebody up comes to his side, from a step further out. The side stays the same when he is there.
+/// A character who helps another one up comes to his side, from a place a step further out. He stays on that side when
+/// he is there.
 TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)
 {
     constexpr NameHash kBeside = 0x181C9CC1, kFurtherOut = 0xD5F35748;
@@ -254,7 +256,7 @@ TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)
     EXPECT_TRUE(ask(kBeside) == beside);
 }
 
-/// All kinds fight somebody who is gone in the next moment, at frames of any length.
+/// All kinds of enemies fight a player who disappears in the next moment, at any frame rate.
 TEST_F(TroubledMinds, TheirEnemyVanishes)
 {
     for (const f32 frame : {0.2f, 1.0f / 240})

@@ -69,7 +69,7 @@ struct Ride
 };
 }
 
-/// Of the origin, as the body has it.
+/// Returns the height of the origin, using the physics body.
 static f32 GetHeightAboveGround(const Vector3 &place)
 {
     RayHit hit;
@@ -78,7 +78,7 @@ static f32 GetHeightAboveGround(const Vector3 &place)
     return isFound ? hit.mDistance - 2 : 1e9f;
 }
 
-/// The whole road, three times: half a minute. Prints what it measures.
+/// The whole road, three times, which takes half a minute. Prints the measurements.
 TEST_F(Drive, DISABLED_FollowsTheRoadAtAnyFrameRate)
 {
     for (const f32 rate : {30.0f, 60.0f, 144.0f})
@@ -146,7 +146,7 @@ TEST_F(Drive, EightStaySeatedAndAreHitInTheirSeats)
         }
     }
     EXPECT_LT(farthest, 0.01f);
-    // From the left, at the head of the one who sits there in the middle, and at the boards below him.
+    // Shots from the left, at the head of the middle rider on that side, and at the boards below him.
     const Vector3 left = -FindPlacedObject(kLorry)->GetOrientation().GetRight();
     const Vector3 head = GetCharacterUpperPoint(*FindActorClient(kFirstRider + 3));
     const auto hit = [&](const Vector3 &target)
@@ -173,7 +173,7 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     EXPECT_LT(Length3(FindActor(kWalker)->GetPosition() - FindVehicle(kLorry)->GetPosition()), 8);
     FindActor(kWalker)->Teleport(TestRoad::GetPlace(kWalkersPlace, kBesideRoad), {});
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->mSpeed > 5; }));
-    // Who jumps before it when it can't stop any more isn't hurt either.
+    // A player who jumps in front of the lorry when it can't stop any more isn't hurt either.
     const ActorClient *player = FindLocalPlayerActor();
     const f32 health = player->GetHealth();
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(GetWay() + 4, 0.5f), {});
@@ -190,7 +190,7 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     ASSERT_TRUE(mGame->WaitUntil(isStopped));
     mGame->Wait(1);
     EXPECT_TRUE(isStopped());
-    // They stay where they died. The others get off.
+    // The dead stay in their seats. The others get off.
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == 2; }));
     for (const u32 seat : {0u, 4u})
     {
@@ -215,7 +215,7 @@ TEST_F(Drive, StopsForItsPeopleAndWhenItsDriverIsDead)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Without its riders. He mustn't slide, nor jerk against what he sees of the lorry.
+/// The riders have got off. The player mustn't slide, nor jerk relative to the visible lorry.
 TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -259,7 +259,7 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     FeedMouseButton(0, false);
     EXPECT_EQ(player->GetCurrentWeapon()->GetState(), ItemState::Acting);
 
-    // In a bend his view goes round with the lorry.
+    // In a bend his view turns with the lorry.
     const auto getHeading = [](const Vector3 &way) { return std::atan2(way.x, way.z); };
     const auto getLorrys = [&] { return getHeading(lorry->GetOrientation().GetForward()); };
     ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBend - 10; }));
@@ -287,7 +287,7 @@ protected:
         f32 mGround; // metres above its wheels, where he ends up
     };
 
-    /// With the key for walls.
+    /// Gets on with the key for climbing walls.
     void GetOn(const Way &way)
     {
         SCOPED_TRACE(way.mName);
@@ -322,7 +322,8 @@ protected:
 };
 }
 
-/// From the ground over the tail and over a side, from a bank beside it, and down again: with the key for walls.
+/// Over the tail and the sides, from the ground and from a bank beside it, and down again, with the key for climbing
+/// walls.
 TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -343,7 +344,7 @@ TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
     {
         GetOn(way);
     }
-    // He rides along, and the lorry doesn't take him for somebody in its way.
+    // He rides along, and the lorry doesn't treat him as an obstacle.
     Tell(MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > 35; }));
     const auto isAboard = []
@@ -358,7 +359,7 @@ TEST_F(GettingOn, TakesAPlayerOnItsBedAndOff)
     mGame->Wait(2);
     EXPECT_GT(FindVehicle(kLorry)->mSpeed, 5);
     EXPECT_TRUE(isAboard()) << "from a checkpoint he rides on";
-    // Over the tail he just walks off.
+    // Over the tail he can just walk off.
     SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     mGame->Wait(3);
     FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
@@ -413,7 +414,7 @@ TEST_F(UnderFire, EverybodyGetsOffAndKnowsOfTheEnemy)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Who stands before it flies; who is touched by its side is hurt alike at any frame rate.
+/// An enemy in front of the lorry is thrown. One who is touched by its side is hurt equally at any frame rate.
 TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -439,7 +440,7 @@ TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
         SendEntityMessage(*lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
         mGame->Wait(2, 1.0f / 30);
     }
-    // Who sees it coming gets out of its way. Whoever can't is run over.
+    // Enemies who see the lorry coming get out of its way. Those who can't are run over.
     lorry->Teleport(TestRoad::GetPlace(12) + kWorldUp * 0.1f, {});
     SendEntityMessage(*enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 0}));
     const f32 health = enemy->GetHealth();
@@ -471,7 +472,7 @@ TEST_F(UnderFire, RunsOverWhoStandsInItsWay)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Who sits there sits there again, alive or dead, and the lorry drives on.
+/// The riders sit in their seats again, alive or dead, and the lorry drives on.
 TEST_F(Drive, GoesOnFromACheckpoint)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -498,7 +499,7 @@ TEST_F(Drive, GoesOnFromACheckpoint)
         GetEntityLocatorTransform(kLorry, HashName(("Seat" + std::to_string(seat)).c_str()), &place, nullptr);
         EXPECT_LT(Length3(rider->GetPosition() - place), 0.01f) << seat;
     }
-    // And while those on the bed get off.
+    // Another one while the riders on the bed get off.
     FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats & ~0b11u);
     SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() < 5; }));
@@ -516,7 +517,7 @@ TEST_F(Drive, GoesOnFromACheckpoint)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// One of them is gone for good before the checkpoint. Then the driver is shot before they have set out.
+/// One rider is removed before the checkpoint. Then the driver is shot before they have started.
 TEST_F(Drive, RidersWhoAreLeftSitThereAgainAndGetOffWithoutTheirDriver)
 {
     constexpr u32 kLeft = Vehicle::kSeats - 1;
@@ -536,7 +537,7 @@ TEST_F(Drive, RidersWhoAreLeftSitThereAgainAndGetOffWithoutTheirDriver)
 
 namespace
 {
-/// Two more lorries before the first, with eight riders each.
+/// Adds two more lorries in front of the first, with eight riders each.
 class ThreeLorries : public Drive
 {
 protected:
@@ -565,7 +566,7 @@ protected:
 
 namespace
 {
-/// Each with a way of its own, on the same road: in and out of a bay.
+/// Each lorry has its own way on the same road, in and out of a bay.
 class LorriesInBays : public ThreeLorries
 {
 protected:
@@ -621,7 +622,7 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     ASSERT_TRUE(mGame->WaitUntil([&] { return haveArrived(kBay, kBayAside); }));
     mGame->Wait(1);
     EXPECT_TRUE(haveArrived(kBay, kBayAside)) << "they wait there";
-    // Who sits on the last one's bed gets off, once.
+    // The riders on the last lorry's bed get off, once.
     constexpr u32 kBed = 0b111111000, kDriver = 0b10;
     const auto letOff = [](u32 seats)
     { SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::EjectOccupants, WordPayload{seats})); };
@@ -636,13 +637,13 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
         ASSERT_TRUE(rider && rider->GetHealth() > 0);
         FindActor(kFirstRider + seat)->Teleport(TestRoad::GetPlace(kBay + static_cast<f32>(seat), 8), {});
     }
-    // A player in the way is waited for, though not for ever.
+    // The lorry waits for a player in its way, though not for ever.
     const ActorClient *player = FindLocalPlayerActor();
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 6, kBayAside), {});
     sendOn(2, 2);
     EXPECT_EQ(FindVehicle(lorries[2])->mSpeed, 0);
     EXPECT_TRUE(player->IsAlive());
-    // Halfway out, too. Those behind it don't overtake it.
+    // It also waits halfway out of the bay, and those behind don't overtake it.
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay + 24 + 15, kBayAside / 2), {});
     mGame->Wait(3);
     sendOn(1, 2);
@@ -650,14 +651,14 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     mGame->Wait(6);
     const f32 halfway = RoadGame::GetWay(lorries[2]);
     EXPECT_LT(RoadGame::GetWay(lorries[1]), halfway - 5);
-    // Side by side, each in the other's way, one of them goes on.
+    // When they stand side by side and block each other, one of them drives on.
     FindVehicle(lorries[1])
         ->Teleport(TestRoad::GetPlace(halfway - 0.5f, -0.3f) + kWorldUp * 0.1f,
                    QuaternionFromMatrix3(MatrixFromDirection(TestRoad::GetHeading(halfway))));
     mGame->Wait(1);
     gLogicHooks.mPlaceObject(player->GetId(), TestRoad::GetPlace(kBay, 7), {});
     EXPECT_TRUE(mGame->WaitUntil([&] { return haveArrived(kEnd, 0); }));
-    // Between two others only the tail is free: those in the cab wait until one has gone.
+    // Between two other lorries only the tail is free. The riders in the cab wait until one of those has gone.
     Vehicle *middle = FindVehicle(kOthers[0]);
     middle->Teleport(TestRoad::GetPlace(40) + kWorldUp * 0.2f, {});
     const Vector3 place = middle->GetPosition(), right = middle->GetOrientation().GetRight();
@@ -674,7 +675,7 @@ TEST_F(LorriesInBays, WaitThereAndDriveOnWhenTheyAreTold)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// RATE frames a second. Prints what it measures.
+/// RATE: frames per second. Prints the measurements.
 TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
 {
     const char *rateText = std::getenv("RATE");
@@ -718,7 +719,7 @@ TEST_F(ThreeLorries, DISABLED_KeepTheirGapsOverBumpsAndThroughTheFord)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// For people: build/pictures/leave_*.png.
+/// Pictures to look at: build/pictures/leave_*.png.
 TEST_F(UnderFire, DISABLED_Looks)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -738,7 +739,7 @@ TEST_F(UnderFire, DISABLED_Looks)
     }
 }
 
-/// For people: build/pictures/dead_*.png.
+/// Pictures to look at: build/pictures/dead_*.png.
 TEST_F(Drive, DISABLED_TheDeadLook)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -765,7 +766,7 @@ TEST_F(Drive, DISABLED_TheDeadLook)
     look("thrown", {5, -3.5f, -8});
 }
 
-/// For people: build/pictures/lorry_*.png.
+/// Pictures to look at: build/pictures/lorry_*.png.
 TEST_F(Drive, DISABLED_Looks)
 {
     const auto look = [&](const char *name, const Vector3 &from, const Vector3 &at = {0, -1.1f, 0})
@@ -788,7 +789,7 @@ TEST_F(Drive, DISABLED_Looks)
     look("slope", {7, -1.4f, 1});
     ASSERT_TRUE(drive(TestRoad::kBend));
     look("bend", {2.5f, -2.2f, 8});
-    // What hangs in the air is only there once it has been drawn for a while.
+    // Particles appear only after the scene has been drawn for a while.
     ASSERT_TRUE(mGame->Run("Player.FlyCam 1"));
     ShowWorldPasses(true);
     for (u32 frame = 0; frame < 100; ++frame)

@@ -1,4 +1,4 @@
-// What the dead drive: an armoured car and a tank on the test road, and how a player stops them.
+// Vehicles of the dead: an armoured car and a tank on the test road, and how a player stops them.
 
 #include "ai/guidance/guidance_entities.h"
 #include "ai/perception/vehicle_sight.h"
@@ -96,7 +96,7 @@ protected:
         ASSERT_TRUE(FindVehicle(kCar) && FindVehicle(kTank));
     }
 
-    /// Radians between its barrel and the way from there to a place.
+    /// Returns the angle in radians between the barrel and the direction from it to the place.
     static f32 GetAimError(EntityId vehicle, const Vector3 &place)
     {
         Vector3 muzzle;
@@ -104,7 +104,7 @@ protected:
         GetEntityLocatorTransform(vehicle, GunLocator::kMuzzles[0], &muzzle, &barrel);
         return std::acos(ClampValue(Dot3(Normalised(barrel.GetForward()), Normalised(place - muzzle)), -1, 1));
     }
-    /// It is sure of the player.
+    /// Returns whether the vehicle is sure that it sees the player.
     static bool IsSure(EntityId vehicle)
     {
         const auto *client = static_cast<const VehicleClient *>(FindPhysicalObjectClient(vehicle));
@@ -113,7 +113,7 @@ protected:
 
     static Actor &GetPlayer() { return *FindActor(FindLocalCharacter()); }
 
-    /// As it fires.
+    /// Returns the gun in its current state.
     static const Firearm &GetGun(EntityId vehicle, NameHash group)
     {
         return static_cast<const Firearm &>(
@@ -127,7 +127,7 @@ protected:
 };
 }
 
-/// What a shot from there meets first.
+/// Returns what a shot from there hits first.
 static RayHit ShootAt(EntityId vehicle, const Vector3 &from, const Vector3 &at)
 {
     const PlacedClientObject *object = FindPlacedObject(vehicle);
@@ -138,7 +138,7 @@ static RayHit ShootAt(EntityId vehicle, const Vector3 &from, const Vector3 &at)
     return hit;
 }
 
-/// As a rifle does that finds such a part.
+/// Damages the part as a hit by a rifle does.
 static void ShootPart(EntityId vehicle, NameHash part, NameHash type = kWeakPartDamage, f32 damage = 1023)
 {
     DamageEvent event = MakeDamageEvent(type, vehicle, damage);
@@ -173,7 +173,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     Tell(kCar, MessageId::StartDriving);
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
     EXPECT_GT(FindVehicle(kCar)->mSpeed, 1.5f);
-    // A checkpoint in the middle of a burst: it goes on with it.
+    // After a checkpoint in the middle of a burst, the car continues the burst.
     GetPlayer().SetDamageable(false);
     const auto countLeft = [] { return GetGun(kCar, kWeaponGroup).GetBurstLeft(); };
     ASSERT_TRUE(mGame->WaitUntil([&] { return countLeft() > 2; }, 1.0f / 60));
@@ -181,13 +181,13 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     SaveAndRestart();
     EXPECT_TRUE(mGame->WaitUntil([&] { return countLeft() == 0; }, 1.0f / 60));
     EXPECT_EQ(GetGun(kCar, kWeaponGroup).GetClipRounds(), loaded - left);
-    // Its plates hold, its drum doesn't.
+    // The car's plates hold, but its drum doesn't.
     const f32 health = FindVehicle(kCar)->GetHealth();
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kCar, 110));
     EXPECT_GT(FindVehicle(kCar)->GetHealth(), health - 20);
     EXPECT_EQ(ShootAt(kCar, {0, -1.2f, -8}, {0.3f, -1.15f, 0}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[0]));
-    // A tyre bursts, and it limps until it is repaired. Not so while nothing can hurt it.
+    // A tyre bursts, and the car limps until it is repaired. That doesn't happen while it can't be hurt.
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), kCar, 110);
     shot.mBone = ShootAt(kCar, {5, -0.5f, 1.45f}, {0, -0.45f, 1.45f}).mBone;
     SendDamageEvent(shot);
@@ -197,7 +197,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     SendDamageEvent(shot);
     EXPECT_EQ(FindVehicle(kCar)->GetSpeedOnRims(), 1);
     FindVehicle(kCar)->SetDamageable(true);
-    // A rifle that finds it is paid for the whole car.
+    // Shooting the drum with a rifle scores the whole car.
     DamageEvent drum = MakeDamageEvent(kWeakPartDamage, kCar, 1023);
     drum.mPart = static_cast<i32>(VehicleAttribute::kWeakParts[0]);
     ShotScore score(static_cast<const Firearm &>(*FindLocalPlayerActor()->GetCurrentWeapon()), 1, true);
@@ -209,7 +209,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     ShootPart(kCar, VehicleAttribute::kWeakParts[0]);
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 
-    // A checkpoint after the tank's first shot: it knows of him, has its gun on him, and loads. The wreck stays.
+    // A checkpoint after the tank's first shot: it knows where the player is, aims at him and reloads. The wreck stays.
     constexpr f32 kStraight = 0.12f;
     stand(100, 16);
     const auto isAimed = [&] { return GetAimError(kTank, GetEntityMiddlePoint(GetPlayer())) < kStraight; };
@@ -230,7 +230,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(330, 30);
     GetPlayer().SetDamageable(true);
 
-    // The tank's commander looks out until somebody shoots, and only then can't be hit.
+    // The tank's commander looks out until somebody shoots. After that he can't be hit.
     auto &tank = static_cast<Tank &>(*FindVehicle(kTank));
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.IsHatchOpen(); }, kFrame));
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kTank, 500));
@@ -252,7 +252,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     stand(115, 6);
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
-    // It looks for him where it saw him last. Without its driver it doesn't go on when he has gone.
+    // The tank searches where it last saw the player. Without its driver it doesn't drive on when he has gone.
     const Vector3 last = GetEntityMiddlePoint(GetPlayer());
     stand(330, 30);
     mGame->Wait(1, kFrame);
@@ -262,7 +262,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     Tell(kTank, MessageId::StartDriving);
     mGame->Wait(2, kFrame);
     EXPECT_EQ(tank.mSpeed, 0);
-    // From the side its fuel is in the open.
+    // From the side its fuel is exposed.
     EXPECT_EQ(ShootAt(kTank, {9, -1.8f, -4}, {1, -1.7f, -1.75f}).mPart,
               static_cast<i32>(VehicleAttribute::kWeakParts[1]));
     EXPECT_NE(ShootAt(kTank, {2, -1.6f, 12}, {1, -1.3f, -1.75f}).mPart,
@@ -294,7 +294,7 @@ TEST_F(WarVehicles, AreToldWhereToShootStopOnMinesAndCanBeMarked)
     EXPECT_LT(GetAimError(kTank, place), 0.1f);
     order(kNoEntity);
 
-    // Whoever comes along its way has it go off under his track.
+    // A player lays a mine on the tank's way, which explodes under its track.
     Actor &player = GetPlayer();
     ChangeInventoryItem(player.mItems, kItemGroup, HashName("mine"), 1);
     const Vector3 ahead = TestRoad::GetPlace(80, 1.1f);
@@ -309,7 +309,7 @@ TEST_F(WarVehicles, AreToldWhereToShootStopOnMinesAndCanBeMarked)
     EXPECT_LT(GetWay(kTank), 83);
     EXPECT_FALSE(tank.IsDestroyed());
 
-    // Whoever looks at it through binoculars can mark it, until it is a wreck.
+    // Players can mark the tank through binoculars until it is a wreck.
     GetPlayer().Teleport(TestRoad::GetPlace(20, 30) + kWorldUp * 0.1f, {});
     mGame->Wait(1, kFrame);
     const auto look = [&](f32 seconds)
@@ -371,7 +371,7 @@ TEST_F(WarVehicles, CommanderInHisOpenHatchCanBeShotFromTheGround)
     EXPECT_TRUE(mGame->WaitUntil([] { return FindActor(kCommander)->GetHealth() <= 0; }));
 }
 
-/// How fair they are: seconds until a player who just stands there is hurt, and until he is dead.
+/// Measures how dangerous they are: seconds until a player who stands still is hurt, and until he is dead.
 TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
 {
     for (const EntityId id : {kCar, kTank})
@@ -400,7 +400,7 @@ TEST_F(WarVehicles, DISABLED_HowDangerousTheyAre)
     }
 }
 
-/// For people: build/pictures/car_shot_*.png.
+/// Pictures to look at: build/pictures/car_shot_*.png.
 TEST_F(WarVehicles, DISABLED_ShotsIntoTheirFuelAreShown)
 {
     GetPlayer().SetDamageable(false);
@@ -431,7 +431,7 @@ TEST_F(WarVehicles, DISABLED_ShotsIntoTheirFuelAreShown)
     EXPECT_TRUE(FindVehicle(kCar)->IsDestroyed());
 }
 
-/// For people: build/pictures/commander_*.png and track_*.png.
+/// Pictures to look at: build/pictures/commander_*.png and track_*.png.
 TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
 {
     GetPlayer().Teleport(TestRoad::GetPlace(330, 50) + kWorldUp * 0.1f, {});
@@ -464,7 +464,7 @@ TEST_F(WarVehicles, DISABLED_CommanderAndTracksLook)
     Look("track_torn", kTank, {4.6f, -1.9f, 2.5f}, {0.5f, -0.7f, 0});
 }
 
-/// For people: build/pictures/armoured_car_*.png and tank_*.png. PART=1: the second of their drums blows them up.
+/// Pictures to look at: build/pictures/armoured_car_*.png and tank_*.png. PART=1: the second drum destroys them.
 TEST_F(WarVehicles, DISABLED_Look)
 {
     GetPlayer().Teleport(TestRoad::GetPlace(-25, -20) + kWorldUp * 0.1f, {});

@@ -1,4 +1,4 @@
-// Somebody with each weapon in his hands: drawn, aimed, fired, loaded and put away.
+// Each weapon in a character's hands: drawn, aimed, fired, loaded and put away.
 
 #include "audio/sounds/sound_events.h"
 #include "frontend/hud/hud_effects.h"
@@ -30,7 +30,7 @@ namespace
 constexpr f32 kFrame = 1.0f / 20;
 constexpr u8 kReload = static_cast<u8>(FireMode::Reload), kSingle = static_cast<u8>(FireMode::Single);
 
-/// Stands before the player's camera and looks to the side.
+/// Adds a character who stands in front of the player's camera and looks to the side.
 Actor &AddShooter(const Vector3 &place, const Vector3 &direction)
 {
     auto *shooter = new Actor(kNoEntity);
@@ -55,7 +55,7 @@ Vector3 FindHand(const ActorClient &person, const char *hand)
 }
 }
 
-/// What belongs to a weapon stands in several tables of data/, and nothing complains of what is missing there.
+/// Each weapon needs entries in several tables of data/, and nothing else reports missing ones.
 static void ExpectWeaponsAreWhole()
 {
     FindAllWeapons();
@@ -175,7 +175,7 @@ TEST(WeaponsInTheFort, HitsBreakOffTheBurstsOfOthers)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// As near as the dead stand who strike him. From the hip the muzzle points past them.
+/// At the distance from which the dead strike. From the hip, the muzzle points past them.
 TEST(WeaponsInTheFort, HitWhoStandsAtArmsLength)
 {
     GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
@@ -214,7 +214,7 @@ TEST(WeaponsInTheFort, HitWhoStandsAtArmsLength)
     EXPECT_GE(hits, 7u) << "of 9: some have just bent down";
 }
 
-/// To be looked at after changes to weapons: build/pictures/arms_*.png.
+/// Pictures to look at after changes to weapons: build/pictures/arms_*.png.
 TEST(WeaponsInTheFort, DISABLED_Looks)
 {
     GameDriver game({.mDrawsWorld = false});
@@ -287,7 +287,7 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     EXPECT_TRUE(readings.mHits);
     EXPECT_GT(readings.GetLastRange(), 5);
     EXPECT_NEAR(readings.GetLastRange(), Length3(readings.mImpact - GetCurrentView().mPosition), 0.7f);
-    // Shots start at his eye, or they would hit the parapet that he looks over. In matches, too.
+    // Shots start at the player's eye, or they would hit the parapet that he looks over. In matches, too.
     for (const bool isMatch : {false, true})
     {
         gGameSettings.mIsCampaign = !isMatch;
@@ -301,7 +301,7 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     }
     gGameSettings.mIsCampaign = true;
     gGameSettings.mIsAdversarial = false;
-    // While he concentrates, he sees little else.
+    // While he concentrates, the surroundings fade.
     const auto isPale = [] { return GetScreenEffectSetWeight(HashName(kPalePicture)) > 0.4f; };
     game.HoldKey(kKeyLeftShift, 0.05f);
     game.Wait(1, kFrame);
@@ -424,7 +424,7 @@ TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
     }
     DestroyEntityAndNotify(*FindActor(enemy.GetId()));
 
-    // Also who stands before the muzzle is hit.
+    // An enemy directly in front of the muzzle is hit, too.
     FeedMouseButton(1, true);
     game.Wait(0.8f, kFrame);
     const Actor &close = AddEnemy("Captain", player.GetPosition() + ahead * 0.8f);

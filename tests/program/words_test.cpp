@@ -1,4 +1,4 @@
-// What the fort's mission says to its player: spoken lines, advice, notes, and what he can choose after his death.
+// Texts of the fort's mission: spoken lines, advice, notes, and the choices after the player's death.
 
 #include "audio/dialogue/spoken_lines.h"
 #include "audio/sounds/sound_events.h"
@@ -84,7 +84,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     player.Wait(5);
     EXPECT_TRUE(IsSilent(player));
 
-    // Advice goes when it is followed, and when it is too late for it.
+    // Advice disappears when the player follows it, and when it is too late for it.
     Put(player, At(0, -45, 0));
     EXPECT_EQ(GetAdvice(), HashName("Advice.Quiet")) << "before the bridge: on it a shot wakes them all";
     player.PressKey('2');
@@ -99,7 +99,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     EXPECT_EQ(GetAdvice(), 0u) << "he has been inside";
     EXPECT_FALSE(isTense(Searching)) << "nobody was left there";
 
-    // He has been saved there. Before that, to try again is to begin anew.
+    // A checkpoint was saved there. Before that, trying again means starting from the beginning.
     const auto die = [&]
     {
         player.Wait(3); // whoever has come back can't be hurt yet
@@ -127,7 +127,7 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     EXPECT_TRUE(player.WaitUntil([&] { return IsHeard(player, "GetIn"); }));
 }
 
-/// LANGUAGE=german HEIGHT=1080: whether all can be read, and hides nothing.
+/// LANGUAGE=german HEIGHT=1080: pictures to check that all texts are readable and hide nothing.
 TEST(Words, DISABLED_Looks)
 {
     const char *language = std::getenv("LANGUAGE"), *lines = std::getenv("HEIGHT");

@@ -57,7 +57,7 @@ public:
         mStart = mEnemy->GetPosition();
     }
 
-    /// What happens for the first time, a letter each: he is Noticed, Known, Approached, Hurt.
+    /// Returns a letter for each event that happens for the first time: the player is Noticed, Known, Approached, Hurt.
     std::string Watch(f32 seconds)
     {
         std::string events;

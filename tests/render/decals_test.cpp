@@ -120,7 +120,7 @@ TEST_F(WorldDecals, StayForTheirTimeAndMakeRoom)
     EXPECT_EQ(GetWorldDecalCount(), 0u);
 }
 
-/// A stone of which the level has two copies, one of them seen in a mirror.
+/// A stone with two copies in the level, one of them mirrored.
 TEST_F(WorldDecals, StayOnWhatIsPlacedManyTimes)
 {
     InstanceMeshCollision mesh;

@@ -104,7 +104,7 @@ TEST_F(Display, PictureStaysRightWhateverChanges)
         ExpectMarks(picture, change.mName);
     }
 
-    // What is on the screen in the end.
+    // The final state of the screen.
     SDL_ShowWindow(GetSdlWindow());
     if (IsFullScreen())
     {

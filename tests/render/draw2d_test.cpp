@@ -40,7 +40,7 @@ protected:
         return quad;
     }
 
-    /// A frame over a background that covers everything.
+    /// Draws a frame over a background that covers everything.
     template <class Draw>
     static Picture DrawFrame(u32 background, Draw &&draw)
     {
@@ -67,7 +67,7 @@ void RecordCall(const DrawState2D &state, const Vertex2D *, u32 count)
 }
 }
 
-/// What a source in the middle of each range makes of what is there, channel by channel.
+/// Blends a source in the middle of each range with the background, channel by channel.
 TEST_F(Draw2D, EveryBlendModeMixesColoursAsTheScreenShowsThem)
 {
     constexpr f32 kThere = 0x80 / 255.0f;

@@ -80,7 +80,7 @@ protected:
         SceneTest::TearDown();
     }
 
-    /// One that leaves colours as they are, and one that turns them round.
+    /// Adds a table that keeps colours as they are, and one that inverts them.
     static void AddColourTables()
     {
         constexpr u32 kSize = 8;
@@ -108,7 +108,7 @@ protected:
         SetChunkFaultObserver(nullptr);
     }
 
-    /// Two frames, the second from a camera that has turned a little: motion blur needs one before.
+    /// Draws two frames, the second with the camera turned a little, because motion blur needs a previous one.
     Picture Show(ScreenEffectLayer *layer, f32 weight = 1, f32 turn = 0)
     {
         ScreenEffectSet set;
@@ -264,7 +264,7 @@ static constexpr u32 kDark = HashName("Dark");
 static constexpr u32 kPale = HashName("Pale");
 static constexpr u32 kGrain = HashName("Grain");
 
-/// Two that silence each other, and a third that doesn't care.
+/// Adds two sets that silence each other, and a third that is independent.
 static void AddSets(ChunkFileWriter &file)
 {
     ScreenEffectSet dark;
@@ -343,7 +343,7 @@ TEST_F(ScreenEffects, StacksAreSavedWithTheirFades)
     EXPECT_FLOAT_EQ(copy.GetWeight(kGrain), 0.5f);
 }
 
-// Records as older files have them.
+// Records in the format of older files.
 
 static void WriteRecord(MemoryStream &stream, u32 version, std::initializer_list<f32> values)
 {

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Ranges of one triangle each, on which so many plants stand.
+/// Returns ranges of one triangle each, with these numbers of plants.
 static GroundCoverPatch MakePatch(std::initializer_list<u32> counts)
 {
     GroundCoverPatch patch;

@@ -124,7 +124,7 @@ TEST_F(InstancedTest, PlantsBendBeforeThoseWhoWalkThroughThem)
     gFrameTimer.mScaledFrameTime = before;
 }
 
-/// Seen from ahead, at 16 texels a metre.
+/// Seen from the front, at 16 texels a metre.
 TEST_F(InstancedTest, ThrowShadowsThatDontBend)
 {
     constexpr u32 kSize = 64;

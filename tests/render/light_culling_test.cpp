@@ -39,7 +39,7 @@ protected:
         return light;
     }
 
-    /// One frame.
+    /// Runs a frame. Returns the visible lights.
     static std::set<const RenderLight *> Cull()
     {
         ++gFrameTimer.mFrameCounter;
@@ -78,7 +78,7 @@ protected:
         UpdateRenderLightProjection(light);
     }
 
-    /// By trying places, without any of the culling's own tests.
+    /// Tries random places, without any of the culling's own tests.
     bool IsSeenSomewhere(const RenderLight &light)
     {
         for (u32 attempt = 0; attempt < 100; ++attempt)

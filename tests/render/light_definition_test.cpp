@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// As the tools of that version wrote it. Each number says which field it is.
+/// Writes the record as that version's tools did. Each number tells which field it is.
 static void WriteRecord(Stream &stream, u32 version)
 {
     const auto numbers = [&](bool isThere, f32 first, u32 count = 1)

@@ -80,7 +80,7 @@ TEST_F(Lighting, EveryKindLightsWhatItReachesFromOutsideAndInside)
         const RenderLight &light = *AddLight(describe).GetRenderLight();
         for (const NamedView &camera : kCameras)
         {
-            // Only the marks can tell what lies behind a clip box.
+            // Only the stencil marks can tell what is behind a clip box.
             gLightingSwitches.mUseStencilBuffer = light.Has(RenderLight::ClipBox) || &camera != &kCameras[1];
             Look(camera);
             Frame();

@@ -19,7 +19,7 @@ namespace Kovra
 {
 namespace
 {
-/// Without a device: a server has materials, too.
+/// Without a graphics device, because servers have materials, too.
 class Materials : public testing::Test
 {
 protected:
@@ -61,7 +61,7 @@ protected:
 };
 u32 Materials::sFaults;
 
-/// Bytes of a record behind its hash, from version 8 on.
+/// Sizes of records without their hash, from version 8 on.
 constexpr u32 kRecordSizes[] = {240, 252, 216, 217, 219, 223, 224, 232, 256, 260, 264,
                                 268, 272, 308, 312, 312, 288, 284, 288, 284, 292, 292};
 }
@@ -160,7 +160,7 @@ TEST_F(Materials, TakeLookupRowsInTheOrderOfTheirFile)
     EXPECT_EQ(row(3), 1);
     EXPECT_EQ(row(4), 2);
 
-    // The earlier materials stay, but their rows stand in the new file as well.
+    // The earlier materials stay, but their rows are also in the new file.
     ChunkFileWriter second;
     write(second, {{1, 0}, {2, 3}, {5, 0}});
     Load(second);
@@ -256,7 +256,7 @@ TEST_F(Materials, MoveTheirTexturesByTheClock)
     EXPECT_FALSE(GetTextureAnimationState(HashName("water"), &wrong, state));
     EXPECT_FALSE(GetTextureAnimationState(HashName("fire"), nullptr, state));
 
-    // Its own clock.
+    // The animation has its own clock.
     gFrameTimer.mScaledFrameTime = 0.125f;
     ASSERT_TRUE(SetTextureAnimationState(HashName("water"), 200, 0));
     AdvanceTextureAnimationClocks();
@@ -316,7 +316,7 @@ TEST_F(Materials, KeysNameTheirShaders)
     EXPECT_FALSE(HasMaterialShader(5));
     UnloadAllLoadSets();
 
-    // Keys had 32 bits once, and a list that nobody reads came first.
+    // Keys used to have 32 bits, and followed a list that is no longer read.
     ChunkFileWriter file;
     const u32 body = BeginResource(file, {.mKind = ResourceKind::World, .mType = 14, .mVersion = 1});
     for (const u32 word : {1u, 9u, 2u})

@@ -106,7 +106,7 @@ TEST_F(ModelDrawing, SkinnedRigidAndTranslucentModelsStandInTheYard)
     ExpectStoredPicture(Capture(), "models");
 }
 
-/// The coarser a level, the bluer; each group hangs on a slot.
+/// Coarser levels are bluer. Each group belongs to a slot.
 TEST_F(ModelDrawing, LevelsGoByDistanceAndGroupsCanBeHidden)
 {
     BoxModel near;
@@ -141,7 +141,7 @@ TEST_F(ModelDrawing, LevelsGoByDistanceAndGroupsCanBeHidden)
     ExpectStoredPicture(Capture(), "model_levels");
 }
 
-/// Over the finished picture, in the middle of it.
+/// Drawn over the middle of the finished picture.
 TEST_F(ModelDrawing, MenusShowModelsInViewsOfTheirOwn)
 {
     static ModelElement *sElement;
@@ -177,7 +177,7 @@ TEST_F(ModelDrawing, MenusShowModelsInViewsOfTheirOwn)
     ExpectStoredPicture(Capture(), "model_views");
 }
 
-/// Draws instances in their own way, in both halves of the frame.
+/// Draws instances with its own functions, in both halves of the frame.
 template <class Draw>
 class TestHook final : public DrawHook
 {
@@ -192,7 +192,7 @@ private:
     Draw mDraw;
 };
 
-/// Gone above a plane, with a glowing rim; the scene behind shimmers.
+/// The model is invisible above a plane, with a glowing rim, and the scene behind it shimmers.
 class VanishingEffect final : public SkinEffect
 {
 public:
@@ -257,7 +257,7 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
     ExpectStoredPicture(Capture(), "model_effects");
 }
 
-/// On the left a pool, on the right a wall.
+/// A pool on the left, and a wall on the right.
 class ModelSurroundings : public ModelDrawing
 {
     void AddToYard() override
@@ -329,7 +329,7 @@ TEST_F(ModelDrawing, ShadowsAreThoseOfThePose)
     EXPECT_NEAR(getDepth(1.5f, -1), 0.48f, 0.01f); // the end of the bent pole
     EXPECT_EQ(getDepth(0, -2.5f), 1);              // where it would stand
 
-    // Another pose within the same frame is seen at once.
+    // Another pose within the same frame takes effect at once.
     bend.reset();
     model.InvalidateModelCaches();
     SubmitModelShadow(model);

@@ -19,7 +19,7 @@ void ExpectNear(const Vector3 &value, const Vector3 &expected, f32 tolerance = 0
     EXPECT_NEAR(value.z, expected.z, tolerance);
 }
 
-/// Without a device: the models' data and places alone.
+/// Without a graphics device: only the models' data and places.
 class ModelTest : public testing::Test
 {
 protected:
@@ -81,7 +81,7 @@ TEST_F(ModelTest, DamagedFilesAreRefusedWithTheirName)
     const BoxModel pole = MakePole();
     ASSERT_TRUE(WriteModel(file, pole.GetDesc("broken")));
     const Span<const u8> whole = file.Finish();
-    // Any byte may be wrong: then the model is refused or drawn differently, and nothing reads beyond its data.
+    // If any byte is wrong, the model is refused or drawn differently, and nothing reads beyond its data.
     for (u32 position = 8; position < whole.mCount; position += position < 1000 ? 1 : 37)
     {
         std::vector<u8> bytes(whole.begin(), whole.end());
@@ -166,7 +166,7 @@ TEST_F(ModelTest, AttachmentsFollowAndAnswer)
     EXPECT_EQ(model.GetAttachments(), nullptr);
 }
 
-/// Lifts the root by how far the model stands to the right.
+/// Raises the root by the model's distance to the right.
 struct LiftingRig final : PoseRig
 {
     void ApplyToPose(ModelInstance &instance) override
@@ -194,7 +194,7 @@ TEST_F(ModelTest, AMoveLetsTheRigBeginAgainFromTheClips)
     model.SetPoseRig(nullptr);
 }
 
-/// As a ragdoll writes it: each bone where it lies in the world, whatever the model's own place says.
+/// Writes the pose like a ragdoll: each bone's place in the world, independent of the model's own place.
 void LayDown(ModelInstance &model, const Vector3 &foot)
 {
     AnimationTree &tree = model.GetAnimationTree();

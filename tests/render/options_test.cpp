@@ -29,7 +29,7 @@ protected:
         RenderTest::TearDown();
     }
 
-    /// What the line prints, and "!" when it fails.
+    /// Returns what the line prints, and "!" if it fails.
     static std::string Run(const std::string &line)
     {
         static std::string sOutput;
@@ -44,7 +44,7 @@ protected:
         return sOutput + (isKnown && result ? "" : "!");
     }
 
-    /// As the page of the options does it.
+    /// Changes an option as the page does.
     static void Choose(const std::string &line)
     {
         Run("Frontend.Options.Display." + line);

@@ -1,4 +1,4 @@
-// What the player's options for light and edges do, in one small yard.
+// Effects of the player's options for light and anti-aliasing, in one small yard.
 
 #include "render/lights/shadow_cascades.h"
 #include "render/screen/ambient_occlusion.h"

@@ -50,7 +50,7 @@ TEST_F(Fog, GrowsBetweenItsDistances)
     SetFogMaxDensity(0);
     EXPECT_FALSE(IsFogActive());
 
-    // The curve belongs to the density that it was made for.
+    // The curve is valid only for the density that it was made for.
     SetFogMaxDensity(0.8f);
     SetFogUseCurve(true);
     SetFogCurveShape(0.25f, 0.6f);
@@ -98,7 +98,7 @@ TEST_F(Fog, ComesFromChunks)
     EXPECT_NEAR(FogAmountAt(60), 0.7f, 1e-5f);
     EXPECT_EQ(FogAmountAt(111), 0.9f);
 
-    // A newer version only says whether there is fog.
+    // In a newer version the chunk only says whether there is fog.
     ChunkFileWriter newer;
     BeginChunk(newer, ChunkCode("FOG "), 2, 0);
     EndChunk(newer);

@@ -53,7 +53,7 @@ protected:
         EXPECT_TRUE(ReadChunks(stream, "evening"));
     }
 
-    /// Once the eye is used to it.
+    /// Draws the picture after the exposure has adapted.
     static Picture Draw(const Vector3 &angles, const char *name)
     {
         ApplyCamera({.mPosition = {0, -2.2f, -6}, .mOrientation = MatrixFromEulerAngles(angles), .mFov = 1});
@@ -69,7 +69,7 @@ protected:
     static i32 Red(u32 colour) { return static_cast<i32>(colour >> 24); }
     static i32 Blue(u32 colour) { return static_cast<i32>(colour >> 8 & 255); }
 
-    /// The largest difference between two pixels above each other.
+    /// Returns the largest difference between two vertical neighbours.
     static i32 FindEdge(const Picture &picture, u32 x)
     {
         i32 largest = 0;
@@ -81,7 +81,7 @@ protected:
     }
 };
 
-/// Reads one chunk into the sky's settings. What `write` gets follows the header.
+/// Reads one chunk into the sky's settings. `write` adds the data after the header.
 template <class Write>
 void ReadOldSky(u32 version, const Write &write, u32 type = ChunkCode("SKYS"))
 {

@@ -49,7 +49,7 @@ protected:
         RenderTest::TearDown();
     }
 
-    /// Returns the luminance that the eye is used to after some frames.
+    /// Returns the luminance that the exposure has adapted to after some frames.
     static f32 Show(const Scene &scene, u32 frames = 1)
     {
         sScene = scene;
@@ -110,7 +110,7 @@ TEST_F(ToneMapping, EyeGetsUsedToTheLightWithoutPumping)
     EXPECT_NEAR(before, 4, 0.1f);
     EXPECT_NEAR(GetShade(), shade, 3);
 
-    // A lamp that flickers in the corner of the eye changes nothing that one would see.
+    // A lamp that flickers at the edge of the picture has no visible effect.
     const ScissorRect lamp = {20, 20, 4, 4};
     const f32 off = Show({4, 4, lamp}, 300);
     EXPECT_NEAR(Show({4, 1000, lamp}, 10), off, off * 0.02f);

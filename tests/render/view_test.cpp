@@ -33,7 +33,7 @@ protected:
 };
 }
 
-// What the planes let through is what the matrices bring onto the screen, and the other way round.
+// The planes accept exactly what the matrices bring onto the screen.
 TEST_F(View, PlanesAgreeWithThePicture)
 {
     RandomState random = {5, 6};

@@ -17,7 +17,7 @@ class Yard
 public:
     Yard() { AddSheet({-12, 0, -12}, {24, 0, 0}, {0, 0, 24}, kSide - 1); }
 
-    /// It faces side1 x side2.
+    /// Adds a sheet that faces side1 x side2.
     void AddSheet(const Vector3 &corner, const Vector3 &side1, const Vector3 &side2, u32 tiles = 1)
     {
         const Vector3 normal = Normalised(Cross3(side1, side2));
@@ -35,7 +35,7 @@ public:
         }
     }
 
-    /// At x = 0.5, 4 m high, with both its sides.
+    /// Adds a wall at x = 0.5, 4 m high, with both sides.
     void AddWall()
     {
         AddSheet({0.4f, -4, -6}, {0, 0, 12}, {0, 4, 0}, 4);

@@ -41,7 +41,7 @@ Vector4 Fence(f32 x, f32 y)
     return {0.3f, 0.32f, 0.3f, isWire ? 1.0f : 0.0f};
 }
 
-/// A walled yard with something of every kind of material.
+/// A walled yard with a surface of each kind of material.
 class WorldMaterials : public WorldTest
 {
 protected:
@@ -57,7 +57,7 @@ protected:
             {.mPosition = {1, -2.2f, -6}, .mOrientation = MatrixFromEulerAngles({-0.12f, -0.05f, 0}), .mFov = 1});
     }
 
-    /// What the target holds where a place is seen.
+    /// Returns the target's value at the pixel that shows the place.
     static Vector3 ReadTarget(u32 target, const Vector3 &place)
     {
         const RenderView &view = GetCurrentView();

@@ -116,7 +116,7 @@ TEST_F(WorldShaders, ShadowMapsHaveHolesWhereSurfacesDo)
         {.mWidth = kSize, .mHeight = kSize, .mFormat = PixelFormat::D32Float, .mBind = kBindDepth | kBindTexture});
     const Ref<TextureView> target = GraphicsDevice::CreateView(map, {.mUse = kBindDepth});
 
-    // Straight down from 10 m above the pillar at (4.5, 3.5), right at the right.
+    // Straight down from 10 m above the pillar at (4.5, 3.5). The picture's right is +x.
     const Matrix4 light =
         InvertRigidAffine(MakeTransform(MatrixFromAxes({1, 0, 0}, {0, 0, -1}, {0, 1, 0}), {4.5f, -10, 3.5f}));
     const Matrix4 matrix = light * OrthographicMatrix(1.6f, 1.6f, 0, 20);

@@ -7,7 +7,7 @@ namespace Kovra
 {
 namespace
 {
-/// Of the surfaces, as they stand in the G-buffer after a frame.
+/// Values of the G-buffer for the visible surface, after a frame.
 struct SurfacePixel
 {
     f32 mRow;
@@ -30,7 +30,8 @@ protected:
         return pixels;
     }
 
-    /// Through a pixel's centre; one metre long along the view's axis, so that a hit's distance is its view depth.
+    /// Casts a ray through a pixel's centre. It is one metre long along the view's axis, so that a hit's distance is
+    /// its view depth.
     static RayHit CastPixelRay(f32 x, f32 y)
     {
         const RenderView &view = GetCurrentView();
@@ -53,7 +54,7 @@ protected:
                std::fabs(pixel.mRow - row) < 0.2f / 1024;
     }
 
-    /// Pixels that show something else than their ray hits. On an edge either side may be right.
+    /// Counts pixels that don't show what their ray hits. On an edge either side is right.
     static u32 CountWrongPixels()
     {
         RenderGameFrame();
@@ -75,7 +76,7 @@ protected:
 };
 }
 
-/// Turned boxes and ramps, each seen and touched.
+/// Adds rotated boxes and ramps, both visible and with collision.
 static void AddRubble(WorldMesh &mesh, u32 count, f32 size)
 {
     RandomState random = {7, 3};
@@ -161,7 +162,7 @@ TEST_F(WorldRays, SeeALargeCityFromAnySide)
     ShutdownTaskSystem();
 }
 
-/// Whatever the reader lets through, the graphics card must survive.
+/// The graphics card must survive everything that the reader accepts.
 TEST_F(WorldRays, DamagedWorldsDoNoHarm)
 {
     SetChunkFaultObserver(nullptr);

@@ -49,7 +49,7 @@ protected:
         EntityTest::TearDown();
     }
 
-    /// Draws of the object in so many frames.
+    /// Returns how often the object is drawn in so many frames.
     static u32 CountDraws(const Box &object, u32 frames = 1)
     {
         const u32 before = object.mDraws;

@@ -33,7 +33,7 @@ static void FillClip(AnimationClip &clip, const char *name)
     clip.mTagKeys.GrowAndAppend(HashName("stands"));
 }
 
-/// Tags first: what has unknown ones can't be chosen by them.
+/// Tags come first: templates with unknown tags can't be chosen by them.
 static void WriteTemplates(ChunkFileWriter &file)
 {
     const TagDefinition tags[] = {{"stands", nullptr, 1}, {"leans", "stands", 1}};
@@ -109,7 +109,7 @@ static void WriteClips(ChunkFileWriter &file)
     WriteFacialRig(file, 12, face);
 }
 
-/// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
+/// Everything that was accepted must be safe to play, even on a skeleton that it wasn't made for.
 static void PlayAndClear()
 {
     Skeleton skeleton;

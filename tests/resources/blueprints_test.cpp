@@ -154,7 +154,7 @@ TEST_F(Blueprints, LaterChunkReplacesTheCategory)
 
 namespace
 {
-/// Writes the older forms, which nobody else does any more.
+/// Writes the older formats, which no other code writes any more.
 struct OldFile
 {
     void Name(bool isThere = true)
@@ -229,7 +229,8 @@ struct OldFile
         }
         if (mBody >= 2)
         {
-            // A curve of three numbers at a time in the oldest form, one of an unknown kind, and the first name again.
+            // A curve with three numbers per key in the oldest format, one of an unknown kind, and the first name
+            // again.
             Words({3, 1, 3, 0, 1, 0, 0x3F800000, 0, 2, 9, 1, 1, 0, 0});
         }
         EndChunk(mFile);

@@ -16,7 +16,7 @@ namespace Kovra
 {
 namespace
 {
-/// Readers write here what they have read; faults go to sFaults.
+/// Readers log here what they have read. Faults go to sFaults.
 std::string sLog;
 std::string sFaults;
 
@@ -64,7 +64,7 @@ protected:
         SetStateChunkReader(ChunkCode("inpt"), nullptr);
     }
 
-    /// A chunk of the words 1, 2, 3 ... whose header asks for `wanted` of them.
+    /// Adds a chunk of the words 1, 2, 3 ... whose header asks for `wanted` of them.
     static void AddWords(Stream &stream, const char (&type)[5], u32 version, u32 wanted, u32 stored)
     {
         BeginChunk(stream, ChunkCode(type), version, wanted);

@@ -24,7 +24,7 @@ static constexpr size_t kHugeAllocation = 32 * 1024 * 1024;
 static size_t sLargestAllocation = 0;
 
 #if !KOVRA_SANITIZED
-// Every allocation of the program passes here, those of operator new as well.
+// Every allocation of the program comes through here, including those of operator new.
 extern "C" void *__libc_malloc(size_t size);
 extern "C" void *malloc(size_t size)
 {
@@ -83,7 +83,7 @@ std::vector<Chunk> ListChunks(const Bytes &file)
     return chunks;
 }
 
-// Readers go by names such as "BLUE", "saved ENTI" and "RSCF of kind 0, type 11".
+// Readers are named "BLUE", "saved ENTI" or "RSCF of kind 0, type 11", for example.
 
 std::string NameReader(u32 type, bool isSavedState = false)
 {
@@ -133,7 +133,7 @@ std::set<std::string> ListEnteredReaders()
     return names;
 }
 
-/// Prints those of the running program that no fixture feeds, and ends the process with their number.
+/// Prints the program's readers without a fixture, and ends the process with their number.
 [[noreturn]] void CountReadersWithoutFixture()
 {
     std::set<std::string> readers;
@@ -178,7 +178,7 @@ protected:
         ClearPlayerInfoRecords();
     }
 
-    /// `what` is printed when the load crashes or never ends.
+    /// what: printed if the load crashes or never ends.
     void Load(const Bytes &file, const std::string &what)
     {
         mLastWords.Set(GetParam().mName + (": " + what));
@@ -209,7 +209,7 @@ private:
 };
 }
 
-/// Without this the other two would be happy with a reader that refuses everything.
+/// Without this test, the other two would accept a reader that refuses everything.
 TEST_P(DamagedFiles, WholeFileIsReadWithoutFault)
 {
     const std::set<std::string> readers = ListEnteredReaders();
@@ -227,7 +227,7 @@ TEST_P(DamagedFiles, WholeFileIsReadWithoutFault)
     Load(mFile, "whole");
 }
 
-/// As when a level brings what the program has loaded at its start.
+/// As when a level contains things that the program has loaded at its start.
 TEST_P(DamagedFiles, WhatIsThereAlreadyIsNoFault)
 {
     SetChunkFaultObserver(
@@ -283,7 +283,7 @@ TEST_P(DamagedFiles, WrongBytesAnywhere)
     }
 }
 
-// In a process of its own: other tests enter readers too, and take them out.
+// In a separate process, because other tests register readers, too, and remove them.
 TEST(ReaderFixtures, FeedEveryReaderOfTheProgram)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");

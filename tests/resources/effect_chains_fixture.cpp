@@ -18,7 +18,7 @@ static void WriteEveryEffect(ChunkFileWriter &file)
     WriteEffectChainChunk(file, {&chain, 1});
 }
 
-/// Whatever values got through must be safe to play.
+/// All values that were accepted must be safe to play.
 static void PlayAndClear()
 {
     if (const EffectChain *chain = FindEffectChain(HashName("All")))

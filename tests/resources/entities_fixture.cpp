@@ -29,7 +29,7 @@ static void StartEntities()
     StartNetworkGame(setup);
 }
 
-/// One of every class that is built.
+/// Writes one entity of every class that is built.
 static void WriteSomeEntities(ChunkFileWriter &file)
 {
     const EventLinkRef links[] = {{0, 1}, {2, 3}};
@@ -44,7 +44,7 @@ static void WriteSomeEntities(ChunkFileWriter &file)
     TearDownWorld();
 }
 
-/// Lets everything live that a damaged file may have left.
+/// Runs everything that a damaged file may have left.
 static void UseAndClear()
 {
     ReapplyAllEntityStates();

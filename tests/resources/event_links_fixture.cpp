@@ -1,4 +1,4 @@
-// Links come with a level; those that are on their way are kept in saved states, beside everything else.
+// Links come with a level. Links that are waiting are kept in saved states, together with everything else.
 
 #include "audio/audio.h"
 #include "audio/space/ambient_zones.h"
@@ -23,7 +23,7 @@ static void StartLinks()
     StartEventLinks();
 }
 
-/// One of each message that links can carry.
+/// Adds one link for each message that links can carry.
 static void AddAllLinks(EventLinkSet &set)
 {
     for (u32 id = 0; id <= 0xFFFF; ++id)
@@ -56,7 +56,7 @@ ReaderFixture Fixture_EventLinks()
     return {StartLinks, WriteLinks, SendAndClear};
 }
 
-/// A state only holds the flags of the zones that its level has.
+/// A saved state contains only the flags of zones that its level has.
 static void LoadAnAmbientZone()
 {
     const AmbientZone zones[] = {{.mSample = 1}};

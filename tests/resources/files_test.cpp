@@ -63,7 +63,7 @@ static std::string GetDigest(const std::string &data)
     Md5Context context;
     u8 digest[kDigestSize];
     Md5Init(context);
-    // In uneven pieces, as data comes.
+    // In pieces of different sizes, as data arrives.
     for (size_t start = 0, size = 1; start < data.size(); start += size, size = size * 3 % 997 + 1)
     {
         Md5Update(context, data.data() + start, static_cast<u32>(std::min(size, data.size() - start)));
@@ -260,7 +260,8 @@ TEST(DataFiles, TextsEndWhereTheyEnd)
     CloseDataFile(handle);
 }
 
-/// What the first `size` bytes of a file give, "" when it can't be opened, and as much as is whole when it breaks off.
+/// Returns what can be read of the first `size` bytes of a file: "" if it can't be opened, and the complete part if it
+/// is truncated.
 static std::string ReadContent(const char *path)
 {
     std::string content;
@@ -392,7 +393,7 @@ TEST(CmpBlocks, CodesAreCanonical)
 
 TEST(CmpBlocks, AnyContentComesBack)
 {
-    // Each value is nearly as frequent as all before it: Huffman's codes would have up to 25 bits.
+    // Each value is nearly as frequent as all before it, so Huffman codes would have up to 25 bits.
     std::string steep;
     for (u32 value = 0, count = 1, sum = 1; value < 25; ++value, count = sum, sum += count * 2 / 3 + 1)
     {

@@ -61,7 +61,7 @@ TEST_F(Fonts, ComeBackAsTheyWereWritten)
     EXPECT_EQ(font->GetKerning()[2], 0xFFFE);
 }
 
-/// By hand: one page with one glyph, whose left edge is 0.25 on a texture of 512 pixels.
+/// Writes one page with one glyph, whose left edge is 0.25 on a texture of 512 pixels.
 static void WriteOldFont(Stream &stream, u32 version)
 {
     BeginChunk(stream, ChunkCode("FONT"), version, 0);

@@ -49,7 +49,7 @@ protected:
         ClearBlueprints();
     }
 
-    /// Its blueprint goes by the level's name, which ends with a number that becomes the id.
+    /// The blueprint has the level's name, which ends with a number that becomes the id.
     void AddLevel(const char *name, GameMode mode)
     {
         mModes.push_back(mode);

@@ -54,7 +54,7 @@ static void WriteThings(ChunkFileWriter &file)
     WriteOccluderChunk(file, {corners, quad});
 }
 
-/// Whatever got through must be safe to show.
+/// Everything that was accepted must be safe to show.
 static void ShowAndClear()
 {
     ++gFrameTimer.mFrameCounter;

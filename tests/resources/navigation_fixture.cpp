@@ -29,7 +29,7 @@ static void WriteGraph(ChunkFileWriter &file)
     WriteNavigationGraph(file, graph);
 }
 
-/// Whatever got through must be safe to walk on.
+/// Everything that was accepted must be safe to walk on.
 static void WalkAndClear()
 {
     NavPath path;

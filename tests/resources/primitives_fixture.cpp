@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-// A record of everything that the primitives read: a text, a list of words, records of its own kind.
+// A record with everything that the primitives read: a text, a list of words, and nested records.
 
 static void WriteRecord(Stream &stream, u32 depth)
 {

@@ -37,7 +37,7 @@ protected:
         SetResourceReader(ResourceKind::Sound, 0, nullptr);
     }
 
-    /// Notes name, type and size.
+    /// Logs name, type and size.
     static bool ReadNote(const Resource &resource, Stream &stream)
     {
         sRead +=

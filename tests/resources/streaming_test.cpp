@@ -27,7 +27,7 @@ namespace
 using State = StreamedTexture::State;
 constexpr u32 kMegabyte = 1 << 20;
 
-/// Textures without views: only what is decided about them counts.
+/// Textures without views, because only the decisions about them are tested.
 class StreamingSchedule : public testing::Test
 {
 protected:
@@ -153,7 +153,7 @@ struct Wanted
 };
 std::vector<Wanted> sWanted;
 
-/// Three levels' textures: 4 pixels wide as they come with the level, 64 in the streaming file.
+/// Textures of three levels, 4 pixels wide in the level itself and 64 in the streaming file.
 class Streaming : public GraphicsTest
 {
 protected:
@@ -186,7 +186,7 @@ protected:
         GraphicsTest::TearDown();
     }
 
-    /// A level with its streaming file.
+    /// Loads a level with its streaming file.
     static void Load(Span<const char *const> names, u32 width = 64, u32 height = 64, u32 mips = 1)
     {
         const std::vector<u8> pixels(2 * width * height * 4);
@@ -264,7 +264,7 @@ TEST_F(Streaming, ComesInByPriorityWithinTheBudgetAndGoesOutAgain)
 {
     Load(kNames);
     SetStreamingBudget(2 * kBytes + kBytes / 2);
-    // All of this happens in frames that hold the render lock: the thread mustn't need it.
+    // All of this happens in frames that hold the render lock, so the thread mustn't need it.
     const RenderLockScope lock;
     sWanted = {{"\\a", 100}, {"\\b", 300}, {"\\c", 200}};
     EXPECT_TRUE(Becomes({{"\\b", 64}, {"\\c", 64}}));

@@ -21,7 +21,7 @@ namespace Kovra
 {
 namespace
 {
-/// The table alone, without a device.
+/// The table alone, without a graphics device.
 class TextureNames : public testing::Test
 {
 protected:
@@ -279,7 +279,7 @@ TEST(Dds, EveryFormatComesBackAsItWasWritten)
 
 namespace
 {
-/// With a device.
+/// With a graphics device.
 class TexturePictures : public GraphicsTest
 {
 protected:

@@ -13,7 +13,7 @@ protected:
     void SetUp() override { RegisterValueSelectors(); }
     void TearDown() override { ClearValueSelectors(); }
 
-    /// What the loader makes of it.
+    /// Returns the selector as the loader stores it.
     static const ValueSelector *Load(ValueSelector &selector, u32 id)
     {
         selector.mId = id;
@@ -65,7 +65,7 @@ TEST_F(ValueSelectors, StoredOnesAnswer)
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->Select(), 8u);
 
-    // The first one of an id stays.
+    // If an id repeats, the first selector stays.
     single.mValue = 13;
     Load(single, 1);
     EXPECT_EQ(FindValueSelector(1)->Select(), 12u);

@@ -14,7 +14,7 @@ static void WriteSomeSets(ChunkFileWriter &file)
     WriteVariableSetsChunk(file, sets);
 }
 
-/// Takes a copy of what a damaged file may have left.
+/// Copies the sets that a damaged file may have left.
 static void UseAndClear()
 {
     delete CreateVariableSet(1);

@@ -87,7 +87,7 @@ TEST_F(CloudFileTest, WhatIsSavedBesideTheGameIsThereWhenItEnds)
     EXPECT_TRUE(Holds("test.cld", MakePayload(50000, 19)));
 }
 
-/// The power is cut at any moment: the old file or the new one is there, whole.
+/// The power may fail at any moment. Afterwards the old file or the new one is there, complete.
 TEST_F(CloudFileTest, KilledWhileWritingItKeepsAWholeFile)
 {
     const std::vector<u8> first = MakePayload(160000, 0);

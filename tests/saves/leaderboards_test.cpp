@@ -140,7 +140,7 @@ TEST_F(LeaderboardsTest, TakeTheNewestOfEachPlayerFromOtherMachines)
     EXPECT_TRUE(takeHome(anna, first, first.GetCount()));
     EXPECT_EQ(List(false), (Names{u"1Anna", u"2Ben"})) << "an older one changes nothing";
 
-    // There are many who don't play any more.
+    // Many players no longer play.
     DynamicArray<u8> third;
     Play("Clara", 900);
     const u64 clara = GetUserId();

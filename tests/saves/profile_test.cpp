@@ -92,7 +92,7 @@ TEST_F(ProfileTest, EachUserHasHisOwn)
     EXPECT_TRUE(HasAchieved(4));
     EXPECT_FALSE(WasFileSetAside());
 
-    // Somebody who puts his friend's files into his own folder has none of it.
+    // Copying a friend's files into one's own folder has no effect.
     using Overwrite = std::filesystem::copy_options;
     const std::filesystem::path folder = GetPath("");
     Restart("");
@@ -139,7 +139,7 @@ TEST_F(ProfileTest, ASecondProgramOfTheSameUserIsRefused)
     {
         const auto start = [](const char *options)
         { return SplitCommandLine(options, nullptr) ? StartLocalUser() : UserStart::BadName; };
-        // The lock of the parent is shared until it is taken anew.
+        // The child shares its parent's lock until it locks again.
         const bool isRefused = start("") == UserStart::PlaysAlready;
         _exit(isRefused && start("-user=Anna") == UserStart::Ready ? 0 : 1);
     }
@@ -174,7 +174,7 @@ TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
     EXPECT_EQ(gLocalOptions.mKeys[7], u32('F'));
     EXPECT_TRUE(std::filesystem::exists(GetPath("generalgamesettings.cld.damaged")));
 
-    // Without their version the files tell for themselves.
+    // Without the version, the files' contents decide.
     std::filesystem::remove(GetPath("playerprofile.cld"));
     LoadProfile();
     EXPECT_EQ(gCareer[0].mCounters[5], 2u);
@@ -203,7 +203,7 @@ TEST_F(ProfileTest, LastingStatisticsGoOnFromGameToGame)
     EXPECT_EQ(GetLastingStatisticName(1103), nullptr);
     EXPECT_EQ(ask(u"Dravik2.Stats.IsInitComplete"), u"1");
 
-    // Files of before had only achievements.
+    // Older files contained only achievements.
     MemoryStream old;
     WriteOwner(old);
     WriteStreamU32(old, kAchievementCount);

@@ -1,5 +1,5 @@
-// The files of players who played an earlier version. tests/saves/players/ has a folder for each version, as it lay on
-// the player's machine. They must stay readable for good: nobody changes a file there.
+// The files of players who played an earlier version. tests/saves/players/ has a folder for each version, with the
+// files from a player's machine. They must stay readable for ever, so never change a file there.
 //
 // When a release stores something new, let PlayForAWhile set it from that version on, and keep its files as well:
 //
@@ -77,8 +77,8 @@ void Fill(bool (&flags)[N], u32 seed, u32 count = N)
     }
 }
 
-/// Changes everything that a version stores. What later ones add goes behind `if (version >= 1.1)`: older files have
-/// the default there. So do keys, filters and achievements beyond the numbers here.
+/// Changes everything that a version stores. Put additions of later versions behind `if (version >= 1.1)`, because
+/// older files have the default there. That also applies to keys, filters and achievements beyond the numbers here.
 void PlayForAWhile([[maybe_unused]] f64 version)
 {
     PlayerProfile &profile = gPlayerProfile;
@@ -123,7 +123,7 @@ void PlayForAWhile([[maybe_unused]] f64 version)
     gGameCounts[1] = {4, 5, 6};
 }
 
-/// All that the profile's files hold, but for the friends.
+/// Returns the contents of the profile's files except the friends.
 std::vector<u8> DescribeProfile()
 {
     MemoryStream stream;

@@ -1,4 +1,5 @@
-// Scenes of a test's own, played in the running game: written, read back, and played with all that they can hold.
+// Scenes that the tests make themselves: written, read back, and played in the running game with everything that they
+// can contain.
 
 #include "audio/engine/sound_voice.h"
 #include "audio/mixer/mixer_states.h"
@@ -33,7 +34,7 @@ static void AddPlace(CutsceneSceneObject &object, const Vector3 &place)
     PrepareTrack(*track);
 }
 
-/// Through the chunks of a file.
+/// Writes the scene to a file's chunks and loads it.
 static CutsceneObject *Load(GameDriver &game, const CutsceneObject &scene)
 {
     ChunkFileWriter file;
@@ -241,7 +242,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_TRUE(IsRenderFeatureOn(RenderFeature::Fog));
     EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, bloomBefore);
 
-    // Its clock waits for its sound, and that goes along when it jumps.
+    // The scene's clock waits for its sound, which jumps with it.
     CutsceneObject heard("Heard");
     heard.mDuration = 30;
     heard.mSoundtrack.AssignText("Music.Dawn");
@@ -262,7 +263,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     scene->Stop();
     EXPECT_EQ(GetVoiceCount(), voices - 1);
 
-    // Who skips a scene sees the one that follows from it.
+    // Players who skip a scene see the one that follows.
     constexpr EntityId kController = 5000;
     CutsceneObject first("A"), second("B");
     first.mDuration = second.mDuration = 5;
@@ -284,7 +285,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_FALSE(IsCutscenePlaying());
     EXPECT_EQ(game.TakeOutput(), "");
 
-    // Whoever asks for it learns how fluently it has played.
+    // Callers who ask for it are told how smoothly the scene has played.
     gAreCutscenesSkipped = false;
     const CutscenePayload request = {HashName("B"), 0, ~0u, 0};
     SendToClientObjects(*controller, CreateEntityMessage(MessageId::PlayCutsceneFromStart, request));

@@ -1,4 +1,4 @@
-// Films in the running game: over the whole screen, on a page of the menus, and on a thing in a level.
+// Films in the running game: full screen, on a page of the menus, and on an object in a level.
 
 #include "ai/navigation/nav_store.h"
 #include "core/time/frame_timer.h"
@@ -27,7 +27,7 @@ namespace Kovra
 static constexpr char kFilm[] = "Made\\Red.ogv";
 static constexpr EntityId kController = 2400, kSpeaker = 2401, kTrigger = 2402;
 
-/// All red, for two seconds, with a deep tone. In another language nobody says anything.
+/// Two seconds of red, with a low tone. The track for other languages is silent.
 static std::string MakeRedFilm()
 {
     constexpr u32 kWidth = 64, kHeight = 36, kPictures = 50;
@@ -114,7 +114,7 @@ static bool IsRed(GameDriver &game, f32 x = 0.5f, f32 y = 0.5f)
     return red > 90 && red > 3 * green && red > 3 * blue;
 }
 
-/// What is heard in the next tenths of a second.
+/// Returns the loudness of the next tenths of a second.
 static f32 GetLoudness(GameDriver &game, u32 tenths = 10)
 {
     constexpr u32 kPasses = 10;
@@ -149,7 +149,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     ASSERT_TRUE(game.Choose("TitlePage.Start") && game.See(Names::kMainMenuPage));
     const auto isOver = [] { return !IsFullscreenMoviePlaying(); };
 
-    // The whole screen: to its end, skipped, and broken.
+    // Full screen: played to its end, skipped, and broken.
     const std::string play = "GUIMenu.FMV.PlayFullscreen ";
     ASSERT_TRUE(game.Run(play + kFilm));
     EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
@@ -181,7 +181,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kMainMenuPage)) << "the menu is still there";
     EXPECT_EQ(GetMoviePlayerCount(), 0u);
 
-    // That of a mission, from its card.
+    // The film of a mission, from its card.
     OpenMenuPage(HashName(Names::kMissionsPage));
     CloseMenuPage(HashName(Names::kMainMenuPage));
     ASSERT_TRUE(game.See(Names::kMissionsPage));
@@ -194,7 +194,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(isOver());
     EXPECT_EQ(GetCurrentMenuPageName(), HashName(Names::kMissionsPage)) << "the key was for the film";
 
-    // A page.
+    // On a page.
     PageBuilder page("Cinema");
     FMVElement &element = AddObject<FMVElement>(page.GetBody(), {{}, Look::kPageSize}, "Film");
     element.SetImageTexture("\\GUI\\cinema.dds", true);
@@ -213,7 +213,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.Wait(1, 0.05f);
     EXPECT_EQ(GetMoviePlayerCount(), 0u);
 
-    // A level: on a screen at the wall, then for everybody over the picture.
+    // In a level: on a screen on the wall, then full screen for everybody.
     WriteCinema("Envs/Cinema.pc");
     ASSERT_TRUE(game.StartFlight("Cinema"));
     ApplyCamera({At(0, 1, 1.5f), MatrixFromDirection(GetDirection(Heading::North))});
@@ -226,7 +226,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     game.TakePicture("film_in_a_level");
     EXPECT_GT(GetLoudness(game), 0.01f);
 
-    // A checkpoint brings it back to where it was.
+    // A checkpoint restores its position.
     EXPECT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }));
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load") && game.WaitUntil([] { return GetMoviePlayerCount() == 1; }));
@@ -240,12 +240,12 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_NEAR(gFrameTimer.mScaledTime, before, 0.11f) << "the game stands still meanwhile";
     EXPECT_EQ(game.TakeOutput(), "");
 
-    // It is broken off with the program.
+    // It stops when the program ends.
     Send(kTrigger, MessageId::Trigger);
     game.Wait(0.2f, 0.05f);
 }
 
-/// Of the main thread, for the largest films that the game is made for.
+/// Main thread's cost for the largest films that the game supports.
 TEST(FilmsInTheGame, DISABLED_WhatTheyCost)
 {
     constexpr u32 kWidth = 1280, kHeight = 544, kPictures = 100;

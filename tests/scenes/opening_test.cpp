@@ -1,4 +1,4 @@
-// The scene that the fort's mission begins with: what one sees, and that nothing of it is left.
+// The opening scene of the fort's mission: what players see, and that nothing of it is left.
 
 #include "data/column/column_scenes.h"
 #include "data/column/old_tank.h"
@@ -60,7 +60,7 @@ static bool IsReady(EntityId objective)
     return GetObjectives().FindClassInstance(objective)->mContent.mState == ObjectiveState::Ready;
 }
 
-/// What the player has of the game, to be compared.
+/// State of the player's game, for comparison.
 struct PlayersGame
 {
     Vector3 mPlace, mEye, mLook;
@@ -107,7 +107,7 @@ TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
     EXPECT_EQ(scene->GetTime(), time);
     game.GoBack();
 
-    // A film comes before it, and has the key for itself.
+    // A film plays before the scene, and has the skip key for itself.
     const f32 before = scene->GetTime();
     ASSERT_TRUE(PlayFullscreenMovie({.mName = "Films\\Fort_LVL01.ogv", .mSkipTime = 0}));
     game.Wait(0.5f, GameDriver::kFrameTime);
@@ -170,7 +170,7 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_TRUE(IsReady(GetInObjective));
     EXPECT_FALSE(GetPlayerCharacter().IsHidden());
 
-    // Another one takes over: only one has the picture.
+    // Another scene takes over, because only one can control the picture.
     scene->Start(true);
     const CutsceneObject *closing = FindCutscene(HashName("Closing"));
     EventLinkSet links;
@@ -180,12 +180,12 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_TRUE(closing->IsPlaying() && HasCutsceneView());
     EXPECT_FALSE(scene->IsPlaying());
 
-    // Who leaves now has won.
+    // A player who leaves now has won.
     game.Pause();
     ASSERT_TRUE(game.See(Names::kPausePage) && game.Choose("Pause.Leave") && game.Choose("MessageBox.Yes"));
     EXPECT_TRUE(game.See(Names::kMissionCompletePage));
 
-    // From a checkpoint in its middle it goes on.
+    // After a checkpoint in its middle, the scene continues from there.
     ASSERT_TRUE(game.Run("Core.Quit") && game.See(Names::kMainMenuPage));
     scene = StartOpening(game);
     ASSERT_TRUE(scene);
@@ -198,7 +198,7 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_NEAR(scene->GetTime(), 4, 0.3f);
     EXPECT_TRUE(HasCutsceneView());
 
-    // Who ends the program in the last scene has won, too: there is nothing to go on with.
+    // A player who quits the program in the last scene has won, too, and there is no game to continue.
     FireLinkSet(links, kNoEntity);
     game.Wait(0.2f, GameDriver::kFrameTime);
     EXPECT_TRUE(IsLevelComplete() && HasCheckpoint());
@@ -210,7 +210,7 @@ TEST(Opening, IsBrokenOffByAllThatEndsAGame)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-/// He can't act, so nobody may harm him.
+/// The player can't act, so nobody may harm him.
 TEST(Opening, LeavesThePlayerAloneAmongEnemies)
 {
     GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
@@ -243,7 +243,7 @@ TEST(Opening, LeavesThePlayerAloneAmongEnemies)
     std::printf("A frame of the scene takes %.3f ms\n", time.count() / kFrames);
 }
 
-/// How far a foot slides while it stands, against how far he goes.
+/// Compares how far a foot slides while it stands with how far the character walks.
 TEST(Opening, FeetStandStill)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false, .mHasScenes = true});
@@ -279,8 +279,8 @@ TEST(Opening, FeetStandStill)
     }
 }
 
-/// A picture of the scene each few moments, in build/pictures/NAME.png. FROM=6 TO=13 EVERY=0.3: more of a part.
-/// HEIGHT=720: larger.
+/// Takes pictures of the scene at regular intervals: build/pictures/NAME.png. FROM=6 TO=13 EVERY=0.3 takes more of a
+/// part. HEIGHT=720 makes them larger.
 static void TakeSheet(GameDriver &game, CutsceneObject &scene, const char *name)
 {
     const auto getNumber = [](const char *variable, f32 usual)
@@ -322,7 +322,7 @@ TEST(Opening, DISABLED_Looks)
     TakeSheet(game, *scene, "opening");
 }
 
-/// The lamp burns, and the column has come.
+/// The lamp burns, and the column has arrived.
 TEST(Closing, DISABLED_Looks)
 {
     GameDriver game(GetSheetOptions());

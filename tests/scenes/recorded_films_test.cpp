@@ -36,7 +36,7 @@ static void AddFrameSound(FilmWriter &film, u32 passes)
     film.AddSound(sound);
 }
 
-/// The scene as it is played, without its words: films have subtitles of their own.
+/// Records the scene without its texts, because films have their own subtitles.
 static std::string Record(const RecordedScene &row)
 {
     constexpr u32 kRate = 25, kWidth = 640, kHeight = 272;

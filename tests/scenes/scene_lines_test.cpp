@@ -1,4 +1,4 @@
-// Nobody speaks in this game: what is said in a scene must be read.
+// This game has no voices, so there must be time to read each line of a scene.
 
 #include "data/column/valley.h"
 #include "data/fort/fort_plan.h"
@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// The next line breaks off the one before, and so does the scene's end.
+/// A line ends early when the next one begins, or the scene ends.
 static void ExpectTimeToRead(const CutsceneObject &scene, const std::string &language)
 {
     constexpr f32 kLettersASecond = 12, kWhistle = 0.5f; // seconds before each line

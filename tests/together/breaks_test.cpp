@@ -1,5 +1,5 @@
-// A line drops out in the middle of something. Less than a second after it is back, both know what has become of
-// everybody.
+// A connection breaks in the middle of an action. Less than a second after it is back, both machines must agree on the
+// state of everybody.
 
 #include "data/fort/fort_plan.h"
 #include "entity/core/entity_lists.h"
@@ -20,7 +20,7 @@ namespace
 {
 constexpr f32 kLongestDoubt = 0.7f; // seconds, most of which a copy takes to man a gun
 
-/// What a machine makes of one character.
+/// A character's state on one machine.
 struct Situation
 {
     EntityId mWho = kNoEntity;
@@ -34,7 +34,7 @@ struct Situations
     Situation mAll[16];
 };
 
-/// withHands: also what they do with their hands. A copy does it as slowly as he did, so it comes later.
+/// withHands: includes the actions of their hands. Copies on other machines perform them later.
 Situations Describe(bool withHands)
 {
     Situations all;
@@ -75,7 +75,7 @@ Situations Describe(bool withHands)
 
 class Breaks;
 
-/// Somebody does it, and the other one watches.
+/// An action of one player, while the other one watches.
 struct Deed
 {
     struct Input
@@ -103,7 +103,7 @@ public:
 
     void Wait(f32 seconds) { mParty->Wait(seconds); }
 
-    /// Nothing that these say gets through.
+    /// Drops all messages from these machines.
     void Silence(bool host, bool guest)
     {
         const bool isSilent[] = {host, guest};
@@ -114,7 +114,7 @@ public:
         }
     }
 
-    /// Empty if both machines see the same.
+    /// Returns an empty text if both machines see the same.
     std::string Compare(bool withHands)
     {
         const auto describe = [withHands](GameDriver &) { return Describe(withHands); };
@@ -143,7 +143,7 @@ public:
                     { input.mKey != 0 ? FeedKey(input.mKey, input.mIsDown) : FeedMouseButton(0, input.mIsDown); });
     }
 
-    /// The break begins so long after the deed.
+    /// afterDeed: seconds between the action and the start of the break.
     void Play(const Deed &deed, u32 who, f32 afterDeed, f32 breakLasts, bool isHostSilent, bool isGuestSilent)
     {
         deed.mPrepare(*this, who);
@@ -191,7 +191,7 @@ public:
         }
     }
 
-    /// Neither grenades nor mines are to decide how it goes on.
+    /// Protects the player, so that grenades and mines don't affect the result.
     void Protect(u32 who, f32 seconds)
     {
         Host().Do([id = mCharacters[who], seconds](GameDriver &) { FindActor(id)->mDowned.mProtectionTime = seconds; });
@@ -353,7 +353,7 @@ std::vector<Deed::Input> Press(u32 key, f32 seconds = 0.1f)
 }
 }
 
-/// ONLY=grenade plays one of the deeds, ALL=1 each of them with every break.
+/// ONLY=grenade plays one of the actions, ALL=1 each of them with every break.
 void Breaks::PlayAll(const std::vector<Deed> &deeds)
 {
     constexpr struct

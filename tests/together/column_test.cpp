@@ -24,8 +24,8 @@ static Vector3 GetMyPlace(GameDriver &)
     return me ? me->GetPosition() : Vector3();
 }
 
-/// He doesn't have to walk after them from where they set out. They wait for him once more when only his friend has got
-/// on. It is over when all lie there.
+/// A player who joins late doesn't have to walk from the start. The lorries wait for him once more when only his friend
+/// has got on. The mission is lost when all players are dead.
 TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
@@ -62,7 +62,7 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     mParty->Wait(1);
     EXPECT_TRUE(Host().Ask(haveLeft));
 
-    // Who stops them by standing there hears so. If he doesn't go he is set aside.
+    // A player who blocks the lorries is told. If he doesn't move, he is set aside.
     Host().Do(
         [guest](GameDriver &)
         {
@@ -82,7 +82,7 @@ TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
     EXPECT_TRUE(mParty->WaitUntil([this] { return Guest().Ask([](GameDriver &) { return IsShowingResults(); }); }));
 }
 
-/// On his machine it has stood still meanwhile, and goes on from where it is now.
+/// On his machine the lorry stands still meanwhile, and continues from where it is now.
 TEST_F(Together, WhoRidesALorryStaysOnItWhenHisLineIsCut)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
@@ -119,7 +119,7 @@ TEST_F(Together, WhoRidesALorryStaysOnItWhenHisLineIsCut)
 
 namespace
 {
-/// The host. He does what there is to do, and helps his friends up.
+/// The host. He completes the objectives, and revives his friends.
 class ColumnLeader final : public ColumnFighter
 {
 public:
@@ -177,8 +177,8 @@ Journey GetJourney(GameDriver &)
     return journey;
 }
 
-/// On the last lorry that is left, as long as they drive: who stands before one holds them all up. No way of the
-/// navigation leads down from it, so they are set down where it stops.
+/// Puts friends onto the last lorry that is left while they drive, because players in front of one stop them all. No
+/// way of the navigation leads down from it, so they are set down where it stops.
 void TakeFriendsAlong(bool areRiding)
 {
     u32 last = kConvoyLorries - 1;
@@ -201,7 +201,7 @@ void TakeFriendsAlong(bool areRiding)
     }
 }
 
-/// Who gets off there stops it.
+/// Getting off stops the lorry.
 bool IsOnMovingLorry()
 {
     const ActorClient *me = FindLocalPlayerActor();
@@ -237,12 +237,12 @@ void LeadColumn(GameDriver &game, u32 seed)
     }
     else
     {
-        // The last lorry comes later than his own.
+        // The last lorry arrives later than his own.
         TakeFriendsAlong(sLeader->IsRiding() || FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1)->mSpeed > 1);
     }
 }
 
-/// As if all that comes before had been done.
+/// Completes everything before the quarry.
 void SkipToQuarry(GameDriver &)
 {
     for (const EntityId done : {EntityId(RaiseBarObjective),
@@ -263,7 +263,7 @@ u32 GetNumber(const char *name, u32 otherwise)
 }
 }
 
-/// By hand. All have fallen at the quarry, and begin again where the lorries stand.
+/// Started by hand. All players have died at the quarry, and restart beside the lorries.
 TEST_F(Together, DISABLED_FriendsTryAgainBesideTheLorries)
 {
     constexpr u32 kPlayers = 3;
@@ -308,8 +308,8 @@ TEST_F(Together, DISABLED_FriendsTryAgainBesideTheLorries)
     ExpectSilence();
 }
 
-/// By hand: PLAYERS, SEED, DIFFICULTY; FROM=quarry begins there. One does what there is to do, his friends go
-/// along and fight, from the first lorry to the fort.
+/// Started by hand: PLAYERS, SEED, DIFFICULTY; FROM=quarry begins there. One player completes the objectives, and his
+/// friends follow and fight, from the first lorry to the fort.
 TEST_F(Together, DISABLED_Column)
 {
     const u32 seed = GetNumber("SEED", 1), players = GetNumber("PLAYERS", 2);

@@ -1,4 +1,4 @@
-// What has been destroyed is seen where it lies, on all machines, also after a restart from a checkpoint.
+// Destroyed objects lie in the same places on all machines, even after a restart from a checkpoint.
 
 #include "data/column/convoy.h"
 #include "entity/core/entity_lists.h"

@@ -1,4 +1,5 @@
-// Friends who fight: what one of them shoots, throws, takes and carries, and what becomes of him, is so for all.
+// Friends who fight. What one of them shoots, throws, takes and carries, and what happens to him, must be the same on
+// all machines.
 
 #include "data/fort/fort_plan.h"
 #include "game/characters/game_statistics.h"
@@ -16,7 +17,7 @@ namespace Kovra
 {
 namespace
 {
-/// One of the dead, who stands still.
+/// Adds one of the dead, who stands still.
 EntityId AddTarget(Program &host, const Vector3 &place)
 {
     return host.Ask(
@@ -49,7 +50,7 @@ TEST_F(Together, GuestsShootTheDead)
     Begin(2);
     Put(1, kYard, kNorth);
     ExpectSameWorld("at the start");
-    // From the hip shots go astray by up to 4 degrees: so near each of them hits him, and no lamp post.
+    // From the hip, shots miss by up to 4 degrees. At this distance each of them hits him, and no lamp post.
     const EntityId drudge = AddTarget(Host(), kYard + kNorth * 4);
     mParty->Wait(0.5f);
     for (u32 shots = 0; shots < 4 && !IsDead(Guest(), drudge); ++shots)
@@ -141,7 +142,7 @@ TEST_F(Together, GuestsTakeWeaponsAndChangeThem)
     ExpectSilence();
 }
 
-/// The same key in the same frame. Whoever gets it, all agree on it.
+/// Both press the key in the same frame. Whoever gets the pickup, all machines agree on it.
 TEST_F(Together, OneGetsWhatTwoReachFor)
 {
     Begin(2);
@@ -205,7 +206,7 @@ TEST_F(Together, OneGetsWhatTwoReachFor)
     bothPress();
     mParty->Wait(1.5f);
     EXPECT_EQ((See(0, 0).mTurret != kNoEntity) + (See(1, 1).mTurret != kNoEntity), 1);
-    constexpr f32 kShove = 0.2f; // metres: they stand shoulder to shoulder, and each machine pushes them apart by itself
+    constexpr f32 kShove = 0.2f; // metres: they stand side by side, and each machine pushes them apart by itself
     ExpectSameSight(0, "one mans the gun", kShove);
     ExpectSameSight(1, "one mans the gun", kShove);
     ExpectSameWorld("one mans the gun");
@@ -241,7 +242,7 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     EXPECT_FALSE(Guest().Ask(isCarried));
     ExpectSameWorld("put down");
 
-    // Back to the checkpoint he has let go of it. It falls where he stands.
+    // When the checkpoint is restored, he has dropped it. It falls where he stands.
     Host().Do([](GameDriver &) { RequestLevelRestart(true); });
     mParty->Wait(0.5f);
     const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
@@ -251,7 +252,7 @@ TEST_F(Together, GuestsSearchAndCarryTheDead)
     ExpectSilence();
 }
 
-/// Who has died comes back where his friends are, beside them, with what he has chosen meanwhile.
+/// A player who has died respawns beside his friends, with the loadout that he has chosen meanwhile.
 TEST_F(Together, FriendsDieAndComeBack)
 {
     Begin(2);
@@ -290,7 +291,7 @@ TEST_F(Together, FriendsDieAndComeBack)
     ExpectSilence();
 }
 
-/// All that breaks within a shot's reach, at once. Splinters of glass need longer until they lie still.
+/// Breaks everything within a shot's reach at once. Splinters of glass take longer to come to rest.
 TEST_F(Together, WhatBreaksIsBrokenForAll)
 {
     constexpr EntityId kFirstPane = 2700;
@@ -311,7 +312,7 @@ TEST_F(Together, WhatBreaksIsBrokenForAll)
     ExpectSameWorld("after the blast");
     TakePictures("broken");
 
-    // The guest pushes aside what is left of the gate's wings, and it lies for all where he has pushed it.
+    // The guest pushes the remains of the gate's wings aside, and they lie at the same place for everybody.
     constexpr Vector3 kBehindWing = {-1.9f, 0, -10.6f};
     Put(1, kBehindWing, kSouth);
     Hold(1, 'W', 0.9f);

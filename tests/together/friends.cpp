@@ -163,11 +163,11 @@ void Together::TakePictures(const char *name)
     }
 }
 
-// Two worlds compared
+// Comparing two worlds
 
 namespace
 {
-/// What a player would call the same.
+/// An object as a player sees it.
 struct Thing
 {
     EntityId mId;
@@ -178,7 +178,7 @@ struct Thing
     u32 mRounds;    // others hear of them when he has loaded
 };
 
-/// The guest sees it a moment later.
+/// Returns metres. The guest sees the object a moment later.
 f32 GetTolerance(const PhysicalObjectClient &object)
 {
     constexpr f32 kFar = 0.5f, kLag = 0.4f; // metres, seconds
@@ -204,7 +204,8 @@ struct Census
     Thing mThings[700];
 };
 
-/// The middle of its pieces, and how far from it others may have it: of what still flies or rolls they hear late.
+/// Counts the pieces and returns their middle. outTolerance: how far off other machines may have it, because they hear
+/// late of pieces that still fly or roll.
 u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle, f32 &outTolerance)
 {
     constexpr f32 kLying = 0.5f, kMoving = 3; // metres
@@ -225,7 +226,7 @@ u32 CountBodies(const ContainerClient &container, Vector3 &outMiddle, f32 &outTo
     return count;
 }
 
-/// Where the dead lie differs by a little, and goes by other tests.
+/// Describes the object. Dead bodies may lie in slightly different places, and have their own tests.
 void Describe(const ClientObject &object, Thing &thing)
 {
     const auto write = [&thing]<class... Words>(const char *format, Words... words)
@@ -289,7 +290,7 @@ Census TakeCensus(GameDriver &)
     Census census{};
     for (const ClientObject *object : WalkClientObjects())
     {
-        // What has a lower number, such as a helmet that falls, each machine has for itself.
+        // Objects with lower ids, such as a falling helmet, exist on each machine separately.
         if (object->GetId() >= kHostId && census.mCount < std::size(census.mThings))
         {
             Thing &thing = census.mThings[census.mCount++];
@@ -311,7 +312,7 @@ std::map<EntityId, Thing> Sort(const Census &census)
     return things;
 }
 
-/// The guest hears of it a moment later.
+/// The guest is told of it a moment later.
 bool HasJustGone(Program &host, EntityId id)
 {
     constexpr f32 kMoment = 0.5f; // seconds
@@ -353,7 +354,8 @@ std::string Compare(Program &hosts, const std::map<EntityId, Thing> &host, const
         }
         else if (std::fabs(thing.mHealth - other->second.mHealth) > 2)
         {
-            // Who is hit or heals has another one each time: only what the guest keeps is wrong for long.
+            // Names the guest's value, because health changes all the time. The text lasts only if the guest keeps a
+            // wrong value.
             note(id,
                  std::string(thing.mText) + "; the guest has him at a health of " +
                      std::to_string(other->second.mHealth));
@@ -396,7 +398,7 @@ void Together::ExpectSameWorld(const char *when)
     }
 }
 
-/// Lines that stood there before, however far off a thing was then.
+/// Returns differences that were already there before, however large they were then.
 static std::string FindLasting(const std::string &before, const std::string &now)
 {
     std::string lasting;

@@ -1,4 +1,4 @@
-// Friends whose line is cut, who come late, and who go in the middle of something.
+// Friends who lose their connection, join late, or leave in the middle of something.
 
 #include "core/maths/random.h"
 #include "data/fort/fort_plan.h"
@@ -24,7 +24,7 @@ bool IsInMenus(GameDriver &)
     return GetApplicationState() == ApplicationState::FrontEnd;
 }
 
-/// Forty messages to the host, with numbers that may mean something.
+/// Sends forty messages to the host, with numbers that may be valid.
 void SayAnything(RandomState random)
 {
     std::vector<u32> words = {0, 1, 2, 999, 1000, 1001, 0xFFFFFFFF, 0x7FC00000, 0x7F800000, 0x3F800000, 0x43000000};
@@ -59,7 +59,8 @@ void SayAnything(RandomState random)
     }
 }
 
-/// What a guest may say, by whom he may say it, and about anything. Without his own state: wrong data put him out.
+/// Sends messages that a guest is allowed to send, for the right players and about anything. Leaves out his own state,
+/// because wrong data would get him kicked.
 void SayWhatIsAllowed(RandomState random)
 {
     using enum MessageId;
@@ -157,7 +158,7 @@ u32 CountCharacters(GameDriver &)
 }
 }
 
-/// Before whoever stands in the yard.
+/// Adds a body in front of the player in the yard.
 static EntityId AddBody(Program &host)
 {
     return host.Ask(
@@ -180,7 +181,7 @@ static bool IsCarried(Program &program, EntityId id)
         });
 }
 
-/// The others see him stand there, and he is up to date as soon as he is back.
+/// The others see him stand there, and his machine is up to date as soon as he is back.
 TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
 {
     Begin(2);
@@ -202,7 +203,7 @@ TEST_F(Together, WhoIsAwayForAMomentKeepsHisPlace)
     ExpectSilence();
 }
 
-/// He was about to search somebody, who is left to the others.
+/// He was about to search a body, which is then free for the others.
 TEST_F(Together, WhoIsAwayForLongIsOut)
 {
     Begin(2);
@@ -218,7 +219,7 @@ TEST_F(Together, WhoIsAwayForLongIsOut)
     ExpectSilence();
 }
 
-/// He finds one at a gun, and the other with somebody on his shoulder.
+/// When he joins, one player is using a gun, and the other carries a body.
 TEST_F(Together, AThirdComesLateAndLeavesEarly)
 {
     mParty = std::make_unique<Party>(3, kUsualLine);
@@ -254,8 +255,8 @@ TEST_F(Together, AThirdComesLateAndLeavesEarly)
     EXPECT_EQ(Guest().TakeOutput(), "");
 }
 
-/// A guest's program says whatever comes into its mind, to everything that there is. By hand, best with sanitizers:
-/// SEED and FRAMES choose how.
+/// A guest sends random messages to everything that exists. Started by hand, best with sanitizers: SEED and FRAMES
+/// choose how.
 TEST_F(Together, DISABLED_MadeUpMessagesDoNoHarm)
 {
     const auto choose = [](const char *name, u32 otherwise)
@@ -295,7 +296,8 @@ TEST_F(Together, DISABLED_MadeUpMessagesDoNoHarm)
     Guest().TakeOutput();
 }
 
-/// The same with what a guest may say. He may do harm with it, as any guest may, but all goes on.
+/// The same with messages that guests are allowed to send. He may do harm with them, like any guest, but the game must
+/// go on.
 TEST_F(Together, DISABLED_SenselessDeedsDoNoHarm)
 {
     const char *seed = std::getenv("SEED"), *frames = std::getenv("FRAMES");
@@ -323,7 +325,7 @@ TEST_F(Together, DISABLED_SenselessDeedsDoNoHarm)
     std::printf("%s\n%s\n", Host().TakeOutput().c_str(), Guest().TakeOutput().c_str());
 }
 
-/// With somebody on his shoulder, who falls.
+/// He carries a body, which falls.
 TEST_F(Together, WhoQuitsInTheMiddleOfAMoveLeavesTheOtherFree)
 {
     Begin(2);

@@ -1,4 +1,4 @@
-// People find each other in the menus, go into the fort together, and come back.
+// Players find each other in the menus, enter the fort together, and return.
 
 #include "core/console/registry.h"
 #include "core/time/frame_timer.h"
@@ -39,7 +39,7 @@ constexpr char kMatches[] = "FrontEnd.Main.OnMultiplayerPressed";
 class LobbyPlay : public testing::Test
 {
 protected:
-    /// menu: the command that leads to his games with others.
+    /// menu: the command that opens his multiplayer menu.
     Program &Add(const char *menu = "FrontEnd.Main.OnCoopPressed")
     {
         mPrograms.push_back(std::make_unique<Program>(GameOptions{.mDrawsWorld = false}));
@@ -77,7 +77,8 @@ protected:
         }
     }
 
-    /// Seconds of the game's time until it's so for them; more than `limit` when it never was.
+    /// Returns the game's seconds until the condition holds for all of these programs, or more than `limit` if it never
+    /// does.
     template <class Condition>
     f32 WaitFor(std::initializer_list<Program *> programs, Condition condition, f32 limit = 30)
     {
@@ -105,7 +106,7 @@ protected:
         return time;
     }
 
-    /// The only lobby there is.
+    /// Joins the only lobby that exists.
     void FindAndJoin(Program &program)
     {
         program.Do([](GameDriver &game)
@@ -117,7 +118,7 @@ protected:
         program.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.Browse.ListJoinGame 0")); });
     }
 
-    /// What each of them sees: build/pictures/lobby_NAME_0.png for the host. Only when PICTURES is set.
+    /// Takes a picture of each player's screen: build/pictures/lobby_NAME_0.png for the host. Only if PICTURES is set.
     void TakePictures(const char *name)
     {
         struct Name
@@ -135,7 +136,7 @@ protected:
         }
     }
 
-    /// For who looks for the reason of a failure.
+    /// Helps to find the reason of a failure.
     static void PrintState(GameDriver &)
     {
         std::printf("lobby state %u, phase %u, error %u, program %d, level %d, machine %u\n",
@@ -211,7 +212,7 @@ static bool ReadsHello(GameDriver &game)
     return game.TakeOutput().find("Hello") != std::string::npos;
 }
 
-/// Who has read enough waits in the lobby for the host.
+/// Players who have finished reading their results wait in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
     Program &host = *mPrograms[0];
@@ -230,7 +231,7 @@ void LobbyPlay::WinAndGoBack()
     EXPECT_TRUE(host.Ask([](GameDriver &) { return IsShowingResults(); }));
 }
 
-/// Each has the others' scores, and the lobby goes on with the next mission.
+/// Each player has the others' scores, and the lobby continues with the next mission.
 void LobbyPlay::ExpectSuccessKept()
 {
     Wait(1);
@@ -401,7 +402,7 @@ TEST_F(LobbyPlay, DISABLED_NewHostsGoOnWhereTheLastOneWas)
     }
     ASSERT_LT(WaitFor({&guest, &third}, IsPlaying), 10);
 
-    // He has read his result before the host, who then goes on the way into the lobby.
+    // One player leaves his results before the host, who then quits on the way into the lobby.
     Program &second = guest.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }) ? guest : third;
     Program &last = &second == &guest ? third : guest;
     second.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
@@ -472,7 +473,7 @@ TEST_F(LobbyPlay, DISABLED_WhoLosesTheLineOnTheWayIntoTheGameStaysBehind)
     ASSERT_LT(WaitFor({&lost}, IsPlaying), 8) << "he comes late";
 }
 
-/// Memory for a dozen programs: 6 GB. PLAYERS=6: fewer.
+/// Needs memory for a dozen programs: 6 GB. PLAYERS=6 uses fewer.
 TEST_F(LobbyPlay, DISABLED_TwelveInTheFort)
 {
     const char *players = std::getenv("PLAYERS");
@@ -548,7 +549,7 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 
-/// All that lists offer, one after the other: the lobby's place and mode change after each match.
+/// Plays all modes and maps that lists offer, one after the other. The lobby changes to the next after each match.
 TEST_F(LobbyPlay, DISABLED_EachModeFromTheLobbyToItsResult)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches);
@@ -601,7 +602,7 @@ static void PressVoteKeyInVain(GameDriver &game)
     EXPECT_EQ(game.TakeOutput(), "0\n");
 }
 
-/// Nobody can vote while a level loads, but a vote goes on meanwhile, and its result holds.
+/// Nobody can vote while a level loads, but a running vote continues, and its result counts.
 TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
 {
     Program &host = Add(kMatches), &guest = Add(kMatches), &rude = Add(kMatches);
@@ -642,7 +643,7 @@ TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
     }
 }
 
-/// They have just begun again, all together.
+/// All players have just restarted together.
 TEST_F(LobbyPlay, DISABLED_AVoteEndsAGameThatBeginsAgain)
 {
     Program &host = Add(), &guest = Add();
@@ -809,7 +810,7 @@ TEST_F(LobbyPlay, DISABLED_AMatchEndsWithItsHostAndAllMeetInTheLobby)
               third.Ask([](GameDriver &) { return GetLobby().IsLobbyActive(); }));
 }
 
-/// One host after the other: on the way into a match, while its level loads, while its result is read.
+/// One host after the other quits: on the way into a match, while its level loads, and while players read the results.
 TEST_F(LobbyPlay, DISABLED_AMatchsHostEndsAtTheWorstMoment)
 {
     for (u32 i = 0; i < 4; ++i)

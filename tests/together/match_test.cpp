@@ -1,4 +1,4 @@
-// Players against each other: matches that are played from their start to their end, by players who fight as people do.
+// Matches from start to end, with simulated players who fight as people do.
 
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
@@ -26,7 +26,7 @@ namespace Kovra
 {
 namespace
 {
-/// What a machine knows of the match.
+/// A machine's view of the match.
 struct Standing
 {
     i32 mTeamScores[2] = {};
@@ -60,7 +60,7 @@ Standing GetStanding(GameDriver &)
 class Match : public Together
 {
 protected:
-    /// first: so many begin, and the others come later.
+    /// first: number of players at the start. The others join later.
     void Begin(u32 count, void (*rules)(), u32 first = ~0u)
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
@@ -92,7 +92,7 @@ protected:
         }
     }
 
-    /// All of them fight. False when the match isn't over by then.
+    /// Lets all of them fight. Returns false if the match isn't over by then.
     bool Fight(f32 seconds)
     {
         const char *pictures = std::getenv("PICTURES");
@@ -190,7 +190,7 @@ TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
     EXPECT_NE(Get(2).TakeOutput(), "") << "he reads why";
 }
 
-/// From the pause, while the others go on; he has it from his next life on.
+/// Chosen in the pause menu, while the others play on. He has the weapons from his next life on.
 TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
 {
     Begin(2,
@@ -229,7 +229,7 @@ TEST_F(Match, DISABLED_WeaponsAreChosenForTheNextLife)
     ExpectSilence();
 }
 
-/// A guest takes a flag, and lays a mine that outlives him.
+/// A guest takes a flag, and lays a mine that stays after his death.
 TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
 {
     constexpr EntityId kGuest = kHostId + 1;
@@ -275,7 +275,7 @@ TEST_F(Match, DISABLED_FlagsAreSeenAndMinesKeepTheirOwner)
         const ActorClient *player = FindLocalPlayerActor();
         return player && player->IsAlive();
     };
-    // He falls beside the defender, who touches it at once.
+    // The carrier dies beside the defender, who touches the flag at once.
     put(kHostId, kYard + kNorth * 5);
     Host().Do([](GameDriver &) { FindActor(FindPlayerCharacter(kGuest))->Kill(); });
     const auto reads = [](GameDriver &game)

@@ -1,4 +1,4 @@
-// Two people who find each other by the menus alone, as their players do.
+// Two players who find each other using only the menus.
 
 #include "frontend/online/quick_match.h"
 #include "gui/core/message_box.h"
@@ -17,7 +17,7 @@
 
 namespace Kovra
 {
-/// Goes down the page to the widget.
+/// Moves the focus down the page to the widget.
 static bool GoTo(GameDriver &game, const char *page, const char *widget)
 {
     const auto isOpen = [page]
@@ -34,7 +34,7 @@ static bool GoTo(GameDriver &game, const char *page, const char *widget)
     return GetFocusedPage()->GetFocusedWidgetId() == wanted;
 }
 
-/// The same, and presses it.
+/// Moves the focus to the widget, and presses it.
 static bool Choose(GameDriver &game, const char *page, const char *widget)
 {
     const bool hasFocus = GoTo(game, page, widget);
@@ -69,7 +69,7 @@ static void ChooseName(GameDriver &game, const char *name)
     EXPECT_TRUE(Choose(game, kPage, "Back") && Choose(game, Names::kOptionsPage, "Back"));
 }
 
-/// Whether the open page shows the text.
+/// Returns whether the open page shows the text.
 static bool Reads(const char16_t *wanted)
 {
     bool isShown = false;
@@ -164,7 +164,7 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     host.Do([](GameDriver &game) { LeaveLobby(game, "Leave"); });
     ASSERT_TRUE(waitUntil(host, isInMenu));
 
-    // Whoever finds no game opens one, and the next finds it.
+    // A player who finds no game opens one, and the next player finds it.
     const auto playNow = [](GameDriver &game)
     { EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Quick") && Choose(game, kQuickMissionPage, "Begin")); };
     host.Do(playNow);
@@ -172,7 +172,7 @@ TEST(Menus, LeadTwoIntoALobbyWithAPassword)
     guest.Do(playNow);
     EXPECT_TRUE(waitUntil(guest, IsInLobbyPage<2>));
 
-    // Who has to go on without the host keeps the rules that he has chosen.
+    // A player who continues without the host keeps the rules that the host has chosen.
     const auto hasRules = [](GameDriver &) { return GetLobby().GetMembers()->mBlock.mSettings.mRespawnTime == 17; };
     host.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Frontend.ServerSettings.RespawnTimeSecs 17")); });
     ASSERT_TRUE(waitUntil(guest, hasRules));
@@ -222,7 +222,7 @@ TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
 
 namespace
 {
-/// All that a player reads about the game, a line each.
+/// Everything that a player can read about the game, one line each.
 struct GameLines
 {
     char mText[2048] = "";
@@ -263,7 +263,7 @@ static std::vector<std::string> Split(const GameLines &lines)
     return result;
 }
 
-/// Each line of the page once, and each rule.
+/// Changes each line of the page and each rule once.
 static void ChangeEverything(GameDriver &game)
 {
     constexpr const char *kPage = Names::kMatchSettingsPage;
@@ -291,7 +291,7 @@ static void ChangeEverything(GameDriver &game)
     EXPECT_TRUE(Choose(game, kPage, "Done"));
 }
 
-/// An evening of three: each match as its host wants it, by keys alone.
+/// Three players host a match each, with their own settings, using only keys.
 TEST(Menus, EachMatchIsAsItsHostWantsIt)
 {
     std::unique_ptr<Program> programs[3];
@@ -300,7 +300,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
         program = std::make_unique<Program>(GameOptions{.mDrawsWorld = false});
         program->Do(EnterMenus<false>);
     }
-    /// For those, or for all.
+    /// Waits for these players, or for all.
     const auto waitUntil = [&](auto condition, f32 seconds = 10, std::vector<u32> players = {0, 1, 2})
     {
         const auto isTrue = [&](u32 player) { return !programs[player] || programs[player]->Ask(condition); };
@@ -369,7 +369,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
                        gGameSettings.mOptions.mHeadShotsOnly;
             }));
     }
-    // Whoever is on the pause page learns of a vote, and answers from there.
+    // Players on the pause page are told of a vote, and can answer there.
     programs[1]->Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
     programs[0]->Do(
         [](GameDriver &game)
@@ -422,7 +422,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
     ASSERT_TRUE(waitUntil(isInLobby));
     EXPECT_EQ(readAll(), after);
 
-    // He goes, and the next host has another game in mind.
+    // The host leaves, and the next one wants another game.
     programs[0]->Do([](GameDriver &game) { LeaveLobby(game, "Leave", Names::kTeamLobbyPage); });
     wait(3);
     programs[0].reset();
@@ -442,7 +442,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
     EXPECT_EQ(readAll()[1], before[1]);
 }
 
-/// Whatever he does in the lobby when he is put out: he reads why, and stands in the menu again.
+/// Whatever a player does in the lobby when he is kicked, he is told why, and is back in the menu.
 TEST(Menus, DISABLED_WhoIsPutOutReadsWhyOnEachPage)
 {
     const GameOptions options = {.mWidth = 960, .mHeight = 540, .mDrawsWorld = false};
@@ -531,7 +531,7 @@ TEST(Menus, DISABLED_WhoIsPutOutReadsWhyOnEachPage)
     }
 }
 
-/// What both see on their way into the fort: build/pictures/menus_*.png
+/// Pictures of both players' way into the fort: build/pictures/menus_*.png
 TEST(Menus, DISABLED_Look)
 {
     Program host({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});

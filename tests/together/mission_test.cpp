@@ -1,5 +1,5 @@
-// Two to four friends play the whole mission, from the bridge to its end, and can die. By hand: PLAYERS, SEED and
-// DIFFICULTY choose how.
+// Two to four friends play the whole mission, from the bridge to its end, and can die. Started by hand: PLAYERS, SEED
+// and DIFFICULTY choose how.
 //
 //     PLAYERS=3 SEED=3 build/dev/tests/together_test --gtest_also_run_disabled_tests
 //     --gtest_filter=Together.DISABLED_Mission
@@ -18,7 +18,7 @@ namespace Kovra
 {
 namespace
 {
-/// The host. He helps his friend up when nobody is near.
+/// The host. He revives his friend when no enemy is near.
 class Leader final : public Fighter
 {
 public:
@@ -58,14 +58,14 @@ void Lead(GameDriver &game, u32 seed)
     }
 }
 
-/// What both are told, in one number.
+/// The state of the mission on one machine.
 struct Progress
 {
     u32 mDone = 0; // objectives, as bits
     bool mIsOver = false;
     u32 mEnemies = 0;
     f32 mTimeLeft = 0;
-    // Of this machine's player.
+    // This machine's player.
     Vector3 mPlace;
     f32 mHealth = 0;
     bool mIsDown = false;

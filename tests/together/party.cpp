@@ -46,7 +46,7 @@ static void PrintStacks(int process)
     }
 }
 
-/// Whoever crashes says where. Sanitizers do that themselves.
+/// A program that crashes prints where. Sanitizers do that themselves.
 [[maybe_unused]] static void SayWhere(int signal)
 {
     std::signal(signal, SIG_DFL);
@@ -54,7 +54,7 @@ static void PrintStacks(int process)
     std::raise(signal);
 }
 
-/// Whoever hangs says where, if there is a debugger.
+/// If a program hangs, prints where, using a debugger if there is one.
 static void ExpectAnswer(int socket, int process)
 {
     constexpr int kLongest = 300'000; // milliseconds; with sanitizers on a busy machine a level takes a minute
@@ -67,7 +67,7 @@ static void ExpectAnswer(int socket, int process)
     }
 }
 
-// One program
+// A single program
 
 Program::Program(const GameOptions &options)
 {
@@ -178,7 +178,7 @@ std::string Program::TakeOutput()
     return Ask(take).mText;
 }
 
-// All of them
+// All programs together
 
 Party::Party(u32 count, const WireOptions &wire, const GameOptions &options) : mIsIn(count)
 {

@@ -1,4 +1,4 @@
-// What friends see of one another in the fort, and what they do together.
+// Friends in the fort: how they see each other, and what they do together.
 
 #include "animation/character/animation_controller.h"
 #include "audio/music/layer_player.h"
@@ -49,7 +49,7 @@ namespace Kovra
 {
 namespace
 {
-/// What a program has, for comparison: the sum of the ids tells worlds apart.
+/// Contents of a program's world, for comparison. The sum of the ids tells worlds apart.
 struct World
 {
     u32 mClients = 0;
@@ -71,7 +71,7 @@ World Look(GameDriver &)
     return world;
 }
 
-/// Of all that moves.
+/// Returns the light of everything that moves.
 f32 MeasureLight(GameDriver &)
 {
     f32 light = 0;
@@ -87,7 +87,7 @@ EntityId BuryAttacker(GameDriver &)
     return AddEnemy((std::string(CharacterName::kBuried) + kAttackerEnding).c_str(), kYard + kNorth * 8).GetId();
 }
 
-/// Somebody digs himself out, and is seen to.
+/// Returns whether the viewer sees the enemy dig himself out.
 bool IsSeenToDig(Program &viewer, EntityId buried)
 {
     return viewer.Ask(
@@ -149,7 +149,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
 
     EXPECT_TRUE(IsSeenToStep(0, 1, kEast)) << "he turns on the spot";
 
-    // He runs 5 metres a second, and what the guest knows of him is a fifth of a second old.
+    // He runs 5 metres a second, and the guest's information about him is a fifth of a second old.
     Put(0, kYard + kEast * 2, kNorth);
     Host().Do([](GameDriver &) { FeedKey('W', true); });
     f32 distance = 0;
@@ -190,7 +190,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     EXPECT_GE(landsAt, 0);
     EXPECT_LT(landsAt, 0.4f) << "above the ground";
 
-    // From so high he lands too hard for that, but nothing can hurt him.
+    // From this height he lands too hard for that, but nothing can hurt him.
     Host().Do(
         [id = mCharacters[1]](GameDriver &)
         {
@@ -225,7 +225,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
     ExpectSilence();
 }
 
-/// The first has gone on before his friend comes.
+/// The first player has gone on before his friend arrives.
 TEST_F(Together, TheyHaveGotInWhereverTheyStandBehindTheGate)
 {
     Begin(2);
@@ -238,7 +238,7 @@ TEST_F(Together, TheyHaveGotInWhereverTheyStandBehindTheGate)
     EXPECT_TRUE(Host().Ask(areIn));
 }
 
-/// Guests hear of him only five times a second.
+/// Guests receive his position only five times a second.
 TEST_F(Together, WhoSprintsFarOffIsSeenToGoEvenly)
 {
     Begin(2, {.mDelay = 0.05f});
@@ -289,7 +289,7 @@ TEST_F(Together, FriendsHelpEachOtherUp)
     ExpectSilence();
 }
 
-/// Guests are warned of a marksman's shot as the host is, also who looks elsewhere.
+/// Guests are warned of a marksman's shot like the host, even if they look elsewhere.
 TEST_F(Together, MarksmenGiveThemselvesAwayToAll)
 {
     Begin(2);
@@ -325,7 +325,7 @@ TEST_F(Together, MarksmenGiveThemselvesAwayToAll)
     ExpectSilence();
 }
 
-/// Guests see as well as the host how loud they are, and who is about to notice them.
+/// Guests see as well as the host how loud they are, and which enemies are about to notice them.
 TEST_F(Together, GuestsCanCreepUpOnSomebody)
 {
     Begin(2);
@@ -412,7 +412,7 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
     ExpectSilence();
 }
 
-/// By a crash, and by quitting. He holds the trigger.
+/// By a crash, and by quitting, while he holds the trigger.
 TEST_F(Together, AMountedGunStopsWhenItsGunnerLeaves)
 {
     Begin(3);
@@ -453,7 +453,7 @@ TEST_F(Together, WhoHasLeftDoesntComeBackWithACheckpoint)
     ExpectSilence();
 }
 
-/// Or will with the next bar: sound takes its time, while the frames of a test fly past.
+/// Also true if the layer starts with the next bar: sound takes its time, while a test's frames fly past.
 static bool HearsFirstLayer(GameDriver &)
 {
     const LayerPlayer *music = GetCurrentMusic();
@@ -552,7 +552,7 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
     EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
 }
 
-/// After their end: who tries again asks the others.
+/// After all have died, a player who wants to try again has to ask the others.
 TEST_F(Together, DISABLED_FriendsTryAgain)
 {
     Begin(2);
@@ -581,7 +581,7 @@ TEST_F(Together, DISABLED_FriendsTryAgain)
     ExpectSilence();
 }
 
-/// As long as one stands the other comes back.
+/// As long as one player stands, the others respawn.
 TEST_F(Together, WhenAllHaveFallenItIsTheEndForAll)
 {
     Begin(2);
@@ -603,7 +603,7 @@ TEST_F(Together, WhenAllHaveFallenItIsTheEndForAll)
     ExpectSilence();
 }
 
-/// Each reads what all have done, and who has only just come goes back to the lobby.
+/// Each player sees everybody's results. A player who has only just joined returns to the lobby.
 TEST_F(Together, TheEndIsForThoseWhoHavePlayed)
 {
     mParty = std::make_unique<Party>(3, kUsualLine);
@@ -650,7 +650,7 @@ TEST_F(Together, TheEndIsForThoseWhoHavePlayed)
     ExpectSilence();
 }
 
-/// Or his friends would have played for nothing.
+/// Otherwise his friends would have played for nothing.
 TEST_F(Together, WhatIsWonStaysWhenTheHostGoes)
 {
     Begin(2);
@@ -719,7 +719,7 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
     ExpectSilence();
 }
 
-/// He has wanted to go on once, when somebody paused who isn't there any more.
+/// He once agreed to resume, when the pause was requested by a player who has since left.
 TEST_F(Together, WhoWantedToEndOnePauseIsAskedAboutTheNext)
 {
     Begin(3);

@@ -1,4 +1,4 @@
-// What the host and his guests tell each other about the game itself: data, restarts, bullet cameras.
+// Information about the game itself that host and guests exchange: data, restarts, bullet cameras.
 
 #include "animation/character/animation_controller.h"
 #include "core/time/frame_timer.h"
@@ -44,7 +44,7 @@ protected:
     void ExpectShotIsShown(u32 shooter);
 };
 
-/// Both machines' times are compared, so nothing may come late.
+/// The clocks of both machines are compared, so nothing may arrive late.
 constexpr WireOptions kSureLine = {.mDelay = 0.05f};
 
 constexpr char kPutOut[] = "connection terminated/failed, reason = KOVRA_NDR_CHECKSUM\n";
@@ -54,7 +54,7 @@ bool IsReading(const char *text)
     return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName(text);
 }
 
-/// One value in one of thousands.
+/// Changes one value among thousands.
 void ChangeData()
 {
     const Blueprint *blueprint = FindBlueprint(HashName("BulletCam"), HashName("Rifle"));
@@ -135,7 +135,7 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     EXPECT_EQ(Get(1).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVER_RESET\n");
 }
 
-/// Time is slow for all of them, and all see the same.
+/// Slow motion affects all players, and all see the same.
 void Records::ExpectShotIsShown(u32 shooter)
 {
     constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z
@@ -230,7 +230,7 @@ TEST_F(Records, GoodShotsOfGuestsAreShownToTheHost)
     Begin(2, kSureLine);
     ExpectShotIsShown(1);
 
-    // One that the host can't show: nobody hurts the guest until he has seen enough.
+    // A shot that the host can't show. The guest can't be hurt until he has seen enough.
     const EntityId marksman = mCharacters[1];
     const auto isSafe = [marksman](GameDriver &) { return FindActor(marksman)->IsInvulnerable(); };
     EXPECT_FALSE(Host().Ask(isSafe));
@@ -282,7 +282,7 @@ TEST_F(Records, TheDeadLieInTheSamePlaceForAll)
 
 namespace
 {
-/// Looks for games, and keeps the last answer.
+/// Searches for games, and keeps the last answer.
 struct Search final : PacketListener
 {
     void HandleListenerPacket(const NetAddress &, u16, Span<const u8> packet) override

@@ -66,7 +66,7 @@ const ActorClient *Rival::ChooseTarget() const
     return best;
 }
 
-/// Things first, then whoever is nearest.
+/// Objects first, then the nearest player.
 Vector3 Rival::ChooseGoal() const
 {
     const ActorClient &me = *FindLocalPlayerActor();
@@ -114,8 +114,8 @@ Vector3 Rival::ChooseGoal() const
     return goal;
 }
 
-/// Who needs help comes first, then the first player, so that friends don't wait for each other. Null when he plays
-/// alone.
+/// Returns a friend who needs help, otherwise the first player, so that friends don't wait for each other. Null if he
+/// plays alone.
 const ActorClient *Rival::FindFriend() const
 {
     const ActorClient &me = *FindLocalPlayerActor();
@@ -136,7 +136,7 @@ const ActorClient *Rival::FindFriend() const
     return best;
 }
 
-/// He would be shot, or keep his friend from shooting.
+/// There he would be shot, or keep his friend from shooting.
 static bool IsInSightsOf(const ActorClient &companion)
 {
     constexpr f32 kFarthest = 12, kAside = 1.2f; // metres

@@ -46,7 +46,7 @@ static u32 CountPlayers()
     return count;
 }
 
-/// Their own figures, and not those who play them.
+/// Counts the players' own figures, not the actors of the scene.
 static u32 CountPlayersInPicture(GameDriver &)
 {
     u32 count = 0;
@@ -68,12 +68,12 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     EXPECT_EQ(party[0].Ask(CountPlayersInPicture), 0u) << "the guest's has come after the scene has begun";
     EXPECT_EQ(party[1].Ask(CountPlayersInPicture), 0u);
 
-    // Nobody falls behind when his machine stands still for a moment.
+    // A player whose machine has stood still for a moment catches up.
     party.Frame(1.5f);
     party.Wait(0.2f);
     EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
 
-    // Who comes in its middle is told how far it is.
+    // A player who joins in the middle of a scene is told its position.
     party[1].Do([](GameDriver &) { StopAllCutscenes(); });
     party[0].Do(
         [](GameDriver &)
@@ -89,13 +89,13 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     party.Wait(0.5f);
     EXPECT_NEAR(GetSceneTime(party, 1), GetSceneTime(party, 0), kClose);
 
-    // Either ends it for both.
+    // Either player ends it for both.
     party[1].Do([](GameDriver &game) { game.PressKey(kKeySpace); });
     party.Wait(0.5f);
     EXPECT_EQ(GetSceneTime(party, 0), -1);
     EXPECT_EQ(GetSceneTime(party, 1), -1);
 
-    // A film for all. Nobody is put out by it, and either ends it for both.
+    // A film for everybody. Nobody is kicked because of it, and either player ends it for both.
     party[0].Do(
         [](GameDriver &)
         {
@@ -121,7 +121,8 @@ TEST(TogetherInScenes, SeeTheSameMoment)
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
 
-    // One wants to begin again in the middle of a scene, and the other agrees. Who has seen it needn't see it again.
+    // A player wants to restart in the middle of a scene, and the other agrees. The scene isn't played again for
+    // players who have seen it.
     for (u32 i = 0; i < 2; ++i)
     {
         party[i].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });
@@ -141,7 +142,7 @@ TEST(TogetherInScenes, SeeTheSameMoment)
     party.Wait(0.5f);
     EXPECT_EQ(party[1].Ask([](GameDriver &) { return CountPlayers(); }), 2u);
 
-    // Who leaves in the middle of a scene takes nothing of it from the other.
+    // When a player leaves in the middle of a scene, the other still sees all of it.
     party[0].Do([](GameDriver &) { FindCutscene(HashName("Opening"))->Start(true); });
     party[1].Kill();
     party[0].Do(
@@ -156,7 +157,7 @@ TEST(TogetherInScenes, SeeTheSameMoment)
         });
 }
 
-/// When the column comes one of them lies wounded, and the other has just died. They have won all the same.
+/// When the column arrives, one player is down and the other has just died. They have won all the same.
 TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
 {
     Party party(2, {.mDelay = 0.05f}, {.mDrawsWorld = false, .mHasScenes = true});
@@ -192,13 +193,13 @@ TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
         EXPECT_EQ(party[i].Ask(CountPlayersInPicture), 0u);
         EXPECT_FALSE(party[i].Ask([](GameDriver &) { return gHUD.mIsEnabled; }));
     }
-    // Nobody can lose it any more: neither who goes nor who stays.
+    // The victory is safe for both, the one who leaves and the one who stays.
     party[0].Kill();
     const auto readsIt = [](GameDriver &) { return IsMenuPageListedOpen(HashName(Names::kMissionCompletePage)); };
     EXPECT_TRUE(party.WaitUntil([&] { return party[1].Ask(readsIt); }));
 }
 
-/// By hand: a third machine changes nothing.
+/// Started by hand. A third machine makes no difference.
 TEST(TogetherInScenes, DISABLED_ThreeSeeTheSameAndOneEndsItForAll)
 {
     Party party(3, {.mDelay = 0.05f, .mLoss = 0.02f}, {.mDrawsWorld = false, .mHasScenes = true});

@@ -1,4 +1,4 @@
-// A server without a player of its own: others find it, gather there, play a match on it, and come back.
+// A dedicated server. Players find it, gather there, play a match on it, and return.
 
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -23,7 +23,7 @@ namespace
 {
 using Programs = std::vector<std::unique_ptr<Program>>;
 
-/// All go on together until it's so, or until they have lived for so many seconds.
+/// Runs all programs together until the condition holds, or for so many seconds.
 template <class Condition>
 bool RunUntil(Programs &programs, Condition condition, f32 seconds)
 {
@@ -90,7 +90,7 @@ u32 CountCharacters(GameDriver &)
 }
 }
 
-/// A server and two who are in its lobby: one has found it, the other one knows its address.
+/// A server with two players in its lobby. One has found it, the other one knows its address.
 static void GatherOnServer(Programs &programs)
 {
     GameOptions options;
@@ -203,14 +203,14 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
     EXPECT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 5));
 }
 
-// Each takes 20 to 30 seconds: by hand.
+// Started by hand, because each takes 20 to 30 seconds.
 TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
 {
     Programs programs;
     ASSERT_NO_FATAL_FAILURE(GatherOnServer(programs));
     Program &server = *programs[0], &first = *programs[1];
 
-    // Whoever runs it speaks to it from anywhere.
+    // The server's admin can send commands from anywhere.
     server.Do([](GameDriver &game) { game.Run("Rcon.Password fort"); });
     first.Do([](GameDriver &game)
              { EXPECT_TRUE(game.Run("Rcon.Password fort") && game.Run("Rcon Match.ScoreLimit")); });
@@ -255,7 +255,7 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
         }
     }
 
-    // The last one leaves in the middle of it.
+    // The last player leaves in the middle of the match.
     for (u32 i = 1; i < 3; ++i)
     {
         programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });

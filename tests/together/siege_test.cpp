@@ -1,4 +1,4 @@
-// Two hold the lamp. The whole attack takes minutes and is played by hand.
+// Two players hold the lamp. The whole attack takes minutes and is started by hand.
 
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -21,7 +21,7 @@ namespace
 {
 constexpr f32 kFrame = 1.0f / 30;
 
-/// Shoots whomever he sees, the nearest first, as quickly as his weapon can. Keeps his place.
+/// Shoots every visible enemy, the nearest first, as fast as his weapon can. Stays where he is.
 void FightOn(GameDriver &game)
 {
     static EntityId sTarget = kNoEntity;
@@ -84,7 +84,7 @@ Spots FindTheLiving(GameDriver &)
     return spots;
 }
 
-/// How those who walk look to whoever watches them.
+/// How walking enemies look to a player who watches them.
 struct Gaits
 {
     f32 mSlide = 0;  // metres, of a foot that stands
@@ -92,7 +92,7 @@ struct Gaits
     f32 mReturn = 0; // metres a second: how much they go back on their way
 };
 
-/// Once a frame; tells and forgets when asked.
+/// Called once a frame. If `tells` is set, returns the results and resets them.
 Gaits WatchGaits(bool tells)
 {
     struct Walker
@@ -149,7 +149,7 @@ Gaits WatchGaits(bool tells)
     return gaits;
 }
 
-/// How far off the guest has them.
+/// Distances between the host's and the guest's positions of characters.
 struct Distances
 {
     void Add(Program &host, Program &guest)
@@ -176,7 +176,7 @@ struct Distances
 };
 }
 
-/// From the first attack to the column's arrival, as the clock has it.
+/// From the first attack to the column's arrival, by the game's clock.
 TEST_F(Together, DISABLED_Siege)
 {
     const char *delay = std::getenv("DELAY");

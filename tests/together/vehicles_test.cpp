@@ -80,7 +80,7 @@ static Ride See(GameDriver &)
 
 namespace
 {
-/// Of what the dead drive, as a machine shows it.
+/// The vehicles of the dead, as a machine shows them.
 struct War
 {
     Vector3 mBarrels[2];                  // which way they point: tank, armoured car
@@ -114,7 +114,7 @@ static War SeeWar(GameDriver &)
     return war;
 }
 
-/// The guest stands before the guns of the dead, and is aimed at.
+/// The guest stands in front of the guns of the dead, which aim at him.
 static void SeeTheDeadFight(Party &party)
 {
     const War before = party[1].Ask(SeeWar);
@@ -141,7 +141,7 @@ static void SeeTheDeadFight(Party &party)
         EXPECT_EQ(guest.mDoubts[i][0], 1) << "of the host they know nothing";
     }
     EXPECT_LT(Dot3(guest.mBarrels[0], before.mBarrels[0]), 0.95f) << "the turret has turned";
-    // A checkpoint in the middle of it.
+    // A checkpoint in the middle of the fight.
     party[0].Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
     party.Wait(1);
     party[0].Do([](GameDriver &) { RequestLevelRestart(true); });

@@ -21,8 +21,8 @@ void SetWire(const WireOptions &options, u32 seed)
 u16 OpenWire(const WireOptions &options, u32 seed)
 {
     SetWire(options, seed);
-    // The game opens its port when it begins, many seconds later on a busy machine. Until then nobody else takes it:
-    // the system gives out only higher ones, and each process has its own.
+    // The game opens its port when it begins, many seconds later on a busy machine. Until then nothing else takes it:
+    // the system gives out only higher ports, and each process has its own.
     constexpr u32 kFirst = 5000, kCount = 20000;
     SocketResult result = SocketResult::InUse;
     i32 socket = kNoSocket;

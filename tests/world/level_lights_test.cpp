@@ -84,7 +84,7 @@ protected:
         Send(id, CreateEntityMessage(MessageId::BlendLight, blend));
     }
 
-    /// As the renderer finds it. Null: it is off.
+    /// Returns the light as the renderer finds it, or null if it is off.
     static const RenderLight *FindLight(EntityId id = kLamp)
     {
         const auto *client = static_cast<const DynamicLightClient *>(FindClientObject(id));

@@ -106,7 +106,7 @@ TEST_F(RulesOfParts, EachPieceThatComesIntoTheStateCountsOnce)
     }
     EXPECT_EQ(box.mEvents, std::vector<u32>({9, 9}));
 
-    // What comes back from a saved state in pieces doesn't break again.
+    // An object that is restored in pieces doesn't break again.
     box.SetRule(new PartStateCondition(kCracked), new PartEventResponse(9));
     box.mRules.TakeAsSeen({.mEntity = 5}, box);
     box.Run();
@@ -163,7 +163,7 @@ TEST_F(RulesOfParts, RuleThatBringsItselfAboutEnds)
     box.FireRuleEvent(3);
     EXPECT_EQ(box.mEvents.size(), 2u);
 
-    // The same by way of the clock, with a delay that's too short for it.
+    // The same using the clock, with a delay that is too short for it.
     auto *group = new GroupResponse;
     group->mDelay = 1e-9f;
     group->Add(new DamagePartResponse);

@@ -23,7 +23,7 @@ namespace
 constexpr u32 kBarrel = 1, kHealth = 2, kWhole = 3, kHalf = 4, kPiece = 5, kLamp = 6, kLampAlias = 7;
 constexpr NameHash kIsWhole = HashName("whole"), kIsBroken = HashName("broken");
 
-/// Stands for a container.
+/// Replaces a container.
 class Owner final : public ObjectStateOwner
 {
 public:
@@ -70,7 +70,8 @@ protected:
         ASSERT_TRUE(ReadChunks(stream, "templates"));
     }
 
-    /// Whole above half of its health, and then two halves that fall; a lamp burns in it as long as it is whole.
+    /// A barrel that is whole above half of its health, and then two falling halves. A lamp burns in it as long as it
+    /// is whole.
     static void LoadBarrel()
     {
         ValueTemplate health;
@@ -332,7 +333,7 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
 
 namespace
 {
-/// What shines, in the colour that a curve gives it.
+/// A lamp whose colour comes from a curve.
 struct ColouredLamp
 {
     explicit ColouredLamp(u32 light)
@@ -384,7 +385,7 @@ TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
     Remove(record);
 }
 
-/// Turns its only bone about x, in radians, within a second.
+/// Adds a clip that turns its only bone about x, in radians, within a second.
 static NameHash AddTurningClip(const char *name, f32 from, f32 to)
 {
     AnimationClip *clip = new AnimationClip;
@@ -522,7 +523,7 @@ TEST_F(WorldObjects, ShaftsOfLightGoWithTheirLamp)
     Remove(record);
 }
 
-/// What blinks shows the others again as it goes. Read best with sanitizers.
+/// An object with a blinking part shows the others again when it is removed. Best run with sanitizers.
 TEST_F(WorldObjects, WhatBlinksGoesWhileItIsOff)
 {
     ToggleTemplate toggle;

@@ -6,14 +6,14 @@
 
 namespace Kovra
 {
-static constexpr f32 kLeastValue = 0.005f; // old data: below it a value is switched off
+static constexpr f32 kLeastValue = 0.005f; // old data: a value below this is disabled
 
 bool ReadNodeVersion(Stream &stream, u32 newest, u32 &outVersion)
 {
     outVersion = ReadStreamU32(stream);
     if (outVersion > newest)
     {
-        // Bodies have no length, so whatever follows couldn't be read either.
+        // Records don't store their length, so the rest of the stream can't be read either.
         stream.Fail("a behaviour node of an unknown version");
     }
     return !stream.HasFailed();
@@ -67,7 +67,7 @@ void BehaviourNode::Load(Stream &stream)
     {
         mNotifies = ReadStreamBool(stream);
     }
-    // Names and notes for people.
+    // Names and notes for designers.
     ReadStreamString(stream, nullptr, 0);
     if (version > 3)
     {
@@ -88,7 +88,7 @@ void BehaviourNode::Save(Stream &stream) const
     WriteStreamU32(stream, 0);
 }
 
-// Families: a version of their own, then their base
+// Families: each has its own version, followed by its base
 
 void TaskNode::Load(Stream &stream)
 {
@@ -186,7 +186,7 @@ void ConditionNode::Save(Stream &stream) const
     SaveNodeParameter(stream, mInterval);
 }
 
-// Steps of guidance
+// Guidance steps
 
 StateMachineNodeA::StateMachineNodeA(u32 taskType) : BehaviourNode(kStateMachineNodeA, taskType)
 {

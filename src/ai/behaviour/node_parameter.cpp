@@ -42,7 +42,7 @@ void NodeParameter::SetParameterPathStep(u32 index, NameHash name)
 
 // Streams
 
-/// The first three count.
+/// Reads a path and keeps its first three names.
 static void ReadPath(Stream &stream, NameHash (&outPath)[NodeParameter::kPathLength])
 {
     const u32 count = ReadStreamCount(stream, 4);
@@ -56,7 +56,7 @@ static void ReadPath(Stream &stream, NameHash (&outPath)[NodeParameter::kPathLen
     }
 }
 
-/// Older versions number the modes in another way.
+/// Older versions number the modes differently.
 static ParameterMode ConvertMode(u32 mode, u32 version)
 {
     if (version < 2)
@@ -119,7 +119,7 @@ void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
 
 // Values
 
-/// With its class or without.
+/// Accepts references with and without a class.
 static bool GetReferredId(const TypedValue &value, EntityId &outEntity)
 {
     EntityRefValue reference;
@@ -137,7 +137,7 @@ static EntityObject *FindReferredEntity(const TypedValue &value)
     return GetReferredId(value, entity) ? FindEntity(entity) : nullptr;
 }
 
-/// From an entity on to its properties, `steps` of them at most.
+/// Follows the path from an entity through its properties, `steps` of them at most.
 static bool FollowPropertyPath(const NodeParameter &parameter, TypedValue &value,
                                u32 steps = NodeParameter::kPathLength)
 {
@@ -152,7 +152,7 @@ static bool FollowPropertyPath(const NodeParameter &parameter, TypedValue &value
     return true;
 }
 
-/// The acting entity's own blueprint comes before the one that is named.
+/// The acting entity's own blueprint takes precedence over the one referred to.
 static bool FindAttribute(AiController &controller, const AttributeEntryRefValue &reference, AttributeValue &outValue)
 {
     const BlueprintRef own = controller.GetHost().GetBlueprintRef();
@@ -167,7 +167,7 @@ static bool ReadBlueprintAttribute(AiController &controller, const AttributeEntr
     return FindAttribute(controller, reference, attribute) && ConvertBlueprintAttribute(attribute, out);
 }
 
-/// An attribute may name another blueprint, in which the parameter's path goes on.
+/// An attribute may name another blueprint, in which the path continues.
 static bool ResolveAttributeRef(const NodeParameter &parameter, AiController &controller, TypedValue &out)
 {
     AttributeEntryRefValue reference;

@@ -32,7 +32,7 @@ struct Candidate
     f32 mScore = 0;
 };
 
-/// Stored numbers.
+/// Stored, so keep the values.
 enum Source : u32
 {
     Nodes = 2,
@@ -42,7 +42,7 @@ enum Source : u32
     TacticalNodes = 1001,
 };
 
-/// Stored numbers.
+/// Stored, so keep the values.
 enum Selector : u32
 {
     Best = 0,
@@ -51,7 +51,7 @@ enum Selector : u32
     NearBest = 3,
 };
 
-/// What a scorer's parameters come to, for one search.
+/// A scorer's evaluated parameters for one search.
 struct Prepared
 {
     bool Evaluate(const QueryScorer &scorer, BehaviourTask &task);
@@ -69,7 +69,7 @@ constexpr f32 YesOrNo(bool answer)
     return answer ? 1 : -1;
 }
 
-/// Null for who isn't a character.
+/// Returns null if the agent isn't a character.
 const CharacterAiController *GetMind(const BehaviourTask &task)
 {
     return FindCharacterMind(task.GetController());
@@ -208,7 +208,7 @@ void NodeQuery::Transfer(NodeFields &fields, u32 version)
     fields.Skip(version == 4 ? 1 : 0);
 }
 
-// Measures
+// Scores
 
 bool Prepared::Evaluate(const QueryScorer &scorer, BehaviourTask &task)
 {
@@ -284,7 +284,7 @@ static f32 RateDirection(const Vector3 &wanted, Vector3 way, f32 bestDegrees, f3
     return angle > most ? -1 : halfWidth > 0 ? 1 - std::fabs(best - angle) / halfWidth : 1;
 }
 
-/// A body fits in behind who sits there.
+/// True if there is room for a character behind the cover point.
 static bool HasRoomBehind(const CoverpointNode &point)
 {
     constexpr NameHash kBehind = 0x8177EB3E;
@@ -380,7 +380,7 @@ f32 Prepared::Rate(const QueryScorer &scorer, BehaviourTask &task, const Candida
     }
 }
 
-// What is there
+// Candidates
 
 static void AddCandidate(DynamicArray<Candidate> &found, BaseEntity &entity, const Vector3 &place,
                          const Vector3 &centre, f32 radius)
@@ -392,7 +392,7 @@ static void AddCandidate(DynamicArray<Candidate> &found, BaseEntity &entity, con
     }
 }
 
-/// Returns the class of what it gathers.
+/// Returns the class of the candidates.
 static u32 Gather(const NodeQuery &query, BehaviourTask &task, const Vector3 &centre, f32 radius,
                   DynamicArray<Candidate> &found)
 {
@@ -444,7 +444,7 @@ static u32 Gather(const NodeQuery &query, BehaviourTask &task, const Vector3 &ce
     }
 }
 
-/// Any of the best ones.
+/// Picks a random one of the best candidates.
 static const Candidate &Select(const NodeQuery &query, f32 amount, DynamicArray<Candidate> &found)
 {
     std::sort(found.begin(), found.end(), [](const Candidate &a, const Candidate &b) { return a.mScore > b.mScore; });

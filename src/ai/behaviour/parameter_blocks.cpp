@@ -5,7 +5,7 @@
 namespace Kovra
 {
 static constexpr u32 kAnimationVersion = 4;
-static constexpr u32 kCounts[] = {10, 11, 12, 13, 15}; // of parameters, by version
+static constexpr u32 kCounts[] = {10, 11, 12, 13, 15}; // number of parameters in each version
 
 template <class Block>
 static ParameterBlock *Create()

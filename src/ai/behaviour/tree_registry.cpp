@@ -42,7 +42,7 @@ void UnregisterBehaviourTree(u32 treeId)
     ScopedLock lock(sTreesLock);
     if (BehaviourTree **tree = sTrees.FindHashEntry(treeId))
     {
-        sRemovedTrees.GrowAndAppend(*tree); // without memory it is lost, which is better than nodes that aren't there
+        sRemovedTrees.GrowAndAppend(*tree); // leaks if out of memory, as tasks may still use its nodes
         sTrees.RemoveHashEntry(treeId);
         if (GetAiControllers().IsEmpty())
         {
@@ -103,7 +103,7 @@ const BehaviourNode *FindTreeNode(const BehaviourTree &tree, u32 nodeId)
     return FindNode(tree.mRoot, nodeId);
 }
 
-// Streams. A node's children stand before its body.
+// Reading and writing. A node's children precede its body.
 
 static BehaviourNode *ReadNode(Stream &stream)
 {
@@ -210,7 +210,7 @@ bool ReadBehaviourTreesChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    // The flagged form has a version of its own in front.
+    // The flagged form begins with its own version.
     if ((header.mFourth & 1) && ReadStreamU32(stream) != 0)
     {
         return false;

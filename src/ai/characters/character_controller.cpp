@@ -33,10 +33,10 @@
 namespace Kovra
 {
 static constexpr u32 kVersion = 13;
-static constexpr HostState kUsualState = ~0u; // no task has changed it
+static constexpr HostState kUsualState = ~0u; // not changed by any task
 static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
-static constexpr f32 kTurnRate = 4; // radians a second, of the look
+static constexpr f32 kTurnRate = 4; // radians a second, for the look direction
 static constexpr NameHash kVariables = 0x1AE5194C;
 static constexpr NameHash kNeverJumps = 0x41C7978E;
 
@@ -51,7 +51,7 @@ CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor)
     return mind ? mind->GetBrain() : nullptr;
 }
 
-// Where it may go
+// Navigation filter
 
 void CharacterNavQueryFilter::Refresh(const Actor &actor)
 {
@@ -104,7 +104,7 @@ CharacterNavQueryFilter &CharacterAiController::GetHostRecord()
     return mFilter;
 }
 
-// Its life
+// Lifetime
 
 CharacterAiController::CharacterAiController(Actor &actor)
     : AiController(mCharacterHost), mCharacterHost(actor), mVariables(CreateVariableSet(kVariables))
@@ -133,18 +133,18 @@ void CharacterAiController::Shutdown()
     mBrain = nullptr;
 }
 
-/// A spawner may have given him another one than his blueprint.
+/// A spawner may override the blueprint's tree.
 u32 CharacterAiController::GetTreeId() const
 {
     const u32 given = mTreeIdOverride != 0 ? mTreeIdOverride : GetActor().mTree;
     return given != 0 ? given : AiController::GetTreeId();
 }
 
-/// Old data names a tree that another one has replaced.
+/// Old data names a tree that another one replaces.
 void CharacterAiController::StartTree()
 {
     constexpr u32 kReplaced = 0x835B3095, kReplacement = 0x4F4A5C84;
-    mTreeIdOverride = GetTreeId() == kReplaced ? kReplacement : GetTreeId(); // a checkpoint keeps it
+    mTreeIdOverride = GetTreeId() == kReplaced ? kReplacement : GetTreeId(); // saved in checkpoints
     AiController::StartTree();
 }
 
@@ -161,7 +161,7 @@ void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
 
 void CharacterAiController::OnFrame()
 {
-    // How its body was moved isn't in the body's record.
+    // The body's own record doesn't store how it was moved.
     if (const HostState state = std::exchange(mStoredHostState, kUsualState);
         state < kNoHostBody && !mSavedHostStates.IsEmpty())
     {
@@ -170,7 +170,7 @@ void CharacterAiController::OnFrame()
     AiController::OnFrame();
     if (PhysicsComponent *body = GetActor().GetPhysicsComponent())
     {
-        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // it feels who touches it
+        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // reports who touches it
     }
     mAimDirection = mLookDirection = mHeading = GetHostOrientation().GetForward();
 }
@@ -239,7 +239,7 @@ void CharacterAiController::UnscheduleTick()
     AiController::UnscheduleTick();
 }
 
-// Each frame
+// Per-frame update
 
 void CharacterAiController::Think(f32 step)
 {
@@ -261,7 +261,7 @@ void CharacterAiController::Think(f32 step)
     }
     if (actor.GetPosture() == Posture::Down)
     {
-        RequestGait(SpeedClass::Idle); // whatever his tree asks for: he lies as he fell
+        RequestGait(SpeedClass::Idle); // a downed character stays where it fell, whatever its tree requests
         UpdateHeading();
         return;
     }
@@ -273,7 +273,7 @@ void CharacterAiController::Think(f32 step)
     UpdateGun();
 }
 
-/// One that has gone, or that somebody else mans, is nothing for him any more.
+/// Forgets the chosen gun if it was removed or somebody else mans it.
 void CharacterAiController::UpdateGun()
 {
     const Actor &actor = GetActor();
@@ -289,7 +289,7 @@ void CharacterAiController::UpdateGun()
     }
 }
 
-/// Whoever walks looks where he goes, unless he has something to look at.
+/// A walking character looks where it goes, unless it has something to look at.
 void CharacterAiController::UpdateAim(f32 step)
 {
     if (!mIsAimWanted && GetActor().mSpeedClass != SpeedClass::Idle)
@@ -307,7 +307,7 @@ void CharacterAiController::UpdateHeading()
     mCharacterHost.SetHeading(mHeading, GetActor().mSpeedClass);
 }
 
-/// False: nothing comes at him.
+/// Steps aside for approaching vehicles. Returns false if there are none.
 bool CharacterAiController::StepAside()
 {
     Actor &actor = GetActor();
@@ -319,11 +319,11 @@ bool CharacterAiController::StepAside()
     }
     const bool runs = way != Vector3();
     mCharacterHost.SetHeading(runs ? way : mHeading, runs ? SpeedClass::Sprint : SpeedClass::Idle);
-    actor.mSpeedClass = wanted; // he goes on with that afterwards
+    actor.mSpeedClass = wanted; // for when the vehicle has passed
     return true;
 }
 
-// What tasks ask for
+// Requests from tasks
 
 bool CharacterAiController::CanChangeMode(i32 current, i32 requested) const
 {
@@ -406,13 +406,13 @@ f32 CharacterAiController::GetLocomotionScale()
     constexpr f32 kMost = 2.5f;
     if (GetAwareness() == Awareness::Calm && GetActor().mSpeedClass == SpeedClass::Slow)
     {
-        return 1; // it strolls
+        return 1; // strolling
     }
     Vector3 velocity;
     return mCharacterHost.GetAnimDisplacement(velocity) ? ClampValue(Length3(velocity) * kMost / 6, 1, kMost) : kMost;
 }
 
-// What it knows
+// Knowledge
 
 const PerceptionRecord *CharacterAiController::GetFocus() const
 {
@@ -462,7 +462,7 @@ bool CharacterAiController::SetVariable(const VariableRefValue &variable, const 
     return FindScope(variable.mSet) && mVariables->WriteVariable(variable.mName, value);
 }
 
-/// What level logic wants it to deal with, besides what it finds itself.
+/// Sets the target that level logic wants, besides those that the character finds itself.
 void CharacterAiController::SetScriptedTarget(const TargetFilterPayload &filter)
 {
     enum Mode : u32
@@ -529,9 +529,10 @@ bool CharacterAiController::HandleMessage(const EntityMessage &message)
     return AiController::HandleMessage(message) || isForBrain || message.mId == MessageId::ItemSelection;
 }
 
-// In a checkpoint
+// Checkpoints
 
-/// What it keeps besides its tasks and its brain. Words of features that it doesn't have are written as they begin.
+/// Transfers everything except its tasks and its brain. Fields of features that it doesn't have are written with their
+/// initial values.
 template <class Transfer>
 void CharacterAiController::TransferState(Transfer &transfer, HostState &hostState)
 {
@@ -581,7 +582,7 @@ void CharacterAiController::Save(Stream &stream) const
     {
         mBrain->Save(stream);
     }
-    WriteStreamU32(stream, 0); // nodes that it keeps for itself
+    WriteStreamU32(stream, 0); // count of nodes reserved for it
 }
 
 void CharacterAiController::Load(Stream &stream)
@@ -643,10 +644,10 @@ static bool AimShot(EntityId shooter, const Vector3 &origin, Vector3 &outDirecti
     return mind != nullptr;
 }
 
-/// How far he is from having noticed somebody.
+/// How far the character is from noticing somebody: from 1, unaware, to 0, noticed.
 static f32 GetDoubt(const Actor &character, EntityId whom)
 {
-    constexpr f32 kKnowsNothing = 1, kMost = 0.98f; // of who has begun to wonder
+    constexpr f32 kKnowsNothing = 1, kMost = 0.98f; // limit once it has begun to notice
     ObjectAi *mind = character.GetAi();
     CharacterPerceptionBrain *brain = mind ? static_cast<CharacterAiController *>(mind)->GetBrain() : nullptr;
     const PerceptionRecord *record = brain ? brain->GetTargetMemory().FindRecord(whom) : nullptr;

@@ -37,7 +37,7 @@ BlueprintRef ObjectAiHost::GetBlueprintRef() const
     return {mEntity.mBlueprintCategory, mEntity.mBlueprintName};
 }
 
-// Its place
+// Position
 
 Vector3 ObjectAiHost::GetPosition(NameHash bone)
 {
@@ -103,7 +103,7 @@ void ObjectAiHost::SetTransform(const Vector3 &position, const Matrix3 &orientat
     mEntity.SetTransform(position, orientation, notify);
 }
 
-// Its animation
+// Animation
 
 ModelInstance *ObjectAiHost::FindModel() const
 {
@@ -123,7 +123,7 @@ bool ObjectAiHost::GetAnimTurn(Vector3 &outAxis, f32 &outAngle)
     return model && GetRootAngularVelocity(model->GetAnimationTree(), outAxis, outAngle);
 }
 
-// Its body
+// Body
 
 HostState ObjectAiHost::GetState() const
 {
@@ -167,7 +167,7 @@ HostBodyIds ObjectAiHost::GetBodyIds() const
     return body ? HostBodyIds{0, body->GetBodyId()} : HostBodyIds{};
 }
 
-// Sounds. Its client halves play them.
+// Sounds, played by the client objects
 
 template <class Payload>
 static void TellClients(const PhysicalObject &entity, MessageId id, const Payload &payload)
@@ -226,7 +226,7 @@ void CharacterAiHost::SetState(HostState state)
     const bool isLetGo = state != kHeldHost && ObjectAiHost::GetState() == kHeldHost;
     if (isLetGo && (!mIsHolding || mActor.GetHealth() <= 0))
     {
-        return; // by the move; the dead stay as they are
+        return; // a move holds the body, or the character is dead
     }
     mIsHolding = state == kHeldHost;
     ObjectAiHost::SetState(state);

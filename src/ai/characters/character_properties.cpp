@@ -1,5 +1,5 @@
-// The blackboard: what trees, squads, messages and scripts read and write of a character's mind. One row for each
-// value. Only data knows the names behind the keys.
+// The blackboard: values of a character's mind that trees, squads, messages and scripts read and write. Each has one
+// row. Only data knows the names behind the keys.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -48,7 +48,7 @@ const PerceptionRecord &Focus(Controller &controller)
     return focus ? *focus : sNone;
 }
 
-/// Of one way of learning; 0 for the others.
+/// Reads the kind of perception if the focus was perceived in this way, else 0.
 void ReadKind(Controller &controller, PerceptionOrigin origin, NameHash type, TypedValue &outValue)
 {
     const PerceptionRecord &focus = Focus(controller);
@@ -66,7 +66,7 @@ bool WriteMode(EnumValue &mode, const TypedValue &value)
     return true;
 }
 
-/// Of the blueprint that says how it fights.
+/// The blueprint that defines how the character fights.
 const Blueprint *FindAiBlueprint(const Controller &controller)
 {
     const Blueprint *object = FindObjectBlueprint(controller.GetActor());
@@ -98,7 +98,7 @@ Vector3 GetYoungestNoise(Controller &controller)
     return youngest ? youngest->mPerceivedPosition : Vector3();
 }
 
-// Under fire it loses heart: so many shots at a time are too much.
+// Characters lose heart if they hear too many shots at a time.
 u32 CountShots(Controller &controller, const TypedValue *query = nullptr)
 {
     constexpr NameHash kWindow = 0x40A73D9D; // seconds
@@ -111,7 +111,7 @@ u32 CountShots(Controller &controller, const TypedValue *query = nullptr)
     return brain ? brain->GetStimulusSensor().CountShots(window) : 0;
 }
 
-/// Of what it knows about somebody.
+/// The state of what the character knows about an entity, 0 if nothing.
 u32 GetRecordState(Controller &controller, const TypedValue *query)
 {
     i32 entity = 0;
@@ -140,7 +140,7 @@ f32 GetPressure(Controller &controller)
     return curve ? EvaluateCurve(*curve, f32(shots - 1) / f32(most)) : 1;
 }
 
-/// By what it has in its hands.
+/// The class of the weapon in its hands.
 u32 GetWeaponClass(Controller &controller)
 {
     constexpr u32 kNone = 3;
@@ -157,17 +157,18 @@ f32 GetWayLeft(Controller &controller)
     return walk ? GetPathLengthLeft(static_cast<FollowPathTask &>(*walk)) : 0;
 }
 
-/// Whoever it deals with is where it may go.
+/// True if the target is within the area in which the character may move.
 bool IsTargetInReach(Controller &controller)
 {
     const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(controller.GetActor().mAnchor);
     return !anchor || !controller.GetFocus() || anchor->ContainsPoint(Focus(controller).mPerceivedPosition);
 }
 
-// His partner: whom he helps up, or carries.
+// Partner: the one whom the character helps up or carries
 
-/// Beside him, where there is room to kneel, or a step further out, from where he comes. The side stays the same as
-/// long as it is the same partner: he himself stands there by and by. 0 without one.
+/// A place beside the partner with room to kneel, or a step further out, where the character approaches from. Keeps the
+/// side while the partner stays the same, as the character itself will soon be there. Returns 0 if there is no partner
+/// or no room.
 Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
 {
     constexpr f32 kBeside = 1, kFurtherOut = 1.5f, kHalfWidth = 0.5f; // metres
@@ -181,7 +182,7 @@ Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
     {
         const Vector3 way = ToLocal(partner->GetOrientation(), controller.GetHostPosition() - partner->GetPosition());
         const f32 nearer = way.x < 0 ? -1 : 1;
-        // He himself isn't in his way, but a wall is.
+        // The character itself doesn't block the place, but a wall does.
         const RayQuery side{.mStart = partner->GetPosition() + kWorldUp * 0.5f,
                             .mDirection = ToWorld(partner->GetOrientation(), {nearer, 0, 0}),
                             .mLength = kBeside + kFurtherOut};
@@ -199,7 +200,7 @@ Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
                : partner->GetPosition() + ToWorld(partner->GetOrientation(), {memory.mPartnerSide * distance, 0, 0});
 }
 
-/// What he has in his hand and is about to throw. Null for nothing.
+/// The item in the character's hand that it is about to throw. Null if there is none.
 const PhysicalObject *FindHeldItem(const Controller &controller)
 {
     const InventoryCategory *items = controller.GetActor().mItems.FindInventoryCategory(kItemGroup);
@@ -213,7 +214,7 @@ const PhysicalObject *FindHeldItem(const Controller &controller)
     return nullptr;
 }
 
-// Its mounted gun, chosen or manned.
+// Mounted gun, chosen or manned
 
 const TurretClient *FindGun(Controller &controller)
 {
@@ -227,7 +228,7 @@ bool IsGunFree(Controller &controller)
     return gun && (user == kNoEntity || user == controller.GetActor().GetId());
 }
 
-/// Somebody has left it just now, and may come back.
+/// True if another gunner has just left the gun and may come back.
 bool IsGunBusy(const Controller &controller)
 {
     const BaseEntity *entity = FindEntity(controller.mMemory.mTurret);
@@ -236,7 +237,7 @@ bool IsGunBusy(const Controller &controller)
            gun->GetReleaseTime() > gFrameTimer.mScaledTime;
 }
 
-/// Somewhere ahead of the gun, for who has nobody to shoot at.
+/// A random point ahead of the gun, for gunners without a target.
 Vector3 GetGunWatchPoint(Controller &controller)
 {
     constexpr f32 kRange = 25, kHeight = 1.2f; // metres
@@ -257,7 +258,7 @@ Vector3 GetPlaceBehindGun(Controller &controller)
     return gun ? gun->GetPosition() - gun->GetHomeRotation().GetForward() * kBehind : Vector3();
 }
 
-/// One that the mind itself has asked for.
+/// True while an animation plays that the mind itself has requested.
 bool IsAnimationPlaying(const Controller &controller)
 {
     const AiAnimation &animation = controller.GetAnimation();
@@ -271,7 +272,7 @@ void AnswerNo(Controller &, TypedValue &outValue)
     outValue.AssignBoolValue(false);
 }
 
-/// They stop fighting together.
+/// Makes all members of its squad disengage.
 void DisengageSquad(const Controller &controller)
 {
     const Squad *squad = GetActorSquad(controller.GetActor());
@@ -285,7 +286,7 @@ void DisengageSquad(const Controller &controller)
     }
 }
 
-/// A field that is kept as it was written.
+/// A row for a field that is stored as it was written.
 #define FIELD(key, field, Kind)                                                                                        \
     {                                                                                                                  \
         key, [](Controller &c, TypedValue &out) { out.Assign##Kind##Value(c.mMemory.field); },                         \
@@ -293,7 +294,7 @@ void DisengageSquad(const Controller &controller)
     }
 
 constexpr Property kProperties[] = {
-    // Whom it deals with.
+    // Target
     {MindProperty::kTarget,
      [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.GetCurrentTargetId(), kActorClass); }},
     {MindProperty::kBelievedPlace,
@@ -313,7 +314,7 @@ constexpr Property kProperties[] = {
     {0x86F8ED0A, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Touched, 0x828A3CF7, out); }},
     FIELD(0xDE3B92CC, mScriptedTarget, EntityRef),
 
-    // What it hears.
+    // Hearing
     {0x707E09F1, [](Controller &c, TypedValue &out) { out.AssignIntValue(GetBearableShots(c)); }},
     {0x89E571D5, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetPressure(c)); }},
     {0xB5EC943F, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetYoungestNoise(c)); }},
@@ -321,7 +322,7 @@ constexpr Property kProperties[] = {
     {0x75AF3805, [](Controller &c, TypedValue &out) { out.AssignVector3Value(Trace(c).mPerceivedPosition); }},
     {0xE13C00A3, [](Controller &c, TypedValue &out) { out.AssignFloatValue(Trace(c).mAge); }},
 
-    // Its body.
+    // Body
     {0x30F4E5D2,
      [](Controller &c, TypedValue &out) {
          out.AssignEnumValue({GetWeaponClass(c), 0xE03CC082});
@@ -341,7 +342,7 @@ constexpr Property kProperties[] = {
      [](Controller &c, TypedValue &out)
      { out.AssignFloatValue(GetBlueprintFloat(FindAiBlueprint(c), 0xF6B09A10, 20)); }},
 
-    // How it feels.
+    // Mood
     {MindProperty::kAwareness,
      [](Controller &c, TypedValue &out) {
          out.AssignEnumValue({u32(c.GetAwareness()), PropertyType::kAwareness});
@@ -368,7 +369,7 @@ constexpr Property kProperties[] = {
 
     {0x79C4D9D5, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsTargetInReach(c)); }},
     {0x74C39176, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mFlags.mIsInMarkup); }},
-    {0x8C737B49, // its squad notes places
+    {0x8C737B49, // write-only: its squad notes the place
      [](Controller &, TypedValue &out) { out = MakeEntityRefValue(kNoEntity, Node::kClass); },
      [](Controller &c, const TypedValue &value)
      {
@@ -385,7 +386,7 @@ constexpr Property kProperties[] = {
      [](Controller &c, TypedValue &out)
      { out = MakeEntityRefValue(c.mTacticalPath.GetCurrent(), TacticalNode::kClass); }},
 
-    // What squads and scripts tell it.
+    // Orders from squads and scripts
     {MindProperty::kRoleNow,
      [](Controller &c, TypedValue &out) { out.AssignEnumValue(c.mMemory.mMode); },
      [](Controller &c, const TypedValue &value)
@@ -415,7 +416,7 @@ constexpr Property kProperties[] = {
     FIELD(0x06D5A99C, mPointA, Vector3),
     FIELD(MindProperty::kGivenTargetPlace, mPointB, Vector3),
 
-    // What trees note.
+    // Notes of trees
     FIELD(MindProperty::kChosenCover, mCover[0], EntityRef),
     FIELD(MindProperty::kCover, mCover[1], EntityRef),
     FIELD(0x3AD76D31, mSniperPoints[0], EntityRef),
@@ -444,7 +445,7 @@ constexpr Property kProperties[] = {
      }},
     FIELD(0xBA36FA59, mAsset, AssetRef),
 
-    // What trees may ask, and nothing ever sets.
+    // Queried by trees but never set
     {0x5071203F, AnswerNo},
     {0x63578C9B, AnswerNo},
     {0x85359C8E, AnswerNo},
@@ -468,7 +469,7 @@ const Property *FindProperty(NameHash key)
 
 bool CharacterAiController::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
-    // Two of them depend on what is asked.
+    // These two depend on the query.
     constexpr NameHash kShots = 0x62914930, kRecordState = 0x44B2F565;
     if (key == kShots)
     {
@@ -510,6 +511,6 @@ void CharacterAiController::SetAwareness(Awareness awareness)
         PlayAiSpeech(GetActor(), AiSpeech::kCalmsDown);
     }
     mAwareness = GetActor().GetPosture() == Posture::Down ? Awareness::Calm : awareness;
-    GetActor().mAlertness = u32(mAwareness); // its body shows it
+    GetActor().mAlertness = u32(mAwareness); // shown by its body
 }
 }

@@ -32,7 +32,7 @@ void Marksmanship::Read(const Blueprint &character)
 
     if (const Blueprint *shared = FindBlueprint(kAiCategory, 0x1AF03D73))
     {
-        const auto read = [shared](NameHash angle) // degrees, both sides together
+        const auto read = [shared](NameHash angle) // degrees, of the whole cone
         { return std::sin(GetBlueprintFloat(shared, angle, 10) * kPi / 360); };
         mClearCone = {read(0x3B06A3EC), read(0x9E0C64DA)};
     }
@@ -99,7 +99,7 @@ bool Marksmanship::MayHit(f32 distance)
     return chance > 100 * RandomUnitFloat(GetThreadRandom());
 }
 
-/// A near miss, as seen from the shooter: above him or at his sides, or into the ground when he lies.
+/// A near miss, as seen from the shooter: above or beside the target, or into the ground if it is prone.
 static Vector3 GetPointBeside(const Actor &target, const Vector3 &point, const Vector3 &origin)
 {
     RandomState &random = GetThreadRandom();

@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// What a shot from there to the point meets first. The world's surface may lie a little behind the point.
+/// True if a shot at the point hits the entity first. The world's surface may lie a little behind the point.
 static bool IsMetFirst(EntityId shooter, const Vector3 &origin, const Vector3 &point, EntityId what)
 {
     constexpr f32 kGive = 0.1f; // metres
@@ -33,7 +33,7 @@ struct Thing
 };
 }
 
-/// Seen or not. False: there is none.
+/// Picks a random object near the point, visible or not. Returns false if there is none.
 static bool ChooseThing(const Vector3 &point, f32 radius, Thing &outThing)
 {
     constexpr u32 kMost = 6;
@@ -58,7 +58,7 @@ static bool ChooseThing(const Vector3 &point, f32 radius, Thing &outThing)
     return true;
 }
 
-/// To the sides of the target, above him, and below.
+/// Finds a wall beside, above or below the target, and moves the point there.
 static bool FindWall(EntityId shooter, const Vector3 &origin, f32 radius, Vector3 &point)
 {
     constexpr u32 kTries = 3;
@@ -90,7 +90,7 @@ bool NearMisses::ChoosePoint(EntityId shooter, const Vector3 &origin, Vector3 &t
     {
         if (!IsMetFirst(shooter, origin, thing.mPlace, thing.mEntity))
         {
-            return false; // perhaps with the next shot
+            return false; // may succeed with the next shot
         }
         target = thing.mPlace;
         mLastThing = now;

@@ -12,20 +12,20 @@ namespace Kovra
 {
 namespace
 {
-/// A place, as somebody before a vehicle has it.
+/// A position relative to the path of an approaching vehicle.
 struct Lane
 {
-    Vector3 mAside;  // to the right of the vehicle, level
-    f32 mOffset = 0; // metres that he stands to the right of its middle
+    Vector3 mAside;  // unit vector to the right of the vehicle, level
+    f32 mOffset = 0; // metres to the right of the vehicle's middle
     f32 mHalfWidth = 0;
 };
 }
 
-/// False when it won't pass him soon.
+/// Returns false if the vehicle won't pass the place soon.
 static bool FindLane(const Vehicle &vehicle, const Vector3 &place, const Vector3 &look, Lane &outLane)
 {
     constexpr f32 kLeastSpeed = 1, kHeight = 2.5f;                 // metres a second, metres
-    constexpr f32 kSide = -0.2f, kWhenSeen = 1.7f, kWhenHeard = 1; // cosine of how far he sees, seconds
+    constexpr f32 kSide = -0.2f, kWhenSeen = 1.7f, kWhenHeard = 1; // cosine of the edge of view, seconds of foresight
     const PhysicsComponent *body = vehicle.GetPhysicsComponent();
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (!shape || vehicle.mSpeed < kLeastSpeed || vehicle.IsDestroyed())
@@ -42,7 +42,7 @@ static bool FindLane(const Vehicle &vehicle, const Vector3 &place, const Vector3
     return distance > -half.z && distance < half.z + foresight * vehicle.mSpeed && std::fabs(way.y) < kHeight;
 }
 
-/// Nothing stands there, and there is ground.
+/// True if the way is free and there is ground at its end.
 static bool HasRoom(const Actor &actor, const Vector3 &way, f32 distance)
 {
     constexpr f32 kKnee = 0.6f, kDeepest = 1.2f; // metres
@@ -59,7 +59,7 @@ static bool HasRoom(const Actor &actor, const Vector3 &way, f32 distance)
 
 bool FindWayAside(const Actor &actor, const Vector3 &look, const Vector3 &heading, Vector3 &outWay)
 {
-    constexpr f32 kClear = 0.7f, kWaits = 1.5f; // metres from its side
+    constexpr f32 kClear = 0.7f, kWaits = 1.5f; // metres from the vehicle's side
     const PhysicsComponent *body = actor.GetPhysicsComponent();
     if (actor.mVehicle != kNoEntity || actor.mTurret != kNoEntity || actor.GetPosture() == Posture::Down || !body)
     {

@@ -79,7 +79,7 @@ AiController::~AiController()
     }
 }
 
-/// Messages wait while it lives.
+/// Queues messages to the controller during its lifetime.
 class AiController::WorkScope
 {
 public:
@@ -162,7 +162,8 @@ void AiController::LinkOnStack(BehaviourTask &task)
     mTaskStackTop = &task;
 }
 
-/// The task below was suspended for it, and goes on when it didn't start.
+/// Puts the task on the stack if it has started. If not, frees it and resumes the task below, which was suspended for
+/// it.
 BehaviourTask *AiController::PushStartedTask(BehaviourTask *task, bool hasStarted)
 {
     if (hasStarted)
@@ -239,7 +240,7 @@ void AiController::RequestEarlyTick()
     gControllerScheduler.RequestTickSoon(mTickHandle);
 }
 
-/// Until the task on top is ready to run.
+/// Starts or resumes the top task. Removes tasks that end at once.
 void AiController::RunTaskStack()
 {
     while (BehaviourTask *top = mTaskStackTop)
@@ -328,7 +329,7 @@ void AiController::OnFrame()
     }
 }
 
-// Its life
+// Lifetime
 
 void AiController::Shutdown()
 {
@@ -465,7 +466,7 @@ void AiController::SetPaused(const EntityMessage &message)
     SetFlag(Paused, isPaused);
 }
 
-/// MessageId::ReplaceBehaviourTree.
+/// Handles MessageId::ReplaceBehaviourTree.
 bool AiController::HandleTreeMessage(const EntityMessage &message)
 {
     if (IsBusy())
@@ -533,7 +534,7 @@ bool AiController::HandleMessage(const EntityMessage &message)
         return HandleTreeMessage(message);
     default:
     {
-        // Who isn't led has no use for them.
+        // Only agents under guidance have a use for these.
         const bool isForFollower = IsGuidanceOrder(message.mId) || message.mId == MessageId::ReleaseFromAttractor;
         return (isForFollower && !IsBusy()) || DeliverMessage(message);
     }

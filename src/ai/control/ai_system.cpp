@@ -17,7 +17,7 @@ static constexpr f32 kLongestAlert = 60; // seconds
 
 AlertTimer gAlertTimer;
 AiHooks gAiHooks;
-static RandomState sRandom; // when minds look around is nobody else's chance
+static RandomState sRandom; // own generator: the timing of nearby searches must not affect other random numbers
 
 void StartAi()
 {
@@ -44,7 +44,7 @@ void ResetAiForLevel()
     gAlertTimer.mThreshold = GetBlueprintFloat(settings, 0xCC1DA177, gAlertTimer.mThreshold);
 }
 
-/// Controllers may come and go meanwhile. Whoever has thought already says so, so nobody does it twice.
+/// Controllers may be created or deleted during the calls. HasThought keeps each from thinking twice.
 static void ThinkAll(f32 step)
 {
     const DynamicArray<AiController *> &controllers = GetAiControllers();

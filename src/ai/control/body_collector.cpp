@@ -28,7 +28,7 @@ Bounds CharacterBodyCollector::ComputeBox() const
 
 u32 CharacterBodyCollector::GetGroupMask() const
 {
-    constexpr u32 kNotForSuicides = 0x2; // whoever wants to blow himself up doesn't get out of their way
+    constexpr u32 kNotForSuicides = 0x2; // suicide bombers don't avoid these
     const Actor *actor = GetControlledActor(mOwner);
     return actor && actor->GetCharacterType() == CharacterType::Suicide ? ~kNotForSuicides : ~0u;
 }

@@ -9,7 +9,7 @@ namespace Kovra
 {
 namespace
 {
-/// Made before the controller, which refers to it.
+/// A base class, so that the body is constructed before the controller, which refers to it.
 struct BodyHolder
 {
     explicit BodyHolder(ContainerEntity &container) : mBody(container) {}
@@ -22,7 +22,7 @@ class ContainerAiController final : private BodyHolder, public AiController
 public:
     explicit ContainerAiController(ContainerEntity &container) : BodyHolder(container), AiController(mBody) {}
 
-    /// Those that need no character.
+    /// Uses the tasks of vehicles, which don't need a character.
     TaskType GetTaskType(u32 type) const override
     {
         const NodeType *row = FindNodeType(type);

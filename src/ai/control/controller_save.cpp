@@ -1,5 +1,5 @@
-// A mind in a checkpoint: its flags, what its body was made to do, and the whole stack of running tasks. A task's
-// children stand before its own state.
+// Saves a mind in checkpoints: its flags, how its body is moved, and the whole stack of running tasks. A task's
+// children precede its own state.
 
 #include "ai/control/ai_controller.h"
 
@@ -23,7 +23,7 @@ static void WriteTaskTree(Stream &stream, const BehaviourTask &task)
     task.Save(stream);
 }
 
-/// What it gives may be a part, when the stream has failed.
+/// May return an incomplete tree if the stream has failed.
 static BehaviourTask *ReadTaskTree(AiController &controller, Stream &stream)
 {
     const RecordScope scope(stream);
@@ -82,7 +82,7 @@ void AiController::Save(Stream &stream) const
     }
 }
 
-/// Half read tasks have nothing to stop.
+/// Clears the flags of half-loaded tasks, which have nothing to stop.
 static void MarkIdle(BehaviourTask &task)
 {
     task.mFlags = 0;
@@ -92,7 +92,7 @@ static void MarkIdle(BehaviourTask &task)
     }
 }
 
-/// False: nothing of it can be used.
+/// Returns false if the stack is damaged and can't be used.
 bool AiController::ReadTaskStack(Stream &stream)
 {
     BehaviourTask **bottom = &mTaskStackTop;
@@ -132,7 +132,7 @@ void AiController::Load(Stream &stream)
     }
     if (!ReadTaskStack(stream))
     {
-        // Damaged: it begins anew instead of going on with half a mind.
+        // Damaged: restarts the tree instead of continuing with half a mind.
         ClearTaskStack();
         if (HasFlag(Active))
         {

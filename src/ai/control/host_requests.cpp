@@ -1,4 +1,4 @@
-// What a controller asks of its body, and who goes first when several tasks ask for the same.
+// Requests from a controller to its body. Their priority decides if several tasks make the same one.
 
 #include "ai/control/ai_controller.h"
 
@@ -106,7 +106,7 @@ NavQueryFilter &AiController::GetHostRecord()
 
 // Animations
 
-/// Where the animation's root comes to rest, from where the body is now.
+/// Finds where the animation's root motion ends, starting from the body's current position.
 static bool FindAnimationEnd(AiController &controller, const AnimTemplate &animTemplate, AiAnimation &animation)
 {
     constexpr f32 kEnd = 1e30f;
@@ -169,14 +169,14 @@ EntityMessage *AiController::MakeAnimationMessage()
 {
     constexpr u32 kIsHeld = 4;
     mAnimation.mFlags = mHost.GetState() == kHeldHost ? mAnimation.mFlags | kIsHeld : mAnimation.mFlags & ~kIsHeld;
-    // The clock that all machines share goes on while friends pause.
+    // Sent in the time of the clock that all machines share, as game time stops while players pause.
     AiAnimation told = mAnimation;
     told.mStartTime = FrameClock() - (gFrameTimer.mScaledTime - mAnimation.mStartTime);
     EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, told);
     if (message)
     {
         message->mAddress = message->mSecondId = mHost.GetEntityId();
-        message->mReliable = true; // it is told once, and comes after the one that makes the character
+        message->mReliable = true; // sent only once, and must arrive after the message that creates the character
     }
     return message;
 }

@@ -7,12 +7,12 @@
 
 namespace Kovra
 {
-static constexpr f32 kFirstCost = 0.125f;       // of the budget
+static constexpr f32 kFirstCost = 0.125f;       // share of the budget
 static constexpr f32 kJitter = 0.05f;           // of a period, either way
 static constexpr f32 kLongestFrame = 0.2f;      // seconds
 static constexpr f32 kFirstInterval = 1 / 30.f; // seconds between updates
-static constexpr f32 kEarlyCost = 1.5f;         // room that an early run must leave
-static constexpr f32 kEarliest = 0.15f;         // of a period, before it is due
+static constexpr f32 kEarlyCost = 1.5f;         // times the average cost: time that must be left for an early run
+static constexpr f32 kEarliest = 0.15f;         // of a period: runs early if it would be later than this next frame
 
 TickScheduler gControllerScheduler(0.0015f);
 TickScheduler gBrainScheduler(0.0015f);
@@ -29,7 +29,7 @@ static f32 GetElapsed(const TickClock &clock)
     return ClampValue(clock.mGetElapsed(), 0, kLongestFrame);
 }
 
-/// Behind those that are due at the same time.
+/// Inserts the entry behind those that are due at the same time.
 void TickScheduler::Insert(const Entry &entry)
 {
     u32 index = mEntries.GetCount();
@@ -53,8 +53,8 @@ i32 TickScheduler::RegisterTick(f32 period, TickCallback callback)
     entry.mLastRun = -1;
     entry.mNextRun = gFrameTimer.mScaledTime + RandomFloatInRange(0, period);
     entry.mAverageCost = mBudget * kFirstCost;
-    entry.mHasRun = mIsUpdating; // not in this update
-    // During an update the order must stay.
+    entry.mHasRun = mIsUpdating; // waits for the next update
+    // Entries must keep their order during an update.
     mIsUpdating ? void(mEntries.AppendToArray(entry)) : Insert(entry);
     return entry.mHandle;
 }
@@ -103,7 +103,7 @@ void TickScheduler::RequestTickSoon(i32 handle)
     }
 }
 
-/// The first that waits, or -1.
+/// Index of the first waiting entry, or -1.
 i32 TickScheduler::FindNextEntry() const
 {
     i32 best = -1;
@@ -128,7 +128,7 @@ void TickScheduler::RunTickEntry(u32 index, const TickClock &clock, f32 elapsed)
     entry.mHasRun = true;
     ++entry.mRunCount;
     const TickCallback callback = entry.mCallback;
-    callback.mCall(callback.mObject, step); // which may register others: the array moves
+    callback.mCall(callback.mObject, step); // may register others, which moves the array
 
     Entry &same = mEntries[index];
     const f32 cost = GetElapsed(clock) - elapsed;
@@ -197,7 +197,7 @@ void TickScheduler::UpdateTickScheduler(const TickClock &clock)
     SortEntries();
 }
 
-/// Most are in order already. Those that went leave no gaps.
+/// Removes unregistered entries. Sorts by insertion, as most are in order already.
 void TickScheduler::SortEntries()
 {
     u32 count = 0;

@@ -34,7 +34,7 @@ enum NodeGuideFlags : u32
 constexpr u32 kComingShift = 4, kComingMask = 0xFF;
 constexpr u32 kSplineHasTree = 0x200;
 
-/// "GS2 Node 12 BT"
+/// A name such as "GS2 Node 12 BT".
 struct TreeName
 {
     TreeName(const char *kind, EntityId id, const char *end)
@@ -155,7 +155,7 @@ void GuideTree::Write(Stream &stream) const
         WriteStreamU32(stream, mId);
         return;
     }
-    // Its id comes from its name when it is read.
+    // The id isn't stored: the reader derives it from the name.
     BehaviourTree stored;
     if (const BehaviourTree *tree = FindBehaviourTree(mId))
     {
@@ -166,7 +166,7 @@ void GuideTree::Write(Stream &stream) const
     stored.mRoot = nullptr;
 }
 
-// What those who are led are told through an entity
+// Messages that entities pass on to the agents under their guidance
 
 static bool IsForUsers(MessageId id)
 {
@@ -190,7 +190,7 @@ static bool IsForUsers(MessageId id)
     }
 }
 
-/// Some may leave for it.
+/// Sends to a copy of the list, as users may leave because of the message.
 static void TellUsers(const EntityObject &entity, const DynamicArray<EntityId> &users, const EntityMessage &message)
 {
     DynamicArray<EntityId> told;
@@ -561,7 +561,7 @@ void GuidanceAttractor::Release()
 
 void GuidanceAttractor::Update()
 {
-    constexpr f32 kPeriod = 0.25f; // seconds, more or less
+    constexpr f32 kPeriod = 0.25f; // seconds, varied by 10 %
     GuidanceNode::Update();
     if (mOccupant != kNoEntity || !IsEntityLive(*this))
     {

@@ -1,4 +1,4 @@
-// What an agent does at the entities that lead it (GuidanceStepType).
+// Actions of agents at guidance entities (GuidanceStepType).
 
 #include "ai/behaviour/node_types.h"
 #include "ai/guidance/guidance_task.h"
@@ -33,7 +33,7 @@ f32 GetAnimationLength(i32 animTemplate)
     return found ? GetTemplateDuration(*found, {}) : 0;
 }
 
-/// A step that is over when it says so.
+/// A step that decides itself when it is over.
 class GuidanceStep : public StateMachineTask
 {
 public:
@@ -60,7 +60,7 @@ protected:
         }
     }
     bool IsAnimationOver() const { return gFrameTimer.mScaledTime >= mAnimationEnd; }
-    /// One that is over is still to be ended.
+    /// Stores 0 for an animation that is over but hasn't been ended yet.
     void TransferAnimation(NodeFields &state)
     {
         f32 left = mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1;
@@ -75,7 +75,7 @@ protected:
         GetController().RequestOrientation(orientation, kRequest);
         GetController().RequestAimDirection(orientation.GetForward(), kRequest);
     }
-    /// As its animation moves it, or else that way.
+    /// Moves on as its animation does, or at the given velocity if that doesn't move it.
     void KeepMoving(const Vector3 &otherwise)
     {
         AiController &agent = GetController();
@@ -106,7 +106,7 @@ protected:
     f32 mCarriedTime = 0;
 
 private:
-    f32 mAnimationEnd = -1; // game time; below 0: none is played
+    f32 mAnimationEnd = -1; // game time; below 0: none
 };
 
 // At a node
@@ -233,7 +233,7 @@ private:
         return false;
     }
 
-    /// Where it was told to go.
+    /// Chooses the spline that it was told to take next.
     void PrepareNext(const GuidanceNode &node)
     {
         mNext = kNoEntity;
@@ -315,7 +315,7 @@ private:
     EntityId mNext = kNoEntity;
 };
 
-// Walks to a node. Who can't is put there.
+// Walks to a node. Teleports agents that can't get there.
 
 class WalkToNodeStep : public GuidanceStep
 {
@@ -323,7 +323,7 @@ public:
     using GuidanceStep::GuidanceStep;
 
 protected:
-    /// False: it has failed.
+    /// Restarts the walk. Always succeeds, as UpdateWalk deals with failures.
     bool WalkTo(const GuidanceNode &node)
     {
         mHasGoal = true;
@@ -353,7 +353,7 @@ protected:
         return true;
     }
 
-    /// True: it is there.
+    /// Returns true on arrival.
     bool UpdateWalk(const GuidanceNode &node)
     {
         if (!mHasGoal)
@@ -382,7 +382,7 @@ protected:
             WalkTo(node);
             return false;
         }
-        if (!IsSomebodyNear(GetController(), mGoal)) // else it waits beside him
+        if (!IsSomebodyNear(GetController(), mGoal)) // else it waits beside that character
         {
             GetController().SetHostTransform(mGoal, mOrientation, true);
         }
@@ -393,7 +393,7 @@ protected:
     u32 mAttempts = 1;
 
 private:
-    bool mHasGoal = false; // a loaded task walks anew
+    bool mHasGoal = false; // loaded tasks restart their walk
     Vector3 mGoal;
     Matrix3 mOrientation;
 };
@@ -511,7 +511,7 @@ public:
     }
 
 private:
-    /// One stops there, unless there is nothing to do.
+    /// Agents stop at a node unless it has nothing for them to do.
     static bool HoldsWhoComes(const GuidanceNode &goal)
     {
         const BehaviourNode *root = goal.mTree.FindRoot();
@@ -529,7 +529,7 @@ private:
         return spline ? GetGuidanceNodes().FindClassInstance(spline->mEndNode) : nullptr;
     }
 
-    /// That of its animation: what is led has no other. False: nothing moves it.
+    /// Gets the speed of its animation, or else of its body. Returns false if neither moves.
     bool GetOwnSpeed(f32 &outSpeed)
     {
         Vector3 velocity;
@@ -538,7 +538,7 @@ private:
         return isMoved || outSpeed > 0;
     }
 
-    /// Markers fire as they are passed, and all others when it leaves the way.
+    /// Fires the markers that the agent has passed. The rest fire when it leaves the spline.
     void FireMarkers(const GuidanceSpline &spline, f32 fraction)
     {
         const EntityId self = GetController().GetHost().GetEntityId();
@@ -565,7 +565,7 @@ private:
         SetTaskDone(*this);
     }
 
-    /// Returns what is left of the step at the end.
+    /// Returns the part of the step that is left over at the spline's end.
     f32 Move(const GuidanceSpline &spline, f32 step)
     {
         AiController &agent = GetController();
@@ -627,10 +627,10 @@ private:
     f32 mElapsed = 0, mDuration = 0; // seconds
     f32 mDistance = 0;               // metres
     u32 mNextMarker = 0;
-    Vector3 mOffset; // from the way, at its start
+    Vector3 mOffset; // from the spline, where it joined
 };
 
-// To an attractor
+// Approach to an attractor
 
 class AttractorApproachTask final : public TaskWithState<WalkToNodeStep, u32(GuidanceStepType::WalkToAttractor), 5>
 {

@@ -50,7 +50,7 @@ static void PutFirst(DynamicArray<EntityId> &entities, EntityId entity)
     }
 }
 
-// From one state to another
+// Changes of state
 
 void GuidanceTask::ChangeState(State state, EntityId entity)
 {
@@ -65,7 +65,7 @@ void GuidanceTask::Fail()
     ChangeState(State::Ended);
 }
 
-/// Whoever an attractor has called is its only one.
+/// An attractor has only one user: the agent that it called.
 static void SetUser(GuidanceNode &node, EntityId user, bool isThere)
 {
     isThere ? node.AddUser(user) : node.RemoveUser(user);
@@ -184,7 +184,7 @@ bool GuidanceTask::StartTree(const GuideTree &tree)
     return tree.FindRoot() && RunTree(tree.GetId());
 }
 
-/// False: nothing is left of it.
+/// Returns false, with nothing left running, if the tree can't start.
 bool GuidanceTask::RunTree(u32 treeId)
 {
     const BehaviourTree *tree = FindBehaviourTree(treeId);
@@ -232,7 +232,7 @@ void GuidanceTask::UpdatePendingTree()
     }
 }
 
-// Its life
+// Lifetime
 
 bool GuidanceTask::Start()
 {
@@ -273,7 +273,7 @@ void GuidanceTask::EnterNode(EntityId node, bool isPutThere)
     ChangeState(State::AtNode, node);
 }
 
-/// Nodes whose trees end at once follow each other in one step, but not for ever.
+/// Nodes whose trees end at once follow each other in one step, up to a limit.
 void GuidanceTask::Think(f32 step)
 {
     constexpr u32 kMostChanges = 16;
@@ -371,7 +371,7 @@ void GuidanceTask::ChooseWay()
     }
 }
 
-// Ways
+// Routes
 
 static bool CanTake(const GuidanceSpline *spline)
 {
@@ -441,14 +441,14 @@ GuidanceTask::Choice GuidanceTask::ChooseNextSpline(const GuidanceNode &node, En
             outSpline = links.mData[i];
             return Choice::Go;
         }
-        outSpline = links.mData[i]; // the last one, when rounding leaves something over
+        outSpline = links.mData[i]; // the last one, if rounding leaves a remainder
     }
     return Choice::Go;
 }
 
 namespace
 {
-/// The ways that are open now.
+/// The graph of open splines.
 struct GuidanceNetwork
 {
     EntityId mGoal;
@@ -586,7 +586,7 @@ bool GuidanceTask::HandleMessage(const EntityMessage &message)
     }
 }
 
-// In a checkpoint
+// Checkpoints
 
 void GuidanceTask::Save(Stream &stream) const
 {

@@ -8,10 +8,10 @@
 
 namespace Kovra
 {
-static constexpr f32 kBesideWall = 0.45f; // metres, of his middle
+static constexpr f32 kBesideWall = 0.45f; // metres from the wall to the character's middle
 static constexpr f32 kSittingEye = 0.85f, kStandingEye = 1.55f;
 
-/// Metres to the static world, at most so many.
+/// Distance in metres to the static world, `most` if nothing is nearer.
 static f32 GetClearance(const Vector3 &from, const Vector3 &direction, f32 most, Vector3 *outNormal = nullptr)
 {
     const RayQuery query{.mStart = from, .mDirection = direction, .mLength = most};
@@ -27,7 +27,7 @@ static f32 GetClearance(const Vector3 &from, const Vector3 &direction, f32 most,
     return hit.mDistance;
 }
 
-/// Hidden as he sits, with his shoulders too, and free to shoot over the wall.
+/// True if the wall hides a crouching character, shoulders included, and leaves room to shoot over it.
 static bool IsCover(const Vector3 &place, const Vector3 &toWall)
 {
     constexpr f32 kHead = 1, kShoulder = 0.35f, kView = 6; // metres
@@ -77,7 +77,7 @@ DynamicArray<CoverSpot> FindCoverSpots(const NavGraph &graph, f32 spacing)
     return spots;
 }
 
-/// Each cell has the farthest view in it: what is covered there is so from everywhere in it.
+/// Each cell stores the longest view within it: a cell that counts as covered is covered throughout.
 static bool LookAround(SightTable &table, const Matrix3 &orientation, const Vector3 &eye, bool isLeaning)
 {
     constexpr u32 kLooksPerCell = 3; // along each side
@@ -90,7 +90,7 @@ static bool LookAround(SightTable &table, const Matrix3 &orientation, const Vect
     { return ((f32(index) + 0.5f) / f32(count) - 0.5f) * arc * kPi / 180; };
     for (u32 look = 0; look < rows * columns; ++look)
     {
-        constexpr f32 kLevel = 12; // degrees: nobody shoots from far above or below
+        constexpr f32 kLevel = 12; // degrees: no shots are expected from far above or below
         const f32 pitch = angle(look / columns, rows, kLevel);
         const f32 yaw = angle(look % columns, columns, table.mHorizontalArc);
         const Vector3 direction =

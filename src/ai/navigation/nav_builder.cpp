@@ -13,39 +13,39 @@
 #include <unordered_map>
 #include <vector>
 
-// The ground is flooded from the start, cell by cell. A cell's node stands where there is most room in it: a plain grid
-// would miss stairs and narrow doors. Two nodes are linked when a body can walk from one to the other: the floor is
-// followed in short strides under its middle and both sides, and the body is swept over it.
+// The builder flood-fills the ground from the start, cell by cell. A cell's node stands where there is most room in it:
+// a plain grid would miss stairs and narrow doors. Two nodes are linked when a body can walk from one to the other: the
+// builder follows the floor in short strides under the body's middle and both sides, and sweeps the body over it.
 //
-// Nodes look around wave by wave: all those at once that the last wave has found. Yet the graph is the same as if each
-// waited for the one before it. First they look for ways to nodes that are there. Then comes what is new in each cell,
-// where they do take turns.
+// Nodes are processed in waves: all nodes that one wave found look around in parallel. The graph is still the same as
+// if they had done so one after the other. First they look for links to existing nodes, then for new nodes in each
+// cell, where they do take turns.
 //
-// Last come the short cuts between nodes that are there: over low walls, down from ledges, and for who can leap also
-// back up.
+// Last come the short cuts between existing nodes: over low walls, down from ledges, and back up for characters who can
+// leap.
 
 namespace Kovra
 {
 namespace
 {
 constexpr f32 kStride = 0.12f;
-constexpr f32 kReach = 0.7f;      // how far room is looked for around a node
-constexpr f32 kCellHeight = 1;    // nodes of a cell with less between them are on one floor
-constexpr u32 kMostInCell = 3;    // on one floor, where a wall divides it
-constexpr f32 kSteepest = -0.71f; // a floor's normal: bodies slide down from 45 degrees on
+constexpr f32 kReach = 0.7f;      // how far from a node room is measured
+constexpr f32 kCellHeight = 1;    // nodes of a cell that are closer in height are on one floor
+constexpr u32 kMostInCell = 3;    // on one floor, if a wall divides the cell
+constexpr f32 kSteepest = -0.71f; // of a floor's normal: bodies slide on slopes of 45 degrees and more
 
 // Short cuts, metres.
-constexpr f32 kLowestWall = 1.1f, kHighestWall = 1.36f; // that is vaulted
+constexpr f32 kLowestWall = 1.1f, kHighestWall = 1.36f; // of walls that can be vaulted
 constexpr f32 kThickestWall = 0.75f;
-constexpr f32 kVault = 1.3f; // from the wall's front to where one lands
+constexpr f32 kVault = 1.3f; // from the wall's front to the landing point
 constexpr f32 kLowestLedge = 0.6f, kHighestLedge = 2.8f;
 constexpr f32 kLeastLeap = 2, kFarthestLeap = 6;
-constexpr f32 kDetour = 3; // a way that is so much longer is worth it
+constexpr f32 kDetour = 3; // a short cut must save at least this much
 
 struct Place
 {
     Vector3 mPosition;
-    f32 mRoom = 0; // for the body's middle, on all sides
+    f32 mRoom = 0; // free radius around the body's middle
 };
 
 struct ShortCut
@@ -57,21 +57,21 @@ struct ShortCut
 
 struct BuiltNode : Place
 {
-    i32 mX = 0, mZ = 0; // cell
-    i32 mTurn = 1;      // -1: it was found from the twin of the start, and so looks around the other way
-    u32 mFinder = 0;    // the node that found it
+    i32 mX = 0, mZ = 0; // indices of its cell
+    i32 mTurn = 1;      // -1: found from the twin of the start, so it looks around in mirrored order
+    u32 mFinder = 0;    // index of the node that found it
     std::vector<u32> mLinks;
-    std::vector<u32> mSeenBy;         // nodes of its own wave that have a way to it
+    std::vector<u32> mSeenBy;         // nodes of its own wave that can walk to it
     std::vector<ShortCut> mShortCuts; // one-way
 };
 
-/// What can be reached from a node in a cell beside it.
+/// The links and the new node found in one look at a neighbouring cell.
 struct Look
 {
     u32 mFrom;
     i32 mX, mZ;
-    std::vector<u32> mLinks = {}; // to nodes that were there: their places among those of the cell
-    bool mHasNew = false;         // a node that wasn't
+    std::vector<u32> mLinks = {}; // to existing nodes: their indices within the cell
+    bool mHasNew = false;         // true if it found a new node
     Place mNew = {};
 };
 
@@ -120,7 +120,7 @@ private:
     const NavBuildSettings &mSettings;
     std::vector<BuiltNode> mNodes;
     std::unordered_map<u64, std::vector<u32>> mCells;
-    bool mIsFull = false; // a node had no place
+    bool mIsFull = false; // a node didn't fit
 };
 
 bool Builder::FindFloor(const Vector3 &point, f32 above, f32 below, Vector3 &outFloor) const
@@ -136,7 +136,7 @@ bool Builder::FindFloor(const Vector3 &point, f32 above, f32 below, Vector3 &out
     return true;
 }
 
-/// The body without what it lifts its feet over.
+/// The body above step height: the feet are lifted over anything lower.
 SweepQuery Builder::MakeSweep(const Vector3 &floor, const Vector3 &way) const
 {
     const f32 half = (mSettings.mBodyHeight - mSettings.mStep) / 2;
@@ -235,7 +235,7 @@ bool Builder::IsLinked(u32 node, u32 other) const
            std::find(seenBy.begin(), seenBy.end(), other) != seenBy.end();
 }
 
-/// Where there is most room, of what can be reached.
+/// Finds the reachable point of the cell with the most room.
 bool Builder::FindPlace(u32 from, i32 x, i32 z, Place &outPlace) const
 {
     const Vector3 start = mNodes[from].mPosition;
@@ -281,14 +281,14 @@ std::vector<Look> Builder::StartWave(u32 firstNode) const
     return looks;
 }
 
-/// To nodes of this wave and earlier ones. Any thread.
+/// Finds links to nodes of this and earlier waves. Thread-safe.
 void Builder::FindLinks(Look &look) const
 {
     const BuiltNode &from = mNodes[look.mFrom];
     const std::vector<u32> &nodes = GetNodesIn(look.mX, look.mZ);
     for (u32 i = 0; i < nodes.size(); ++i)
     {
-        // Who looked around when this node was there has tried the way between them.
+        // If this node existed when the other one looked around, the way between them has been tested already.
         const bool isTried = nodes[i] >= from.mFinder && nodes[i] < look.mFrom;
         if (!isTried && AreOnOneFloor(from, mNodes[nodes[i]]) && CanWalk(from.mPosition, mNodes[nodes[i]].mPosition))
         {
@@ -297,7 +297,7 @@ void Builder::FindLinks(Look &look) const
     }
 }
 
-/// All looks of a wave into one cell. Any thread.
+/// Handles all looks of a wave into one cell. Thread-safe.
 void Builder::FindNew(Span<Look *const> looks) const
 {
     std::vector<Place> found;
@@ -412,7 +412,7 @@ Vector3 GetLevelWay(const Vector3 &from, const Vector3 &to)
     return {to.x - from.x, 0, to.z - from.z};
 }
 
-/// Nobody begins or lands exactly where he should: not on a stair, nor at an edge.
+/// Characters never start or land exactly on the point, so the floor beside it must be level: no stair, no edge.
 bool Builder::IsLevelBeside(const Vector3 &floor, const Vector3 &way) const
 {
     constexpr f32 kBeside = 0.45f, kLevel = 0.12f; // metres
@@ -421,12 +421,12 @@ bool Builder::IsLevelBeside(const Vector3 &floor, const Vector3 &way) const
     return FindFloor(floor + side, kLevel, kLevel, beside) && FindFloor(floor - side, kLevel, kLevel, beside);
 }
 
-/// A wall of the right height and thickness stands across the way, and there is room over it and behind it.
+/// True if a wall of the right height and thickness stands across the way, with room above and behind it.
 bool Builder::CanVault(const Vector3 &from, const Vector3 &to) const
 {
     constexpr f32 kAcross = 0.94f;                     // cosine
     constexpr f32 kChest = 0.9f, kBefore = 0.45f;      // metres
-    constexpr f32 kLeastRise = 0.05f, kDeepest = 1.5f; // of the ground behind
+    constexpr f32 kLeastRise = 0.05f, kDeepest = 1.5f; // metres, of the ground behind the wall
     Vector3 way = GetLevelWay(from, to);
     const f32 length = NormaliseVector3(way);
     RayHit hit(length);
@@ -456,7 +456,7 @@ bool Builder::CanVault(const Vector3 &from, const Vector3 &to) const
     return !SweepStaticWorld(over, blocked);
 }
 
-/// Straight on over the edge, and down to where there is room to run on: nobody lands on a stair.
+/// True if the way over the edge and down is free, with room to run on after landing. Stairs don't count.
 bool Builder::CanDrop(const Vector3 &from, const Vector3 &to) const
 {
     constexpr f32 kRunOut = 1; // metres
@@ -468,10 +468,10 @@ bool Builder::CanDrop(const Vector3 &from, const Vector3 &to) const
            !SweepStaticWorld(MakeSweep(from + way, kWorldDown * height), below);
 }
 
-/// In the arc of who jumps.
+/// True if the arc of a jump is free.
 bool Builder::CanLeap(const Vector3 &from, const Vector3 &to) const
 {
-    constexpr f32 kHeight = 0.2f; // of the way's length
+    constexpr f32 kHeight = 0.2f; // share of the distance
     constexpr u32 kParts = 6;
     const Vector3 way = to - from;
     Vector3 last = from;
@@ -507,7 +507,7 @@ void Builder::VisitNodesAround(u32 node, f32 reach, Call call) const
     }
 }
 
-/// On foot. Up to `longest`.
+/// Length of the walk in metres, or `longest` if there is no shorter one.
 f32 Builder::MeasureWay(u32 from, u32 to, f32 longest) const
 {
     std::unordered_map<u32, f32> lengths = {{from, 0.0f}};
@@ -535,7 +535,7 @@ f32 Builder::MeasureWay(u32 from, u32 to, f32 longest) const
     return longest;
 }
 
-/// To the nearest node for which the test holds, if it saves enough.
+/// Adds a short cut to the nearest node that passes the test and is worth it.
 template <class Test>
 bool Builder::FindShortCut(u32 from, f32 reach, u16 type, Test test, std::vector<ShortCut> &outFound) const
 {
@@ -590,7 +590,7 @@ void Builder::AddShortCuts()
         for (const ShortCut &way : found[node])
         {
             mNodes[node].mShortCuts.push_back(way);
-            if (way.mType == NavLinkSniperJump) // who leaps down can leap back up
+            if (way.mType == NavLinkSniperJump) // leaps work both ways
             {
                 mNodes[way.mTarget].mShortCuts.push_back({node, way.mType, way.mCost});
             }
@@ -598,7 +598,8 @@ void Builder::AddShortCuts()
     }
 }
 
-/// Along the middle of each eighth of the circle and beside it: the longest of the three, or the shortest.
+/// Measures along the middle of an eighth of the circle and on both sides of it. Returns the longest of the three
+/// distances, or the shortest.
 f32 LookAround(const Vector3 &eye, u32 octant, bool isLongest)
 {
     f32 distance = isLongest ? 0 : 255;

@@ -15,11 +15,11 @@ constexpr u32 kOldestVersion = 17;
 constexpr u32 kWithSight = 18;
 constexpr u32 kWithEntities = 19;
 constexpr u32 kWithBoxTree = 20;
-constexpr u32 kNewestVersion = 21; // with our tree
+constexpr u32 kNewestVersion = 21; // with our own tree
 constexpr u32 kStoredNodeSize = 22;
 constexpr u32 kMostLinks = 2097152;
 
-/// What a chunk may hold besides the graph.
+/// Optional blocks of a chunk.
 enum Blocks : u32
 {
     HasPlacedMarkers = 0x1,
@@ -87,7 +87,7 @@ static void SkipOldTree(Stream &stream, u32 version, u32 nodes)
 {
     if (version == kWithBoxTree)
     {
-        constexpr u32 kPair = 12; // bytes of two nodes, which stand together
+        constexpr u32 kPair = 12; // bytes of two nodes, which are stored together
         const u32 count = ReadStreamU32(stream);
         SkipStreamBytes(stream, 6 * sizeof(f32));
         SkipStreamBytes(stream, CheckStreamCount(stream, count / 2 + count % 2, kPair) * kPair);
@@ -101,7 +101,7 @@ static void SkipOldTree(Stream &stream, u32 version, u32 nodes)
     }
 }
 
-// Markers are only of use to the tools. Each begins with its version, and one of another version ends there.
+// Only the tools use markers. Each begins with its version; an unknown version has no data.
 
 static void SkipPlacedMarkers(Stream &stream)
 {
@@ -160,7 +160,7 @@ static void ReadSight(Stream &stream, NavGraph &graph)
     graph.mSight.TruncateArray(graph.mNodes.GetCount());
 }
 
-/// Which guidance nodes stand on a node; they are found again by their places.
+/// Skips the lists of guidance nodes on each node; the game finds them again by position.
 static void SkipNodeEntities(Stream &stream)
 {
     for (u32 left = ReadStreamU32(stream) == 1 ? ReadStreamCount(stream, 4) : 0; left > 0; --left)
@@ -253,7 +253,7 @@ void WriteNavigationGraph(Stream &stream, const NavGraph &graph)
         for (const NavNode &node : graph.mNodes)
         {
             WriteStreamVector3(stream, node.mPosition);
-            WriteStreamF32(stream, (node.mRadius + 0.5f) / 100); // it is cut to whole hundredths
+            WriteStreamF32(stream, (node.mRadius + 0.5f) / 100); // reading truncates to whole hundredths
             WriteStreamU8(stream, node.mLinkCount);
             WriteStreamU16(stream, node.mZone);
             WriteStreamU16(stream, node.mFlags);

@@ -2,7 +2,7 @@
 
 namespace Kovra
 {
-// The corners of an icosahedron whose edges are divided by five, and three axes. In parts of 16384.
+// The corners of an icosahedron whose edges are divided by five, and three axes. Scaled by 16384.
 static constexpr i16 kNavDirections[][3] = {
     {0, 0, 16384},           {3598, 0, 15983},        {1111, 3422, 15983},    {7020, 0, 14803},
     {4748, 3449, 15296},     {2169, 6677, 14803},     {10100, 0, 12900},      {8226, 3479, 13735},

@@ -70,7 +70,7 @@ static f32 GetSquaredDistance(const Vector3 &a, const Vector3 &b)
 
 namespace
 {
-/// The best node so far: d^2 / r is least.
+/// Keeps the best node so far, the one with the least d^2 / r.
 struct NearestNode
 {
     const Vector3 &mPosition;
@@ -116,7 +116,7 @@ u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter)
 
 void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter)
 {
-    constexpr f32 kOtherLevel = 0.8f; // metres: he has fallen beside the stairs, and no link leads down there
+    constexpr f32 kOtherLevel = 0.8f; // metres: the character has fallen off the stairs, and no link leads down there
     const NavNode *cached = GetNavNode(node);
     if (!cached || !filter.AcceptNode(*cached) || cached->mRadius == 0 ||
         std::fabs(position.y - cached->mPosition.y) > kOtherLevel)
@@ -154,7 +154,7 @@ bool ClampToNavNode(Vector3 &position, const NavQueryFilter &filter)
     return node != nullptr;
 }
 
-/// No wall or floor stands between somebody there and the other one.
+/// True if no wall or floor blocks the view from one place to the other.
 static bool IsInSight(const Vector3 &place, const Vector3 &other)
 {
     constexpr f32 kEyes = 1.6f, kChest = 1; // metres
@@ -317,7 +317,7 @@ bool FinishNavGraph(NavGraph &graph)
     {
         return false;
     }
-    DynamicArray<u32> order; // which node comes to a place
+    DynamicArray<u32> order; // index of the node for each new position
     if (!ResizeArray(order, count))
     {
         return false;

@@ -12,16 +12,16 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kSecondsPerFrame = 1 / 1200.0f; // for each queue
+constexpr f32 kSecondsPerFrame = 1 / 1200.0f; // per queue
 constexpr u32 kFirstExpansions = 20;
 constexpr f32 kFastestExpansion = 1e-7f; // seconds
 
-/// A route that goes on from frame to frame.
+/// A search that is spread over several frames.
 struct RouteJob
 {
     NavigationRoute *mRoute;
-    u32 mSteps; // nodes so far
-    f32 mTime;  // seconds for them
+    u32 mSteps; // nodes expanded so far
+    f32 mTime;  // seconds spent on them
 };
 
 struct NodeClaim
@@ -31,9 +31,9 @@ struct NodeClaim
 };
 }
 
-static DynamicArray<RouteJob> sTrackedJobs; // begun anew when the graph changes under them
+static DynamicArray<RouteJob> sTrackedJobs; // restarted when the graph changes under them
 static DynamicArray<RouteJob> sJobs;
-static DynamicArray<NodeClaim> sClaims; // by node
+static DynamicArray<NodeClaim> sClaims; // sorted by node
 
 static f32 GetFrameElapsed()
 {
@@ -115,7 +115,7 @@ void ReleaseRoute(NavigationRoute *route)
     }
 }
 
-/// Shares the time among the jobs; what one leaves is the others'.
+/// Shares the time among the jobs. Time that a job doesn't use goes to the others.
 static void RunJobs(DynamicArray<RouteJob> &jobs, Span<const u16> changedNodes)
 {
     f32 budget = kSecondsPerFrame;

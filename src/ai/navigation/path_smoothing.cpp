@@ -59,7 +59,7 @@ RouteState SmoothingRoute::StepRoute(u32)
 
 namespace
 {
-/// Of a straight way, on one node.
+/// Part of a straight line that lies on one node.
 struct Stretch
 {
     f32 mEnter, mExit; // metres from its start
@@ -72,12 +72,12 @@ static bool IsAnyLinkBlocked(const NavNode &node)
         node.mLinks, node.mLinks + node.mLinkCount, [](const NavLink &link) { return link.mTypes & NavLink::Blocked; });
 }
 
-/// Whether nodes without a gap lie under it, on a floor that feet can follow: else it would lead against a ledge, or
-/// off the side of a stair. Shut gates lie between nodes, so those beside one don't count.
+/// True if nodes cover the line without a gap, on a floor that feet can follow: else it could lead against a ledge or
+/// off the side of a stair. Closed gates lie between nodes, so nodes beside one don't count.
 static bool IsNavSegmentClear(const Vector3 &from, const Vector3 &to, const NavQueryFilter &filter)
 {
     constexpr u32 kMostStretches = 128;
-    constexpr f32 kStep = 0.15f; // metres, up or down: between two nodes twice as much
+    constexpr f32 kStep = 0.15f; // metres up or down; twice as much between two nodes
     Vector3 way = to - from;
     const f32 length = NormaliseVector3(way);
     Stretch stretches[kMostStretches];
@@ -103,8 +103,8 @@ static bool IsNavSegmentClear(const Vector3 &from, const Vector3 &to, const NavQ
     return count > 0 && covered >= length;
 }
 
-/// For both shoulders and the middle. Nodes only lie where there is room for a head. Stairs are walked as the graph
-/// says: beside them others may be nearly as high.
+/// Tests the lines of both shoulders and of the middle. Headroom needs no test, as nodes only lie where there is
+/// enough. Stairs always follow the graph, as the floor beside them may be nearly as high.
 bool SmoothingRoute::IsWayClear(const PathPoint &from, const PathPoint &to) const
 {
     constexpr f32 kSteepest = 0.1f;
@@ -119,8 +119,8 @@ bool SmoothingRoute::IsWayClear(const PathPoint &from, const PathPoint &to) cons
            IsNavSegmentClear(from.mPosition, to.mPosition, GetFilter());
 }
 
-/// The last point within `distance` metres of path, which becomes how far the search has come. Behind `minimum` it ends
-/// before all that can't simply be walked. `from` itself when there is none.
+/// Finds the last point within `distance` metres of path, and sets `distance` to the length searched. Beyond `minimum`
+/// it stops before anything that needs more than walking. Returns `from` if there is no such point.
 u32 SmoothingRoute::FindPathPointAtDistance(u32 from, f32 minimum, f32 &distance) const
 {
     const NavPath &path = *mPath;
@@ -161,7 +161,7 @@ u32 SmoothingRoute::FindFarthestClearPathPoint(u32 from) const
     return farthest;
 }
 
-/// Leaves out all points between two of which one can be reached from the other in a straight line.
+/// Removes all points between two that are connected by a clear straight line.
 bool SmoothingRoute::ShortcutPath()
 {
     NavPath &path = *mPath;
@@ -180,7 +180,7 @@ bool SmoothingRoute::ShortcutPath()
     return true;
 }
 
-/// Of length 1, or 0 when the points are one.
+/// Returns a unit vector, or 0 if the points coincide.
 Vector3 SmoothingRoute::GetWay(const Vector3 &from, const Vector3 &to, const Vector3 &corner, f32 &outLength) const
 {
     constexpr f32 kLongEnough = 2.5f;
@@ -199,8 +199,8 @@ Vector3 SmoothingRoute::GetWay(const Vector3 &from, const Vector3 &to, const Vec
                                      direction);
 }
 
-/// Where a node's circle is wide enough, the path enters it at its rim and leaves it there. Between two circles that
-/// overlap one point is enough.
+/// The path enters and leaves each node's circle at its rim if the circle is wide enough. Two overlapping circles share
+/// one point.
 bool SmoothingRoute::SmoothPath()
 {
     const NavPath &path = *mPath;
@@ -215,7 +215,7 @@ bool SmoothingRoute::SmoothPath()
     }
     smooth.AppendToArray(path[0]);
     const f32 agent = GetFilter().mAgentRadius;
-    bool hasSharedPoint = false; // with the circle before
+    bool hasSharedPoint = false; // with the previous circle
     for (u32 i = 1; i < path.GetCount(); ++i)
     {
         const PathPoint &point = path[i];
@@ -266,7 +266,7 @@ bool SmoothingRoute::SmoothPath()
     return true;
 }
 
-/// Links only lead from one node's middle to the next.
+/// Removes links from points that no longer lead from one node's middle to the next.
 bool SmoothingRoute::FixPathLinks()
 {
     NavPath &path = *mPath;

@@ -15,7 +15,7 @@ static f32 GetSquaredDistance(const Vector3 &a, const Vector3 &b)
     return Dot3(way, way);
 }
 
-/// From a place to the nearest point of the link.
+/// Squared distance from a place to the nearest point of the link.
 static f32 GetSquaredLinkDistance(const ExpansionFrame &frame, const Vector3 &place)
 {
     const Vector3 start = frame.GetNodePosition();
@@ -31,7 +31,7 @@ static u16 FindNodeAt(const NodeParameter &place, const NavQueryFilter &filter, 
     return EvaluatePosition(place, owner, position) ? FindNearestNavNode(position, filter) : kNoNavNode;
 }
 
-// To a node
+// Path to a node
 
 bool NodeRoute::IsRouteValid() const
 {
@@ -142,7 +142,7 @@ f32 ClaimRoute::LinkCost(const ExpansionFrame &frame) const
     return frame.GetLinkCost() + GetNavNodeClaimCost(static_cast<u16>(frame.mTarget), mOwner);
 }
 
-// Away from somebody
+// Escape from a threat
 
 void FleeRoute::ApplySettings(const RouteSettings &settings, BehaviourTask &owner)
 {
@@ -203,7 +203,7 @@ bool AreaFleeRoute::RejectLink(const ExpansionFrame &frame) const
     return FleeRoute::RejectLink(frame) || !IsInside(frame.mTarget);
 }
 
-// Places
+// Best places
 
 bool BestSpotsRoute::VisitNode(const ExpansionFrame &frame)
 {
@@ -295,7 +295,7 @@ bool DistanceRoute::VisitNode(const ExpansionFrame &frame)
     return true;
 }
 
-// The kinds
+// Registration
 
 template <class Route>
 static NavigationRoute *Make()

@@ -12,9 +12,9 @@ namespace Kovra
 {
 static DynamicArray<SearchRecord> sRecords;
 
-// Records
+// Search records
 
-/// Sorts like the number.
+/// Makes an integer that sorts like the number.
 static u32 MakeHeapKey(f32 value)
 {
     const u32 bits = std::bit_cast<u32>(value);
@@ -97,7 +97,7 @@ static bool MakeRecord(u32 capacity, SearchRecord &outRecord)
     return true;
 }
 
-/// Records are found by their blocks: the array that they stand in may grow while some are in use.
+/// Records are identified by their memory blocks, as the array that holds them may grow while some are in use.
 SearchRecord *AcquireSearchRecord(u32 nodeCount)
 {
     SearchRecord *best = nullptr;
@@ -129,14 +129,14 @@ void FreeSearchRecords()
     {
         FreeHeap(record.mVisited);
     }
-    constexpr u32 kMostRecords = 256; // searches at the same time
+    constexpr u32 kMostRecords = 256; // simultaneous searches
     sRecords.ClearBuffer();
     static_cast<void>(sRecords.ReserveArray(kMostRecords));
 }
 
 void PrepareSearchRecords()
 {
-    constexpr u32 kAtOnce = 64;          // a whole garrison is called
+    constexpr u32 kAtOnce = 64;          // enough when a whole garrison is called
     constexpr u32 kMostMemory = 8 << 20; // bytes
     constexpr u32 kEach = sizeof(SearchRecord::Entry) + sizeof(SearchRecord::HeapSlot) + sizeof(u16);
     const u32 nodes = std::max(GetNavNodeCount(), 1u);
@@ -147,12 +147,12 @@ void PrepareSearchRecords()
         {
             return;
         }
-        std::memset(record.mEntries, 0, nodes * kEach); // the system gives memory when it is first written
+        std::memset(record.mEntries, 0, nodes * kEach); // writes to it, so that the system provides it now
         sRecords.AppendToArray(record);
     }
 }
 
-// What all searches do
+// Common to all searches
 
 bool SearchRoute::BeginSearch()
 {
@@ -231,7 +231,7 @@ static void VisitLinks(u32 node, f32 cost, Reject &&reject, Visit &&visit)
     }
 }
 
-// The way to a goal
+// Path to a goal
 
 RouteState PathRoute::StartRoute()
 {
@@ -271,7 +271,7 @@ bool PathRoute::ExpandNext()
         {
             ++count;
         }
-        isMade = mPath->ReserveArray(count + 2); // start and goal come too
+        isMade = mPath->ReserveArray(count + 2); // with room for start and goal
         for (u32 at = node; isMade && at != SearchRecord::kNoEntry; at = mRecord->mEntries[at].mParent)
         {
             mPath->AppendToArray(
@@ -284,7 +284,7 @@ bool PathRoute::ExpandNext()
     const f32 cost = record.mEntries[node].mCost;
     for (const NavLink &link : gNavNodes.mData[node].GetLinks())
     {
-        // Most links lead back to where it is cheaper already: they cost nothing more.
+        // Most links lead back to a node that is cheaper to reach already. Skip these early.
         const u32 target = link.mTarget;
         if (target >= gNavNodes.mCount)
         {
@@ -359,7 +359,7 @@ bool PathRoute::AppendGoalPoint()
     return GetNavNode(last) && mPath->GrowAndAppend({.mPosition = mGoal, .mNode = GetNodeUnder(last, mGoal)});
 }
 
-// All that is near
+// Everything nearby
 
 void FloodRoute::ApplySettings(const RouteSettings &settings, BehaviourTask &)
 {
@@ -410,7 +410,7 @@ bool FloodRoute::ExpandNext()
     return true;
 }
 
-// The same in order
+// Everything nearby, nearest first
 
 f32 GetTurnCost(const ExpansionFrame &frame, const Vector3 &from, const Vector3 &direction)
 {

@@ -6,8 +6,8 @@
 
 namespace Kovra
 {
-// Each class begins its record with a version, 0. What follows one of another version can't be read, and the fields
-// keep their defaults.
+// Each class begins its record with a version, 0. The rest of a record with another version can't be read, and the
+// fields keep their defaults.
 
 static bool IsKnownVersion(Stream &stream)
 {
@@ -177,7 +177,7 @@ bool ReachRouteSettings::IsKindOf(RouteSettingsKind kind) const
     }
 }
 
-/// Records lie in each other: each class reads the one that it derives from first.
+/// Records are nested: each class first reads that of its base class.
 static void ReadReach(Stream &stream, ReachRouteSettings &settings, RouteSettingsKind kind)
 {
     if (!IsKnownVersion(stream))

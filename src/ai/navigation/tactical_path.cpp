@@ -36,7 +36,7 @@ struct TacticalNetwork
     }
 
 private:
-    /// He neither turns back nor runs straight at his target while he is far from it.
+    /// Penalises turning back, and running straight at the target from far away.
     f32 GetCost(const SearchPlace &from, const TacticalNode &node, const TacticalNode &next) const
     {
         const Vector3 way = Normalised(next.mPosition - node.mPosition), back = mOrigin - node.mPosition;
@@ -59,7 +59,8 @@ private:
 };
 }
 
-/// The nearest one, or one that lies better and isn't much farther away. kNoEntity: none.
+/// Finds the nearest node, or one in a better direction that isn't much farther away. Returns kNoEntity if there is
+/// none.
 static EntityId FindEnd(const Vector3 &place, const Vector3 &direction, bool mustLieAhead)
 {
     constexpr f32 kFarthest = 50, kMuchFarther = 30; // metres
@@ -91,7 +92,7 @@ static EntityId FindEnd(const Vector3 &place, const Vector3 &direction, bool mus
 
 bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &target, bool isFlanking)
 {
-    constexpr f32 kOtherSide = 0.31f; // how often
+    constexpr f32 kOtherSide = 0.31f; // probability
     const Vector3 way = target - from;
     Vector3 start = Normalised(way);
     if (isFlanking)

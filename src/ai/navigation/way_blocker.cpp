@@ -18,7 +18,7 @@ WaypointBlocker::~WaypointBlocker()
     SetBlocking(false);
 }
 
-/// The graph counts who closes a link.
+/// The graph counts the blockers of each link, so call it only on changes.
 void WaypointBlocker::SetBlocking(bool isOn)
 {
     if (isOn == mIsBlocking)
@@ -46,7 +46,7 @@ void WaypointBlocker::Shutdown()
 
 void WaypointBlocker::Read(Stream &stream)
 {
-    SetBlocking(false); // the links may be others from now on
+    SetBlocking(false); // the record may name other links
     VolumeBase::Read(stream);
     SetUpdateListExcluded(true);
     const u32 version = ReadStreamU32(stream);

@@ -23,7 +23,7 @@ static Actor *FindNearestEnemy(const Actor &self, bool playersOnly)
     return nearest;
 }
 
-/// It seems to have heard him just now, or to have seen him when it is searching.
+/// Acts as if the character had just heard the nearest enemy, or had seen him if it is searching.
 void CharacterPerceptionBrain::AcquireNearestTarget(bool playersOnly)
 {
     constexpr f32 kEyeHeight = 1.2f, kStepHeight = 1.7f; // metres

@@ -31,7 +31,7 @@ void CharacterPerceptionBrain::RefreshSettings()
     const Blueprint *blueprint = FindObjectBlueprint(GetActor());
     if (isOtherGame && mSettingsMode != kNotRead && blueprint)
     {
-        mController.mAim.FollowRules(*blueprint); // the player has changed it in the pause
+        mController.mAim.FollowRules(*blueprint); // the player changed the difficulty while the game was paused
     }
     if (mode != mSettingsMode || isOtherGame)
     {
@@ -40,7 +40,7 @@ void CharacterPerceptionBrain::RefreshSettings()
     }
 }
 
-/// It takes the whole pose to know where they are, which is too much for each frame.
+/// Locating the eyes takes the whole pose, which is too slow for every frame.
 void CharacterPerceptionBrain::FindEyes()
 {
     const Actor &actor = GetActor();
@@ -150,7 +150,7 @@ void CharacterPerceptionBrain::ForgetAllButFocus()
     }
 }
 
-// Its squad
+// Squad
 
 bool CharacterPerceptionBrain::SquadForgets() const
 {
@@ -166,7 +166,7 @@ void CharacterPerceptionBrain::ShareWithSquad(const PerceptionRecord &record) co
     }
 }
 
-// What level logic wants
+// Target filter of level logic
 
 bool CharacterPerceptionBrain::PrefersEntity(EntityId entity) const
 {
@@ -269,7 +269,7 @@ void CharacterPerceptionBrain::Save(Stream &stream) const
     WriteStreamBytes(stream, sizeof(mFilter), &mFilter);
 }
 
-/// In the place of what it knew of somebody.
+/// Replaces what it knew about the entity, if anything.
 static void MergeLoadedRecord(PerceptionComponent &component, PerceptionRecord *known, const PerceptionRecord &record)
 {
     if (known)

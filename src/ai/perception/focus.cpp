@@ -1,4 +1,4 @@
-// Whom a character deals with: one of those that it sees, hears, has touched or was told of.
+// Chooses a character's focus: one of the entities that it sees, hears, has touched or was told of.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// About the same place, though perhaps a step away.
+/// True if the places are only a few steps apart.
 static bool IsClose(const Vector3 &a, const Vector3 &b)
 {
     const Vector3 way = a - b;
@@ -61,7 +61,7 @@ PerceptionRecord *ChooseBestRecord(PerceptionRecord *seen, PerceptionRecord *hea
     return seen->mAge <= other->mAge ? seen : other;
 }
 
-/// Whom its squad has told it to deal with.
+/// Finds the record of the target that the character was assigned. Null if there is none.
 PerceptionRecord *CharacterPerceptionBrain::FindDesignated()
 {
     const CharacterAiController::Memory &memory = mController.mMemory;
@@ -71,7 +71,7 @@ PerceptionRecord *CharacterPerceptionBrain::FindDesignated()
     return memory.mMode.mValue <= 4 && memory.mMode.mValue != kFreeMode ? FindPerceptionRecord(target) : nullptr;
 }
 
-/// With several players around, whoever is there goes before one who isn't.
+/// In games with several players, one who is present takes priority over a designated one who isn't.
 static bool GoesBefore(const PerceptionRecord *best, const PerceptionRecord &designated, const Vector3 &place)
 {
     constexpr f32 kRecent = 5; // seconds

@@ -53,7 +53,7 @@ void WriteLightPercept(const LightPercept &percept, Stream &stream)
     WriteStreamU32(stream, 0);
 }
 
-// What they have in common
+// Common to all senses
 
 LightPercept *LightSense::FindPercept(EntityId entity)
 {
@@ -93,7 +93,7 @@ static void SaveGains(Stream &stream, f32 gain, f32 scale)
     WriteStreamF32(stream, scale);
 }
 
-/// False: no percepts follow.
+/// Returns false if no percepts follow.
 static bool LoadGains(Stream &stream, f32 &outGain, f32 &outScale)
 {
     const u32 version = ReadStreamU32(stream);
@@ -155,7 +155,7 @@ void StimulusListener::Load(Stream &stream)
     }
 }
 
-// Whom it was told of
+// Reported contacts
 
 void PerceptTableLite::Update(f32 step)
 {
@@ -199,7 +199,7 @@ void PerceptTableLite::Load(Stream &stream)
     }
 }
 
-// What is in view
+// Field of view
 
 bool SightFrustum::IsInsideFrustum(const Vector3 &direction) const
 {

@@ -19,7 +19,7 @@ struct HearingRow
 {
     u32 mKind;
     NameHash mRange;
-    NameHash mRule; // a factor of it; 0: none
+    NameHash mRule; // scales the range; 0: none
 };
 }
 

@@ -32,7 +32,7 @@ NameHash GetSpeechAttribute(u32 event)
     }
 }
 
-/// They cut short whatever else is said.
+/// True if the event interrupts other speech.
 static bool IsUrgent(u32 event)
 {
     return event == 37 || event == AiSpeech::kDeath || event == AiSpeech::kLastWords || event > 50;
@@ -41,7 +41,7 @@ static bool IsUrgent(u32 event)
 void PlayAiSpeech(Actor &character, u32 event)
 {
     const bool isLast = event == AiSpeech::kDeath || event == AiSpeech::kLastWords;
-    const bool isHeld = (IsBulletCamActive() || IsInCutscene()) && !isLast; // nobody talks over them
+    const bool isHeld = (IsBulletCamActive() || IsInCutscene()) && !isLast; // only last words are spoken during these
     if (event >= AiSpeech::kCount || character.mPlayer != kNoEntity || isHeld || (!character.IsAlive() && !isLast))
     {
         return;
@@ -56,11 +56,11 @@ void PlayAiSpeech(Actor &character, u32 event)
     }
 }
 
-// Which occasion it is
+// Choice of events
 
 namespace
 {
-/// By alertness: calm, suspicious, fighting, searching.
+/// Events by alertness: calm, suspicious, fighting, searching.
 using ByMood = u32[4];
 
 u32 GetMood(const CharacterAiController &controller)
@@ -100,7 +100,7 @@ u32 ChooseHeardSpeech(const CharacterAiController &controller, const PerceptionR
     }
 }
 
-/// Of whom it sees, whatever state he is in.
+/// Chooses the event for somebody in view, whatever his state.
 static u32 ChoosePresenceSpeech(const CharacterAiController &controller, const PerceptionRecord &focus)
 {
     constexpr f32 kNear = 100, kFar = 2500; // squared metres
@@ -132,7 +132,7 @@ u32 ChooseSeenSpeech(const CharacterAiController &controller, const PerceptionRe
     return ChoosePresenceSpeech(controller, focus);
 }
 
-// For trees
+// Speech for behaviour trees
 
 static u32 ChooseHeardCandidateSpeech(const CharacterAiController &controller, u32 type)
 {
@@ -198,7 +198,7 @@ void SaySpeechType(CharacterAiController &controller, u32 type)
         event = ChooseFocusSpeech(controller, 41, 42);
         break;
     default:
-        // The rest are in order, with gaps where the ones above are.
+        // The rest are consecutive, with gaps where the cases above are.
         event = type < 17 ? type + 22 : type < 22 ? type + 24 : type < 29 ? type + 26 : kNothing;
         break;
     }

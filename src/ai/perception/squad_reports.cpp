@@ -44,7 +44,7 @@ void SquadReport::Take(const PerceptionRecord &record, EntityId reporter)
     mDetail = record.mOrigin == PerceptionOrigin::Touched ? record.mKind : record.mStimulusSerial;
 }
 
-/// What he remembers of somebody whom he hasn't perceived himself.
+/// Makes a record of somebody whom the character knows only by a squad report.
 static PerceptionRecord MakeRecord(const CharacterPerceptionBrain &brain, const SquadReport &report)
 {
     PerceptionRecord record;

@@ -19,7 +19,7 @@ static constexpr f32 kLifetime = 0.5f; // seconds
 static DynamicArray<StimulusRecord> sStimuli;
 static u32 sNextShot = 1;
 
-/// Who is to blame for what a turret or a thrown thing does. False: there is nobody at the gun.
+/// Finds who is responsible for a turret or a thrown object. Returns false if nobody mans the turret.
 static bool FindSource(EntityId entity, EntityId &outSource, u32 &outClass)
 {
     const BaseEntity *firing = FindEntity(entity);
@@ -58,7 +58,7 @@ void PostWeaponStimulus(EntityId entity, const Vector3 &position, u32 kind, f32 
                             .mFiringEntity = entity});
 }
 
-/// On guests, too: there nobody hears it, but players see how loud they are.
+/// Also runs on guests. No characters listen there, but players see how loud they are.
 static void HearSound(EntityId owner, const Vector3 *position, u32 kind, f32 radius)
 {
     Vector3 place;

@@ -11,9 +11,9 @@
 
 namespace Kovra
 {
-static constexpr f32 kAboveGround = 1.7f; // metres, of what makes steps
+static constexpr f32 kAboveGround = 1.7f; // metres, where sources of steps are assumed
 
-/// Of the record that a stimulus refreshes or makes.
+/// The position for the record of a stimulus.
 static Vector3 GetPerceivedPoint(u32 kind, const Vector3 &position)
 {
     return StimulusKind::IsOnGround(kind) ? position + kWorldUp * kAboveGround : position;
@@ -35,7 +35,7 @@ bool StimulusSensor::IgnoresStimulus(const StimulusRecord &stimulus) const
     return Dot3(way, way) > range * range || stimulus.mKind == StimulusKind::kNone;
 }
 
-/// Noises of one kind by the same source are one record, and so are all traces.
+/// Noises of one kind from one source share a record, and so do all traces.
 PerceptionRecord *StimulusSensor::FindSameSource(const StimulusRecord &stimulus)
 {
     const u32 kind = stimulus.mKind;
@@ -75,7 +75,7 @@ void StimulusSensor::Hear(const StimulusRecord &stimulus)
     record.mAge = record.mAgeB = record.mAgeC = record.mScore = 0;
     record.mState = PerceptionState::Perceived;
     record.mReporter = kNoEntity;
-    record.mEntity = stimulus.mSource; // of grenades only the last one counts
+    record.mEntity = stimulus.mSource; // only the latest grenade counts
     record.mOriginEntity = stimulus.mFiringEntity;
     record.mPerceivedPosition = GetPerceivedPoint(record.mKind, stimulus.mPosition);
     record.mSourcePosition = stimulus.mPosition;
@@ -134,7 +134,7 @@ void StimulusSensor::Update(f32 step)
     }
 }
 
-// Which record
+// Choice of the best record
 
 static bool IsBetter(const PerceptionRecord &record, const PerceptionRecord &best)
 {

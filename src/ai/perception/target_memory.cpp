@@ -22,15 +22,15 @@ static constexpr f32 kNotCounting = PerceptionRecord::kNotCounting;
 static constexpr f32 kBlockedBy = 5;        // below the threshold
 static constexpr u16 kSeesThrough = 0x8008; // surfaces
 
-/// One look at somebody.
+/// The result of one look at a character.
 struct CharacterTargetMemory::Frame
 {
     const Actor *mActor;
-    Vector3 mPoint; // his eyes
+    Vector3 mPoint; // of the eyes
     Vector3 mDirection;
     f32 mDistance;
     bool mIsDead;
-    bool mIsFriend; // was
+    bool mIsFriend; // or was one, if dead
 };
 
 CharacterTargetMemory::Frame CharacterTargetMemory::LookAt(const Actor &other) const
@@ -49,12 +49,12 @@ f32 CharacterTargetMemory::Score(const Frame &frame) const
 {
     constexpr f32 kMovingSpeed = 2;   // metres a second
     constexpr f32 kBodyDistance = 20; // metres
-    constexpr f32 kInMarkup = 0.66f;  // he is hard to see
+    constexpr f32 kInMarkup = 0.66f;  // such characters are hard to see
     const SensesSettings &settings = mBrain.GetSettings();
     const Actor &other = *frame.mActor;
     if (other.mPlayer != kNoEntity && IsInCutscene())
     {
-        return -1; // he can't hide
+        return -1; // the player can't hide during a cutscene
     }
     const bool isHidden = other.mFlags.mHasLowVisibility;
     const Vector3 direction = ToLocal(mBrain.GetView(), frame.mDirection);
@@ -108,7 +108,7 @@ static void TakePlace(PerceptionRecord &record, const Vector3 &point, const Vect
     record.mAge = record.mAgeC = 0;
 }
 
-/// The player hears that he has been noticed.
+/// Notifies the player that he has been noticed.
 static void TellPlayer(const Actor &player, EntityId observer)
 {
     if (EntityMessage *message =
@@ -120,7 +120,7 @@ static void TellPlayer(const Actor &player, EntityId observer)
     }
 }
 
-// What a look leads to
+// Results of a look
 
 void CharacterTargetMemory::Notice(const Frame &frame)
 {
@@ -145,7 +145,7 @@ void CharacterTargetMemory::Notice(const Frame &frame)
     }
 }
 
-/// He is sure now.
+/// Marks the contact as certain.
 static void Ascertain(PerceptionRecord &record)
 {
     record.mState = PerceptionState::Perceived;
@@ -214,7 +214,7 @@ bool CharacterTargetMemory::Reacquire(PerceptionRecord &record, const Frame &fra
     return true;
 }
 
-/// Enemies are forgotten with their lives; friends are found, and remembered where they lie.
+/// Forgets dead enemies. Notices dead friends, and remembers where they lie.
 bool CharacterTargetMemory::JudgeBody(PerceptionRecord &record, const Frame &frame, f32 score) const
 {
     if (!frame.mIsFriend)
@@ -242,7 +242,7 @@ bool CharacterTargetMemory::Judge(PerceptionRecord &record, const Frame &frame) 
     f32 score = Score(frame);
     if (frame.mIsDead || frame.mIsFriend)
     {
-        return frame.mIsDead && JudgeBody(record, frame, score); // a friend who rose again is nobody to look for
+        return frame.mIsDead && JudgeBody(record, frame, score); // a revived friend needs no record
     }
     if (record.mState == PerceptionState::Perceived)
     {
@@ -317,7 +317,7 @@ void CharacterTargetMemory::Track()
     }
 }
 
-// Who is where
+// Lookup
 
 PerceptionRecord *CharacterTargetMemory::FindRecord(EntityId entity)
 {
@@ -338,7 +338,7 @@ PerceptionRecord *CharacterTargetMemory::FindKnown(EntityId entity)
     return nullptr;
 }
 
-/// Whether another record is better than the best one so far.
+/// True if the record is a better target than the best one so far.
 static bool IsBetter(const PerceptionRecord &record, const PerceptionRecord &best)
 {
     if (record.mIsPreferred != best.mIsPreferred)

@@ -35,7 +35,7 @@ static bool HasGuns(const Vehicle &vehicle)
     return vehicle.GetClassId() == kTank || vehicle.GetClassId() == kArmouredCar;
 }
 
-// What it has seen
+// Sight memory
 
 void VehicleTargetMemory::ApplyTuning(const Blueprint *vehicle)
 {
@@ -58,7 +58,7 @@ void VehicleTargetMemory::ApplyTuning(const Blueprint *vehicle)
 
 Vector3 VehicleTargetMemory::FindEye() const
 {
-    constexpr f32 kHeight = 2; // metres, without a locator
+    constexpr f32 kHeight = 2; // metres, if there is no locator
     Vector3 eye;
     const NameHash locator = HasGuns(mVehicle) ? mPlaces[2].mLocator : kLookout;
     const bool isFound = locator != 0 && GetEntityLocatorTransform(mVehicle.GetId(), locator, &eye, nullptr);
@@ -86,7 +86,7 @@ bool VehicleTargetMemory::IsHiddenFromSensors(const Vector3 &point) const
     return true;
 }
 
-/// Who rides on it doesn't stand in its view, nor what the other holds on to.
+/// Ignores the vehicle's own occupants and the partner whom the other one holds.
 bool VehicleTargetMemory::IsLineBlocked(const GamePhysicalObject &other) const
 {
     constexpr f32 kAlmost = 0.01f;       // metres
@@ -153,7 +153,7 @@ static PerceptionRecord *FindRecord(DynamicArray<PerceptionRecord> &records, Ent
     return nullptr;
 }
 
-/// Is he to be looked for at all? A vehicle also counts its own riders among the others.
+/// True if the vehicle should look for the other one. Enemies who ride on the vehicle count, too.
 static bool IsEnemy(const Vehicle &vehicle, const GamePhysicalObject &other)
 {
     const ModelClientObject *client = FindModelClientObject(other.GetId());
@@ -226,7 +226,7 @@ void VehicleTargetMemory::Update(f32 step)
     }
 }
 
-/// The next look at him makes it sure.
+/// Remembers an attacker, so that the next look confirms him.
 void VehicleTargetMemory::MergeAttackerRecord(const GamePhysicalObject &attacker)
 {
     if (std::all_of(mPlaces, std::end(mPlaces), [](const Place &place) { return place.mCone.mRange == 0; }))
@@ -263,7 +263,7 @@ void VehicleTargetMemory::Load(Stream &stream)
     }
 }
 
-// Whom it deals with
+// Choice of targets
 
 void VehiclePerceptionBrain::Save(Stream &stream) const
 {
@@ -318,8 +318,8 @@ void VehiclePerceptionBrain::AnnounceFirst(const PerceptionRecord &enemy)
     }
 }
 
-/// Of those that it is sure of, or remembers, the nearest; but whom level logic prefers goes first. Other vehicles
-/// count as soon as they are noticed.
+/// Chooses the nearest target that is certain, or remembered. Targets that level logic prefers come first. Other
+/// vehicles count as soon as they are noticed.
 PerceptionRecord VehiclePerceptionBrain::Choose(Wanted wanted, bool isRemembered, bool &outIsPreferred) const
 {
     PerceptionRecord best;
@@ -349,7 +349,7 @@ PerceptionRecord VehiclePerceptionBrain::Choose(Wanted wanted, bool isRemembered
     return best;
 }
 
-/// The second gun is for people, the first for vehicles as long as there are any.
+/// The second gun targets people. The first one targets vehicles while there are any.
 void VehiclePerceptionBrain::ChooseTargets()
 {
     bool isPreferred = false;
@@ -375,7 +375,7 @@ static const Actor *FindNearestPlayer(const Vector3 &place)
     return nearest;
 }
 
-/// A place to shoot at, or whom it stands for. False: there is no such order.
+/// Targets the place, or the character, that a ShootAtTarget names. Returns false if there is no such order.
 bool VehiclePerceptionBrain::FollowOrder(EntityId target, PerceptionRecord &outRecord) const
 {
     const BaseEntity *entity = target != kNoEntity ? FindEntity(target) : nullptr;

@@ -20,7 +20,7 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 4;
 
-// What its members have noted
+// Entities noted by members
 
 void InfantrySquad::NoteEntity(EntityId entity)
 {
@@ -50,7 +50,7 @@ void InfantrySquad::ApplyBlueprint(const Blueprint &)
     }
 }
 
-// Its mood
+// Mood
 
 void InfantrySquad::TellMood()
 {
@@ -91,20 +91,20 @@ void InfantrySquad::TellMood()
     fireNew(before.mSearch, now.mSearch, EventSearches);
 }
 
-/// They go to the front by turns, and do nothing else meanwhile.
+/// True for characters who take turns at the front and do nothing else meanwhile.
 static bool TakesTurns(const Actor &actor)
 {
     return GetBlueprintBool(FindObjectBlueprint(actor), kTakesTurns, false);
 }
 
-// Members who are down
+// Downed members
 
 static bool IsWaitingForHelp(const Actor *actor)
 {
     return actor && actor->IsActive() && actor->GetPosture() == Posture::Down && actor->GetHealth() > 0;
 }
 
-/// Who could do something for others.
+/// Returns the character's mind if it is fit to help others, else null.
 static CharacterAiController *FindHelpfulMind(const Actor *actor)
 {
     const bool isFit = actor && actor->IsActive() && actor->GetHealth() > 0 && actor->GetPosture() != Posture::Down;
@@ -123,13 +123,13 @@ static bool IsSomebodyComingFor(EntityId wounded)
     return false;
 }
 
-/// For who kneels down at his side.
+/// True if a helper has room to kneel beside the character.
 static bool HasRoomBeside(const Actor &actor)
 {
     return actor.IsOffsetClear({1, 0, 0}) || actor.IsOffsetClear({-1, 0, 0});
 }
 
-/// Whom they were to help is dead.
+/// Frees helpers whose partner has died.
 static void ReleaseHelpers(Span<const SquadMember> members)
 {
     for (const SquadMember &member : members)
@@ -171,7 +171,7 @@ void InfantrySquad::FindWhoNeedsHelp()
 
 void InfantrySquad::SendHelp()
 {
-    constexpr u32 kLeastMembers = 3; // two are too few to fight and to help
+    constexpr u32 kLeastMembers = 3; // fewer can't fight and help at the same time
     const Actor *wounded = FindActor(mToHelp);
     if (!wounded)
     {
@@ -205,7 +205,7 @@ void InfantrySquad::SendHelp()
     mToHelp = kNoEntity;
 }
 
-// Guns
+// Mounted guns
 
 static bool CanPointAt(const Turret &turret, const Vector3 &place)
 {
@@ -243,7 +243,7 @@ EntityId InfantrySquad::FindTargetFor(const Turret &turret) const
     return kNoEntity;
 }
 
-/// Of any squad.
+/// True if any character, of any squad, is on its way to the gun.
 static bool IsSomebodyOnHisWayTo(EntityId turret)
 {
     for (const Actor *actor : GetActors())
@@ -257,7 +257,7 @@ static bool IsSomebodyOnHisWayTo(EntityId turret)
     return false;
 }
 
-/// Gunners look for whom their gun can reach.
+/// Releases guns whose gunner is gone, and gives the other gunners targets that their guns can reach.
 void InfantrySquad::UpdateGunners()
 {
     for (TurretLink &link : mTurretLinks)
@@ -290,7 +290,7 @@ void InfantrySquad::UpdateGunners()
     }
 }
 
-/// The nearest one that is free and can reach somebody.
+/// Chooses the nearest free gun that can reach an enemy.
 void InfantrySquad::ChooseTurret()
 {
     f32 bestDistance = 1e30f;
@@ -334,7 +334,7 @@ void InfantrySquad::UpdateTurrets()
     ChooseTurret();
 }
 
-/// Who guards a place doesn't leave it.
+/// Characters who guard an area don't leave it.
 static bool MayGoTo(const Actor &actor, const Vector3 &place)
 {
     const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
@@ -391,7 +391,7 @@ void InfantrySquad::AssignSquadTargets()
     Squad::AssignSquadTargets();
 }
 
-// Its life
+// Update
 
 void InfantrySquad::Update()
 {

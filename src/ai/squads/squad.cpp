@@ -22,7 +22,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kSquadVersion = 5, kMemberVersion = 2, kTargetVersion = 5;
-constexpr u16 kFirstNewsEvent = 10020; // the first sighting that is shared
+constexpr u16 kFirstNewsEvent = 10020; // the first sighting that members share
 
 constexpr NameHash kHasCompany = 0x70834430, kIsCountdownOver = 0x75510D04;
 
@@ -53,7 +53,7 @@ const ClassInstanceTable<Squad> &GetSquads()
     return sSquads;
 }
 
-/// Its number may belong to another squad by now.
+/// Returns null if another squad has got the team squad's id by now.
 static Squad *FindSquadOf(const TeamSquad &team)
 {
     Squad *squad = sSquads.FindClassInstance(team.mSquad);
@@ -120,7 +120,7 @@ void Squad::ReapplyState()
     BaseEntity::ReapplyState();
 }
 
-// Who belongs to it
+// Members
 
 SquadMember *Squad::FindSquadMember(EntityId character)
 {
@@ -194,7 +194,7 @@ void Squad::RefreshMembers()
     {
         if (!FindActor(mMembers[i - 1].mEntity))
         {
-            RemoveMember(mMembers[i - 1].mEntity); // destroyed, dead or alive
+            RemoveMember(mMembers[i - 1].mEntity); // the entity is gone, whether it died or not
         }
     }
     for (SquadMember &member : mMembers)
@@ -223,7 +223,7 @@ bool Squad::GetPosition(Vector3 &outPosition) const
     return !mMembers.IsEmpty();
 }
 
-// Whom it knows
+// Known targets
 
 SquadTarget *Squad::FindSquadTarget(EntityId target)
 {
@@ -317,7 +317,7 @@ void Squad::UpdateTargets()
     }
 }
 
-// Each frame
+// Per-frame update
 
 void Squad::RestFromThrowing()
 {
@@ -378,7 +378,7 @@ bool Squad::SetProperty(NameHash key, const TypedValue &value)
     return key == kHasCompany ? value.GetBoolValue(mAnswersCompany) : BaseEntity::SetProperty(key, value);
 }
 
-/// Members may go meanwhile.
+/// Members may leave during the calls.
 void Squad::PassToMembers(const EntityMessage &message, bool isForActiveOnly)
 {
     for (u32 i = mMembers.GetCount(); i > 0; --i)
@@ -451,7 +451,7 @@ bool Squad::HandleMessage(const EntityMessage &message)
     return BaseEntity::HandleMessage(message);
 }
 
-// Records
+// Reading and writing
 
 static SquadMember ReadMember(Stream &stream)
 {
@@ -483,7 +483,7 @@ static void WriteMember(const SquadMember &member, Stream &stream)
     WriteStreamU32(stream, u32(member.mValue));
 }
 
-// Times are kept as from now on.
+// Times are stored relative to the present.
 static SquadTarget ReadTarget(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);

@@ -1,4 +1,4 @@
-// Who deals with whom, and who goes ahead.
+// Assigns targets and roles to the members of a squad.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
@@ -15,12 +15,12 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kPeriod = 2;  // seconds in which a member stays with whom he has
-constexpr f32 kWorthIt = 6; // metres: he only changes to somebody so near
-constexpr i32 kEnough = 2;  // attackers of a player who lies already
+constexpr f32 kPeriod = 2;  // seconds for which a member keeps his target
+constexpr f32 kWorthIt = 6; // metres: a member only switches to targets this near
+constexpr i32 kEnough = 2;  // attackers for a downed player
 constexpr u32 kUnlimited = ~0u;
 
-constexpr NameHash kGoesFirst = 0x0AA86375; // of who he is
+constexpr NameHash kGoesFirst = 0x0AA86375; // blueprint attribute of the member
 
 f32 SquaredDistance(const SquadMember &member, const SquadTarget &target)
 {
@@ -39,7 +39,7 @@ bool IsBigOrSuicidal(const Actor &actor)
     return actor.GetCharacterType() == CharacterType::Suicide || actor.GetCharacterType() == CharacterType::Big;
 }
 
-/// Of all squads. Those who wait for nobody don't count.
+/// Counts attackers from all squads. Big and suicidal characters don't count, as they never wait for others.
 i32 CountAttackers(EntityId target)
 {
     i32 count = 0;
@@ -54,14 +54,14 @@ i32 CountAttackers(EntityId target)
     return count;
 }
 
-/// A player who lies has others for him already.
+/// True if the target is a downed player who has enough other attackers.
 bool IsLeftToOthers(const Actor &member, const Actor *target)
 {
     return target && target->mPlayer != kNoEntity && target->GetPosture() == Posture::Down &&
            (IsBigOrSuicidal(member) || CountAttackers(target->GetId()) > kEnough);
 }
 
-/// Everybody has a role but those who are away.
+/// All members have a role unless they are away.
 bool HasRole(const SquadMember &member)
 {
     return member.mIsThere && member.mRole != SquadRole::Away;
@@ -72,7 +72,7 @@ bool IsFree(const SquadMember &member)
     return member.mRole == SquadRole::Support || member.mRole == SquadRole::Open;
 }
 
-/// How many of them for each target.
+/// Number of members for each target.
 u32 GetQuota(u32 limit, u32 members, u32 targets)
 {
     return targets == 0 ? 0 : limit == kUnlimited ? members : (limit + targets - 1) / targets;
@@ -122,7 +122,7 @@ void Squad::ChooseTarget(SquadMember &member)
     member.mRole = SquadRole::Open;
 }
 
-/// How many have a role already, and how many of them for this target.
+/// Counts the members with a role, in total and for this target.
 struct RoleCount
 {
     RoleCount(Span<SquadMember *const> members, const SquadTarget &target, SquadRole role)
@@ -138,7 +138,7 @@ struct RoleCount
     u32 mAll = 0, mHere = 0;
 };
 
-/// Gives a role to free members, the nearest or the farthest first, until as many have it as should.
+/// Gives a role to free members, nearest or farthest first, until the limit or the quota is reached.
 static void FillRole(Span<SquadMember *const> members, const SquadTarget &target, SquadRole role, u32 limit, u32 quota,
                      RoleCount count, bool leavesOutTurns)
 {
@@ -173,8 +173,8 @@ static void FillRole(Span<SquadMember *const> members, const SquadTarget &target
     }
 }
 
-/// Of those who take turns a third is at the front. Who has been there for long enough goes back. False: there are too
-/// few of them.
+/// Keeps a third of the members who take turns at the front, and relieves those who have been there long enough.
+/// Returns false if there are too few of them.
 static bool TakeTurns(Span<SquadMember *const> members, const SquadTarget &target)
 {
     DynamicArray<SquadMember *> front, others;
@@ -199,7 +199,7 @@ static bool TakeTurns(Span<SquadMember *const> members, const SquadTarget &targe
             member->mWantsRole = false;
             if (CharacterAiController *mind = GetCharacterMind(*FindActor(member->mEntity)))
             {
-                mind->mMemory.mHasModeChanged = true; // he has been heard
+                mind->mMemory.mHasModeChanged = true; // acknowledges his request
             }
             others.GrowAndAppend(member);
             front.RemoveArrayElements(i - 1);

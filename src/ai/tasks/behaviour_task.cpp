@@ -73,7 +73,7 @@ bool BehaviourTask::Start()
     return StartTask(*this);
 }
 
-// Tasks that were made from nodes
+// Tasks made from nodes
 
 void NodeTask::Load(Stream &stream)
 {
@@ -153,7 +153,7 @@ void EndTask(BehaviourTask &task, bool hasSucceeded)
     SetTaskDone(task);
 }
 
-// Walks
+// Traversal
 
 bool StartTaskSubtree(BehaviourTask &task)
 {

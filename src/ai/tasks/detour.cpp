@@ -11,16 +11,16 @@
 namespace Kovra
 {
 static constexpr f32 kLookAhead = 5; // metres
-static constexpr f32 kRoom = 0.1f;   // metres, between the two
+static constexpr f32 kRoom = 0.1f;   // metres between the agent and the body
 
 namespace
 {
-/// Where a path passes through a body.
+/// Where a path runs into a body.
 struct Crossing
 {
     const NearbyBody *mBody = nullptr;
-    u32 mNext = 0; // point of the path
-    Vector3 mWay;  // of the path there, level and of length 1
+    u32 mNext = 0; // index of the path point behind it
+    Vector3 mWay;  // direction of the path there, a level unit vector
     f32 mBeside = 0;
     f32 mDistance = kLookAhead;
 };
@@ -31,7 +31,7 @@ static Vector3 Level(const Vector3 &way)
     return {way.x, 0, way.z};
 }
 
-/// From its middle, as seen from above.
+/// Half of the body's longer side, as seen from above.
 static f32 GetBodyRadius(const NearbyBody &body)
 {
     const Bounds bounds = GetOrientedBoxBounds(body.mBox);
@@ -52,11 +52,11 @@ static bool IsOnLevel(const NearbyBody &body, const Vector3 &ground)
     return bounds.y.mMin < ground.y - kStep && bounds.y.mMax > ground.y - kAgentHeight;
 }
 
-/// The first body on a stretch of path that others don't cross earlier.
+/// Finds the nearest body on this stretch of path, if it is nearer than `best`.
 static void FindCrossing(const Vector3 &from, const Vector3 &to, u32 next, f32 walked, f32 agentRadius,
                          Span<const NearbyBody> bodies, Crossing &best)
 {
-    constexpr f32 kLargest = 1; // metres: what is larger blocks links
+    constexpr f32 kLargest = 1; // metres: larger bodies block links instead
     Vector3 way = Level(to - from);
     const f32 length = NormaliseVector3(way);
     const Vector3 side = Cross3(way, kWorldUp);
@@ -116,7 +116,7 @@ void PathDetour::Undo(NavPath &path, u32 &waypoint, const Vector3 &agent)
     }
     if (isAhead && !mReplaced.IsEmpty())
     {
-        waypoint = ProjectOnPath(path, waypoint, agent).mNext; // some of them it has passed beside the body
+        waypoint = ProjectOnPath(path, waypoint, agent).mNext; // it may have passed some of them beside the body
     }
     mReplaced.TruncateArray(0);
 }
@@ -144,7 +144,7 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
     const f32 reach = body ? GetBodyRadius(*body) + filter.mAgentRadius + kRoom : 0;
     if (!body || Length3(Level(body->mBox.mCentre - goal)) < 2 * reach)
     {
-        mObstacle = kNoEntity; // he may stand where it wants to go
+        mObstacle = kNoEntity; // the body may stand on the goal
         return;
     }
     mSide = body->mEntity == mObstacle ? mSide : crossing.mBeside > 0 ? -1.0f : 1.0f;
@@ -172,7 +172,7 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
         {
             --first;
         }
-        while (isCovered(path[end])) // the goal isn't
+        while (isCovered(path[end])) // never true of the goal
         {
             ++end;
         }

@@ -23,13 +23,13 @@
 namespace Kovra
 {
 static constexpr HostRequest kWalk = {.mKind = 1};
-static constexpr f32 kPlayersRoom = 1.5f; // metres: he isn't walked through
+static constexpr f32 kPlayersRoom = 1.5f; // metres kept from players: the agent must not pass through them
 
-// Places on a path
+// Positions on a path
 
 PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f32 walkOn)
 {
-    constexpr f32 kFarEnough = 5; // metres of path behind the best place: then it isn't found twice on a winding way
+    constexpr f32 kFarEnough = 5; // metres beyond the best point: a winding path may come near again later
     if (path.IsEmpty())
     {
         return {point, 0, true};
@@ -138,7 +138,7 @@ void DefaultPathMover::Update(f32 step)
     }
 }
 
-/// Somebody turns, stumbles or climbs: he can't walk meanwhile.
+/// True while a turn, stumble or climb keeps the character from walking.
 static bool IsHeldByMove(const AiController &controller)
 {
     const Actor *actor = GetControlledActor(controller);
@@ -147,7 +147,7 @@ static bool IsHeldByMove(const AiController &controller)
     return moves && moves->GetCurrentMove();
 }
 
-/// Who stands may only be waiting for others to pass, so he gets more time than one who walks on the spot.
+/// A standing agent may only be waiting for others to pass, so it gets more time than one that walks on the spot.
 void DefaultPathMover::CheckProgress(f32 step)
 {
     constexpr f32 kPatience = 2, kStandingPatience = 5; // seconds
@@ -157,7 +157,7 @@ void DefaultPathMover::CheckProgress(f32 step)
     mOffTime = isOffPath && !IsHeldByMove(mOwner.GetController()) ? mOffTime + step : 0;
     if (mOffTime > kOffTime)
     {
-        mStatus |= Stuck; // fell from a stair: the way on begins elsewhere now
+        mStatus |= Stuck; // fell off a stair: needs a new path from here
         return;
     }
     const f32 remaining = GetRemaining();
@@ -176,8 +176,8 @@ void DefaultPathMover::CheckProgress(f32 step)
     }
 }
 
-/// Where several meet on a stair there is no room for all: the agent is put past them if no player sees it, else it
-/// squeezes through. Returns false if that doesn't help, since something else is in the way, such as a gate's wing.
+/// Resolves jams, as on stairs: moves the agent past the others if no player sees it, else lets it pass through them.
+/// Returns false if that doesn't help because something else is in the way, such as a gate's wing.
 bool DefaultPathMover::SlipPast()
 {
     constexpr f32 kInTheWay = 1.3f, kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
@@ -220,7 +220,7 @@ bool DefaultPathMover::SlipPast()
     return false;
 }
 
-/// He passes through others until so much of his way is left. Below 0: not at all.
+/// Lets the agent pass through others until this many metres of its path remain. Below 0: ends that.
 void DefaultPathMover::Squeeze(f32 remaining)
 {
     const Actor *actor = GetControlledActor(mOwner.GetController());
@@ -232,7 +232,7 @@ void DefaultPathMover::Squeeze(f32 remaining)
     mSqueezesTo = remaining;
 }
 
-/// What the feet can simply walk over.
+/// True if nothing on the stretch needs more than walking.
 bool DefaultPathMover::IsStretchPassable(u32 first, u32 last) const
 {
     const NavPath &path = mOwner.GetPath();
@@ -249,8 +249,8 @@ bool DefaultPathMover::IsStretchPassable(u32 first, u32 last) const
     return true;
 }
 
-/// A point ahead on the path, as far as the path up to there is nearly straight: who heads for one behind a corner
-/// walks into it.
+/// Picks a point ahead on the path, only as far as the path is nearly straight. Heading for a point behind a corner
+/// would lead into the corner.
 void DefaultPathMover::ComputeTarget()
 {
     constexpr f32 kNearest = 0.2f;
@@ -289,7 +289,7 @@ void DefaultPathMover::ComputeTarget()
     mDirection = length > 0 ? way / length : Vector3();
 }
 
-/// Who stands turns to his way before he sets off, unless he hurries or keeps somebody in view.
+/// Makes a standing character turn towards its path before it sets off, unless it hurries or keeps somebody in view.
 bool DefaultPathMover::TurnFirst()
 {
     constexpr f32 kAhead = 0.4f, kStanding = 0.5f, kHurries = 0.95f; // cosine, metres a second
@@ -300,7 +300,7 @@ bool DefaultPathMover::TurnFirst()
     {
         return false;
     }
-    mHasTurned = true; // once for each walk
+    mHasTurned = true; // once per walk
     const Vector3 way = ToLocal(controller.GetHostOrientation(), mDirection);
     const f32 length = std::hypot(way.x, way.z);
     if (length < 1e-5f || way.z > kAhead * length)
@@ -384,11 +384,11 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     {
         return;
     }
-    // Somebody may stand on a table, or on a crate that blocks the way: he is met at its edge.
+    // The goal may be on a table, or on a crate that blocks the way. Walk to its edge then.
     NavQueryFilter &reachable = GetController().GetHostRecord();
     const u16 zone = std::exchange(reachable.mZone, start->mZone);
     const bool needsOpenLink = std::exchange(reachable.mNeedsOpenLink, true);
-    const bool allowsScan = std::exchange(reachable.mAllowsScan, reachable.mAllowsScan || !end); // far off all ways
+    const bool allowsScan = std::exchange(reachable.mAllowsScan, reachable.mAllowsScan || !end); // may be off the graph
     if (!end || end->mZone != start->mZone || !reachable.AcceptNode(*end) || !IsPointOnNavNode(*end, goal))
     {
         way.mGoalNode = StepBesideNavGoal(way.mGoal, reachable);
@@ -403,7 +403,7 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     reachable.mZone = zone;
 }
 
-/// What a tree says about ways below it. Null for nothing.
+/// The route settings that the tree gives for tasks below it. Null if there are none.
 static const RouteSettingsDecorator *FindRouteSettings(BehaviourTask &task)
 {
     const BehaviourNode *node = GetTaskValue811(task);
@@ -428,7 +428,7 @@ NavigationRoute *FollowPathTask::MakeRoute(const Vector3 &goal)
     }
     if (route && route->IsKindOf(u32(RouteKind::Flee)))
     {
-        static_cast<FleeRoute *>(route)->mThreat = goal; // unless the tree names another one
+        static_cast<FleeRoute *>(route)->mThreat = goal; // unless the tree names another threat
     }
     if (route && wanted && wanted->mPath.mSettings)
     {
@@ -453,7 +453,7 @@ NavigationRoute *FollowPathTask::MakeFleeRoute(const Vector3 &threat, f32 distan
     return route;
 }
 
-/// A path that can't be made smooth is walked as it is.
+/// Keeps the path as it is if smoothing fails.
 bool FollowPathTask::Smooth()
 {
     const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
@@ -513,7 +513,7 @@ PathStatus FollowPathTask::Request(NavigationRoute *route)
     return mPathStatus;
 }
 
-/// Somebody's middle is above the floor on which one gets to him.
+/// An entity's position is its middle, so look for the floor below it.
 PathStatus FollowPathTask::RequestPathTo(const Vector3 &goal)
 {
     Reset();
@@ -615,7 +615,7 @@ void FollowPathTask::SelectMover()
     }
 }
 
-/// Where it is too narrow to step aside.
+/// True if it is too narrow to step aside.
 static bool IsInPassage(const FollowPathTask &walk)
 {
     constexpr u16 kPassage = 0x400;
@@ -664,7 +664,7 @@ bool FollowPathTask::HasArrived() const
     {
         return false;
     }
-    // Not through a wall. Round somebody it may be longer.
+    // Never arrive through a wall. The path may be a little longer, to walk round somebody.
     constexpr f32 kBends = 0.5f; // metres
     return GetPathLengthFrom(mPath, ProjectOnPath(mPath, mWaypoint, GetAgentPosition())) <= mArrivalRadius + kBends;
 }
@@ -717,7 +717,7 @@ void FollowPathTask::Think(f32 step)
     }
 }
 
-// Stored
+// Saving and loading
 
 static constexpr u32 kVersion = 5;
 static constexpr u8 kDetourPoint = 0x80;
@@ -788,7 +788,7 @@ void FollowPathTask::Load(Stream &stream)
     mFinalFacing = ReadVector3(stream);
     mRevision = GetNavRevision();
     mWaypoint = std::min(mWaypoint, mPath.GetCount());
-    mPhase = phase == Phase::Following ? phase : Phase::Idle; // a search isn't stored
+    mPhase = phase == Phase::Following ? phase : Phase::Idle; // searches aren't saved
 }
 
 const NodeType kFollowPathTaskType{

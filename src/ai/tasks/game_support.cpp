@@ -48,7 +48,7 @@ bool GetTargetPoint(EntityId target, Vector3 &outPoint)
         outPoint = GetEntityMiddlePoint(*object);
         return true;
     }
-    const BaseEntity *mark = FindEntity(target); // to be shot at
+    const BaseEntity *mark = FindEntity(target); // a target for shooting
     return mark && mark->GetPosition(outPoint);
 }
 
@@ -125,8 +125,8 @@ bool IsAllyInView(const AiController &controller, EntityId target)
     {
         return false;
     }
-    // From the eyes, as somebody may stand beside the barrel. And where the target is, wherever the barrel points while
-    // he turns.
+    // Measured from the eyes, as somebody may stand beside the barrel, and towards the target, as the barrel may still
+    // be turning there.
     const Vector3 eye = self->GetAimPoint();
     Vector3 point;
     const bool hasTarget = GetTargetPoint(target, point);
@@ -138,19 +138,19 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         {
             continue;
         }
-        constexpr f32 kLength = 2; // of a body, however it lies
+        constexpr f32 kLength = 2; // metres, of a body in any pose
         const Vector3 rough = ToLocal(view, other->GetPosition() - eye);
         const f32 away = Length3(rough);
         if (rough.z < -kLength || away > kAllyRange + kLength ||
             __builtin_fabsf(rough.x) > 2 * kLength + away * mind->mAim.mClearCone.x)
         {
-            continue; // for the exact place his whole pose has to be known
+            continue; // the exact position needs the whole pose, which is slow
         }
         const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
         const f32 distance = Length3(way);
-        // Who is near is broader than that.
+        // Near bodies are wider than the cone.
         constexpr f32 kHalfWidth = 0.5f, kHalfHeight = 0.9f; // metres
-        const Vector2 &cone = mind->mAim.mClearCone;         // some shots go beside
+        const Vector2 &cone = mind->mAim.mClearCone;         // leaves room for stray shots
         if (way.z > 0 && distance < range && distance < kAllyRange &&
             __builtin_fabsf(way.x) < std::max(distance * cone.x, kHalfWidth) &&
             __builtin_fabsf(way.y) < std::max(distance * cone.y, kHalfHeight))

@@ -23,7 +23,7 @@ static ActorClient *FindBody(const AiController &controller)
     return actor ? actor->FindClient() : nullptr;
 }
 
-/// Whoever couldn't cross one finds another way next time.
+/// Makes the next path avoid links of a type that the character failed to cross.
 static void AvoidLinks(const AiController &controller, u32 types)
 {
     if (CharacterAiController *mind = FindCharacterMind(controller))
@@ -32,7 +32,7 @@ static void AvoidLinks(const AiController &controller, u32 types)
     }
 }
 
-/// The link that begins where the agent is, on its path.
+/// Finds the link on the path that begins at the agent's position.
 bool LinkMover::CanHandle()
 {
     constexpr f32 kNear = 0.45f, kSameFloor = 0.5f; // metres
@@ -79,13 +79,13 @@ void LinkMover::ShowLanding(bool isShown)
     }
 }
 
-/// False: not yet.
+/// Returns false if the move can't begin yet.
 bool LinkMover::BeginMove()
 {
     ActorClient *body = FindBody(mOwner.GetController());
     if (!body || mType & NavLinkLongFall)
     {
-        return body != nullptr; // he simply walks on
+        return body != nullptr; // it simply walks off the edge
     }
     if (mType & NavLinkVault)
     {
@@ -98,10 +98,10 @@ bool LinkMover::BeginMove()
     return RequestMove(body->GetId(), request);
 }
 
-/// Slowly, and not beyond the place below: it may be a narrow one.
+/// Moves slowly, and not beyond the landing point, which may be a narrow ledge.
 void LinkMover::DropDown()
 {
-    constexpr f32 kOverIt = 0.15f; // metres
+    constexpr f32 kOverIt = 0.15f; // metres, level
     AiController &controller = mOwner.GetController();
     const Vector3 here = mOwner.GetAgentPosition();
     const Vector3 way{mEnd.x - here.x, 0, mEnd.z - here.z};
@@ -121,7 +121,7 @@ void LinkMover::Update(f32 step)
 {
     constexpr f32 kPatience = 2.5f; // seconds
     const f32 longest = mType & NavLinkLongFall ? 3 : 5;
-    constexpr f32 kBeginning = 0.2f; // seconds until an asked move runs
+    constexpr f32 kBeginning = 0.2f; // seconds until a requested move runs
     constexpr f32 kLanded = 0.4f;    // metres
     AiController &controller = mOwner.GetController();
     const ActorClient *body = FindBody(controller);
@@ -164,7 +164,7 @@ void LinkMover::Update(f32 step)
 
 // Guidance
 
-/// The guidance node that stands on a node of the graph. kNoEntity: none.
+/// Finds the guidance node that stands on a node of the graph. Returns kNoEntity if there is none.
 static EntityId FindGuide(const NavNode &place)
 {
     for (const GuidanceNode *node : GetGuidanceNodes())

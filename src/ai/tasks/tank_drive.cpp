@@ -19,7 +19,7 @@ void TankDriveTask::TransferState(NodeFields &state)
     state(mTurns, mTurnRate);
 }
 
-/// Also where its way goes on at an angle.
+/// Also stops where the next spline begins at an angle, to turn on the spot.
 bool TankDriveTask::EndsThere(const GuidanceSpline &way) const
 {
     constexpr f32 kStraight = 0.95f; // cosine
@@ -30,7 +30,7 @@ bool TankDriveTask::EndsThere(const GuidanceSpline &way) const
     return isBent || VehicleDriveTask::EndsThere(way);
 }
 
-/// Whom its gun is for, as long as it knows of him.
+/// Finds the gun's target, as long as the crew knows of it.
 bool TankDriveTask::FindFoe(Vector3 &outPlace) const
 {
     const PerceptionRecord &record = static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
@@ -65,11 +65,11 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     const f32 angle = std::atan2(Dot3(way, right), Dot3(way, heading));
     const bool mayTurn = mVehicle.GetSpeedOnRims() > 0 && (facesFoe || !IsHeldUp());
     mTurns = mayTurn && std::fabs(angle) > (mTurns ? kEnds : kBegins);
-    // It slows down towards the end of the turn.
+    // Slows down towards the end of the turn.
     const f32 most = mTurns ? std::min(kFastest, kSlowest + std::fabs(angle)) : std::min(0.15f * mSpeed, 0.5f);
     const f32 wanted = mayTurn ? ClampValue(2 * angle, -most, most) : 0;
     mTurnRate = ClampValue(wanted, mTurnRate - kQuickening * step * 2, mTurnRate + kQuickening * step * 2);
-    constexpr f32 kCreep = 0.8f; // metres a second: from there it stops at once
+    constexpr f32 kCreep = 0.8f; // metres a second: stops at once from here
     mSpeed = !mTurns ? mSpeed : mSpeed > kCreep ? mSpeed - 4 * step : 0;
     const f32 turn = mTurnRate * step;
     const Vector3 velocity = heading * mSpeed;

@@ -102,7 +102,7 @@ void ConditionTask::OnTick(f32)
 
 void ConditionTask::OnFrame()
 {
-    if (mLastEvaluation > gFrameTimer.mScaledTime) // the clock began anew
+    if (mLastEvaluation > gFrameTimer.mScaledTime) // the clock was reset
     {
         mLastEvaluation = gFrameTimer.mScaledTime;
     }

@@ -23,8 +23,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kLookAhead = 5;                   // metres: where it steers to
-constexpr f32 kFarAhead = 25;                   // metres: what it slows down for
+constexpr f32 kLookAhead = 5;                   // metres to the point that it steers for
+constexpr f32 kFarAhead = 25;                   // metres within which it slows down for obstacles and bends
 constexpr f32 kGentleBraking = 3, kBraking = 5; // metres a second squared
 constexpr u16 kLeftEvent = 115;
 }
@@ -55,7 +55,7 @@ bool VehicleDriveTask::Start()
     return true;
 }
 
-// Its way
+// Route
 
 const GuidanceSpline *VehicleDriveTask::FindWay() const
 {
@@ -72,7 +72,7 @@ static void FireAt(EntityId id, u16 event)
     }
 }
 
-/// From one spline to the next, as long as they are open.
+/// True if open splines lead from this one to the goal.
 static bool LeadsTo(EntityId spline, EntityId goal)
 {
     DynamicArray<EntityId> ways;
@@ -98,7 +98,7 @@ static bool LeadsTo(EntityId spline, EntityId goal)
     return false;
 }
 
-/// Of those that are open, by their weights. If any of them lead to where it was sent, of those alone.
+/// Picks an open spline at random, by weight. Considers only those that lead to the vehicle's goal, if there are any.
 EntityId VehicleDriveTask::ChooseWayOn(EntityId id) const
 {
     const GuidanceNode *node = GetGuidanceNodes().FindClassInstance(id);
@@ -151,7 +151,7 @@ void VehicleDriveTask::TakeWay(EntityId spline, f32 distance)
     FireAt(spline, kReachedEvent);
 }
 
-/// Metres along the spline where it comes nearest to a place.
+/// Distance along the spline, in metres, of its point nearest to the place.
 static f32 ProjectOnSpline(const Spline &spline, const Vector3 &place, f32 from)
 {
     constexpr u32 kRounds = 4;
@@ -164,7 +164,7 @@ static f32 ProjectOnSpline(const Spline &spline, const Vector3 &place, f32 from)
     return from;
 }
 
-/// Of several that lie on one road, one that leads to where it was sent.
+/// Joins the nearest spline that leads to the goal, or else the nearest one.
 void VehicleDriveTask::JoinNearestWay()
 {
     constexpr f32 kReach = 6, kStep = 4; // metres
@@ -198,7 +198,8 @@ void VehicleDriveTask::JoinNearestWay()
     }
 }
 
-/// Where it has stopped the way on begins. From the end of the one before it would reach that node again.
+/// Starts on the next spline if the vehicle stands at its last node. Joining the nearest spline could put it at the end
+/// of the one before, and it would reach that node again.
 void VehicleDriveTask::LeaveNode()
 {
     constexpr f32 kNear = 1; // metre
@@ -211,7 +212,7 @@ void VehicleDriveTask::LeaveNode()
     }
     else
     {
-        JoinNearestWay(); // somebody may have moved it
+        JoinNearestWay(); // something may have moved it
     }
 }
 
@@ -225,7 +226,7 @@ void VehicleDriveTask::FireMarkers(const GuidanceSpline &way)
     }
 }
 
-/// Where it is now, and over the node to the next spline.
+/// Updates the distance along the spline, and changes to the next one at the node.
 void VehicleDriveTask::FollowWay()
 {
     const GuidanceSpline *way = FindWay();
@@ -251,7 +252,7 @@ void VehicleDriveTask::FollowWay()
     FireAt(node, kReachedEvent);
 }
 
-/// Beyond the end it leads straight on.
+/// Continues straight on beyond the end of the route.
 Vector3 VehicleDriveTask::FindPlaceAhead(f32 ahead) const
 {
     const GuidanceSpline *way = FindWay();
@@ -273,9 +274,9 @@ Vector3 VehicleDriveTask::FindPlaceAhead(f32 ahead) const
     return GetSplinePoint(way->mSpline, end) + Normalised(GetSplineTangent(way->mSpline, end)) * beyond;
 }
 
-// How fast
+// Speed
 
-/// From which it can slow down to another speed on the way that is left.
+/// The highest speed from which it can brake to `speed` within `way` metres.
 static f32 GetSpeedBefore(f32 speed, f32 way, f32 braking)
 {
     return std::sqrt(speed * speed + 2 * braking * std::max(way, 0.0f));
@@ -309,19 +310,19 @@ static bool DrivesAlong(const Vehicle &other, const Vehicle &vehicle)
            Dot3(other.GetOrientation().GetForward(), vehicle.GetOrientation().GetForward()) > 0;
 }
 
-/// Of two who drive the same way and are in each other's the first one goes.
+/// If two vehicles drive the same way and block each other, the one in front goes first.
 static bool LetsPass(const Vehicle &other, const Vehicle &vehicle)
 {
     const Vector3 ahead = vehicle.GetOrientation().GetForward() + other.GetOrientation().GetForward();
     return DrivesAlong(other, vehicle) && Dot3(other.GetPosition() - vehicle.GetPosition(), ahead) < 0;
 }
 
-/// The careful ones stop for people of their side and for things, all of them for other vehicles. What stands or lies
-/// on it goes along.
+/// All vehicles stop for other vehicles; careful ones also for people of their side and for objects. Whatever stands or
+/// lies on the vehicle moves with it and doesn't count.
 bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
 {
-    constexpr f32 kSmall = 0.35f; // metres, half of its longest side: that is pushed aside
-    constexpr f32 kPatience = 8;  // seconds: then it pushes larger things, too
+    constexpr f32 kSmall = 0.35f; // metres, half of the longest side: smaller objects are pushed aside
+    constexpr f32 kPatience = 8;  // seconds, after which it also pushes larger objects
     if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity) ||
         FindBodyCarrier(body.mBody) == mVehicle.GetId())
     {
@@ -340,8 +341,8 @@ bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
            GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kIsCareful, false);
 }
 
-/// Metres that it can go on before it touches the body. People may walk into its way. It overtakes nobody who drives,
-/// not even beside the road: he may be about to turn in.
+/// Metres that the vehicle can drive before it touches the body. Allows for people who walk into its way. It never
+/// overtakes a moving vehicle, not even one beside the road, which may be about to turn in.
 f32 VehicleDriveTask::FindFreeWay(const NearbyBody &body) const
 {
     constexpr f32 kMargin = 0.3f, kBesideRoad = 6, kStep = 0.75f;
@@ -377,7 +378,7 @@ f32 VehicleDriveTask::FindFreeWay(const NearbyBody &body) const
 
 void VehicleDriveTask::OnTick(f32)
 {
-    constexpr f32 kGap = 2; // metres that it keeps
+    constexpr f32 kGap = 2; // metres kept from the obstacle
     mClearSpeed = 1e30f;
     mHeldBy = kNoEntity;
     const PhysicsComponent *body = mVehicle.GetPhysicsComponent();
@@ -404,19 +405,19 @@ void VehicleDriveTask::OnTick(f32)
     }
 }
 
-// Moving
+// Movement
 
-/// On a slope it stays as steep as it is. A level request would be bent towards the slope in each step, by more than a
+/// Keeps the vehicle's pitch on a slope. A level request would be bent towards the slope in each step, by more than a
 /// tank turns.
 void VehicleDriveTask::Face(const Vector3 &heading)
 {
-    constexpr f32 kLeastUpright = 0.3f; // else it lies on its side
+    constexpr f32 kLeastUpright = 0.3f; // below this it lies on its side
     const Vector3 up = -mVehicle.GetOrientation().GetDown();
     const f32 upright = std::max(Dot3(up, kWorldUp), kLeastUpright);
     GetController().RequestFacing(heading - kWorldUp * (Dot3(heading, up) / upright), {false, 2});
 }
 
-/// Level, towards a place. Its rear wheels follow as they roll, so it turns only while it moves.
+/// Moves level towards the target. The rear wheels follow as they roll, so the vehicle turns only while it moves.
 void VehicleDriveTask::Move(const Vector3 &target, f32 step)
 {
     constexpr HostRequest kRequest = {false, 2};
@@ -425,13 +426,13 @@ void VehicleDriveTask::Move(const Vector3 &target, f32 step)
     {
         return;
     }
-    constexpr f32 kRearAxle = 0.7f; // of the way from its middle to its end
+    constexpr f32 kRearAxle = 0.7f; // share of the distance from its middle to its end
     const f32 trail = kRearAxle * body->GetPhysicsComponentShape()->GetBounds().GetHalfExtents().z;
     const Vector3 here = mVehicle.GetPosition(), ahead = mVehicle.GetOrientation().GetForward();
     const Vector3 heading = Normalised({ahead.x, 0, ahead.z});
     const Vector3 way = Normalised({target.x - here.x, 0, target.z - here.z});
-    // It can't go sideways.
-    constexpr f32 kMostSteering = 0.35f; // radians, in its middle
+    // Wheels can't move it sideways.
+    constexpr f32 kMostSteering = 0.35f; // radians, at the vehicle's middle
     const f32 angle = ClampValue(
         std::atan2(Dot3(way, Cross3(kWorldDown, heading)), Dot3(way, heading)), -kMostSteering, kMostSteering);
     const Vector3 course = heading * std::cos(angle) + Cross3(kWorldDown, heading) * std::sin(angle);
@@ -463,7 +464,7 @@ void VehicleDriveTask::StandStill()
     }
 }
 
-/// To the nearer side of the way where there is room.
+/// Moves the player to the nearer side of the road that has room.
 void VehicleDriveTask::SetPlayerAside() const
 {
     constexpr f32 kAside = 2.8f, kHeight = 1, kMargin = 0.5f; // metres
@@ -489,7 +490,8 @@ void VehicleDriveTask::SetPlayerAside() const
     }
 }
 
-/// By the horn: else who looks the other way doesn't know that all wait for him. Who doesn't go then isn't at his keys.
+/// Sounds the horn, so that a player who looks the other way knows that the vehicle waits for him. A player who still
+/// doesn't move is probably away from his keyboard, and is moved aside.
 void VehicleDriveTask::CallPlayer(f32 step)
 {
     constexpr f32 kPatience = 1.5f, kPause = 5, kLongest = 14; // seconds
@@ -518,7 +520,8 @@ void VehicleDriveTask::Drive(f32 step)
         Stop(State::Waits);
         return;
     }
-    // Against a wall it doesn't gather speed. After a checkpoint its body has yet to begin.
+    // A vehicle that pushes against a wall must not gather speed. After a checkpoint its body hasn't started to move
+    // yet.
     const Vector3 velocity = mVehicle.GetVelocity();
     mSpeed = mHasMoved ? std::min(mSpeed, std::hypot(velocity.x, velocity.z) + 1) : mSpeed;
     mHasMoved = true;
@@ -607,7 +610,7 @@ void VehicleDriveTask::Think(f32 step)
     }
     if (isDriverDead && mMayBrake && mSpeed == 0)
     {
-        mVehicle.EjectOccupants(Vehicle::kAllSeats); // nobody takes them any farther
+        mVehicle.EjectOccupants(Vehicle::kAllSeats); // without a driver they get no further
     }
 }
 
@@ -616,7 +619,7 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::StartDriving:
-        if (mState != State::Waits || mGoal == kNoEntity || GetDriver(*this).mLastNode != mGoal) // else it is there
+        if (mState != State::Waits || mGoal == kNoEntity || GetDriver(*this).mLastNode != mGoal) // else it has arrived
         {
             mState = FindWay() ? State::Drives : mState;
             LeaveNode();
@@ -632,14 +635,14 @@ bool VehicleDriveTask::HandleMessage(const EntityMessage &message)
         if (const auto *node = message.GetPayload<WordPayload>())
         {
             mGoal = node->mValue;
-            mNextWay = kNoEntity; // that may lead elsewhere
+            mNextWay = kNoEntity; // it may lead elsewhere
         }
         return true;
     case MessageId::ForceNextSpline:
         if (const auto *way = message.GetPayload<WordPayload>())
         {
             mForcedWay = way->mValue;
-            mNextWay = kNoEntity; // it may have chosen another one already
+            mNextWay = kNoEntity; // it may have chosen another spline already
         }
         return true;
     case MessageId::SetVehicleSpeed:

@@ -12,23 +12,23 @@ struct BreathRow
 };
 }
 
-/// A player's heart, in beats a minute. At a walk he can hold his breath at once; after a sprint he has to wait for
-/// some seconds. It falls faster the lower he is.
+/// A player's heartbeat, in beats a minute. After a walk players can hold their breath at once, after a sprint only
+/// some seconds later. The rate recovers faster the lower they are.
 static constexpr BreathRow kBreath[] = {
     {BreathAttribute::kRestingRate, 65},    // at rest
-    {BreathAttribute::kLowestRate, 52},     // the least, while he concentrates
-    {BreathAttribute::kFocusStart, 80},     // below it he concentrates from the start
-    {BreathAttribute::kFocusEnd, 105},      // and above it no longer
-    {BreathAttribute::kHighestStart, 110},  // at most, to begin to hold his breath
-    {BreathAttribute::kHighestHold, 125},   // at which he must breathe
+    {BreathAttribute::kLowestRate, 52},     // lowest, while concentrating
+    {BreathAttribute::kFocusStart, 80},     // concentrates from the start if below this
+    {BreathAttribute::kFocusEnd, 105},      // stops concentrating from here on
+    {BreathAttribute::kHighestStart, 110},  // can begin to hold the breath if below this
+    {BreathAttribute::kHighestHold, 125},   // must breathe from here on
     {BreathAttribute::kRunningRate, 105},   // running
     {BreathAttribute::kSprintingRate, 150}, // sprinting
-    {BreathAttribute::kRunningRise, 5},     // a second, running
-    {BreathAttribute::kSprintingRise, 9},   // a second, sprinting
-    {BreathAttribute::kFalls[0], 5},        // back to rest: standing, crouched, prone
+    {BreathAttribute::kRunningRise, 5},     // a second, while running
+    {BreathAttribute::kSprintingRise, 9},   // a second, while sprinting
+    {BreathAttribute::kFalls[0], 5},        // recovery a second: standing, crouched, prone
     {BreathAttribute::kFalls[1], 7},
     {BreathAttribute::kFalls[2], 9},
-    {BreathAttribute::kLargestHit, 30}, // by how much a hit quickens it, at most: by as much as it takes of his health
+    {BreathAttribute::kLargestHit, 30}, // most that a hit adds; otherwise as much as the health it takes
 };
 
 void AddBreath(DataSet &data)

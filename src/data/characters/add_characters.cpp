@@ -47,20 +47,20 @@ namespace
 constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
 
-// Who there is. How each fights stands in his tree.
+// All characters. Their behaviour trees define how they fight.
 struct CharacterRow
 {
     const char *mName;
     CharacterType mType = CharacterType::Plain;
     NameHash mTeam = kDeadTeam;
-    Statistic mKillStatistic = Statistic::Kills; // which of the player's counts his deaths, besides that
+    Statistic mKillStatistic = Statistic::Kills; // of the killer, besides kills
     f32 mHealth = 100;
-    i32 mDownLimit = 0;            // how often he gets up again; -1: always
-    const char *mClips = "undead"; // pose table; weapons name the rest
+    i32 mDownLimit = 0;            // how often a character gets up again; -1: always
+    const char *mClips = "undead"; // pose table; weapons name the other clips
     const char *mRagdoll = "undead";
     std::vector<const char *> mModels;
-    std::vector<const char *> mItems; // the first one in his hands; even bare hands are one, for it names the clips
-    const char *mHat = nullptr;       // the model of what can be shot off his head
+    std::vector<const char *> mItems; // the first one is in hand; bare hands are an item too, for it names the clips
+    const char *mHat = nullptr;       // model of a hat that can be shot off
 };
 }
 
@@ -74,7 +74,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          .mClips = "soldier",
          .mRagdoll = "soldier",
          .mModels = {"soldier"},
-         .mItems = {"rifle"}}, // the rest: add_loadouts.cpp
+         .mItems = {"rifle"}}, // add_loadouts.cpp has the rest
         {.mName = "Drudge",
          .mKillStatistic = Statistic::DrudgeKills,
          .mDownLimit = 1,
@@ -124,13 +124,13 @@ static const std::vector<CharacterRow> &GetCharacters()
 
 namespace
 {
-/// What a difficulty makes of a fight. The first two are of bullets; blows and blasts hurt as they do.
+/// Effects of a difficulty on combat. The first two are factors of bullet damage; melee and explosions aren't scaled.
 struct RulesRow
 {
     const char *mDifficulty;
     f32 mHurtsPlayers, mHurtsOthers;
-    f32 mHitChance, mNoticeTime;     // factors of the dead
-    f32 mHealingPause, mHealingRate; // seconds after a hit, and health a second
+    f32 mHitChance, mNoticeTime;     // factors for the undead
+    f32 mHealingPause, mHealingRate; // seconds after a hit; health a second
     f32 mRisingChance, mRisingPause;
     i32 mMostEnemies;
 };
@@ -139,17 +139,17 @@ constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 1.2f, 25, 12, 4
                                {"hard", 1.3f, 0.95f, 1.25f, 0.7f, 8, 7, 25, 20, 10}};
 }
 
-/// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
+/// Accuracy of the undead: about one shot in four hits across the yard, hardly any from the woods.
 static void AddAim(DataSet &data)
 {
     constexpr f32 kFarthest = 100; // metres
-    static FloatCurve sByDistance; // it is written when all has been added
+    static FloatCurve sByDistance; // static, because it is written after all has been added
     InitCurveFromPoints(sByDistance, 2, 1.5f, 0.5f, 0, 1);
     data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
-    const BlueprintAttributeData aim[] = {Float(AimAttribute::kHitChance, 28), // at half of that
+    const BlueprintAttributeData aim[] = {Float(AimAttribute::kHitChance, 28), // per cent, at half of kFarthest
                                           Hash(AimAttribute::kCurve, kAim),
                                           Float(AimAttribute::kCurveRange, kFarthest),
-                                          Float(AimAttribute::kWarning, 0.5f)}; // enough to duck
+                                          Float(AimAttribute::kWarning, 0.5f)}; // seconds, enough to duck
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 
@@ -168,18 +168,18 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
-        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
+        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // figures with the same bones have the same face
         Hash(ActorAttribute::kMoods, HashName(row.mItems[0]) == HashName("claws") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         Hash(ActorAttribute::kLoadout, row.mTeam == kLivingTeam ? HashName(Names::kPlayerLoadout) : 0),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),
         Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),
-        // What a good shot at him is worth, and how it is shown.
-        Float(ScoreAttribute::kScore, 10), // to his enemies
+        // Score for a good shot at the character, and its kill camera.
+        Float(ScoreAttribute::kScore, 10), // for the enemies
         Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
         Hash(ActorAttribute::kInnerModel, row.mTeam == kDeadTeam ? HashName("bones") : 0),
-        // Only the dead have minds of their own: data/trees/ has them, and their senses.
+        // Only the undead get a behaviour tree here. data/trees/ has the trees, and the senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
         Hash(ActorAttribute::kAiWeaponBlueprint, row.mTeam == kDeadTeam ? kAim : 0),
         Float(kGlintInterval, 3),
@@ -205,7 +205,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         data.AddBlueprint("Actor", {attacker, name, {&tree, 1}});
     }
 
-    // Each skin is a whole model. One is chosen when somebody is spawned.
+    // Each skin is a whole model. Each spawn picks one.
     std::vector<BlueprintAttributeData> looks;
     if (row.mTeam == kDeadTeam)
     {
@@ -237,7 +237,7 @@ void AddCharacters(DataSet &data)
             data.File(Names::kLevelsFile).Fail("an enemy has no mind");
         }
     }
-    // Players against each other wear the colour of their team.
+    // In player versus player games, players wear their team's colour.
     constexpr const char *kTeams[] = {"soldier_4", "soldier_5"};
     for (u32 team = 0; team < std::size(kTeams); ++team)
     {
@@ -249,7 +249,7 @@ void AddCharacters(DataSet &data)
     }
     const BlueprintAttributeData alone = Integer(kStartTeamAttribute, kStartAlone);
     data.AddBlueprint("Actor", {CharacterName::kAlone, CharacterName::kSoldier, {&alone, 1}});
-    // Those round the well look up when one of them falls. None tells the others whom he sees.
+    // The undead around the well notice when one of them falls, but never tell each other whom they see.
     const BlueprintAttributeData sleeper[] = {BlueprintAttributeData::Bool(SenseAttribute::kIgnoresBodies, false),
                                               Float(SenseAttribute::kShareDelay, 1e30f)};
     data.AddBlueprint("Actor", {HashName("Sleeper"), HashName("Drudge"), sleeper});

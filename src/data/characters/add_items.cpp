@@ -1,4 +1,4 @@
-// What is thrown, laid and used up. Models stand in data/weapons/.
+// Grenades, mines and consumables. Their models are in data/weapons/.
 
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
@@ -25,13 +25,13 @@ class ItemData
 public:
     ItemData(const char *name, const char *model, i32 type, f32 count, f32 most) : mName(name)
     {
-        Text(WeaponAttribute::kDisplayName, name); // the key of its text
+        Text(WeaponAttribute::kDisplayName, name); // text key
         Hash(ThrownAttribute::kModel, HashName(model));
         Integer(WeaponAttribute::kItemType, type);
         Float(WeaponAttribute::kCount, count);
         Float(WeaponAttribute::kMaximumCount, most);
     }
-    /// As that one, but for what is added.
+    /// Derives an item from another one.
     ItemData(const char *name, const char *base) : mName(name), mBase(HashName(base)) {}
 
     ItemData &Integer(NameHash name, i32 value) { return Add(BlueprintAttributeData::Integer(name, value)); }
@@ -48,14 +48,14 @@ public:
             .Float(ThrownAttribute::kOuterRadius, outerRadius)
             .Float(ThrownAttribute::kExplosionImpulse, impulse);
     }
-    /// It waits to be stepped on, or shot.
+    /// Goes off when stepped on or shot.
     ItemData &Trap(TrapKind kind, const char *blast, f32 health)
     {
         return Integer(TrapAttribute::kKind, static_cast<i32>(kind))
             .Hash(TrapAttribute::kEffect, HashName(blast))
             .Float(TrapAttribute::kHealth, health)
             .Float(TrapAttribute::kArmingDelay, 1.5f)
-            .Float(1062940391, 0.8f) // how far ahead it is laid
+            .Float(1062940391, 0.8f) // metres ahead of the character who lays it
             .Hash(ThrownAttribute::kReleaseClip, HashName("soldier_place"));
     }
 
@@ -106,13 +106,13 @@ void AddItems(DataSet &data)
         .Float(ThrownAttribute::kShapeSize, 0.04f)
         .Float(ThrownAttribute::kCooldown, 0.5f)
         .Bool(ThrownAttribute::kIsFeared, true)
-        .Bool(ItemAttribute::kFacesItsWay, false) // it tumbles
+        .Bool(ItemAttribute::kFacesItsWay, false) // tumbles in flight
         .AddTo(data);
 
-    // Of the dead: their powder is old. Who is unhurt survives it.
+    // Grenades of the undead: their powder is old. A character in full health survives one.
     ItemData("old_grenade", "grenade").Blast(90, 2, 6, 150).AddTo(data);
 
-    // On somebody's shoulders, who runs with it.
+    // Carried on the shoulders of a running suicide attacker.
     ItemData("keg", "keg", ItemType::kHeavy, 1, 1)
         .Blast(90, 1.5f, 5, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
@@ -135,7 +135,7 @@ void AddItems(DataSet &data)
         .Trap(TrapKind::Tripmine, kBlast, 10)
         .Hash(TrapAttribute::kWireModel, HashName("trip_wire"))
         .Hash(TrapAttribute::kPegModel, HashName("trip_peg"))
-        .Float(ItemAttribute::kShortestWire, 0.5f) // the wire's length
+        .Float(ItemAttribute::kShortestWire, 0.5f) // metres
         .Float(ItemAttribute::kLongestWire, 8)
         .AddTo(data);
 
@@ -145,7 +145,7 @@ void AddItems(DataSet &data)
         .AddTo(data);
 
     ItemData("bandage", "bandage", ItemType::kMedicine, 2, 3)
-        .Float(ItemAttribute::kHealth, 50) // health, in so many seconds
+        .Float(ItemAttribute::kHealth, 50) // restored over kHealingTime seconds
         .Float(ItemAttribute::kHealingTime, 3)
         .AddTo(data);
 }

@@ -1,5 +1,5 @@
-// What players take into a level, and what else they may choose. Nobody else chooses: enemies have what their row in
-// add_characters.cpp says.
+// Items that players take into a level, and others that they can choose. Enemies can't choose: add_characters.cpp lists
+// their items.
 
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// Of who chooses nothing. What isn't in the lists below, everybody has.
+/// Default loadout. Players always have those of its items that aren't in the lists below.
 static constexpr const char *kFirstThings[] = {"rifle", "pistol", "binoculars", "grenade", "mine", "bandage"};
 
 static constexpr const char *kRifles[] = {"rifle"};

@@ -1,4 +1,4 @@
-// What weapons do. Their models stand in data/weapons/.
+// Weapon data. The models are in data/weapons/.
 
 #include "core/maths/scalar.h"
 #include "data/characters/character_names.h"
@@ -23,9 +23,9 @@ namespace
 {
 struct WeaponRow
 {
-    const char *mName; // and that of its model
+    const char *mName; // also the default name of its model
     i32 mType;
-    const char *mAmmo; // of its own, if it has a clip
+    const char *mAmmo; // ammunition type; unique to the weapon if it has a clip
     f32 mDamage = 0;
     i32 mPellets = 1;
     f32 mFireRate = 1; // shots a second
@@ -34,18 +34,18 @@ struct WeaponRow
     f32 mCarried = 0;                                 // rounds
     f32 mSpread = 1, mMostSpread = 1;                 // degrees
     f32 mBulletSpeed = 1;                             // metres a second
-    f32 mPower = 0;                                   // with which they go through things
-    f32 mHeadDistance = 0;                            // metres: up to there heads count; -1: everywhere
+    f32 mPower = 0;                                   // penetration
+    f32 mHeadDistance = 0;                            // metres up to which headshots count; -1: always
     f32 mAimFov = 40, mWideFov = 40, mNarrowFov = 40; // degrees
     bool mIsQuiet = false;
-    const char *mModel = nullptr;       // called otherwise than the weapon; "": there is none
-    const char *mClips = kSoldierClips; // of whoever holds it
-    const char *mStowed = nullptr;      // where he carries it; null: on his back
-    bool mHasMagazine = false;          // that falls while it is loaded
-    const char *mSound = nullptr;       // that of another one
+    const char *mModel = nullptr;       // if named differently; "": none
+    const char *mClips = kSoldierClips; // of the character who holds it
+    const char *mStowed = nullptr;      // locator for the stowed weapon; null: on the back
+    bool mHasMagazine = false;          // drops it while reloading
+    const char *mSound = nullptr;       // weapon whose sounds it uses; null: the one whose model it has
     i32 mShortestBurst = 1, mLongestBurst = 1;
-    const char *mHeld = nullptr; // where its vehicle has it; null: as people do
-    f32 mBlast[4] = {};          // of each round: damage, impulse, metres with all of it, and without any
+    const char *mHeld = nullptr; // locator on its vehicle; null: held in the hands
+    f32 mBlast[4] = {};          // of each round: damage, impulse, inner and outer radius in metres
 };
 
 constexpr WeaponRow kWeapons[] = {
@@ -171,7 +171,7 @@ constexpr WeaponRow kWeapons[] = {
      .mNarrowFov = 5,
      .mIsQuiet = true,
      .mStowed = kLeftHip},
-    // Of vehicles.
+    // Vehicle weapons.
     {.mName = "car_gun",
      .mType = ItemType::kMachineGun,
      .mAmmo = "VehicleRounds",
@@ -212,7 +212,7 @@ constexpr WeaponRow kWeapons[] = {
      .mSpread = 0.5f,
      .mBulletSpeed = 350,
      .mBlast = {95, 260, 1.3f, 5.5f}},
-    // Who only strikes: these never fire.
+    // Melee only: these never fire.
     {.mName = "claws",
      .mType = ItemType::kRifle,
      .mAmmo = "OldRounds",
@@ -227,7 +227,7 @@ constexpr WeaponRow kWeapons[] = {
      .mClips = kHeavyClips},
 };
 
-/// Of damage, by where it hits.
+/// Damage factor by hit zone.
 struct ZoneRow
 {
     NameHash mAttribute;
@@ -264,7 +264,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     using namespace WeaponAttribute;
     Attributes weapon;
     weapon.Integer(kItemType, row.mType);
-    weapon.Text(kDisplayName, row.mName); // the key of its text
+    weapon.Text(kDisplayName, row.mName); // text key
     weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
     weapon.Hash(kHolderClips, HashName(row.mClips));
     if (row.mStowed)
@@ -307,9 +307,9 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
         weapon.Hash(WeaponSound::kZoomOut, HashName(hasScope ? "Scope.ZoomOut" : "Binoculars.ZoomOut"));
     }
     weapon.Float(kBaseDamage, row.mDamage);
-    weapon.Float(kHitWeight, row.mIsAutomatic ? 0.6f : 1); // the next one follows at once
+    weapon.Float(kHitWeight, row.mIsAutomatic ? 0.6f : 1); // flinch less: the next hit follows at once
     weapon.Float(kFireRate, row.mFireRate);
-    weapon.Float(kRecoil, row.mDamage * static_cast<f32>(row.mPellets) * 0.00064f); // what hits hard kicks hard
+    weapon.Float(kRecoil, row.mDamage * static_cast<f32>(row.mPellets) * 0.00064f); // proportional to damage
     weapon.Float(kBulletSpeed, row.mBulletSpeed);
     weapon.Float(kPenetrationPower, row.mPower);
     weapon.Float(kHeadDistance, row.mHeadDistance);
@@ -353,7 +353,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     {
         rounds.Hash(RoundsAttribute::kImpactEffect, HashName(Names::kSmallBlast));
     }
-    rounds.Float(RoundsAttribute::kWindFactor, 4); // seen from 100 metres on
+    rounds.Float(RoundsAttribute::kWindFactor, 4); // visible from 100 metres on
     rounds.Hash(RoundsAttribute::kTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kMatchTrailEffect, HashName(Names::kTracerEffect));
     rounds.Hash(RoundsAttribute::kRicochetEffect, HashName(Names::kRicochetEffect));
@@ -367,9 +367,9 @@ void AddWeapons(DataSet &data)
         AddWeapon(data, row);
     }
     Attributes bullet;
-    bullet.Bool(DamageTypeAttribute::kSparesHeads, false); // nobody gets up again with one in the head
+    bullet.Bool(DamageTypeAttribute::kSparesHeads, false); // a headshot finishes a downed character
     data.AddBlueprint("damagetype", {kBullet, HashName("Base"), bullet.Get()});
-    Attributes silent; // nobody gets up again
+    Attributes silent; // finishes the victim at once
     silent.Bool(DamageTypeAttribute::kIsFinishing, true);
     silent.Bool(DamageTypeAttribute::kPutsDown, false);
     data.AddBlueprint("damagetype", {kMeleeDamage, HashName("Base"), silent.Get()});
@@ -386,7 +386,7 @@ void AddWeapons(DataSet &data)
     {
         const char *mName;
         bool mHasDrop, mHasWind;
-        f32 mSway; // through the scope, as a part of the usual one
+        f32 mSway; // of the scope; 1: normal
     };
     for (const Difficulty &difficulty : {Difficulty{"easy", false, false, 1},
                                          Difficulty{"medium", true, true, 1},

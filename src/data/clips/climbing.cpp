@@ -6,8 +6,8 @@
 
 #include <cmath>
 
-// Walls begin 0.45 m ahead of where a clip begins. The stances here are all in the world; what the root has moved is
-// taken off them at the end.
+// Walls begin 0.45 m ahead of a clip's start. Stances here are in world space; the root's movement is subtracted at the
+// end.
 
 namespace Kovra
 {
@@ -17,7 +17,7 @@ constexpr f32 kWall = 0.45f;
 constexpr u32 kLeft = 0;
 constexpr u32 kRight = 1;
 
-/// A hand on something that doesn't move.
+/// Puts a hand on something that doesn't move.
 ArmStance HandOn(f32 right, f32 up, f32 forward)
 {
     return {.mHold = 0,
@@ -39,7 +39,7 @@ ArmStance LooseArm(f32 forward, f32 out, f32 bend)
 static MadeClip MakeWorldClip(const BodyPlan &plan, const char *name, f32 seconds, const std::vector<KeyStance> &keys,
                               f32 up, f32 forward)
 {
-    // Up first, for the edge must be passed before the body can go over it.
+    // Up first: the edge must be cleared before the body can move over it.
     const auto rise = [](f32 time) { return SmoothShare((time - 0.1f) / 0.6f); };
     const auto go = [](f32 time) { return SmoothShare((time - 0.15f) / 0.75f); };
     MadeClip clip = MakeClip(plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) {
@@ -54,7 +54,7 @@ static MadeClip MakeWorldClip(const BodyPlan &plan, const char *name, f32 second
     return clip;
 }
 
-/// One hand on the wall, both legs past it on the right. first: how he stands or sits before and afterwards.
+/// One hand on the wall, both legs past it on the right. first: the stance before and after the vault.
 static void AddVault(const BodyPlan &plan, const char *name, const BodyStance &first, std::vector<MadeClip> &clips)
 {
     constexpr f32 kWay = 1.75f;
@@ -94,7 +94,7 @@ static void AddVault(const BodyPlan &plan, const char *name, const BodyStance &f
     clips.back().mSounds = {{0.22f, "cloth", ""}, {0.78f, "land", ""}};
 }
 
-/// Hands on the edge, one knee up, stands on it.
+/// Puts the hands on the edge, then one knee, and stands up on top.
 static void AddClimb(const BodyPlan &plan, const char *name, f32 height, f32 seconds, std::vector<MadeClip> &clips)
 {
     constexpr f32 kWay = 0.95f;
@@ -164,7 +164,7 @@ static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
     loop.mMarks = {{ClipTag::FeetFree, 0, 1}};
     clips.push_back(std::move(loop));
 
-    // The higher the fall, the deeper he goes, and the longer it takes.
+    // The higher the fall, the deeper the crouch and the longer the clip.
     for (const bool isCrouched : {false, true})
     {
         const BodyStance after = isCrouched ? GetCrouchStance() : GetReadyStance();
@@ -195,7 +195,7 @@ static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// On the back, propped on an elbow, the right hand free for a pistol.
+/// Lies on the back, propped on an elbow, the right hand free for a pistol.
 static BodyStance GetDownStance()
 {
     BodyStance stance;
@@ -255,7 +255,7 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.back().mMarks = {
         {ClipTag::FeetFree, 0, 0.6f}, {ClipTag::MoveMayEnd, 0.8f, 1}, {ClipTag::WeaponToHand, 0.6f, 0.6f}};
 
-    // Kneels beside somebody and works on him.
+    // Kneels beside a downed character and treats the wounds.
     const BodyStance ready = GetReadyStance();
     BodyStance kneel = GetCrouchStance();
     kneel.mHips = {0, 0.47f, -0.04f};

@@ -12,12 +12,12 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kLeastTurn = 0.0006f; // radians: less isn't worth a key
+constexpr f32 kLeastTurn = 0.0006f; // radians; smaller turns get no key
 
 struct Track
 {
     std::vector<RotationKey> mKeys;
-    std::vector<Vector3> mPlaces; // one, or one for each key
+    std::vector<Vector3> mPlaces; // a single one, or one for each key
 };
 }
 
@@ -27,7 +27,7 @@ static f32 GetAngleBetween(const Quaternion &a, const Quaternion &b)
     return 2 * std::sqrt(turn.x * turn.x + turn.y * turn.y + turn.z * turn.z);
 }
 
-/// Whether all keys between two lie on the way from one to the other.
+/// Returns true if interpolating between two keys reproduces all keys between them.
 static bool IsEven(const std::vector<JointPlace> &moves, size_t from, size_t to)
 {
     constexpr f32 kLeastWay = 0.0003f;
@@ -88,8 +88,8 @@ static bool IsLeftToOthers(const MadeClip &clip, u32 bone)
     return clip.mKind == ClipKind::Upper && isLower;
 }
 
-/// Of the right hand's hold, in the axes of the left palm: so the game knows where the hand belongs when other clips
-/// have moved both arms.
+/// Returns the place of the right hand's Hold bone relative to the left palm. The game needs it to keep the left hand
+/// on the rifle when other clips have moved both arms.
 static JointPlace FindGrip(const BodyPlan &plan, const BodyPose &pose)
 {
     const PosedBody body = PlaceJoints(plan, pose);

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-// A long coat hangs from five panels round the hips. Each has one angle: so far out that it hangs straight down, or
-// just clears both legs. Springs let it come after.
+// A long coat consists of five panels hinged around the hips. Each has a single angle, at which it hangs straight down
+// or just clears both legs. Springs make it lag behind.
 
 namespace Kovra
 {
@@ -15,7 +15,7 @@ namespace
 struct Panel
 {
     u32 mBone;
-    Vector3 mOutwards; // level
+    Vector3 mOutwards; // horizontal
     f32 mStiffness, mDamping;
 };
 constexpr Panel kPanels[] = {{kCoatFront, {-0.56f, 0, 0.828f}, 130, 11},
@@ -24,12 +24,12 @@ constexpr Panel kPanels[] = {{kCoatFront, {-0.56f, 0, 0.828f}, 130, 11},
                              {39, {0.78f, 0, -0.626f}, 130, 11},
                              {kCoatBack, {0, 0, -1}, 130, 11}};
 constexpr u32 kPanelCount = 5;
-constexpr f32 kMostLifted = 0.85f; // radians: a thigh that goes higher comes out between the front edges
-constexpr u32 kFrontPanels = 2;    // these bend at the knee
+constexpr f32 kMostLifted = 0.85f; // radians; a thigh raised higher comes out between the front edges
+constexpr u32 kFrontPanels = 2;    // they bend at the knee
 
 struct Ball
 {
-    Vector3 mPlace; // against the hips
+    Vector3 mPlace; // relative to the hips
     f32 mRadius;
 };
 constexpr u32 kBallsOfLimb = 6;
@@ -49,7 +49,7 @@ struct Hinge
             mSpeed += ((wanted - mAngle) * stiffness - mSpeed * damping) * step;
             mAngle += mSpeed * step;
         }
-        constexpr f32 kGive = 0.025f; // legs press into it a little before they move it
+        constexpr f32 kGive = 0.025f; // radians that legs sink into it before they push it
         if (mAngle < least - kGive)
         {
             mAngle = least - kGive;
@@ -74,7 +74,7 @@ public:
         {
             MovePanel(i, lying, seconds);
         }
-        // The middle of the back never sinks in between its neighbours.
+        // The middle of the back never sinks between its neighbours.
         const f32 sides = std::min(mHinges[2].mAngle, mHinges[3].mAngle);
         mHinges[4].mAngle = std::max(mHinges[4].mAngle, sides - 0.1f);
         for (u32 i = 0; i < kPanelCount; ++i)
@@ -111,7 +111,8 @@ private:
         }
     }
 
-    /// How far out from straight down a panel must be to clear the legs. Its hinge and the answer belong to the hips.
+    /// Returns the angle from straight down at which a panel just clears the legs. Hinge and result are in the hips'
+    /// space.
     f32 FindClearance(u32 panel, const Vector3 &hinge, f32 nearest) const
     {
         constexpr f32 kHalfWidth = 0.16f;
@@ -124,7 +125,7 @@ private:
             const f32 out = Dot3(way, outwards);
             const f32 aside = std::max(std::fabs(Dot3(way, across)) - kHalfWidth, 0.0f);
             const f32 distance = std::sqrt(out * out + way.y * way.y);
-            // Whoever kicks his heel up behind him has it under the cloth, which stays where it is.
+            // A heel that is kicked up behind stays under the cloth and doesn't move it.
             const bool isHeel = panel >= kFrontPanels && &ball - mLegs >= 0 && way.y > 0.33f && out > 0.1f;
             const f32 thick = ball.mRadius + (panel < kFrontPanels ? 0.02f : 0); // knees press hardest
             if (aside >= thick || distance < nearest || way.y < -0.25f || isHeel)
@@ -201,7 +202,7 @@ void MoveCoat(const BodyPlan &plan, Span<BodyPose> poses, Span<const f32> lying,
             coat.Step(poses[i], lying[i], seconds, speed);
         }
     }
-    if (isLoop) // the last pose is the first one again
+    if (isLoop) // the last pose repeats the first
     {
         for (const u32 bone : {33u, 34u, 35u, 36u, 37u, 38u, 39u})
         {

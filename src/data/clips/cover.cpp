@@ -6,8 +6,9 @@
 
 #include <cmath>
 
-// He sits with his back to a wall that begins 0.46 m behind him. Left and right are those of who looks at the wall, so
-// his own left is "right". The game turns and moves him between the wall and where he shoots from.
+// The character sits with the back to a wall that begins 0.46 m behind. Left and right are as seen by somebody facing
+// the wall, so the character's own left is "right". The game turns and moves the character between the wall and the
+// place to shoot from.
 
 namespace Kovra
 {
@@ -26,7 +27,7 @@ enum class Look
 
 static f32 GetSide(Look look)
 {
-    return look == Look::Left ? 1.0f : look == Look::Right ? -1.0f : 0.0f; // of his own body
+    return look == Look::Left ? 1.0f : look == Look::Right ? -1.0f : 0.0f; // in the character's own space
 }
 
 static void TurnTo(BodyStance &stance, Look look)
@@ -54,7 +55,7 @@ static BodyStance GetCoverStance(Look look)
     return stance;
 }
 
-/// Upright behind a wall that is too high to look over.
+/// Stands behind a wall that is too high to look over.
 static BodyStance GetHighCoverStance()
 {
     BodyStance stance = GetReadyStance();
@@ -92,7 +93,7 @@ static void AddWaiting(const BodyPlan &plan, std::vector<MadeClip> &clips)
     {
         const char *mName;
         BodyStance mStance;
-        f32 mLooksRound; // degrees
+        f32 mLooksRound; // degrees to each side
     } rows[] = {{"soldier_cover", GetCoverStance(Look::Ahead), 10},
                 {"soldier_cover_left", GetCoverStance(Look::Left), 5},
                 {"soldier_cover_right", GetCoverStance(Look::Right), 5},
@@ -137,7 +138,7 @@ static void AddSneaking(const BodyPlan &plan, std::vector<MadeClip> &clips)
         clips.push_back(MakeClip(plan, gait));
         MarkSteps(GaitKind::CrouchWalk, clips.back());
 
-        // The last metre before the end of a wall.
+        // For the last metre before the end of a wall.
         constexpr f32 kSpeed = 1.5f;
         const BodyStance end = GetCoverStance(look);
         const f32 seconds = 1 / kSpeed;
@@ -162,11 +163,11 @@ struct ChangeRow
     const char *mName;
     f32 mSeconds;
     BodyStance mFrom, mTo;
-    f32 mStep = 0; // metres that his feet are lifted on the way
+    f32 mStep = 0; // metres that the feet are lifted
 };
 }
 
-/// Feet are set down anew, one after the other: he turns meanwhile.
+/// Lifts the feet one after the other, because the character turns meanwhile.
 static MadeClip MakeChange(const BodyPlan &plan, const ChangeRow &row)
 {
     MadeClip clip = MakeClip(plan,

@@ -21,7 +21,7 @@ static BodyStance GetHunchedStance(f32 height, f32 apart)
     return stance;
 }
 
-/// Sways like something that has forgotten how to stand; now and then its head jerks.
+/// Sways as if it had forgotten how to stand, and jerks its head now and then.
 static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const BodyStance &still, f32 seconds)
 {
     MadeClip clip = MakeClip(plan,
@@ -78,7 +78,7 @@ static MadeClip MakeMove(const BodyPlan &plan, const char *name, f32 seconds, st
     return clip;
 }
 
-/// Slow back, then all at once, and slow home.
+/// Slow wind-up, sudden blow, slow return.
 static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
     BodyStance back = still;
@@ -99,7 +99,7 @@ static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<
     blow.mChest = {-16, -14, 0};
     blow.mArms[1] = {.mHold = 0, .mForward = 62, .mOut = 4, .mBend = 22, .mInwards = 30, .mCurl = 50};
     blow.mJaw = 12;
-    BodyStance through = blow; // as far as the swing carries it
+    BodyStance through = blow; // end of the swing
     through.mHips.mForward += 0.05f;
     through.mHips.mUp -= 0.03f;
     through.mBelly.mPitch = -20;
@@ -203,7 +203,7 @@ static void AddRising(const BodyPlan &plan, const BodyStance &still, std::vector
     clips.back().mSounds = {{0.05f, "growl", ""}, {0.3f, "cloth", ""}};
 }
 
-/// Straight up out of the ground: the hands, then the head, and out over the edge.
+/// Comes straight up out of the ground: first the hands, then the head, then out over the edge.
 static void AddUnearthing(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
     const auto stretch = [&](f32 depth, f32 left, f32 right)
@@ -275,7 +275,7 @@ static void AddReactions(const BodyPlan &plan, const BodyStance &still, std::vec
     clips.back().mSounds = {{0.15f, "scream", ""}};
     clips.push_back(MakeMove(plan, "undead_look_round", 2, {{0, still}, {0.3f, left}, {0.7f, right}, {1, still}}, {}));
 
-    // Who carries a keg lifts it over his head, and waits.
+    // A suicide attacker lifts the keg overhead and waits.
     BodyStance up = alert;
     for (ArmStance &arm : up.mArms)
     {
@@ -286,7 +286,7 @@ static void AddReactions(const BodyPlan &plan, const BodyStance &still, std::vec
     clips.back().mSounds = {{0.1f, "scream", ""}, {0.3f, "fuse", ""}};
 }
 
-/// Small movements that never end, over whatever else he does. They close into loops.
+/// Small endless movements on top of other clips. They loop.
 static void AddMoods(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
     const auto add = [&](const char *name, f32 seconds, auto move)
@@ -315,7 +315,7 @@ static void AddMoods(const BodyPlan &plan, const BodyStance &still, std::vector<
         4,
         [](f32 time, BodyStance &stance)
         {
-            // It listens to one side, then to the other.
+            // Listens to one side, then to the other.
             const f32 side = Pulse(time, 0.05f, 0.45f) - Pulse(time, 0.55f, 0.95f);
             stance.mLook.mYaw += 24 * side;
             stance.mLook.mRoll -= 9 * side;
@@ -344,7 +344,7 @@ static void AddMoods(const BodyPlan &plan, const BodyStance &still, std::vector<
         });
 }
 
-/// Of who commands a tank. He stands in the hatch, his feet so far below its rim; the tank lifts him.
+/// Clips for a tank's commander, who stands in the hatch with the feet kRim metres below its rim. The tank lifts him.
 static void AddHatch(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
     constexpr f32 kRim = 1.16f;
@@ -371,7 +371,7 @@ static void AddHatch(const BodyPlan &plan, const BodyStance &still, std::vector<
     {
         arm = {.mHold = 0, .mForward = 30, .mOut = 4, .mBend = 70, .mCurl = 50};
     }
-    BodyStance dead = looks; // over the rim
+    BodyStance dead = looks; // slumped over the rim
     dead.mHips = {0.04f, 0.94f, 0.06f};
     dead.mHipsTurn = {-30, 0, 4};
     dead.mBelly = dead.mRibs = dead.mChest = {-19, 3, 3};
@@ -384,7 +384,7 @@ static void AddHatch(const BodyPlan &plan, const BodyStance &still, std::vector<
     struck.mArms[0] = struck.mArms[1] = {.mHold = 0, .mForward = 60, .mOut = 50, .mBend = 50, .mCurl = 20};
     clips.push_back(MakeIdle(plan, "undead_hatch_waits", waits, 4));
     clips.push_back(MakeMove(plan, "undead_hatch_rises", 0.9f, {{0, waits}, {0.7f, looks, 0.4f}, {1, looks}}, {}));
-    // It searches one side, then the other.
+    // Searches one side, then the other.
     clips.push_back(MakeClip(plan,
                              {.mName = "undead_hatch_looks",
                               .mSeconds = 7,
@@ -408,14 +408,14 @@ static void AddHatch(const BodyPlan &plan, const BodyStance &still, std::vector<
         MakeClip(plan, {.mName = "undead_hatch_dead", .mIsLoop = true, .mStance = [&](f32) { return dead; }}));
     for (size_t i = clips.size() - 6; i < clips.size(); ++i)
     {
-        clips[i].mMarks = {{ClipTag::FeetFree, 0, 1}}; // they go with the tank
+        clips[i].mMarks = {{ClipTag::FeetFree, 0, 1}}; // the feet move with the tank
     }
 }
 
-/// Fingers alone, over whatever the body does.
+/// Clips for the fingers alone, on top of other clips.
 static void AddFists(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
-    constexpr f32 kClenched = 38; // degrees more
+    constexpr f32 kClenched = 38; // extra degrees
     for (u32 side = 0; side < 2; ++side)
     {
         BodyStance stance = still;
@@ -427,7 +427,7 @@ static void AddFists(const BodyPlan &plan, const BodyStance &still, std::vector<
     }
 }
 
-/// Some have a tool in the right hand: where its far end would be in the ground, it lies on it.
+/// Some of the undead hold a tool in the right hand. Lays it on the ground if its far end would be below.
 static void LiftTool(const BodyPlan &plan, BodyPose &pose)
 {
     constexpr f32 kLength = 0.8f, kThick = 0.03f;
@@ -443,7 +443,7 @@ static void LiftTool(const BodyPlan &plan, BodyPose &pose)
     const Vector3 level = Normalised({handle.x + 0.1f * blade.x, 0, handle.z + 0.1f * blade.z});
     const Vector3 lifted = level * std::sqrt(1 - steepest * steepest) + kWorldDown * steepest;
     const Quaternion lift = QuaternionFromVectors(handle, lifted);
-    // The lower it is, the flatter lies its blade.
+    // The lower the tool, the flatter its blade lies.
     const Vector3 turned = RotateVector3ByQuaternion(lift, blade);
     const Vector3 side = Normalised(Cross3(lifted, kWorldDown));
     const Quaternion flat = QuaternionFromVectors(turned, Dot3(turned, side) < 0 ? -side : side);
@@ -464,7 +464,7 @@ std::vector<MadeClip> MakeUndeadClips()
     clips.push_back(MakeGaitClip(plan, "undead_walk", GaitKind::LurchWalk, 0, GetCarriage(GaitKind::LurchWalk)));
     clips.push_back(MakeGaitClip(plan, "undead_walk_back", GaitKind::LurchWalk, 180, GetCarriage(GaitKind::LurchWalk)));
     clips.push_back(MakeGaitClip(plan, "undead_run", GaitKind::LurchRun, 0, reaching));
-    // Who climbs goes low on the ground, too, his hands before him.
+    // Climbers also crouch low on the ground, hands in front.
     const BodyStance low = GetCarriage(GaitKind::CreepWalk);
     BodyStance crouched = low;
     crouched.mHips = {0.01f, 0.72f, -0.08f};
@@ -493,7 +493,7 @@ std::vector<MadeClip> MakeUndeadClips()
     return clips;
 }
 
-/// With his gun under the arm, pointing where he looks.
+/// Holds the gun under the arm, pointing where the character looks.
 static BodyStance HoldGun(BodyStance stance, f32 pitch, f32 yaw)
 {
     stance.mArms[0] = stance.mArms[1] = {};
@@ -513,7 +513,7 @@ static BodyStance HoldGun(BodyStance stance, f32 pitch, f32 yaw)
     return stance;
 }
 
-/// In both hands, while he looks ahead.
+/// Holds the gun in both hands and looks ahead.
 static BodyStance LowerGun(const BodyStance &stance)
 {
     BodyStance result = HoldGun(stance, 0, 0);

@@ -6,7 +6,7 @@ namespace Kovra
 {
 namespace
 {
-/// Where a rifle goes with the hand that still has it, against the chest.
+/// Place of a rifle that is still in the right hand, relative to the chest.
 struct RiflePlace
 {
     Spot mSpot;
@@ -21,13 +21,13 @@ struct DeathPlan
 {
     const char *mName;
     f32 mSeconds;
-    f32 mFallsAt; // share of the clip: from here on nothing holds him
-    f32 mLandsAt; // lost when it comes as he begins to fall by himself
+    f32 mFallsAt; // fraction of the clip from which nothing supports the body
+    f32 mLandsAt; // when its sound plays; lost if the ragdoll takes over at that moment
     std::vector<KeyStance> mKeys;
-    Vector3 mSpeed = {}; // at first; he loses it on the way down
+    Vector3 mSpeed = {}; // at the start; fades to 0
 };
 
-/// The ways to die of somebody who stands so.
+/// All ways to die from a given stance.
 class Dying
 {
 public:
@@ -39,7 +39,7 @@ public:
     DeathPlan Doubled() const;
     DeathPlan Forward() const;
     DeathPlan Pitched() const;
-    // side: 1 to the right, -1 to the left.
+    // side: 1 for right, -1 for left.
     DeathPlan Crumpled(const char *name, f32 side) const;
     DeathPlan Toppled(const char *name, f32 side) const;
     DeathPlan Spun(const char *name, f32 side) const;
@@ -49,10 +49,10 @@ public:
 private:
     static BodyStance BendTrunk(BodyStance stance, const Turn &each);
     static void OpenHands(BodyStance &stance, const ArmStance &left, const ArmStance &right, const RiflePlace &rifle);
-    /// Turned to where the feet pointed by so much.
+    /// yaw: degrees turned from where the feet pointed.
     BodyStance LieOnBack(const Spot &hips, f32 yaw) const;
     BodyStance LieOnFace(const Spot &hips, f32 yaw) const;
-    /// On both knees, from which he sinks.
+    /// On both knees, before sinking down.
     BodyStance Kneel() const;
 
     const BodyStance mStill;
@@ -75,7 +75,7 @@ BodyStance Dying::BendTrunk(BodyStance stance, const Turn &each)
     return stance;
 }
 
-/// Hands that have let go. Who had a rifle keeps it in the right one.
+/// Lets go with both hands. If there was a rifle, the right hand keeps it.
 void Dying::OpenHands(BodyStance &stance, const ArmStance &left, const ArmStance &right, const RiflePlace &rifle)
 {
     const f32 hold = stance.mArms[1].mHold;
@@ -99,7 +99,7 @@ BodyStance Dying::LieOnBack(const Spot &hips, f32 yaw) const
     lying.mChest = {-2, 4, 3};
     lying.mLooseNeck = 0.75f;
     lying.mLook = {70, 25, 10};
-    // The legs go where he faced, one drawn up more.
+    // The legs point where the character faced, one drawn up more.
     const Quaternion turn = MakeTurn({.mYaw = yaw - 8});
     for (u32 side = 0; side < 2; ++side)
     {
@@ -161,7 +161,7 @@ BodyStance Dying::Kneel() const
     return knees;
 }
 
-/// Reels back a step, and falls on his back.
+/// Reels back a step and falls on the back.
 DeathPlan Dying::Backward() const
 {
     BodyStance hit = BendTrunk(mStill, {8, 0, 0});
@@ -198,7 +198,7 @@ DeathPlan Dying::Backward() const
              {0.6f, LieOnBack({0, 0.125f, -0.55f}, 8), 1}}};
 }
 
-/// His knees give way, he sits down hard and sinks back.
+/// Knees give way; sits down hard and sinks back.
 DeathPlan Dying::Seated() const
 {
     BodyStance hit = BendTrunk(mStill, {-7, 0, 0});
@@ -237,7 +237,7 @@ DeathPlan Dying::Seated() const
              {0.74f, LieOnBack({0.04f, 0.125f, -0.45f}, -18), 1}}};
 }
 
-/// Off his feet.
+/// Thrown off both feet.
 DeathPlan Dying::Thrown() const
 {
     BodyStance flung = BendTrunk(mStill, {-12, 3, 0});
@@ -267,7 +267,7 @@ DeathPlan Dying::Thrown() const
             {{0, mStill}, {0.12f, flung, -1}, {0.3f, flying}, {0.44f, LieOnBack({0, 0.125f, -1.1f}, -8), 1}}};
 }
 
-/// Folds over the wound, goes on his knees and rolls over.
+/// Folds over the wound, drops to the knees and rolls over.
 DeathPlan Dying::Doubled() const
 {
     BodyStance folded = BendTrunk(mStill, {-15, 0, 0});
@@ -300,7 +300,7 @@ DeathPlan Dying::Doubled() const
              {0.76f, LieOnFace({0.1f, 0.135f, 0.3f}, 24), 1}}};
 }
 
-/// On his knees, where he sways, and on his face.
+/// Drops to the knees, sways and falls on the face.
 DeathPlan Dying::Forward() const
 {
     BodyStance hit = BendTrunk(mStill, {-9, 0, 0});
@@ -320,7 +320,7 @@ DeathPlan Dying::Forward() const
              {0.7f, LieOnFace({0, 0.135f, 0.38f}, 6), 1}}};
 }
 
-/// Struck from behind: arched, and flat on his face.
+/// Struck from behind: arches the back and falls flat on the face.
 DeathPlan Dying::Pitched() const
 {
     BodyStance arched = BendTrunk(mStill, {11, 0, 0});
@@ -346,7 +346,7 @@ DeathPlan Dying::Pitched() const
             {{0, mStill}, {0.12f, arched, -1}, {0.4f, falling, 0.6f}, {0.56f, LieOnFace({0, 0.135f, 0.75f}, -8), 1}}};
 }
 
-/// As if its strings were cut.
+/// Collapses like a puppet whose strings were cut.
 DeathPlan Dying::Crumpled(const char *name, f32 side) const
 {
     BodyStance hit = mStill;
@@ -376,7 +376,7 @@ DeathPlan Dying::Crumpled(const char *name, f32 side) const
              {0.56f, LieOnBack({0.14f * side, 0.125f, -0.2f}, -62 * side), 1}}};
 }
 
-/// A blow from the side: one foot catches him, then he goes over it.
+/// Struck from the side: one foot steps out to break the fall, then the body topples over it.
 DeathPlan Dying::Toppled(const char *name, f32 side) const
 {
     BodyStance hit = BendTrunk(mStill, {0, 5 * side, 7 * side});
@@ -408,7 +408,7 @@ DeathPlan Dying::Toppled(const char *name, f32 side) const
              {0.64f, LieOnBack({0.55f * side, 0.125f, -0.05f}, -74 * side), 1}}};
 }
 
-/// Turned round by the hit, over one knee.
+/// Spun round by the hit, then down over one knee.
 DeathPlan Dying::Spun(const char *name, f32 side) const
 {
     BodyStance hit = BendTrunk(mStill, {0, 9 * side, 3 * side});
@@ -435,7 +435,7 @@ DeathPlan Dying::Spun(const char *name, f32 side) const
              {0.62f, LieOnBack({0.16f * side, 0.125f, -0.46f}, 42 * side), 1}}};
 }
 
-/// It buckles, and he goes down over that knee.
+/// One leg buckles, and the body goes down over that knee.
 DeathPlan Dying::LegGone(const char *name, f32 side) const
 {
     BodyStance hit = BendTrunk(mStill, {-6, 0, -3 * side});
@@ -467,7 +467,7 @@ DeathPlan Dying::LegGone(const char *name, f32 side) const
              {0.66f, LieOnFace({0.26f * side, 0.135f, 0.34f}, 40 * side), 1}}};
 }
 
-/// Running: his legs stay behind, and his speed takes him over them.
+/// Shot while running: the legs stay behind, and momentum carries the body over them.
 DeathPlan Dying::Tripped(const char *name, f32 side) const
 {
     BodyStance hit = BendTrunk(mStill, {-8, 8 * side, 3 * side});
@@ -501,7 +501,7 @@ static MadeClip MakeDeath(const BodyPlan &plan, const std::string &figure, const
                }});
     clip.mMarks = {{ClipTag::FeetFree, 0, 1}, {ClipTag::Decided, death.mFallsAt, death.mFallsAt}};
     clip.mSounds = {{0.03f, "death", ""}, {death.mLandsAt, "body_falls", ""}};
-    // Also who stays where he is has a track that says so: the body doesn't go on with the speed it had.
+    // Write the root's track even without movement, or the body would keep the speed it had.
     for (size_t key = 0; key < clip.mPoses.size(); ++key)
     {
         const f32 left = 1 - static_cast<f32>(key) / static_cast<f32>(clip.mPoses.size() - 1);

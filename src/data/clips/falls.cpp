@@ -11,16 +11,16 @@ namespace
 struct Side
 {
     const char *mName;
-    f32 mBack, mRight; // the way that the hit pushes
+    f32 mBack, mRight; // direction of the hit's push
 };
 constexpr Side kSides[] = {{"front", 1, 0}, {"back", -1, 0}, {"left", 0, 1}, {"right", 0, -1}};
 
-/// How much each part of the body takes of a hit.
+/// How strongly a hit to a region moves each part of the body.
 struct Region
 {
     const char *mName;
     f32 mTrunk, mHead, mArms, mHips, mKnees;
-    bool mIsAcross = false; // only from the sides
+    bool mIsAcross = false; // for hits from the sides only
 };
 constexpr Region kRegions[] = {{"torso", 1, 1, 0.4f, 1, 0.2f},
                                {"head", 0.45f, -1.5f, 0.2f, 0.3f, 0},
@@ -67,7 +67,7 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const B
                 push(stance.mBelly, 6 * region.mTrunk);
                 push(stance.mRibs, 10 * region.mTrunk);
                 push(stance.mChest, 9 * region.mTrunk);
-                push(stance.mLook, -14 * region.mHead); // it stays behind
+                push(stance.mLook, -14 * region.mHead); // the head lags behind
                 stance.mHips.mForward -= 0.045f * side.mBack * region.mHips * swing;
                 stance.mHips.mRight += 0.04f * side.mRight * region.mHips * swing;
                 stance.mHips.mUp -= (0.03f * region.mHips + 0.05f * region.mKnees) * std::fabs(swing);
@@ -81,7 +81,7 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const B
                 }
                 clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
             }
-            MoveCoat(plan, {clip.mPoses.data(), kPoses}, kUpright, kStep, {}, false); // his knees come through it else
+            MoveCoat(plan, {clip.mPoses.data(), kPoses}, kUpright, kStep, {}, false); // or the knees would show
             clip.mSounds = {{0.05f, "pain", ""}};
             clips.push_back(std::move(clip));
         }

@@ -28,14 +28,14 @@ const Gait &GetGait(GaitKind kind)
 
 namespace
 {
-/// A foot's place ahead of the body, and how it is held.
+/// A foot's place ahead of the body, and its tilt.
 struct Step
 {
     f32 mAhead, mUp, mPitch;
 };
 }
 
-/// 0 at the strike, 1 when the heel has left the ground and the toes follow.
+/// share: 0 at touch-down, 1 when the heel is up and the toes follow.
 static Step StandFoot(const Gait &gait, f32 strike, f32 share)
 {
     const f32 up = gait.mToesUp * std::pow(ClampToUnit(1 - share / 0.16f), 1.5f);
@@ -43,7 +43,7 @@ static Step StandFoot(const Gait &gait, f32 strike, f32 share)
     return {strike - gait.mSpeed * gait.mCycle * gait.mStands * share, 0, up - down};
 }
 
-/// Leaves and meets the ground at the ground's own speed, so that it never rubs.
+/// Leaves and meets the ground at the ground's own speed, so that the foot never slides.
 static Step SwingFoot(const Gait &gait, f32 strike, f32 share, f32 weakness)
 {
     const Step from = StandFoot(gait, strike, 1);
@@ -58,7 +58,7 @@ static Step SwingFoot(const Gait &gait, f32 strike, f32 share, f32 weakness)
     const f32 up = lift * std::pow(std::sin(kPi * std::pow(share, 0.85f)), 0.92f) +
                    kick * std::pow(std::max(std::sin(kPi * std::pow(share, 0.62f)), 0.0f), 1.6f);
     const f32 turned = share * share * (3 - 2 * share);
-    // Toes hang a little after the push, and are up in time for the strike.
+    // Toes hang for a moment after the push, and are up in time for touch-down.
     const f32 hanging = -14 * std::sin(kPi * std::min(share * 1.6f, 1.0f)) * gait.mKick / 0.15f;
     return {ahead, std::max(up, 0.0f), BlendValue(from.mPitch, to.mPitch, turned) + hanging};
 }
@@ -69,7 +69,7 @@ BodyStance GetCarriage(GaitKind kind)
     switch (kind)
     {
     case GaitKind::Sprint:
-        stance.mRifle = {0.1f, 1.22f, 0.25f}; // the muzzle up, or it would be in the way of his knees
+        stance.mRifle = {0.1f, 1.22f, 0.25f}; // muzzle up, out of the way of the knees
         stance.mRifleTurn = {30, -50, -12};
         break;
     case GaitKind::CrouchWalk:
@@ -105,11 +105,12 @@ BodyStance GetCarriage(GaitKind kind)
 
 namespace
 {
-/// Legs run ahead or backwards at most a good way to the side of where the hips would look; the trunk makes up for it.
+/// For sideways movement, the legs turn part of the way and run diagonally forwards or backwards; the trunk
+/// compensates.
 struct Course
 {
     f32 mLegs;      // degrees that the legs are turned
-    f32 mDirection; // the way to go, against them
+    f32 mDirection; // of movement, relative to the legs
 };
 }
 
@@ -131,18 +132,18 @@ public:
     {
         const f32 apart = Length3(mPlan.GetOffset(kThigh)) > 0.115f ? 0.02f : 0;
         mGait.mApart += apart;
-        // Sideways and backwards nobody throws his foot ahead.
+        // The foot swings far ahead only when moving forwards.
         const f32 ahead = std::cos(mCourse.mDirection * kPi / 180);
         const f32 middle = 0.5f * mGait.mSpeed * mGait.mCycle * mGait.mStands;
         mStrike = BlendValue(middle, mGait.mStrike, ClampToUnit(ahead));
         if (ahead < 0)
         {
-            mGait.mHeelUp *= 0.45f; // comes down on the ball, leaves with the heel
+            mGait.mHeelUp *= 0.45f; // lands on the ball, leaves with the heel
             mGait.mToesUp *= -0.8f;
             mGait.mLean *= 0.2f;
             mGait.mKick *= 0.5f;
         }
-        // The hips sink until both legs reach the ground all the time.
+        // Lower the hips until both legs always reach the ground.
         for (u32 i = 0; i < 80 && !Reaches(); ++i)
         {
             mGait.mDrop += 0.003f;
@@ -179,7 +180,7 @@ public:
             arm.mForward += beat * 1.6f * gait.mChestYaw * std::cos(angle);
             arm.mBend += beat * 0.8f * gait.mChestYaw * std::cos(angle);
         }
-        // The rifle is heavy: it comes a little after the chest.
+        // The heavy rifle lags a little behind the chest.
         stance.mRifle.mUp += 0.35f * gait.mBounce * std::cos(2 * angle + gait.mBounceShift - 1.1f);
         stance.mRifleTurn.mPitch += 55 * gait.mBounce * std::cos(2 * angle + gait.mBounceShift - 1.7f);
         stance.mRifleTurn.mYaw += 0.35f * gait.mChestYaw * std::cos(angle - 0.9f);

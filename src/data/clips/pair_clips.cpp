@@ -5,8 +5,8 @@
 
 #include <cmath>
 
-// Both stances of a pair are seen from the one who acts: he stands at the origin and looks ahead. Only the one who is
-// killed has a place of his own, so much ahead of that. people_pairs.png shows them together.
+// Both stances of a pair are relative to the acting character, who stands at the origin and looks ahead. Only the
+// victim of a kill has an origin of its own, kVictim ahead of that. people_pairs.png shows the pairs together.
 
 namespace Kovra
 {
@@ -60,7 +60,7 @@ BodyStance Burden(BodyStance stance)
     stance.mBelly.mPitch -= 4;
     stance.mLook.mRoll += 8;
     stance.mLook.mYaw += 6;
-    // Round the thighs that hang down before him.
+    // Around the thighs that hang down in front.
     stance.mArms[kLeft] = {.mHold = 0,
                            .mForward = 50,
                            .mBend = 80,
@@ -72,7 +72,7 @@ BodyStance Burden(BodyStance stance)
     return stance;
 }
 
-/// A head lock, a jerk, and down with him.
+/// A headlock, a jerk, and down to the ground.
 static void AddKill(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     constexpr f32 kSeconds = 1.8f;
@@ -165,7 +165,7 @@ static void AddKill(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.back().mSounds = {{0.2f, "pain", ""}, {0.7f, "body_falls", ""}};
 }
 
-/// Over the left shoulder, head behind.
+/// Hangs over the left shoulder, head behind.
 static BodyStance GetCarriedStance()
 {
     BodyStance stance;
@@ -197,7 +197,7 @@ static void AddCarrying(const BodyPlan &plan, std::vector<MadeClip> &clips)
     kneels.mFeet[kRight] = {.mRight = 0.22f, .mForward = -0.22f, .mPitch = -50, .mYaw = 18, .mKneeOut = 0.5f};
     kneels.mArms[kLeft] = HandAt(-0.18f, 0.52f, 0.52f);
     kneels.mArms[kRight] = HandAt(0.18f, 0.52f, 0.52f);
-    BodyStance under = kneels; // his shoulder in the other one's belly
+    BodyStance under = kneels; // shoulder against the body's belly
     under.mHips = {0.06f, 0.5f, 0};
     under.mHipsTurn = {-30, 4, 4};
     under.mArms[kLeft] = HandAt(-0.1f, 0.5f, 0.5f);
@@ -206,7 +206,7 @@ static void AddCarrying(const BodyPlan &plan, std::vector<MadeClip> &clips)
     rises.mHips.mUp = 0.74f;
     rises.mHipsTurn.mPitch -= 12;
 
-    BodyStance lies; // feet towards who grabs him
+    BodyStance lies; // feet towards the carrier
     lies.mLying = 1;
     lies.mHips = {0, 0.13f, 0.82f};
     lies.mHipsTurn = {86, 180, 0};
@@ -223,7 +223,7 @@ static void AddCarrying(const BodyPlan &plan, std::vector<MadeClip> &clips)
     sits.mChest.mPitch = -10;
     sits.mFeet[kLeft].mForward = 0.02f;
     sits.mFeet[kRight].mForward = 0.02f;
-    BodyStance pulled = sits; // half up, and leaning on him
+    BodyStance pulled = sits; // half up, leaning on the carrier
     pulled.mHips = {-0.08f, 0.68f, 0.52f};
     pulled.mHipsTurn = {-40, 180, 0};
     pulled.mFeet[kLeft] = {.mRight = 0.08f, .mForward = 0.62f, .mPitch = -30, .mYaw = 180};
@@ -263,7 +263,7 @@ static void AddCarrying(const BodyPlan &plan, std::vector<MadeClip> &clips)
     hangs.mMarks = {{ClipTag::FeetFree, 0, 1}};
     clips.push_back(std::move(hangs));
 
-    // Down again, on to his back.
+    // Lowers the body on to its back.
     BodyStance laid = lies;
     laid.mHipsTurn.mPitch = 66;
     clips.push_back(MakePairClip(
@@ -274,7 +274,7 @@ static void AddCarrying(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.back().mSounds = {{0.7f, "body_falls", ""}};
 }
 
-/// He takes the gun as he would shoulder his rifle.
+/// The gun is gripped like a shouldered rifle.
 static void AddMounting(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
@@ -285,7 +285,7 @@ static void AddMounting(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.back().mMarks.push_back({ClipTag::WeaponToHand, 0.7f, 0.7f});
 }
 
-/// There they are: an arm's length ahead, for who stands beside him.
+/// Points ahead with an outstretched arm, to show enemies to somebody nearby.
 static void AddPointing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();

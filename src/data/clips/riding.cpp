@@ -4,18 +4,18 @@
 #include "core/maths/scalar.h"
 #include "data/clips/soldier_clips.h"
 
-// A clip begins on the floor below his hips, and looks where he goes. His rifle is on his back. He hasn't turned there
-// yet when he begins: the game does that within the first third of a second.
+// A clip begins on the floor below the hips and faces the way the rider leaves. The rifle is on the back. The rider may
+// not face that way yet: the game turns him within the first third of a second.
 
 namespace Kovra
 {
 namespace
 {
 constexpr u32 kLeft = 0, kRight = 1;
-constexpr f32 kBench = 0.45f, kBoard = 0.65f; // metres above the floor: a seat, and what one steps on to get over
+constexpr f32 kBench = 0.45f, kBoard = 0.65f; // metres above the floor: the seat, and the board to step on
 constexpr f32 kBedHeight = 1.14f, kCabHeight = 0.69f;
 
-/// Where the body is in the world, and so what the game moves.
+/// Place of the body in world space: the root's path.
 struct WayPoint
 {
     f32 mTime, mUp, mForward;
@@ -25,9 +25,9 @@ struct LeavingPlan
 {
     const char *mName;
     f32 mSeconds;
-    std::vector<KeyStance> mKeys; // in the world
+    std::vector<KeyStance> mKeys; // in world space
     std::vector<WayPoint> mWay;
-    f32 mWeaponAt = 1; // when he takes his rifle again
+    f32 mWeaponAt = 1; // fraction at which the rifle is back in hand
 };
 }
 
@@ -49,7 +49,7 @@ static BodyStance GetSittingStance()
     return stance;
 }
 
-/// On a bench, his hands on his knees.
+/// Sits on a bench with the hands on the knees.
 static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance stance = GetSittingStance();
@@ -64,7 +64,7 @@ static void AddSitting(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   now.mHips = stance.mHips;
                                   return now;
                               }});
-    clip.mMarks.push_back({ClipTag::FeetFree, 0, 1}); // they go with the vehicle
+    clip.mMarks.push_back({ClipTag::FeetFree, 0, 1}); // the feet move with the vehicle
     clips.push_back(std::move(clip));
 }
 
@@ -85,7 +85,7 @@ static ArmStance HandOn(f32 right, f32 up, f32 forward)
             .mWrist = 40};
 }
 
-/// How far is what the program chooses.
+/// The game chooses how far to lean.
 static void AddLeaning(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     constexpr u32 kPoses = 5;
@@ -104,9 +104,9 @@ static void AddLeaning(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.push_back(std::move(clip));
 }
 
-// Dying there
+// Deaths on the bench
 
-/// Over his knees; to the left; to the right; back against the boards.
+/// way: slumped over the knees, to the left, to the right, or back against the boards.
 static BodyStance GetDeadStance(u32 way)
 {
     BodyStance stance = GetSittingStance();
@@ -168,7 +168,7 @@ static void AddSeatedDeaths(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 // Getting off
 
-/// With nothing in his hands.
+/// Stands with empty hands.
 static BodyStance GetUpright()
 {
     BodyStance stance = GetReadyStance();
@@ -177,7 +177,7 @@ static BodyStance GetUpright()
     return stance;
 }
 
-/// On his feet, somewhere on his way.
+/// Standing on both feet somewhere along the path.
 static BodyStance Stepping(const Spot &hips, const FootStance &left, const FootStance &right, f32 lean)
 {
     BodyStance stance = GetUpright();
@@ -190,7 +190,7 @@ static BodyStance Stepping(const Spot &hips, const FootStance &left, const FootS
     return stance;
 }
 
-/// In the air, his feet so high above the floor that he left.
+/// In the air. up: height of the feet above the floor that the rider left.
 static BodyStance Flying(f32 up, f32 forward)
 {
     BodyStance stance = Stepping({0, up + 0.78f, forward},
@@ -203,7 +203,7 @@ static BodyStance Flying(f32 up, f32 forward)
     return stance;
 }
 
-/// As he comes down, before his knees give.
+/// Touching down, before the knees give.
 static BodyStance Touching(f32 up, f32 forward)
 {
     BodyStance stance = Shifted(GetUpright(), up, forward);
@@ -244,7 +244,7 @@ static void AddLeaving(const BodyPlan &plan, const LeavingPlan &leaving, std::ve
     clips.push_back(std::move(clip));
 }
 
-/// Up on the bench behind him, a foot on the board, and down.
+/// Steps up on the bench behind and on the board, and jumps down.
 static LeavingPlan LeaveOverSide(const char *name, f32 seconds)
 {
     const BodyStance rise = Stepping({0, 0.74f, 0.06f},
@@ -274,7 +274,7 @@ static LeavingPlan LeaveOverSide(const char *name, f32 seconds)
         .mWay = {{0, 0, 0}, {0.35f, 0, 0}, {0.58f, kBoard, 0.4f}, {0.98f, -kBedHeight, 1.5f}, {1, -kBedHeight, 1.5f}}};
 }
 
-/// Two paces over the bed, and over the bench and the board of the other side.
+/// Takes two paces across the bed, then steps over the bench and board of the other side.
 static LeavingPlan LeaveAcross(const char *name, f32 seconds)
 {
     const BodyStance rise =
@@ -311,7 +311,7 @@ static LeavingPlan LeaveAcross(const char *name, f32 seconds)
                      {1, -kBedHeight, 2.8f}}};
 }
 
-/// A pace to the open tail, and down.
+/// Takes a pace to the open tail and jumps down.
 static LeavingPlan LeaveOverTail(const char *name, f32 seconds)
 {
     const BodyStance step = Stepping({0, 0.84f, 0.2f},
@@ -338,7 +338,7 @@ static LeavingPlan LeaveOverTail(const char *name, f32 seconds)
                      {1, -kBedHeight, 1.6f}}};
 }
 
-/// Up from the bench.
+/// Stands up from the bench.
 static LeavingPlan StandUp(const char *name, f32 seconds)
 {
     constexpr f32 kFeet = 0.4f;

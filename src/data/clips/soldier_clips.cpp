@@ -38,7 +38,7 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mFeet[1] = {.mRight = 0.13f, .mForward = -0.2f, .mYaw = 38};
     stance.mHips = {0.01f, 0.915f, 0.015f};
     stance.mHipsTurn = {-2, 32, 0};
-    // The trunk takes most of it, or the arms would have to.
+    // The trunk takes most of the turn, or the arms would have to.
     const f32 bent = ClampValue(pitch, -62, 62) * 0.72f / 3;
     const f32 turned = (ClampValue(yaw, -80, 80) * 0.8f + 4) / 3;
     stance.mBelly = {bent - 1, turned, 1};
@@ -49,7 +49,7 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mLook = {pitch * 0.95f, yaw, 13};
     stance.mShoulders = 5;
     stance.mLeftGrip = {0, 0, 0.27f - 0.0014f * std::max(pitch, 0.0f)};
-    // Far down the fore-end is out of the left arm's reach: that shoulder comes ahead, and the hand slides back.
+    // Aiming far down, the left arm can't reach the fore-end: that shoulder comes forward, and the hand slides back.
     const f32 down = std::max(-pitch - 30, 0.0f);
     stance.mRibs.mYaw += 0.2f * down;
     stance.mChest.mYaw += 0.2f * down;
@@ -102,11 +102,11 @@ BodyStance GetProneStance()
     return stance;
 }
 
-/// He props himself up on his elbows to aim up, and bends sideways to aim there. The legs stay.
+/// Aims up by propping the trunk up on the elbows, and sideways by bending it. The legs stay.
 static BodyStance GetProneAim(f32 pitch, f32 yaw)
 {
     BodyStance stance = GetProneStance();
-    const f32 raised = ClampValue(pitch, -22, 62); // lower, the muzzle would be in the ground
+    const f32 raised = ClampValue(pitch, -22, 62); // any lower, the muzzle would be in the ground
     const f32 turned = ClampValue(yaw, -72, 72);
     const f32 arched = raised > 0 ? 0.55f * raised : -0.25f * raised;
     stance.mHipsTurn.mYaw += 0.2f * turned;
@@ -125,7 +125,7 @@ static BodyStance GetProneAim(f32 pitch, f32 yaw)
     return stance;
 }
 
-/// Lowered, as somebody carries it who knows of no enemy.
+/// Lowers the rifle, for characters that know of no enemy.
 static BodyStance Relax(BodyStance stance)
 {
     stance.mRifle = {0.04f, 1.11f, 0.29f};
@@ -135,7 +135,7 @@ static BodyStance Relax(BodyStance stance)
     return stance;
 }
 
-/// At the shoulder, in any gait.
+/// Brings the rifle to the shoulder, in any gait.
 static BodyStance Raise(BodyStance stance)
 {
     const BodyStance aimed = GetAimedStance(0, 0);
@@ -158,7 +158,7 @@ struct WayOfStanding
 {
     const char *mName;
     BodyStance mStance;
-    f32 mBreath; // how much he moves
+    f32 mBreath; // strength of the idle movement
 };
 }
 
@@ -233,7 +233,7 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// From the first pace to the gait's own pose, and back to standing.
+/// Blends from standing to the gait's first pose, and back.
 static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
@@ -291,7 +291,7 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// What one pose adds to another. A held clip is a row of poses that the program chooses from.
+/// Makes a clip of the differences from one stance. Held clips are a series of poses from which the game chooses.
 static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const BodyStance &below, u32 poses,
                       const std::function<BodyStance(f32 time)> &stance)
 {
@@ -316,7 +316,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
         AddTo(plan, "soldier_aim_prone_pitch", 1, prone, 13, [](f32 time) { return GetProneAim(180 * time - 90, 0); }));
     clips.push_back(
         AddTo(plan, "soldier_aim_prone_yaw", 1, prone, 13, [](f32 time) { return GetProneAim(0, 90 - 180 * time); }));
-    // Who only looks turns his trunk less, and the rifle goes with it.
+    // When not aiming, the trunk turns less, and the rifle goes with it.
     const auto look = [](f32 pitch, f32 yaw)
     {
         BodyStance stance = GetReadyStance();
@@ -334,7 +334,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
         AddTo(plan, "soldier_look_pitch", 1, ready, 13, [look](f32 time) { return look(180 * time - 90, 0); }));
     clips.push_back(
         AddTo(plan, "soldier_look_yaw", 1, ready, 13, [look](f32 time) { return look(0, 90 - 180 * time); }));
-    // No two soldiers stand alike.
+    // Makes soldiers stand differently from each other.
     clips.push_back(AddTo(plan,
                           "soldier_variations",
                           1,
@@ -353,7 +353,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
                               stance.mShoulders += vary(3, 4);
                               return stance;
                           }));
-    for (const f32 side : {-1.0f, 1.0f}) // how far is what the program chooses
+    for (const f32 side : {-1.0f, 1.0f}) // the game chooses how far
     {
         clips.push_back(AddTo(plan,
                               side < 0 ? "soldier_lean_left" : "soldier_lean_right",
@@ -374,7 +374,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// What somebody does who waits. Each begins and ends as he stands anyway.
+/// Idle animations. Each begins and ends in the normal stance.
 static void AddPastimes(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
@@ -387,7 +387,7 @@ static void AddPastimes(const BodyPlan &plan, std::vector<MadeClip> &clips)
     right.mChest.mYaw += 9;
     right.mRibs.mYaw += 7;
 
-    BodyStance raised = ready; // looks whether a round is in
+    BodyStance raised = ready; // checks whether a round is loaded
     raised.mRifle = {0.12f, 1.27f, 0.19f};
     raised.mRifleTurn = {6, -62, -32};
     raised.mLook = {-36, -8, 0};
@@ -431,7 +431,7 @@ static void AddPastimes(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// A spring that was hit: full at once, then a few ever smaller swings.
+/// A damped swing: full at once, then ever smaller.
 static f32 Shake(f32 seconds, f32 full, f32 fading, f32 waves)
 {
     return seconds < full ? SmoothShare(seconds / full)
@@ -521,7 +521,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {Tag::ThingFromHand, 0.78f, 0.78f},
               {Tag::ActionCounts, 0.8f, 0.8f}},
              {{0.24f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
-    // Lying, the butt stays in the shoulder.
+    // When prone, the butt stays at the shoulder.
     const BodyStance prone = GetProneStance();
     BodyStance atMagazine = prone;
     atMagazine.mLeftGrip = {0, -0.065f, 0.085f};
@@ -555,7 +555,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{Tag::CaseFlies, 0.34f, 0.34f}},
              {{0.3f, "bolt", ""}});
 
-    // Round by round: up, each round, down.
+    // Loading single rounds: up, once for each round, down.
     AddUpper(plan, clips, "soldier_reload_start", 0.5f, {{0, ready}, {1, atRifle(kMagazine)}}, {});
     AddUpper(plan,
              clips,
@@ -573,7 +573,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
 static void AddDrawing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
-    BodyStance behind = ready; // the right hand reaches over its shoulder
+    BodyStance behind = ready; // the right hand reaches over the shoulder
     behind.mArms[1] = {.mHold = 0, .mForward = 128, .mOut = 32, .mBend = 118, .mInwards = 0, .mCurl = 60};
     behind.mArms[0] = {.mHold = 0, .mForward = 22, .mOut = 16, .mBend = 48, .mInwards = 30, .mCurl = 30};
     behind.mChest.mYaw += 8;
@@ -622,7 +622,7 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
     struct Way
     {
         const char *mName;
-        f32 mPitch; // of the trunk, degrees
+        f32 mPitch; // of the trunk, in degrees
         f32 mArm;
     };
     for (const Way &way :
@@ -646,7 +646,7 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// He bends down and leaves something on the ground.
+/// Bends down and places something on the ground.
 static void AddPlacing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
@@ -673,7 +673,7 @@ static void AddPlacing(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{0.1f, "cloth", ""}, {0.62f, "stow", ""}});
 }
 
-/// With the butt, because there is no room to aim.
+/// Strikes with the butt, because there is no room to aim.
 static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const BodyStance ready = GetReadyStance();
@@ -709,7 +709,7 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
     const BodyStance stand = GetReadyStance();
     const BodyStance crouch = GetCrouchStance();
     const BodyStance prone = GetProneStance();
-    BodyStance kneeling = crouch; // on the way down, a hand to the ground
+    BodyStance kneeling = crouch; // on the way down, one hand on the ground
     kneeling.mHips = {0, 0.5f, -0.28f};
     kneeling.mHipsTurn = {-42, 4, 0};
     kneeling.mFeet[0] = {.mRight = -0.16f, .mForward = -0.62f, .mPitch = -60, .mYaw = -10, .mKneeOut = 0.25f};
@@ -741,7 +741,7 @@ static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
     constexpr const char *kDirections[] = {"0", "45", "90", "135", "180", "225", "270", "315", "90_back", "270_back"};
     for (u32 i = 0; i < std::size(kDirections); ++i)
     {
-        // To the sides he crawls the same way, whether he came from ahead or from behind.
+        // Sideways crawling looks the same after moving forwards and backwards.
         const f32 angle = 0.25f * kPi * static_cast<f32>(i == 8 ? 2 : i == 9 ? 6 : i);
         const Vector3 speed = Vector3{std::sin(angle), 0, std::cos(angle)} * 0.5f;
         MadeClip clip =
@@ -805,7 +805,7 @@ std::vector<MadeClip> MakeSoldierClips()
     return clips;
 }
 
-/// Out of its holster and back, and a new magazine.
+/// Draws and holsters the pistol, and changes its magazine.
 static void AddPistolHands(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     constexpr Spot kUnderHand = {-0.01f, -0.07f, 0.012f};
@@ -833,7 +833,7 @@ static void AddPistolHands(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{Tag::ThingFromHand, 0.5f, 0.5f}, {Tag::WeaponReady, 0.9f, 0.9f}},
              {{0.5f, "stow", ""}});
 
-    BodyStance up = ready; // tilted, so that he sees where the magazine goes in
+    BodyStance up = ready; // tilted, to look into the magazine well
     up.mRifle = {0.12f, 1.33f, 0.27f};
     up.mRifleTurn = {18, -52, -26};
     up.mLook = {-20, 8, 0};

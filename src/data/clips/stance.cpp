@@ -11,9 +11,9 @@ namespace
 {
 constexpr u32 kStanceNumbers = sizeof(BodyStance) / sizeof(f32);
 constexpr f32 kAnkleHeight = 0.09f;
-constexpr f32 kHeel = -0.065f; // from the ankle, ahead
+constexpr f32 kHeel = -0.065f; // metres ahead of the ankle
 constexpr f32 kBall = 0.125f;
-constexpr u32 kRight = 1; // of the two sides
+constexpr u32 kRight = 1; // side index
 
 struct LimbBones
 {
@@ -66,7 +66,7 @@ BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
     return stance;
 }
 
-/// Low in front of the belly, or at arm's length before the eyes. The left palm is under the right hand.
+/// Holds a pistol low in front of the belly, or at arm's length before the eyes. The left palm is under the right hand.
 static BodyStance HoldPistol(BodyStance stance)
 {
     const f32 raised = stance.mAtShoulder;
@@ -87,7 +87,7 @@ static BodyStance HoldPistol(BodyStance stance)
     return stance;
 }
 
-/// Turns one pair of directions that stand at right angles on to another.
+/// Returns the rotation that turns one pair of perpendicular directions into another.
 static Quaternion TurnPair(const Vector3 &along0, const Vector3 &across0, const Vector3 &along1, const Vector3 &across1)
 {
     const Matrix3 from = MatrixFromAxes(along0, across0, Cross3(along0, across0));
@@ -97,11 +97,11 @@ static Quaternion TurnPair(const Vector3 &along0, const Vector3 &across0, const 
 
 struct Bend
 {
-    Quaternion mUpper, mLower; // in the world
+    Quaternion mUpper, mLower; // in world space
     f32 mMissing = 0;
 };
 
-/// Two bones that reach from a joint to a place, bent towards the pole.
+/// Bends a limb of two bones so that it reaches from its joint to the target, the middle joint towards the pole.
 static Bend BendLimb(const BodyPlan &plan, const LimbBones &limb, const Vector3 &joint, const Vector3 &target,
                      const Vector3 &pole)
 {
@@ -185,7 +185,7 @@ private:
         LiftFromGround();
     }
 
-    /// Who lies, lies on the ground.
+    /// Raises lying characters until nothing is below the ground.
     void LiftFromGround()
     {
         struct Ball
@@ -214,7 +214,7 @@ private:
 
     void BendLeg(u32 side)
     {
-        constexpr f32 kMostLean = 36; // degrees of the shin over the foot
+        constexpr f32 kMostLean = 36; // degrees, of the shin over the foot
         const LimbBones &leg = kLegs[side];
         FootStance stance = mStance.mFeet[side];
         const f32 out = side == kRight ? stance.mKneeOut : -stance.mKneeOut;
@@ -241,7 +241,7 @@ private:
         mPose.mTurns[kToes[side]] = MakeTurn({.mPitch = foot.mToes});
     }
 
-    /// Heads stay calm while trunks swing.
+    /// Keeps the head steady while the trunk swings.
     void LookAhead()
     {
         constexpr f32 kMost = 72 * kDegree;
@@ -254,7 +254,7 @@ private:
         mPose.mTurns[kHead] = ConjugateQuaternion(mPose.mTurns[kNeck]) * turn;
     }
 
-    /// It goes along with the arm.
+    /// The shoulder follows the arm.
     void MoveShoulder(u32 side)
     {
         const ArmStance &arm = mStance.mArms[side];
@@ -275,7 +275,7 @@ private:
         Vector3 mPole;
     };
 
-    /// An arm that holds nothing. It bends ahead, or across the body.
+    /// Returns the goal for an arm that holds nothing. It bends forwards, or across the body.
     HandGoal HangArm(u32 side) const
     {
         const ArmStance &arm = mStance.mArms[side];
@@ -298,7 +298,7 @@ private:
 
     static Vector3 GetHandAlong(const BodyPlan &plan, u32 side) { return Normalised(plan.GetOffset(kArms[side].mEnd)); }
 
-    /// The hand's turn whose fingers point along and whose palm faces somewhere, given in the world.
+    /// Returns the hand's rotation for fingers along `along` and a palm facing `palm`, both in world space.
     Quaternion TurnHand(u32 side, const Vector3 &along, const Vector3 &palm) const
     {
         const Vector3 along0 = GetHandAlong(mPlan, side);
@@ -314,7 +314,7 @@ private:
         HandGoal goal;
         if (side == kRight)
         {
-            constexpr Vector3 kPocket = Measure(0.074f, 0.172f, 0.13f); // of the shoulder, from the chest
+            constexpr Vector3 kPocket = Measure(0.074f, 0.172f, 0.13f); // of the shoulder, relative to the chest
             constexpr Vector3 kButt = Measure(0, -0.03f, -0.355f);
             const RifleGrip &grip = GetRifleGrip();
             const Quaternion aim = MakeTurn(mStance.mAim);
@@ -331,7 +331,7 @@ private:
         }
         const JointPlace rifle = FindRifle(mBody);
         const auto turn = [&](const Vector3 &way) { return RotateVector3ByQuaternion(rifle.mTurn, way); };
-        // Near the magazine the hand comes from the side.
+        // Near the magazine, the hand comes from the side.
         const f32 near = ClampToUnit((0.29f - mStance.mLeftGrip.mForward) / 0.2f);
         const Vector3 along = LerpVector3({0.5f, -0.12f, 0.86f}, {0.9f, -0.36f, 0.34f}, near);
         goal.mTurn = TurnHand(side, turn(Normalised(along)), turn({0.1f, -1, 0}));
@@ -352,10 +352,10 @@ private:
             const Vector3 place = LerpVector3(OnChest(arm.mSpot), ToPlace(arm.mSpot), arm.mOnGround);
             goal.mWrist = LerpVector3(goal.mWrist, place, arm.mReach);
         }
-        goal.mWrist.y = std::min(goal.mWrist.y, -0.035f); // not into the ground
+        goal.mWrist.y = std::min(goal.mWrist.y, -0.035f); // not below the ground
         const Vector3 &shoulder = mBody.mJoints[bones.mUpper].mPlace;
         Bend bend = BendLimb(mPlan, bones, shoulder, goal.mWrist, goal.mPole);
-        // Relaxed, the back of the hand goes on from the forearm.
+        // Relaxed, the back of the hand continues the forearm.
         const f32 outwards = side == kRight ? 1 : -1;
         const Vector3 along0 = GetHandAlong(mPlan, side);
         const Vector3 thumb0 = Normalised(Vector3{0, 0, 1} - along0 * along0.z);
@@ -375,7 +375,7 @@ private:
         CurlFingers(side);
     }
 
-    /// The forearm takes part in the hand's roll, or the wrist would be wrung like a towel.
+    /// The forearm takes part of the hand's roll; otherwise the wrist would look wrung.
     void TurnWrist(u32 side, const Quaternion &turn)
     {
         const Vector3 along = GetHandAlong(mPlan, side);
@@ -424,7 +424,7 @@ BodyPose FindPose(const BodyPlan &plan, const BodyStance &stance, PoseFaults *ou
     return Poser(plan, stance).Find(outFaults ? *outFaults : faults);
 }
 
-/// The muzzle points a little away from where the hand does, as with any pistol grip.
+/// The muzzle doesn't point quite where the hand does, as with any pistol grip.
 const RifleGrip &GetRifleGrip()
 {
     static const RifleGrip grip = []

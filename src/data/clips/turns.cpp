@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// Who turns takes a step with each foot; eyes and chest go first, hips last.
+/// Each foot takes a step. Eyes and chest turn first, the hips last.
 void AddTurns(const BodyPlan &plan, const std::string &figure, const BodyStance &ready, std::vector<MadeClip> &clips)
 {
     struct Row

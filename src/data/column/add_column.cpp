@@ -32,7 +32,7 @@ static constexpr Vector3 kGold[] = {At(9.6f, 407.2f, 0.25f),
                                     At(63, 868.6f, 15.1f),
                                     At(36.6f, 1023.6f, 23.5f)};
 
-/// A graph has too few nodes for the whole valley.
+/// Returns true near the road and in clearings. The navigation graph has too few nodes for the whole valley.
 static bool IsWalked(const Vector3 &place)
 {
     constexpr f32 kBeside = 18; // metres
@@ -101,7 +101,7 @@ void AddColumn(DataSet &data)
     WriteSiegeSounds(file);
     links.Write(file);
 
-    // Its links replace those of the other file, so they begin with the same ones.
+    // This file's links replace those of the first one, so they include them.
     ChunkFileWriter &mission = data.File(kColumnMissionFile);
     AddComrades(data, mission);
     AddRaiders(data, mission);

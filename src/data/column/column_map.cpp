@@ -9,11 +9,11 @@
 
 namespace Kovra
 {
-/// From so far above that only road, brook and woods show, and where people have built.
+/// Colours of the map: the road, the brook, the woods and built-up areas.
 static Vector4 PaintValley(f32 x, f32 z)
 {
     constexpr PlanBox kBuilt[] = {{8, 18, 406, 418, 0, 0}, {-45, -33, 632, 652, 0, 0}, {-37, -1, 1288, 1324, 0, 0}};
-    constexpr f32 kMargin = 4; // metres: else one wouldn't see them
+    constexpr f32 kMargin = 4; // metres; otherwise the buildings would be too small to see
     for (const PlanBox &box : kBuilt)
     {
         if (x > box.mWest - kMargin && x < box.mEast + kMargin && z > box.mSouth - kMargin && z < box.mNorth + kMargin)

@@ -25,43 +25,43 @@
 #include <algorithm>
 #include <utility>
 
-// The lamp that leads through the mist has gone out. Three lorries must get to the fort; they wait in a bay wherever
-// something is in their way:
+// The lamp that guides travellers through the mist has gone out. Three lorries must reach the fort. They wait in a bay
+// at each obstacle:
 //
-//   ford      a bar shuts the road behind it
-//   sawmill   they have no fuel
-//   quarry    the dead come down from the pass, then a tank
+//   ford      a toll bar blocks the road
+//   sawmill   the lorries have run out of fuel
+//   quarry    the undead attack from the pass, then a tank
 //
-// When that is done players get on, and the lorries leave. Where they wait the dead shoot at them, and blow them up.
-// One that is lost stays behind; the mission is lost with the second.
+// Once it is overcome, players get on and the lorries leave. While they wait, the undead shoot at them and blow them
+// up. A lost lorry stays behind; losing a second one fails the mission.
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by the bay that the lorries leave
+constexpr EntityId kFirstBoardingId = 2541, kFirstBoardingClockId = 2545; // by bay of departure
 constexpr EntityId kComersId = 2549, kLossesId = 2550, kEndingId = 2551;
-constexpr EntityId kFirstArrivalId = 2552; // by bay: once, whichever lorry comes first
+constexpr EntityId kFirstArrivalId = 2552; // by bay; fires once, for the first lorry
 constexpr EntityId kRuinsId = 2557, kTankClockId = 2558, kRuinsCheckpointId = 2559, kTrapId = 2566;
 constexpr EntityId kLastSatchelId = 2567, kAlarmId = 2568;
-constexpr EntityId kFirstWayOnId = 2570; // by the bay that players leave behind
+constexpr EntityId kFirstWayOnId = 2570; // by bay that the players have left
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kAmbushId = 2486, kOldWreckId = 2487, kPastWreckId = 2488, kOldFireId = 2489;
 constexpr EntityId kFirstSignClockId = 4091; // by lorry
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
-// By the bay that the lorries leave.
+// By bay of departure.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstPraiseId = 4095;
 
-constexpr f32 kQuarryTime = 110; // seconds that it must be held
+constexpr f32 kQuarryTime = 110; // seconds that the quarry must be held
 constexpr f32 kBoardingTime = 40;
-constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past those who are left
-constexpr f32 kTankTime = 240;             // in which the players can be at the ruins: else the tank comes without them
-constexpr f32 kTrapNorth = 1036;           // on the tank's way, in sight of the ruins
-constexpr i32 kFewestLorries = 2;          // that must arrive
-constexpr u32 kSignedLorries = 2;          // of each bay: one of them is there as long as the mission isn't lost
+constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past the remaining undead
+constexpr f32 kTankTime = 240;             // until the tank sets out even if nobody has reached the ruins
+constexpr f32 kTrapNorth = 1036;           // on the tank's path, in sight of the ruins
+constexpr i32 kFewestLorries = 2;          // must arrive
+constexpr u32 kSignedLorries = 2;          // with markers in each bay: one of them is left unless the mission is lost
 }
 
-/// Around all lorries that wait there.
+/// Returns a box around all lorries parked in the bay.
 static PlanBox GetBayBox(ConvoyBay bay, f32 margin)
 {
     const Vector3 first = FindConvoyPlace(bay, 0), last = FindConvoyPlace(bay, kConvoyLorries - 1);
@@ -85,7 +85,7 @@ static void SayToAll(EventLinkSet &links, const char *line, f32 delay = 0)
 
 // Getting on
 
-/// Above the beds of the lorries, as they stand there.
+/// Returns a box above the bed of a lorry parked in the bay.
 static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
 {
     constexpr f32 kBed = 0.9f, kRoof = 3.5f; // metres above the ground
@@ -93,13 +93,13 @@ static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
     return {place.x - 1.3f, place.x + 1.3f, place.z - 3.5f, place.z + 1.5f, kBed - place.y, kRoof - place.y};
 }
 
-/// The lorries leave as soon as somebody is on them. Who only stands beside them has time to find out how one gets up.
-/// They wait a little for friends who are still on their way.
+/// The lorries leave soon after a player gets on, and somewhat later if players only stand beside them, so that they
+/// can find out how to get on. They wait a little for players who are still on their way.
 static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 {
     constexpr f32 kWhenOnIt = 4, kWhenBeside = 18;             // seconds
     constexpr f32 kUntilOutOfSight = 15;                       // seconds on the road
-    const f32 forFriends = bay == ConvoyBay::Quarry ? 40 : 15; // they may still be where the tank was
+    const f32 forFriends = bay == ConvoyBay::Quarry ? 40 : 15; // who may still be where the tank was
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
@@ -150,17 +150,17 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         leaves.AddLink(MessageId::Deactivate, trigger);
     }
     leaves.AddLink(MessageId::Trigger, praise);
-    leaves.AddLink(MessageId::SkipObjective, FirstBoardObjective + number, 0.1f); // unless somebody has got on
-    leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective));            // on the road it is the only sign
+    leaves.AddLink(MessageId::SkipObjective, FirstBoardObjective + number, 0.1f); // no effect if a player has got on
+    leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective));            // the only marker shown on the road
     AddDeparture(leaves, GetNext(bay));
     if (bay == ConvoyBay::Start)
     {
-        leaves.AddLink(MessageId::ReadyObjective, EscortObjective, 2); // before, the first task would be read too late
+        leaves.AddLink(MessageId::ReadyObjective, EscortObjective, 2); // earlier, it would delay the first task's text
     }
     if (bay == ConvoyBay::Quarry)
     {
-        // Else they would shoot whoever rides past. By then those who came after him are far behind, the others still
-        // far ahead in the mist.
+        // Removes the raiders at the pass, who would shoot at passing players. By then those who chased the lorries are
+        // far behind, and the others far ahead in the mist, so nobody sees them vanish.
         AddEndOfDead(leaves, ConvoyBay::Fort, kUntilOutOfSight);
         SayToAll(leaves, "Column.Lights", 5);
         leaves.AddLink(MessageId::Activate, kAmbushId);
@@ -180,7 +180,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 
 void AddEndOfSigns(EventLinkSet &links, u32 lorry)
 {
-    links.AddLink(MessageId::Destroy, GetMarkerId(ProtectObjective, lorry)); // the hit that ends it would show it again
+    links.AddLink(MessageId::Destroy, GetMarkerId(ProtectObjective, lorry)); // or the fatal hit would show it again
     if (lorry >= kSignedLorries)
     {
         return;
@@ -203,7 +203,8 @@ static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
 
 // Places
 
-/// The first lorry that comes begins what happens there. Who comes into the game from then on begins beside them.
+/// The first lorry to arrive starts the events of the bay. Players who enter the game from then on spawn beside the
+/// lorries.
 static void WriteArrival(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays], ConvoyBay bay,
                          EventLinkSet &&begins)
 {
@@ -243,7 +244,7 @@ static void WriteFord(Stream &file, LinkSets &links, const NavGraph &ways, Event
     AddTollCrank(comes);
     WriteArrival(file, links, arrivals, ConvoyBay::Ford, std::move(comes));
     AddRaid(turns, ConvoyBay::Ford);
-    turns.AddLink(MessageId::Deactivate, GetMarkerId(RaiseBarObjective)); // it turns by itself for a while
+    turns.AddLink(MessageId::Deactivate, GetMarkerId(RaiseBarObjective)); // the crank turns by itself for a while
     isUp.AddLink(MessageId::CompleteObjective, RaiseBarObjective);
     AddSleepers(isUp);
     WriteTollBar(file, links, ways, std::move(turns), std::move(isUp));
@@ -257,7 +258,7 @@ Vector3 GetFuelCan(u32 can)
     return kCans[can];
 }
 
-/// Each lorry needs a can. They stand in different corners, so that friends can carry them at once.
+/// Each lorry needs a can. They are in different corners, so that players can carry them at the same time.
 static void WriteFuel(Stream &file, LinkSets &links)
 {
     constexpr PlanBox kPlaces[kFuelCans] = {{-44.6f, -39.6f, 643, 647.6f, 5.4f, 8.4f},
@@ -291,7 +292,7 @@ static void WriteFuel(Stream &file, LinkSets &links)
     }
 }
 
-/// The dead of a bay vanish once all players are out of its sight. Somebody may still fight there.
+/// Removes the undead of a bay once all players are out of sight: until then somebody may still be fighting there.
 static void WriteWayOn(Stream &file, LinkSets &links, ConvoyBay bay)
 {
     constexpr f32 kOutOfSight = 180; // metres
@@ -327,7 +328,7 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     WriteArrival(file, links, arrivals, ConvoyBay::Sawmill, std::move(comes));
     WriteFuel(file, links);
 
-    // The noise of the first can wakes whoever is near.
+    // The noise of the first can alerts the undead nearby.
     taken.AddLink(MessageId::ReadyObjective, CarryFuelObjective);
     taken.AddLink(MessageId::Activate, kFirstFillingId);
     AddRaid(taken, ConvoyBay::Sawmill);
@@ -350,7 +351,7 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     WriteObjective(file, carry, {&done, 1});
 }
 
-/// Once somebody is there, from when it is activated on.
+/// Writes a trigger that fires when a player is in the box. It must be activated first.
 static void WritePlace(Stream &file, LinkSets &links, EntityId id, const PlanBox &box, EventLinkSet &&comes)
 {
     VolumeTrigger place(id);
@@ -363,9 +364,9 @@ static void WritePlace(Stream &file, LinkSets &links, EntityId id, const PlanBox
     }
 }
 
-/// Where the satchels lie. The tank sets out when somebody is there, so that he has the time to lay one. He begins
-/// again there, unless it has set out before. Then the sign shows where to lay one. Who has been there has nothing
-/// more to do than wait: the tank hurries.
+/// The ruins where the satchels are. The tank sets out when a player gets there, late enough to lay a satchel. Players
+/// restart there, unless the tank had set out before. From then on the marker shows where to lay the satchel. After a
+/// player has been at that place only waiting is left, so the tank speeds up.
 static void WriteRuins(Stream &file, LinkSets &links)
 {
     EventLinkSet comes, late, again;
@@ -403,7 +404,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
 
 static void EndRuins(EventLinkSet &links)
 {
-    links.AddLink(MessageId::SkipObjective, FetchSatchelObjective); // unless somebody has been there
+    links.AddLink(MessageId::SkipObjective, FetchSatchelObjective); // no effect if a player has been there
     links.AddLink(MessageId::Deactivate, kRuinsId);
     links.AddLink(MessageId::Deactivate, kTrapId);
 }
@@ -425,8 +426,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::Activate, kRuinsId);
     held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
-    SwitchDanger(held, false); // who has got off looks after them, until the tank is there
-    held.AddLink(MessageId::SkipObjective, ProtectObjective); // from then on the tank's sign is the one to follow
+    SwitchDanger(held, false);                                // the comrades guard them until the tank is there
+    held.AddLink(MessageId::SkipObjective, ProtectObjective); // from then on players should follow the tank's marker
     held.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     AddEndOfRaid(held, ConvoyBay::Quarry);
     AddRaid(held, ConvoyBay::Fort);
@@ -438,8 +439,8 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
         {&isHeld, 1});
 
     WriteRuins(file, links);
-    // Whom it has passed at the ruins the sign leads to the satchel in the quarry, and from there to where the tank
-    // will stand.
+    // For players whom the tank has passed at the ruins, the marker leads to the satchel in the quarry, and from there
+    // to where the tank will stop.
     enum Sign : u32
     {
         Trap,
@@ -466,7 +467,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     stopped.AddLink(MessageId::Deactivate, kLastSatchelId);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
     WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
-    // Who walks ahead can stop the tank before the quarry is held, or before the lorries are there.
+    // Players who go ahead can stop the tank before the quarry has been held, or before the lorries arrive.
     EventLinkSet done, leaves;
     AddEndOfRaid(leaves, ConvoyBay::Fort);
     AddBoarding(leaves, ConvoyBay::Quarry, 1);
@@ -488,7 +489,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
                    {&isStopped, 1});
 }
 
-/// Behind the pass nothing stops the lorries any more, but the dead try.
+/// Beyond the pass nothing stops the lorries any more, but the undead try.
 static void WriteLastRide(Stream &file, LinkSets &links)
 {
     constexpr f32 kAmbush = 990, kWreck = 1114, kAside = -7.5f; // metres
@@ -503,7 +504,7 @@ static void WriteLastRide(Stream &file, LinkSets &links)
     AddEndOfDead(passes, ConvoyBay::Start, 7);
     WritePlace(file, links, kPastWreckId, getRoad(kWreck - 16), std::move(passes));
 
-    // One of those who went before them.
+    // A lorry of an earlier column.
     const Vector3 place = FindPlaceByRoad(kWreck, kAside);
     const auto getSlope = [&place](const Vector3 &way)
     { return OnValleyGround(place.x + way.x, place.z + way.z) - OnValleyGround(place.x - way.x, place.z - way.z); };
@@ -520,9 +521,9 @@ static void WriteLastRide(Stream &file, LinkSets &links)
     WriteEntityChunk(fire, 0, file);
 }
 
-// How it ends
+// The ending
 
-/// For a while nobody says again that they are attacked: more hits follow, and one that is lost has words of its own.
+/// Mutes the alarm for a while: more hits follow, and the loss of a lorry has its own line.
 static void AddPauseOfAlarm(EventLinkSet &links)
 {
     constexpr f32 kPause = 20; // seconds
@@ -540,7 +541,7 @@ static void WriteAlarm(Stream &file, LinkSets &links)
     WriteEntityChunk(alarm, 0, file);
 }
 
-/// Each has a marker, which shows from a hit on until none has followed for a while.
+/// Each lorry has a marker, which is shown from a hit until none has followed for a while.
 static void WriteProtection(Stream &file, LinkSets &links, EventLinkSet (&alarms)[kConvoyLorries])
 {
     constexpr f32 kShown = 12; // seconds
@@ -559,7 +560,7 @@ static void WriteProtection(Stream &file, LinkSets &links, EventLinkSet (&alarms
     WriteObjective(file, task, {});
 }
 
-/// All lorries are at the fort, or lost.
+/// Ends the mission when all lorries are at the fort or lost.
 static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays])
 {
     EventLinkSet &arrival = arrivals[static_cast<u32>(ConvoyBay::Fort)];
@@ -597,7 +598,7 @@ static void WriteEnd(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kCo
                     .mText = "Escort",
                     .mTarget = kConvoyLorries,
                     .mStations = {{.mMarker = FindConvoyPlace(ConvoyBay::Fort, 0) + kWorldUp * 2, .mIsShown = false}},
-                    .mWaits = true, // until they leave
+                    .mWaits = true, // until the lorries leave
                     .mIsLong = true},
                    {&link, 1});
 }
@@ -608,7 +609,7 @@ static EventLinkSet MakeLoss()
     lost.AddLink(MessageId::DisableOutput, kEndingId, WordPayload{0});
     lost.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
     lost.AddLink(MessageId::Trigger, kLossesId);
-    lost.AddLink(MessageId::Trigger, kComersId, 4); // by then one loss too many has ended it
+    lost.AddLink(MessageId::Trigger, kComersId, 4); // by then, one loss too many has ended the mission
     AddPauseOfAlarm(lost);
     return lost;
 }

@@ -14,7 +14,7 @@ using enum Heading;
 
 // West, east, south, north, bottom, top.
 static constexpr Piece kPieces[] = {
-    // What is left of walls before the ford.
+    // Ruined walls before the ford.
     {Ruin, DressedStone, {13.6f, 17.4f, 363.6f, 364.1f, -0.9f, 0.9f}, West},
     {Ruin, DressedStone, {26.4f, 32.4f, 361.6f, 362.1f, -0.6f, 1}, East},
     {Ruin, DressedStone, {31.9f, 32.4f, 356.4f, 361.6f, -0.4f, 1.05f}, South},
@@ -46,11 +46,11 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {14.7f, 15.6f, 416.3f, 417.2f, 0.25f, 1.5f}},
     {Crate, Planks, {9.2f, 10.3f, 416.1f, 417.2f, 0.25f, 1.3f}},
 
-    // The posts of its bar.
+    // The posts of the toll bar.
     {Beam, Timber, {10.95f, 11.25f, 398.55f, 398.85f, -1, 1.3f}},
     {Beam, Timber, {3.5f, 3.8f, 395.25f, 395.55f, -1, 1.36f}},
 
-    // What is left of walls before it, to hide behind.
+    // Ruined walls before it, for cover.
     {Ruin, DressedStone, {13.4f, 17.8f, 398.6f, 399.1f, -0.5f, 1.1f}, East},
     {Ruin, DressedStone, {-9.4f, -5.6f, 402.6f, 403.1f, -0.4f, 1.1f}, West},
     {Ruin, DressedStone, {1.4f, 5.4f, 424.6f, 425.1f, -0.2f, 1.2f}, East},
@@ -80,7 +80,7 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {-39.2f, -38.9f, 637.2f, 637.5f, 5.6f, 9.4f}},
     {Beam, Timber, {-39.2f, -38.9f, 642.5f, 642.8f, 5.6f, 9.4f}},
     {Beam, Timber, {-39.2f, -38.9f, 647.2f, 647.5f, 5.6f, 9.4f}},
-    // The saw's bench with a log on it, and what else one stumbles over.
+    // The saw bench with a log on it, and clutter.
     {Table, Planks, {-38.2f, -36.8f, 639, 646, 5.6f, 6.5f}, North},
     {Beam, Timber, {-37.9f, -37.1f, 638, 643.6f, 6.5f, 7.2f}},
     {Beam, Iron, {-37.53f, -37.47f, 643.7f, 644.9f, 6, 7.3f}},
@@ -96,7 +96,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Iron, {-36.1f, -35.8f, 650.5f, 650.8f, 6.6f, 7.05f}},
     {Barrel, Iron, {-43.5f, -43.2f, 636.6f, 636.9f, 6.3f, 6.75f}},
 
-    // The quarry: blocks that nobody has fetched, and a crane at the ledge.
+    // The quarry: blocks that were left behind, and a crane at the ledge.
     {Block, DressedStone, {34, 35.8f, 851, 852.6f, 9, 10.75f}},
     {Block, DressedStone, {36.4f, 38.4f, 852.2f, 853.6f, 9, 10.7f}},
     {Block, DressedStone, {29.4f, 31, 860, 861.8f, 9, 10.75f}},
@@ -113,14 +113,14 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {60.4f, 61.6f, 852, 853.2f, 15, 16.2f}},
     {Crate, Planks, {61.8f, 62.8f, 852.2f, 853.2f, 15, 16}},
 
-    // What is left of walls at the pass, beside the tank's way.
+    // Ruined walls at the pass, beside the tank's path.
     {Ruin, DressedStone, {20, 24.6f, 1064, 1064.5f, 26.8f, 29}, East},
     {Ruin, DressedStone, {27.6f, 32, 1050, 1050.5f, 25.6f, 28.2f}, West},
     {Ruin, DressedStone, {34.6f, 39.4f, 1022, 1022.5f, 22.2f, 24.7f}, East},
     {Ruin, DressedStone, {52.4f, 57, 1010, 1010.5f, 20.6f, 22.9f}, West},
     {Ruin, DressedStone, {38.6f, 43, 992, 992.5f, 19.2f, 21.2f}, West},
     {Ruin, DressedStone, {55.6f, 60.2f, 984, 984.5f, 18.4f, 20.5f}, East},
-    // What somebody who watched the pass has left behind one of them.
+    // A lookout's crate behind one of them.
     {Crate, Planks, {35.2f, 36.4f, 1020.5f, 1021.7f, 23, 24.4f}},
 };
 
@@ -130,7 +130,7 @@ static constexpr PlanLamp kLamps[] = {
     {LampKind::Brazier, At(8.6f, 402, 1.4f)},
     {LampKind::Hanging, At(12.4f, 411.8f, 2.7f), North, 0.4f},
     {LampKind::OnPost, At(-27.4f, 637, 8.2f), East, 2.5f},
-    // Where the cans are.
+    // Where the fuel cans are.
     {LampKind::Hanging, At(-41.6f, 642.65f, 7.9f), North, 1.5f},
     {LampKind::Hanging, At(-36, 647.35f, 7.9f), North, 1.5f},
     {LampKind::OnPost, At(16, 838, 11.8f), West, 2.5f},
@@ -168,7 +168,7 @@ static constexpr PlanPickup kPickups[] = {
     {"satchels", At(37, 1021.4f, 23.5f)},
     {"rifle_rounds", At(35.6f, 1020.9f, 24.4f)},
     {"bandages", At(35.9f, 1021.4f, 24.4f)},
-    {"rifle_rounds", At(36.1f, 1020.8f, 24.4f)}, // a satchel is hit from afar with the rifle alone
+    {"rifle_rounds", At(36.1f, 1020.8f, 24.4f)}, // only the rifle can hit a satchel from far away
 };
 
 static PlanBox MoveToFort(const PlanBox &box)
@@ -188,7 +188,7 @@ std::vector<Piece> GetColumnPieces()
     for (Piece piece : GetFortPieces())
     {
         piece.mBox = MoveToFort(piece.mBox);
-        piece.mShape = piece.mShape == BridgeSpan ? Bridge : piece.mShape; // nothing blows it up here
+        piece.mShape = piece.mShape == BridgeSpan ? Bridge : piece.mShape; // it can't be blown up here
         pieces.push_back(piece);
     }
     pieces.push_back(

@@ -93,7 +93,7 @@ static void WriteOpening(Stream &file, EventLinkSet &&atStart)
     WriteEntityChunk(CutsceneController(kOpeningId, kOpening), 0, file);
 }
 
-/// From the tower down to their headlights, then from there up to the lamp.
+/// Looks from the tower down to the headlights, then from there up to the lamp.
 static void WriteClosing(Stream &file, EventLinkSet &&result)
 {
     const Vector3 first = FindConvoyPlace(ConvoyBay::Fort, 0), last = FindConvoyPlace(ConvoyBay::Fort, 2);
@@ -108,7 +108,7 @@ static void WriteClosing(Stream &file, EventLinkSet &&result)
              .mTo = kLamp + At(1.2f, -5.9f, 0.9f),
              .mLookFrom = first + At(0, 0, 6),
              .mLookTo = first + At(0, 0, 1),
-             .mAngle = 17}); // wider, their headlights are dots in the mist
+             .mAngle = 17}); // wider, the headlights would be dots in the mist
     AddShot(scene,
             {.mName = "Hill",
              .mStart = kHill,
@@ -119,7 +119,7 @@ static void WriteClosing(Stream &file, EventLinkSet &&result)
              .mLookTo = LerpVector3(first, kLamp, 0.6f),
              .mAngle = 34});
     scene.AddEvent<PlayDialogueEvent>(kHill + 0.8f).mLine = HashName("Column.Home");
-    scene.AddEvent<FadeScreenEvent>(kEndOfClosing - 1).mFadeFlags = 0; // the results come out of the dark
+    scene.AddEvent<FadeScreenEvent>(kEndOfClosing - 1).mFadeFlags = 0; // the results page fades in from black
     WriteCutscene(file, scene);
     CutsceneController controller(kClosingId, kClosing);
     controller.mState = 0;

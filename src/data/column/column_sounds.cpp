@@ -10,8 +10,8 @@
 
 #include <vector>
 
-// In the mist one hears where one is before one sees it: the brook before the mill, a loose saw blade in the sawmill,
-// stones in the quarry, and more and more wind towards the pass. Between them there are only woods.
+// In the mist, players hear where they are before they see it: the brook before the mill, a loose saw blade in the
+// sawmill, stones in the quarry, and more and more wind towards the pass. Between them there are only woods.
 
 namespace Kovra
 {
@@ -21,14 +21,14 @@ constexpr char kBrook[] = "Column.Brook", kBeams[] = "Column.Beams", kSaw[] = "C
 constexpr char kPebbles[] = "Column.Pebbles", kCrane[] = "Column.Crane";
 constexpr char kTrunks[] = "Column.Trunks", kOwl[] = "Column.Owl";
 
-// Room, its high tones; decay and that of high tones; reflections and their delay; tail.
+// In the order of ReverbSettings.
 constexpr NamedReverbPreset kWoods = {"Column.Woods", {-1000, -900, 0, 1.5f, 0.35f, -1300, 0.09f, -1300}};
 constexpr NamedReverbPreset kMill = {"Column.Mill", {-850, -350, 0, 1.3f, 0.6f, -300, 0.012f, -250}};
 constexpr NamedReverbPreset kSawmill = {"Column.Sawmill", {-950, -700, 0, 1, 0.45f, -350, 0.018f, -500}};
 constexpr NamedReverbPreset kQuarry = {"Column.Quarry", {-900, -350, 0, 2.1f, 0.6f, -350, 0.05f, -650}};
 
 constexpr f32 kOwlRange = 90, kTrunkRange = 24;                                        // metres
-constexpr Vector2 kOwls[] = {{120, -42}, {255, 40}, {520, 45}, {735, -40}, {955, 44}}; // by the road
+constexpr Vector2 kOwls[] = {{120, -42}, {255, 40}, {520, 45}, {735, -40}, {955, 44}}; // north, beside the road
 constexpr Vector2 kOldTrunks[] = {
     {95, 11}, {175, -12}, {285, 11}, {470, -13}, {560, 12}, {705, -12}, {775, 13}, {915, -13}, {1000, 15}, {1065, -14}};
 }
@@ -45,7 +45,7 @@ static void WriteRooms(Stream &file)
 /// One long call, a pause, and a trembling one.
 static Signal MakeOwl(u32 take)
 {
-    constexpr f32 kSecond = 2.1f; // seconds
+    constexpr f32 kSecond = 2.1f; // seconds until the second call
     const f32 hertz = Roll(take, 0, 380, 430);
     const auto call = [&](f32 seconds, f32 glide)
     {
@@ -66,7 +66,7 @@ static Signal MakeOwl(u32 take)
     return WithPeak(sound, -9);
 }
 
-/// Somewhere a draught moves a blade against its bench.
+/// A draught moves a loose blade against its bench.
 static Signal MakeSaw(u32 take)
 {
     Signal sound = MakeModes({{310, 815, 1540, 2480}, 1.6f, 0.4f}, take);
@@ -74,7 +74,7 @@ static Signal MakeSaw(u32 take)
     return WithPeak(sound, -13);
 }
 
-/// Its chain takes up the block's weight.
+/// The chain takes the strain of the block.
 static Signal MakeCrane(u32 take)
 {
     Signal sound = MakeCreak(take);
@@ -84,7 +84,7 @@ static Signal MakeCrane(u32 take)
 
 static void WriteEvents(Stream &file)
 {
-    // No occlusion: a ray to its middle says nothing of all its length.
+    // No occlusion: a ray to the centre says nothing about the brook's whole length.
     const SoundEventSettings brook = {
         .mFlags = kSoundEnvironment, .mLooping = true, .mVolume = {0.55f, 0.55f}, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(11, 50)});

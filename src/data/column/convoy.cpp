@@ -39,7 +39,7 @@ namespace
 {
 constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by bay
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
-constexpr f32 kBetweenLanes = 0.4f;                         // metres: each finds its own way again when it sets out
+constexpr f32 kBetweenLanes = 0.4f;                         // metres; lets each lorry find its own path again
 constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
 constexpr char kConvoyBlast[] = "Lorry.Convoy.Blast";
 constexpr u32 kSeatsInCab = 2, kComrades = Vehicle::kSeats - kSeatsInCab;
@@ -48,7 +48,7 @@ constexpr u16 kKilledEvent = 3;
 constexpr u16 kAlarmsAt[] = {90, 65, 40, 20}; // per cent of its health
 static_assert(std::size(kBays) == kConvoyBays);
 
-/// What a lorry brings. It lies beside it wherever it waits: one that is lost takes it along.
+/// Supplies from a lorry. They lie beside it wherever it waits, and are lost with it.
 struct Load
 {
     u32 mLorry;
@@ -56,8 +56,8 @@ struct Load
 };
 constexpr Load kLoads[] = {
     {0, "rifle_rounds"}, {0, "submachine_gun"}, {1, "bandages"}, {1, "grenades"}, {1, "satchels"}};
-constexpr EntityId kFirstLoadId = 4000; // by bay, then as in the table
-constexpr EntityId kLorryGunId = 4050;  // on the bed of the first
+constexpr EntityId kFirstLoadId = 4000; // by bay, then by index in kLoads
+constexpr EntityId kLorryGunId = 4050;  // on the bed of the first lorry
 constexpr char kLorryGun[] = "LorryGun";
 constexpr EntityId kFirstBlockerId = 4300; // by lorry, then by bay
 
@@ -76,7 +76,8 @@ static f32 GetNorth(u32 bay, u32 lorry)
     return kBays[bay].mNorth - kLorrySpacing * static_cast<f32>(lorry);
 }
 
-/// Behind the quarry they keep to the right: the tank's wreck may stand on the left.
+/// Returns metres to the right of the road's middle. Beyond the quarry lorries keep right, because the tank's wreck may
+/// be on the left.
 static f32 GetLane(u32 lorry, f32 north)
 {
     return kBetweenLanes * (static_cast<f32>(lorry) - 1) + 2.5f * SmoothStep(kTanksEnd - 28, kTanksEnd - 8, north);
@@ -89,7 +90,7 @@ Vector3 FindConvoyPlace(ConvoyBay bay, u32 lorry)
     return FindPlaceByRoad(north, kBays[number].mSide * kBayAside + GetLane(lorry, north));
 }
 
-/// Out of one bay, along the road, and into the next.
+/// Writes the path out of one bay, along the road, and into the next.
 static void WriteWay(Stream &file, u32 lorry, u32 bay)
 {
     constexpr f32 kStep = 5; // metres
@@ -126,7 +127,7 @@ static void WriteLoads(Stream &file, u32 bay)
     for (u32 i = 0; i < std::size(kLoads); ++i)
     {
         const Load &load = kLoads[i];
-        // In a row on the side of the road, from its tail on.
+        // In a row at the side of the road, from the lorry's tail on.
         const f32 north = GetNorth(bay, load.mLorry) - 2.4f + 0.9f * static_cast<f32>(places[load.mLorry]++);
         const Vector3 place = FindPlaceByRoad(north, kBays[bay].mSide * (kBayAside - 2.3f)) + kWorldUp * 0.3f;
         PickupObject pickup(GetLoadId(bay, i));
@@ -155,10 +156,10 @@ static constexpr EntityId GetBlockerId(u32 lorry, u32 bay)
     return kFirstBlockerId + lorry * kConvoyBays + bay;
 }
 
-/// Whoever fights there goes round a lorry that stands in the bay.
+/// Makes the AI walk around a lorry that is parked in the bay.
 static void WriteWayRoundLorry(Stream &file, const NavGraph &ways, u32 lorry, u32 bay)
 {
-    constexpr f32 kBeside = 1.5f, kStep = 1.6f, kAround = 0.9f; // metres, with room for who passes
+    constexpr f32 kBeside = 1.5f, kStep = 1.6f, kAround = 0.9f; // metres, with room to pass
     const Vector3 middle = FindConvoyPlace(static_cast<ConvoyBay>(bay), lorry);
     PlanBox boxes[4];
     for (u32 part = 0; part < std::size(boxes); ++part)
@@ -171,7 +172,7 @@ static void WriteWayRoundLorry(Stream &file, const NavGraph &ways, u32 lorry, u3
     WriteWayBlocker(file, GetBlockerId(lorry, bay), ways, boxes);
 }
 
-/// Only where it waits can it be hurt: on the road its wreck would stop all behind it.
+/// Lorries can be damaged only where they wait: on the road, a wreck would block those behind it.
 static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
 {
     EventLinkSet stops;
@@ -227,8 +228,8 @@ static std::string GetComrade(u32 number)
     return kComrade + std::to_string(number);
 }
 
-/// A driver and a second man in each; the last one also has comrades on its bed. As long as they sit there they only
-/// die with their lorry: they can't defend themselves.
+/// Each lorry has a driver and a passenger; the last one also carries comrades on its bed. While seated they can't
+/// defend themselves, so they die only with their lorry.
 static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
 {
     const Vector3 place = FindConvoyPlace(ConvoyBay::Start, lorry);
@@ -321,7 +322,7 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
     WriteGun(file);
 }
 
-/// They stay with the lorries, and fight from behind what stands there.
+/// Comrades stay with the lorries and fight from cover.
 static constexpr char kComradeTree[] = R"(first {
     dodge
     while { knows! 6  alert { first {
@@ -346,8 +347,8 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
     }
     data.AddBlueprint("Actor", {HashName(kComrade), CharacterName::kSoldier, comrade});
 
-    // Each behind a block of his own in the quarry's mouth, beside the lane: a lorry never leaves while one of them
-    // idles before it.
+    // Each post is behind its own block in the quarry's mouth, beside the lane: lorries don't leave while somebody
+    // idles in front of them.
     constexpr Vector2 kPosts[kComrades] = {
         {23.4f, 850.6f}, {25.4f, 843.3f}, {30.2f, 858.6f}, {35, 849.6f}, {20.5f, 859.5f}, {40.8f, 860.4f}};
     for (u32 number = 0; number < kComrades; ++number)
@@ -359,11 +360,11 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
         data.AddBlueprint("Actor", {HashName(name.c_str()), HashName(kComrade), {&tree, 1}});
     }
 
-    // They can hold the quarry while the players are elsewhere.
+    // Lets them hold the quarry while the players are elsewhere.
     const Data range = Data::Float(AimAttribute::kFirstRange, 90);
     data.AddBlueprint("AI", {HashName(kComradesAim), HashName("Aim"), {&range, 1}});
 
-    // Three kegs are the end of a lorry. Two who shoot at it need a minute for it.
+    // Three kegs destroy a lorry. Two riflemen need a minute.
     const NameHash boards = HashName("Lorry.Convoy.Boards");
     const Data factors[] = {Data::Float(HashName("Bullet"), 0.2f), Data::Float(kBlastDamage, 1)};
     data.AddBlueprint(kDamageTableCategory, {boards, 0, factors});
@@ -371,7 +372,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
                         Data::Integer(TurretAttribute::kCarrier, kFirstConvoyLorryId),
                         Data::Hash(TurretAttribute::kCarrierPlace, HashName(kGunnerLocator))};
     data.AddBlueprint(kTurretCategory, {HashName(kLorryGun), HashName("RampartGun"), gun});
-    // Players stand beside them to defend them, so it doesn't kill who is whole.
+    // Players defend the lorries from close by, so the explosion doesn't kill anybody in full health.
     AddBlastBlueprint(data, kConvoyBlast, {.mDamage = 70, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     const Data lorry[] = {Data::Float(VehicleAttribute::kMaximumHealth, 270),
                           Data::Hash(VehicleAttribute::kBlast, HashName(kConvoyBlast)),
@@ -382,7 +383,7 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
 void AddComradesGetOff(EventLinkSet &links)
 {
     constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1), kLast = kConvoyLorries - 1;
-    constexpr f32 kDelay = 12; // seconds: by then the last lorry is there
+    constexpr f32 kDelay = 12; // seconds; by then the last lorry has arrived
     links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kLast, WordPayload{kOnBed << 1}, kDelay);
     for (u32 seat = kSeatsInCab; seat < Vehicle::kSeats; ++seat)
     {

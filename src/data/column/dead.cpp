@@ -24,18 +24,18 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstGroupId = 2400, kIdsOfGroup = 16; // of those who are there already
+constexpr EntityId kFirstGroupId = 2400, kIdsOfGroup = 16; // of the groups that are there from the start
 constexpr EntityId kSleepersId = 2448;                     // the last group, in the sawmill
-constexpr EntityId kFirstRaidId = 4100;                    // of a wave, with its points behind it
-constexpr EntityId kIdsOfWave = 8;                         // the last one lets it begin
+constexpr EntityId kFirstRaidId = 4100;                    // of the first wave, followed by its spawn points
+constexpr EntityId kIdsOfWave = 8;                         // the last one starts the wave
 
-/// Behind a name: the bay for which he comes. Those of the first one come on the last ride.
+/// Name suffixes: the bay that a raider attacks. Those of the first one attack during the last ride.
 constexpr const char *kBayNames[] = {".Road", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
 constexpr const char *kRaiders[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman"};
-/// A rifleman who shoots at the lorries, whoever else is there.
+/// A rifleman who shoots at the lorries even if there are players.
 constexpr char kWrecker[] = "Wrecker";
 
-/// Where wreckers stand, and which lorry the fuses want first. Metres north along the road, and beside it.
+/// Where wreckers stand, and which lorry suicide attackers prefer. Metres north along the road, and beside it.
 struct Target
 {
     Vector2 mStand;
@@ -46,14 +46,14 @@ constexpr Target kTargets[] = {{}, {{404, 0}, 0}, {{644, 1}, 1}, {{876, 0}, 0}, 
 struct Wave
 {
     ConvoyBay mBay;
-    f32 mDelay; // seconds after the raid has begun
+    f32 mDelay; // seconds after the start of the raid
     const char *mWho;
     i32 mCount, mAtOnce;
-    f32 mLeastPause, mMostPause;  // seconds between two
+    f32 mLeastPause, mMostPause;  // seconds between two raiders
     std::vector<Vector2> mPlaces; // metres north along the road, and beside it
 };
 
-/// On the road where the tank is they come from both sides.
+/// Where the tank drives, raiders come from both sides of the road.
 const std::vector<Wave> &GetWaves()
 {
     using enum ConvoyBay;
@@ -66,7 +66,7 @@ const std::vector<Wave> &GetWaves()
         {Quarry, 12, "Marksman", 2, 2, 3, 6, {{968, -14}, {980, 14}}},
         {Quarry, 30, "Drudge", 8, 5, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
         {Quarry, 50, "Fuse", 3, 1, 6, 10, {{942, -14}, {946, 13}}},
-        // Never all at once: nothing hides who lays a satchel in the tank's way.
+        // Few at a time: players who lay a satchel in the tank's path have no cover.
         {Fort, 2, "Rifleman", 3, 2, 0.5f, 1, {{1130, 6}, {1133, -6}, {1136, 7}, {1139, -7}}},
         {Fort, 60, "Drudge", 5, 3, 2, 5, {{1130, -15}, {1134, 15}}},
         {Ford, 8, "Rifleman", 4, 3, 2, 5, {{446, -12}, {450, 9}, {454, -4}}},
@@ -80,14 +80,14 @@ const std::vector<Wave> &GetWaves()
         {Quarry, 74, kWrecker, 2, 2, 4, 8, {{944, -13}, {948, 13}, {940, 14}}},
         {Quarry, 82, "Drudge", 4, 4, 2, 4, {{936, -13}, {940, 13}, {932, 14}}},
         {Quarry, 40, "Climber", 7, 4, 1.5f, 3, {{938, -14}, {942, 14}, {934, 13}}},
-        // Out of the woods, as the lorries drive past.
+        // Out of the woods, while the lorries drive past.
         {Start, 0, "Drudge", 6, 6, 0.1f, 0.3f, {{1064, 15}, {1068, -16}, {1073, 14}, {1077, -15}, {1082, 16}}},
         {Start, 1, "Climber", 3, 3, 0.3f, 0.6f, {{1070, 19}, {1079, -19}, {1086, 18}}}};
     return sWaves;
 }
 }
 
-/// Where he has nobody to fight he goes to the lorries, or to where he has heard somebody. within: metres.
+/// Raiders with nobody to fight go to the place `goal`: the lorries, or the hall where cans are taken. within: metres.
 static std::string MakeRaiderTree(const std::string &name, u32 within)
 {
     std::string text = GetMindText(name);
@@ -97,7 +97,7 @@ static std::string MakeRaiderTree(const std::string &name, u32 within)
     return text;
 }
 
-/// He only fights who comes near.
+/// Wreckers only fight enemies who come near.
 static constexpr char kWreckerTree[] = R"(first {
     dodge
     while { knows! 3  nearer! 10  alert { first {
@@ -109,7 +109,7 @@ static constexpr char kWreckerTree[] = R"(first {
 
 constexpr const char *kBumpers[kConvoyLorries] = {"bumper_0", "bumper_1", "bumper_2"};
 
-/// He runs to a lorry that isn't lost, and goes off there, or beside who is in his way.
+/// Suicide attackers run to a lorry that isn't lost, and blow up there or beside an enemy in their way.
 static std::string MakeBomberTree(u32 firstLorry)
 {
     std::string text = "then { shoulder  first { then { knows 2  nearer 2.5  while { light target  explode } }  ";
@@ -134,16 +134,16 @@ static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &n
 
 void AddRaiders(DataSet &data, ChunkFileWriter &file)
 {
-    static_assert(kFirstConvoyLorryId == 2300); // as wreckers know them
+    static_assert(kFirstConvoyLorryId == 2300); // kWreckerTree contains these ids
     for (u32 number = 0; number < kConvoyBays; ++number)
     {
-        // Before the pass they wait for who comes up on foot, and later for who drives through it.
+        // At the pass, raiders first wait for players who come on foot, and later for those who drive through.
         const auto bay = static_cast<ConvoyBay>(number);
         const bool isPass = bay == ConvoyBay::Fort || bay == ConvoyBay::Start;
         const std::string ending = kBayNames[number];
         const NamedPlace lorries = {
             "goal", isPass ? FindPlaceByRoad(1075) : FindPlaceByRoad(kBays[number].mNorth, kBays[number].mSide * 2.4f)};
-        const NamedPlace hall = {"goal", At(-36, 641, 5.6f)}; // of the sawmill, where somebody takes cans
+        const NamedPlace hall = {"goal", At(-36, 641, 5.6f)}; // of the sawmill, where players take the cans
         for (const std::string name : kRaiders)
         {
             const bool isCurious = bay == ConvoyBay::Sawmill && name == "Climber";
@@ -156,7 +156,7 @@ void AddRaiders(DataSet &data, ChunkFileWriter &file)
         const Target &target = kTargets[number];
         const ConvoyBay last = isPass ? ConvoyBay::Quarry : bay;
         const Bay &place = kBays[static_cast<u32>(last)];
-        NamedPlace bumpers[kConvoyLorries]; // nobody can go where a lorry stands
+        NamedPlace bumpers[kConvoyLorries]; // in front of the lorries, whose own places are blocked
         for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
         {
             const f32 north = place.mNorth - kLorrySpacing * static_cast<f32>(lorry) + 4.2f;
@@ -183,7 +183,7 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
     controller.mTemplates.GrowAndAppend({.mBlueprintName = HashName(name.c_str()),
                                          .mBlueprintCategory = kActorCategory,
                                          .mStance = u32(Awareness::Fighting)});
-    // From the quarry's ledge all of the road to the pass lies open: there woods and mist hide who comes.
+    // The quarry's ledge overlooks the whole road to the pass. There, woods and mist hide raiders who spawn.
     const bool isFarAway = wave.mBay != ConvoyBay::Ford && wave.mBay != ConvoyBay::Sawmill;
     if (isFarAway)
     {
@@ -208,7 +208,7 @@ static void WriteWave(Stream &file, LinkSets &links, EntityId id, const Wave &wa
     EventLinkSet comes, allDead, ends;
     AddMood(comes, kColumnMusicId, mood, Mood::Fights);
     AddMood(allDead, kColumnMusicId, mood, Mood::Calm);
-    AddMood(ends, kColumnMusicId, mood, Mood::Calm); // once the raid is over it no longer tells that all are dead
+    AddMood(ends, kColumnMusicId, mood, Mood::Calm); // stopped spawners don't report that all are dead
     const EventLinkRef events[] = {links.Add(SpawnerEvent::kSpawned, std::move(comes)),
                                    links.Add(SpawnerEvent::kAllDead, std::move(allDead)),
                                    links.Add(EventDeactivated, std::move(ends))};
@@ -223,7 +223,8 @@ static EntityId GetBeginning(EntityId wave)
     return wave + kIdsOfWave - 1;
 }
 
-/// What calls a wave is on its way from the start of the raid, and may come after its end.
+/// The delayed messages that start waves may arrive after the raid has ended. They pass through a block that is
+/// inactive by then.
 static void WriteBeginning(Stream &file, LinkSets &links, EntityId wave)
 {
     EventLinkSet begins;
@@ -238,12 +239,12 @@ static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
     return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
 }
 
-/// Those who are there when the column comes. Once they have forgotten whom they looked for they go back.
+/// Places the undead who are there before the column comes. Those who lose track of an enemy return to their posts.
 static void WriteGuards(Stream &file)
 {
-    constexpr EntityId kSquad = 8, kWay = 9; // behind the group's id
+    constexpr EntityId kSquad = 8, kWay = 9; // offsets from the group's id
     EnemyGroup groups[] = {
-        // Before the bar, which they can't pass.
+        // In front of the bar, which they can't pass.
         {"Drudge", {StandByRoad(390, -4, 370, 0), StandByRoad(392, 3, 370, 0), StandByRoad(394, -1, 370, 0)}},
         {"Rifleman", {{OnValleyGround(12.8f, 403.6f), At(14, 370, 0)}}},
         {"Rifleman", {StandByRoad(424, 4, 380, 0)}},
@@ -281,7 +282,7 @@ void WriteRaids(Stream &file, LinkSets &links)
 
 bool IsWhereDeadCome(const Vector3 &place)
 {
-    constexpr f32 kAround = 7; // metres: trunks are long
+    constexpr f32 kAround = 7; // metres; trunks are long
     const auto isNear = [&](const Vector2 &post) { return Length3(FindPlaceByRoad(post.x, post.y) - place) < kAround; };
     return std::ranges::any_of(kTargets, [&](const Target &target) { return isNear(target.mStand); }) ||
            std::ranges::any_of(GetWaves(), [&](const Wave &wave) { return std::ranges::any_of(wave.mPlaces, isNear); });

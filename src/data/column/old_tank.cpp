@@ -23,17 +23,17 @@ namespace
 constexpr EntityId kFirstNodeId = 2381, kFirstWayId = 2386, kFirstTargetId = 2390;
 constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1060, 1012, 936, kTanksEnd}; // metres north
-constexpr f32 kAside = -2.2f;                              // its wreck leaves room for the lorries
+constexpr f32 kAside = -2.2f;                              // so that the wreck leaves room for the lorries
 constexpr f32 kSpeed = 1.25f;                              // metres a second
-constexpr f32 kHurry = 2.5f;                               // as long as the mist hides it
+constexpr f32 kHurry = 2.5f;                               // metres a second, while the mist hides it
 constexpr f32 kSight = 20;                                 // metres
-constexpr f32 kReaction = 2.5f;                            // seconds until it is sure of somebody
-constexpr f32 kTurretRate = 13;                            // degrees a second: who runs past it is never in its sights
+constexpr f32 kReaction = 2.5f;                            // seconds until it recognises an enemy
+constexpr f32 kTurretRate = 13;                            // degrees a second; too slow for players who run past
 constexpr f32 kBurnsOutAfter = 4;                          // seconds
 }
 
-/// Weaker than those that still have a crew: a satchel is enough, or three grenades, or a shot through the driver's
-/// hatch.
+/// Weaker than tanks that still have a crew: it is destroyed by one satchel, three grenades, or a shot through the
+/// driver's hatch.
 void AddOldTank(DataSet &data)
 {
     using Data = BlueprintAttributeData;
@@ -41,13 +41,13 @@ void AddOldTank(DataSet &data)
                                Data::Float(GunAttribute::kTurnRates[0], kTurretRate),
                                Data::Float(TankAttribute::kBurnsOutAfter, kBurnsOutAfter),
                                Data::Hash(VehicleSightAttribute::kEyes, HashName(kEyes)),
-                               // Who is hit by a shell has the time to hide until the next.
+                               // No machine gun: players hit by a shell have time to hide before the next one.
                                Data::Hash(GunAttribute::kLightWeapon, 0),
-                               // It rolls on while it fires: so a satchel can be laid in its way.
+                               // It keeps rolling while it fires, so that a satchel can be laid in its path.
                                Data::Bool(VehicleAttribute::kStopsToFight, false)};
     data.AddBlueprint(kVehicleCategory, {HashName(kName), HashName("Tank"), attributes});
 
-    // In the mist it doesn't see who comes through the woods until he is near.
+    // In the mist it notices people in the woods only at close range.
     const Data sight[] = {Data::Float(VehicleSightAttribute::kPlaces[2].mRange, kSight),
                           Data::Float(VehicleSightAttribute::kReactionTime, kReaction)};
     data.AddBlueprint("AI", {HashName(kEyes), HashName("Tank.Eyes"), sight});
@@ -63,7 +63,7 @@ static void AddTanksSpeed(EventLinkSet &links, f32 speed)
     links.AddLink(MessageId::SetVehicleSpeed, kOldTankId, VehicleSpeedPayload{.mMostSpeed = speed});
 }
 
-/// One after the other, from where it stands at last, and again those that it has missed.
+/// From its last post, it shoots at the lorries one after the other, then again at those that it has missed.
 static EventLinkRef LinkToLorries(Stream &file, LinkSets &links)
 {
     constexpr f32 kForEach = 20; // seconds

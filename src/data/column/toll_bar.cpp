@@ -30,7 +30,7 @@ Vector3 GetTollCrank()
     return FindPlaceByRoad(kNorth, kPivotAside) + kWorldUp * 1.3f;
 }
 
-/// It lies along z, and turns around its origin.
+/// The bar lies along z and turns around its origin.
 static void WriteBar(Stream &file)
 {
     constexpr f32 kLength = 8.3f, kTail = 1.5f;
@@ -49,7 +49,7 @@ void WriteTollBar(Stream &file, LinkSets &links, const NavGraph &ways, EventLink
     WriteWayBlocker(file, kBlockerId, ways, {&kBelowBar, 1});
     isUp.AddLink(MessageId::Deactivate, kBlockerId);
 
-    // Its way is a small arc: the bar looks where it goes, and so it turns upwards.
+    // The path is a small arc: the bar points along it, and so turns upwards.
     constexpr u32 kParts = 12;
     constexpr f32 kMostTurn = 1.3f, kRadius = 0.2f; // radians, metres
     const Vector3 pivot = FindPlaceByRoad(kNorth, kPivotAside) + kWorldUp * kHeight;

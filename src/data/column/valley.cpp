@@ -11,29 +11,29 @@ namespace Kovra
 {
 namespace
 {
-/// Ground that has been made level. Beyond its margin the land is as it was.
+/// Levelled ground. Beyond its margin the land is unchanged.
 struct Floor
 {
     f32 mWest, mEast, mSouth, mNorth;
     f32 mHeight;
-    f32 mMargin; // metres: small ones make cliffs
+    f32 mMargin; // metres; small margins make cliffs
 };
 
 constexpr Floor kFloors[] = {
     {7.4f, 19, 404.8f, 419.4f, 0.12f, 3}, // the mill's yard
-    {-46, -30, 631, 653, 5.42f, 2.2f},    // the sawmill's
-    {-33, -27, 636, 646, 5.42f, 4},       // and before its door
+    {-46, -30, 631, 653, 5.42f, 2.2f},    // the sawmill's yard
+    {-33, -27, 636, 646, 5.42f, 4},       // in front of its door
     {26, 46, 846, 874, 9.6f, 1.5f},       // the quarry
-    {18, 28, 838, 858, 9.6f, 6},          // the way in
-    {50, 64, 842, 870, 15, 2.5f},         // its ledge
+    {18, 28, 838, 858, 9.6f, 6},          // the quarry's entrance
+    {50, 64, 842, 870, 15, 2.5f},         // the quarry's ledge
 };
 constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 846; // from the quarry up to the ledge
 
 constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}, {60, 866, 13}};
 }
 
-/// Later than in the fort's yard: the sun has just gone, and the mist is rising. It already hides trees that are near,
-/// so the sunset may not glow in it: they would all be orange.
+/// Later than in the fort's yard: the sun has just set, and the mist is rising. The sunset must not glow in it, because
+/// it already covers nearby trees: they would all turn orange.
 static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
                                       .mSunHeight = 0.21f,
                                       .mSky = {0.016f, 0.038f, 0.11f},
@@ -84,7 +84,7 @@ f32 GetWaterHeight()
     return GetRoadHeight(kFordNorth) - 1.35f;
 }
 
-/// Metres beyond the foot of the rock around the valley; negative within it.
+/// Returns metres beyond the foot of the rock around the valley; negative inside.
 static f32 GetDistanceBeyondRim(f32 x, f32 z)
 {
     constexpr f32 kHalfWidth = 78, kSouthEnd = -66;
@@ -96,14 +96,14 @@ bool IsWithinRim(f32 x, f32 z)
     return GetDistanceBeyondRim(x, z) < 0;
 }
 
-/// Nobody climbs that. In the north the fort's ravine takes its place.
+/// Returns the height of that rock, which nobody can climb. In the north the fort's ravine takes its place.
 static f32 GetRimHeight(f32 x, f32 z)
 {
     return (18 + 4 * LandNoise(x, z, 25, 2, 49)) * SmoothStep(0, 4, GetDistanceBeyondRim(x, z)) *
            SmoothStep(1300, 1275, z);
 }
 
-/// The valley with its slopes and mountains.
+/// Returns the height of the natural land: the valley with its slopes and mountains.
 static f32 GetWildHeight(f32 x, f32 z)
 {
     const f32 road = FindRoadMiddle(z), away = std::fabs(x - road), east = x > road ? 1 : -1;
@@ -112,7 +112,7 @@ static f32 GetWildHeight(f32 x, f32 z)
     height += SmoothStep(14, 150, away * (1.25f + 0.45f * east * LandNoise(0, z, 260, 1, 43))) *
               (34 + 14 * LandNoise(x, z, 110, 3, 44)) * (0.12f + 0.88f * brookside);
     height -=
-        5.5f * SmoothStep(30, 9, std::hypot(x - 2, 0.45f * (z - 1008))); // over it the lorries see the fort's lamp
+        5.5f * SmoothStep(30, 9, std::hypot(x - 2, 0.45f * (z - 1008))); // so that lorries can see the fort's lamp
     if (away > 150)
     {
         const Vector3 way = {x - FindRoadMiddle(600), 0, z - 600};
@@ -134,7 +134,7 @@ static f32 CutBrook(f32 height, f32 x, f32 z)
                       SmoothStep(BlendValue(19, 7.5f, beside), 2.4f, fromMiddle) * SmoothStep(190, 130, away));
 }
 
-/// The fort stands on its own land. There the road keeps its bed.
+/// Blends into the fort's land. The road keeps its own height there.
 static f32 JoinFort(f32 height, f32 x, f32 z)
 {
     const f32 share = SmoothStep(1090, 1210, z);
@@ -148,7 +148,7 @@ static f32 JoinFort(f32 height, f32 x, f32 z)
     return BlendValue(BlendValue(height, fort, share), GetRoadHeight(z), bed);
 }
 
-/// 1 where lorries turn in, stand and turn out, as far as the middle of their bay.
+/// Returns how far the lanes reach into a bay: 1 where lorries park, less where they turn in and out.
 static f32 GetBayShare(const Bay &bay, f32 z)
 {
     const f32 last = bay.mNorth - 2 * kLorrySpacing;
@@ -157,7 +157,7 @@ static f32 GetBayShare(const Bay &bay, f32 z)
                                 SmoothStep(bay.mNorth + kBayTurn + 2, bay.mNorth + 4, z);
 }
 
-/// Metres from where lorries drive, in their bays too.
+/// Returns metres to the nearest lane on which lorries drive, on the road and in the bays.
 static f32 GetDistanceToLanes(f32 x, f32 z)
 {
     const f32 aside = x - FindRoadMiddle(z);
@@ -222,7 +222,7 @@ Span<const Clearing> GetClearings()
     return kClearings;
 }
 
-/// Bare earth on the road, and where lorries stand.
+/// Returns how much bare earth shows: on the road, and where lorries park.
 static f32 GetPath(f32 x, f32 z)
 {
     if (z > 1240)
@@ -233,12 +233,12 @@ static f32 GetPath(f32 x, f32 z)
     f32 away = GetDistanceToLanes(x, z);
     for (const Floor &floor : kFloors)
     {
-        // People work there.
+        // Trodden by people who work there.
         away = std::min(away,
                         1.5f + std::hypot(std::max({floor.mWest - x, x - floor.mEast, 0.0f}),
                                           std::max({floor.mSouth - z, z - floor.mNorth, 0.0f})));
     }
-    // Between the wheels there is some grass.
+    // Some grass grows between the wheel tracks.
     const f32 middle = SmoothStep(1.15f, 0.25f, GetDistanceToRoad(x, z) + 0.5f * LandNoise(x, z, 3, 2, 47));
     return away > 8 ? 0 : SmoothStep(3.7f, 2.1f, away + 0.8f * LandNoise(x, z, 2.2f, 2, 46)) * (1 - 0.6f * middle);
 }

@@ -7,19 +7,19 @@
 #include <unordered_map>
 #include <vector>
 
-// The ground is made of squares: small ones where people walk, larger ones the farther that is away. Two neighbours
-// differ by a factor of two at most; the larger one becomes a fan around its middle, so that no gap shows.
+// The ground consists of squares: small where people walk, larger farther away. Neighbours differ by a factor of two at
+// most; the larger one becomes a fan around its centre, so that there are no gaps.
 
 namespace Kovra
 {
 namespace
 {
 constexpr f32 kLargest = 128, kSmallest = 1; // metres
-constexpr f32 kGrowth = 0.14f;               // of the distance
-constexpr f32 kFar = 12;                     // squares that nobody walks on
+constexpr f32 kGrowth = 0.14f;               // size per metre of distance
+constexpr f32 kFar = 12;                     // metres; nobody walks on squares this large
 constexpr f32 kHalfWidth = 1536;
 
-/// The squares that touch it are as small as this, those around it grow.
+/// An area in which squares have at most this size. Around it they grow.
 struct Walked
 {
     f32 mWest, mEast, mSouth, mNorth;
@@ -60,7 +60,7 @@ Ground::Ground(WorldMesh &mesh) : mMesh(mesh)
         const f32 middle = FindRoadMiddle(z + kPart / 2);
         mWalked.push_back({middle - kBeside, middle + kBeside, z, z + kPart, kSmallest});
     }
-    // The rock at the valley's end must be steep.
+    // The rock at the valley's edges must be steep.
     constexpr f32 kRim = 68, kRimWidth = 26, kRimSquare = 4;
     for (f32 z = -80; z < 1300; z += kPart)
     {
@@ -76,7 +76,7 @@ Ground::Ground(WorldMesh &mesh) : mMesh(mesh)
     mWalked.insert(mWalked.end(), std::begin(kPlaces), std::end(kPlaces));
 }
 
-/// Also asked of squares that don't exist. Who is split has a split parent.
+/// Also accepts squares that don't exist. If a square is split, so is its parent.
 bool Ground::IsSplit(const Square &square) const
 {
     if (square.mSize <= kSmallest)
@@ -113,7 +113,7 @@ void Ground::AddFace(const WorldCorner &a, const WorldCorner &b, const WorldCorn
     { return std::fabs(corner.mPlace.z - kFordNorth) < 60 && -corner.mPlace.y < GetWaterHeight(); };
     if (std::ranges::all_of(face.mCorners, isWet))
     {
-        // What one touches there is water: it splashes.
+        // These faces count as water when touched, so they splash.
         for (WorldCorner &corner : face.mCorners)
         {
             corner.mPlace += kWorldUp * 0.02f;
@@ -128,7 +128,7 @@ void Ground::AddSquare(const Square &square)
 {
     const auto [x, z, size] = square;
     const f32 half = size / 2;
-    // From the south-west on, each side's start, and whether the neighbour there is finer.
+    // Both ends of each side, from the south-western corner on, and whether the neighbour there is finer.
     const struct
     {
         f32 x, z, mNextX, mNextZ;
@@ -175,7 +175,7 @@ void Ground::Add(const Square &square)
         }
         return;
     }
-    // The fort has floors of its own.
+    // The fort has its own floors.
     constexpr f32 kFort = 17.5f;
     const bool isInFort = square.x >= kFortInValley.x - kFort && square.x + square.mSize <= kFortInValley.x + kFort &&
                           square.z >= kFortInValley.z + 2 - kFort &&
@@ -186,7 +186,7 @@ void Ground::Add(const Square &square)
     }
 }
 
-/// One looks at its surface, and touches its bed.
+/// Only the surface is drawn. What falls in lands on the bed.
 static void AddWater(WorldMesh &mesh)
 {
     constexpr f32 kStep = 6, kReach = 9, kFarthest = 180; // metres
@@ -196,7 +196,7 @@ static void AddWater(WorldMesh &mesh)
     const auto getCorner = [&](f32 east, f32 beside) -> WorldCorner
     {
         const f32 north = FindBrook(east) + beside;
-        // It flows along the picture's height.
+        // Along the current, the texture's v increases.
         return {At(east, north, GetWaterHeight()), kWorldUp, Vector2{north, east} * (1 / water.mTextureSize)};
     };
     for (f32 x = ford - kFarthest; x < ford + kFarthest; x += kStep)

@@ -28,7 +28,7 @@ static f32 GetSlope(f32 x, f32 z)
            2;
 }
 
-/// To be touched; the picture of it is a copy.
+/// Adds an invisible trunk for collisions. The visible tree is drawn separately.
 static void AddTrunk(WorldMesh &mesh, const Spruce &tree)
 {
     constexpr i32 kSides = 5;
@@ -46,14 +46,15 @@ static void AddTrunk(WorldMesh &mesh, const Spruce &tree)
     }
 }
 
-/// How high a tree may be there. From the quarry and its ledge players see the fort's lamp over the woods.
+/// Returns the greatest height of a tree there. From the quarry and its ledge, players must see the fort's lamp over
+/// the woods.
 static f32 GetMostHeight(f32 x, f32 z)
 {
     constexpr f32 kBelowRay = 1.5f, kLampsWidth = 4; // metres
     const struct
     {
         Vector3 mEye;
-        f32 mHalfWidth; // of where players may stand
+        f32 mHalfWidth; // of the area where players may stand
     } views[] = {{OnValleyGround(57, 862) + kWorldUp * 1.5f, 9}, {OnValleyGround(8, 835) + kWorldUp * 2, 8}};
     const Vector3 lamp = kFortInValley + kFortLamp;
     f32 most = 100;
@@ -70,7 +71,7 @@ static f32 GetMostHeight(f32 x, f32 z)
     return most;
 }
 
-/// Farther from the road they stand farther apart, as one sees them from the side.
+/// Trees are sparser far from the road, where they are seen from the side.
 static void AddWoods(WorldMesh &mesh, std::vector<Spruce> &trees)
 {
     constexpr f32 kSouth = -190, kNorth = 1330, kFarthest = 420, kLeast = 3.5f; // metres
@@ -118,7 +119,7 @@ static bool IsBesideBuilding(const Vector3 &place, const std::vector<Piece> &pie
                                });
 }
 
-/// Boulders, stumps and fallen trunks along the road: something to look at, and to hide behind.
+/// Boulders, stumps and fallen trunks along the road, for looks and for cover.
 static void AddForestFloor(WorldMesh &mesh)
 {
     constexpr i32 kTries = 520;
@@ -139,7 +140,7 @@ static void AddForestFloor(WorldMesh &mesh)
         }
         if (kind < 0.45f)
         {
-            // Where one has rolled down others lie beside it.
+            // Boulders lie in groups.
             const f32 size = 0.8f + 2 * roll(3) * roll(3);
             AddBoulder(mesh, foot, size, thing);
             for (i32 more = 0; more < 3 && roll(4) < 0.6f; ++more)
@@ -167,7 +168,7 @@ static void AddForestFloor(WorldMesh &mesh)
     }
 }
 
-/// They have come down on the road behind the column.
+/// Rocks that have come down on the road behind the column.
 static void AddRockfall(WorldMesh &mesh)
 {
     for (i32 rock = 0; rock < 26; ++rock)
@@ -195,7 +196,7 @@ static void AddGrass(std::vector<Tuft> &tufts)
     }
 }
 
-/// Bare where people walk, and in the brook.
+/// Returns 1 where the ground is bare: where people walk, and in the brook.
 static f32 GetBareGround(f32 x, f32 z)
 {
     const bool isWet = std::fabs(z - kFordNorth) < 60 && GetValleyHeight(x, z) < GetWaterHeight() + 0.1f;

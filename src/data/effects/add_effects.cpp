@@ -44,7 +44,7 @@ static EffectLayer Stream(EffectLayer layer, f32 rate, f32 seconds, const Throw 
     return layer;
 }
 
-/// What goes on for ever begins as if it had burned for long.
+/// Makes a loop that starts as if it had been running for long.
 static EffectTemplate MakeLoop(f32 seconds)
 {
     EffectTemplate effect;
@@ -62,7 +62,7 @@ static EffectTemplate MakeOnce(f32 seconds)
     return effect;
 }
 
-/// In a basket of iron. Its lamp is an entity of its own.
+/// The brazier's light is an entity of its own.
 static void AddFires(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 8;
@@ -102,7 +102,7 @@ static void AddFires(ChunkFileWriter &file)
                             0.05f)));
 }
 
-/// The same, but it reaches so much further.
+/// Scales the size and speed of particles.
 static std::vector<EffectLayer> ScaleLayers(std::vector<EffectLayer> layers, f32 scale)
 {
     for (EffectLayer &layer : layers)
@@ -162,7 +162,7 @@ static void AddExplosion(ChunkFileWriter &file, const char *name, f32 scale)
                     scale));
 }
 
-/// Short, warm, and no larger than lets one see the gun. fire: metres to each side; smoke: of those that it leaves.
+/// Short, warm, and small enough to leave the gun visible. fire: metres to each side; smoke: number of puffs.
 static void AddMuzzle(ChunkFileWriter &file, const char *name, f32 fire, u32 smoke)
 {
     EffectTemplate effect = MakeOnce(0.5f);
@@ -174,7 +174,7 @@ static void AddMuzzle(ChunkFileWriter &file, const char *name, f32 fire, u32 smo
     SetPictures(star, ParticlePicture::Star);
     star.mLook.mSoftness = 0;
     star.mOffset = {0, 0, 0.3f * fire};
-    EffectLayer tongue = MakeFire(4, 0.05f, 0.35f * fire); // ahead, as long as it is fast
+    EffectLayer tongue = MakeFire(4, 0.05f, 0.35f * fire); // points forwards; the faster, the longer
     SetPictures(tongue, ParticlePicture::Spark);
     tongue.mLook.mFlags |= ParticleTemplate::Stretched;
     tongue.mLook.mStretchTime = 0.035f;
@@ -189,7 +189,7 @@ static void AddMuzzle(ChunkFileWriter &file, const char *name, f32 fire, u32 smo
                      Burst(MakeSparks(5, 0.12f, 0.004f), 4, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
 }
 
-/// A streak of light as long as the bullet flies in a fiftieth of a second. It is gone soon after.
+/// A streak of light as long as the bullet's path in a fiftieth of a second. It fades soon after.
 static void AddTracer(ChunkFileWriter &file)
 {
     TrailTemplate trail;
@@ -198,10 +198,10 @@ static void AddTracer(ChunkFileWriter &file)
     trail.mSettings[TrailTemplate::Length] = 8;
     trail.mSettings[TrailTemplate::Spacing] = 1;
     trail.mSettings[TrailTemplate::Fading] = 0.07f;
-    trail.mSettings[TrailTemplate::NearFadeStart] = 1.5f; // nearer it would be a bar across the picture
+    trail.mSettings[TrailTemplate::NearFadeStart] = 1.5f; // nearer, it would be a bar across the screen
     trail.mSettings[TrailTemplate::NearFadeEnd] = 15;
     trail.mTexture.mBlendMode = BlendMode::Additive;
-    constexpr f32 kMiddle = 0.5f / kPicturesInRow; // of the first spark: only across the streak it thins out
+    constexpr f32 kMiddle = 0.5f / kPicturesInRow; // centre of the first spark: the streak thins out only across
     trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
     SetSamples(trail.mColourTrack, {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
     SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
@@ -212,7 +212,7 @@ static void AddTracer(ChunkFileWriter &file)
     WriteEffectTemplate(file, Names::kTracerEffect, effect);
 }
 
-/// What a bullet draws behind it, so slowly that one sees it.
+/// A bullet's wake, slow enough to be seen.
 static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const Vector3 &colour, f32 density)
 {
     TrailTemplate trail;
@@ -236,13 +236,13 @@ static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const V
     WriteEffectTemplate(file, name, effect);
 }
 
-/// From the landing back to the hand, where it is faint.
+/// From the landing point back to the hand, where it is faint.
 static void AddThrowArc(ChunkFileWriter &file)
 {
     TrailTemplate trail;
     trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
                    TrailTemplate::AgesWhenStopped);
-    trail.mSettings[TrailTemplate::Length] = 40; // as many points as the way has at most
+    trail.mSettings[TrailTemplate::Length] = 40; // the most points that a path can have
     trail.mSettings[TrailTemplate::Fading] = 0.15f;
     trail.mTexture.mBlendMode = BlendMode::Alpha;
     constexpr f32 kMiddle = 0.5f / kPicturesInRow;
@@ -251,12 +251,12 @@ static void AddThrowArc(ChunkFileWriter &file)
     SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
     SetSamples(trail.mWidthCurve, {0.09f, 0.03f});
     WriteTrailTemplate(file, kThrowArcEffect, trail, GetPictureName(ParticlePicture::Spark));
-    EffectTemplate effect = MakeOnce(0); // until it is stopped
+    EffectTemplate effect = MakeOnce(0); // until stopped
     effect.mElements.GrowAndAppend({.mTemplate = HashName(kThrowArcEffect), .mIsTrail = true});
     WriteEffectTemplate(file, kThrowArcEffect, effect);
 }
 
-/// A point of light: a larger or brighter one looks like a lamp, or a white disc.
+/// A point of light: any larger or brighter, it would look like a lamp or a white disc.
 static void AddGlint(ChunkFileWriter &file)
 {
     EffectLayer flash = MakeFlash({2.4f, 2.4f, 2.7f}, 0.35f, 0.22f);
@@ -265,7 +265,7 @@ static void AddGlint(ChunkFileWriter &file)
     WriteEffect(file, Names::kGlintEffect, MakeOnce(0.4f), Join(Burst(std::move(flash), 1, {})));
 }
 
-/// Sparks that rise to a man's height, and a glow at their foot.
+/// Sparks that rise to head height, and a glow at their base.
 static void AddTagMarker(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 4;
@@ -280,7 +280,7 @@ static void AddTagMarker(ChunkFileWriter &file)
                      Stream(std::move(sparks), 9, kPass, {.mSpeed = 0.08f, .mCone = 180, .mGravity = -0.8f}, 0.1f)));
 }
 
-/// It is to be seen from afar, and by its light round corners.
+/// Makes a fuse visible from far away, and its light visible around corners.
 static void LightFuse(EffectTemplate &effect, f32 radius)
 {
     effect.mFlags |= EffectTemplate::HasLight;
@@ -290,7 +290,7 @@ static void LightFuse(EffectTemplate &effect, f32 radius)
     effect.mLightRadius = radius;
 }
 
-/// Of a grenade: who sees it lie at his feet has two seconds to run.
+/// A grenade's fuse. Players who see it land at their feet have two seconds to run.
 static void AddFuse(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 6;
@@ -311,7 +311,7 @@ static void AddFuse(ChunkFileWriter &file)
                             {.mSpeed = 1.6f, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity})));
 }
 
-/// Of a keg that somebody carries.
+/// The fuse of a keg that an attacker carries.
 static void AddKegFuse(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 4;
@@ -332,7 +332,7 @@ static void AddKegFuse(ChunkFileWriter &file)
                             {.mSpeed = 2.6f, .mSpeedSpread = 0.7f, .mCone = 75, .mGravity = kGravity * 0.6f})));
 }
 
-/// What a shot throws out of a surface.
+/// Debris that shots throw out of surfaces.
 static void AddImpacts(ChunkFileWriter &file)
 {
     constexpr f32 kSeconds = 0.6f;
@@ -385,7 +385,7 @@ static void AddImpacts(ChunkFileWriter &file)
                            {.mSpeed = 2.8f, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity})));
 }
 
-/// Around whoever looks, as far as such small things are seen.
+/// Seeds drifting around the camera, as far as such small things are visible.
 static void AddDrift(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 8;
@@ -394,11 +394,11 @@ static void AddDrift(ChunkFileWriter &file)
     SetStream(
         seeds, 16, kPass, {.mSpeed = 0.18f, .mSpeedSpread = 0.8f, .mCone = 180, .mGravity = 0.01f, .mDrag = 0.05f});
     seeds.mShape = {
-        .mKind = SpawnShape::Kind::Torus, .mSize = {6, 3.2f}, .mFlags = SpawnShape::Turns}; // not at the eye
+        .mKind = SpawnShape::Kind::Torus, .mSize = {6, 3.2f}, .mFlags = SpawnShape::Turns}; // not at the camera itself
     WriteEffect(file, Names::kDriftEffect, MakeLoop(kPass), Join(seeds));
 }
 
-/// What feet raise that run, faint.
+/// Faint dust raised by running feet.
 static void AddStepDust(ChunkFileWriter &file)
 {
     WriteEffect(file,
@@ -409,7 +409,7 @@ static void AddStepDust(ChunkFileWriter &file)
                            {.mSpeed = 0.5f, .mSpeedSpread = 0.8f, .mCone = 70, .mDrag = 3})));
 }
 
-/// Across the width of a gate or a tunnel, which runs along x and z.
+/// Spreads a layer over a box, for instance across a gate or a tunnel. half: half the size along each axis.
 static EffectLayer Spread(EffectLayer layer, const Vector3 &half)
 {
     layer.mShape = {.mKind = SpawnShape::Kind::Box, .mSize = {-half.x, half.x, -half.y, half.y, -half.z, half.z}};

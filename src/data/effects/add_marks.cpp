@@ -1,4 +1,4 @@
-// Bullet holes, blood and burnt ground. Two pictures hold them all, so that many marks are one draw.
+// Bullet holes, blood and burns. Two textures hold them all, so that many marks take a single draw call.
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
@@ -18,15 +18,15 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kCells = 4; // in a row and in a column of the picture of small marks
+constexpr u32 kCells = 4; // in each row and column of the texture with the small marks
 
-/// A place in a mark.
+/// A position within a mark.
 struct MarkPlace
 {
     f32 mX, mY;  // -1 to 1
     f32 mRadius; // from the middle
     f32 mAngle;  // 0 to 1 around it
-    u32 mSeed;   // another one for each mark
+    u32 mSeed;   // differs between marks
 };
 
 enum MarkRow : u32
@@ -44,7 +44,7 @@ static MarkPlace MakePlace(const Vector2 &uv, u32 seed)
     return {x, y, std::hypot(x, y), std::atan2(y, x) / (2 * kPi) + 0.5f, seed};
 }
 
-/// An irregular rim: the radius with bumps around it.
+/// Returns the distance from the middle, distorted to give the mark an irregular rim.
 static f32 GetRoughRadius(const MarkPlace &place, i32 waves, f32 roughness)
 {
     return place.mRadius * (1 + roughness * TilingNoise({place.mAngle, 0.5f}, waves, 1, 3, 300 + place.mSeed));
@@ -55,7 +55,7 @@ static Texel PaintStoneHole(const MarkPlace &place)
     const f32 rim = GetRoughRadius(place, 7, 0.55f), hole = GetRoughRadius(place, 5, 0.3f);
     const f32 grain = TilingNoise({place.mX * 0.5f + 0.5f, place.mY * 0.5f + 0.5f}, 9, 9, 3, 320 + place.mSeed);
     const f32 depth = SmoothStep(0.34f, 0.12f, hole);
-    // Freshly broken stone is lighter, and its upper edge lies in the shade.
+    // Freshly broken stone is lighter, and its upper edge is in shadow.
     const f32 light = (1 + 0.25f * grain) * (1 + 0.3f * place.mY / std::max(place.mRadius, 0.2f));
     const Vector3 broken = Vector3{0.52f, 0.48f, 0.42f} * light;
     return {LerpVector3(broken, {0.025f, 0.022f, 0.02f}, depth), 0, SmoothStep(0.72f, 0.56f, rim)};
@@ -90,7 +90,7 @@ static Texel PaintEarthHole(const MarkPlace &place)
     return {Vector3{0.075f, 0.055f, 0.035f} * (1 + 0.6f * crumbs), 0, 0.9f * SmoothStep(0.8f, 0.35f, rim)};
 }
 
-/// Around a wound, with the hole in cloth or skin.
+/// A hole in cloth or skin, with blood around it.
 static Texel PaintWound(const MarkPlace &place)
 {
     const f32 rim = GetRoughRadius(place, 5, 0.4f), hole = GetRoughRadius(place, 4, 0.3f);
@@ -159,7 +159,7 @@ static MaterialRecord WriteMarkMaterial(Stream &file, const char *name, const ch
     return material;
 }
 
-/// Cells of a row of the small marks.
+/// Returns a cell of the texture with the small marks.
 static DecalPicture MakePicture(MarkRow row, u32 column, f32 halfSize)
 {
     constexpr f32 kSide = 1.0f / kCells;

@@ -1,4 +1,4 @@
-// What lies over the finished picture.
+// Full-screen effects.
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
@@ -17,14 +17,14 @@ namespace Kovra
 static void AddWorldPicture(ChunkFileWriter &file)
 {
     ScreenEffectSet set;
-    set.mPriority = 9; // what moves is smeared with all that was done to it
+    set.mPriority = 9; // last, so that motion blur includes all other effects
     set.mIsExclusive = false;
     BrightnessContrastLayer &grade = set.AddLayer<BrightnessContrastLayer>();
     grade.mBrightness = 5;
     grade.mContrast = 14;
     MotionBlurLayer &blur = set.AddLayer<MotionBlurLayer>();
     blur.mBlurAmount = 0.4f;
-    blur.mDepthCutoffFrom = 4; // the player's own figure stays sharp
+    blur.mDepthCutoffFrom = 4; // keeps the player's own character sharp
     blur.mDepthCutoffTo = 7;
     WriteScreenEffectSetChunk(file, Names::kWorldPicture, set);
 }
@@ -52,7 +52,7 @@ static void AddHarmPictures(ChunkFileWriter &file)
     shock.mContrast = 22;
     WriteScreenEffectSetChunk(file, kHitPicture, hit);
 
-    // He sees double, and it grows dark around him.
+    // Double vision, and a darker picture.
     ScreenEffectSet downed;
     downed.mIsExclusive = false;
     downed.mPriority = 7;
@@ -72,7 +72,7 @@ static void AddScopePictures(ChunkFileWriter &file)
     focus.AddLayer<DepthOfFieldLayer>().mBlurSpread = 4;
     WriteScreenEffectSetChunk(file, kFocusPicture, focus);
 
-    // A quarter of the first and half of the second is the most that he sees of them.
+    // The game shows the first at a quarter of its strength at most, the second at half.
     ScreenEffectSet narrow;
     narrow.mIsExclusive = false;
     narrow.mPriority = 5;
@@ -98,7 +98,7 @@ static void AddScopePictures(ChunkFileWriter &file)
 
 static void AddBulletPictures(ChunkFileWriter &file)
 {
-    // Cold and hard, and the world rushes past at the borders.
+    // Cold and harsh, with the edges of the picture rushing past.
     ScreenEffectSet bullet;
     bullet.mIsExclusive = false;
     DesaturateTintLayer &cold = bullet.AddLayer<DesaturateTintLayer>();
@@ -117,11 +117,11 @@ static void AddBulletPictures(ChunkFileWriter &file)
     splatter.mPriority = 8;
     TextureBlendLayer &blood = splatter.AddLayer<TextureBlendLayer>();
     blood.mTextureName.mText.AssignText(HUDLook::kSplatter);
-    blood.mBlendMode = 0; // by alpha
+    blood.mBlendMode = 0; // alpha
     WriteScreenEffectSetChunk(file, kSplatterPicture, splatter);
 }
 
-/// People stay sharp wherever he looks: only what is far behind that is blurred.
+/// Keeps people sharp wherever the player focuses: only the far background is blurred.
 static void AddScopeFocus(DataSet &data)
 {
     constexpr f32 kDepths[] = {-9999, -10, 100, 400};

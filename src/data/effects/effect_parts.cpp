@@ -27,7 +27,7 @@ static void SetThrow(EmitterTemplate &emitter, const Throw &way)
 {
     SetSamples(emitter.mSpeedCurve, {way.mSpeed});
     SetSamples(emitter.mSpeedSpreadCurve, {way.mSpeedSpread});
-    // A spread about one axis, turned about the way forward, is a round cone.
+    // Spreading around one axis and turning around the forward axis makes a round cone.
     SetSamples(emitter.mDirectionSpreadTrack, {Vector3{way.mCone / 180, 0, way.mCone > 0 ? 1.0f : 0}});
     SetSamples(emitter.mDirectionTrack, {Vector3{}});
     SetSamples(emitter.mChanceCurve, {1.0f});
@@ -51,7 +51,7 @@ void SetBurst(EffectLayer &layer, u32 count, const Throw &way)
     layer.mEmitter.mBurstCount = count;
     layer.mEmitter.mDuration = 1;
     DynamicArray<Vector4> &colours = layer.mLook.mColourTrack.mSamples;
-    colours[0].w = std::max(colours[0].w, colours[1].w); // it is there at once
+    colours[0].w = std::max(colours[0].w, colours[1].w); // visible at once
 }
 
 void SetStream(EffectLayer &layer, f32 rate, f32 seconds, const Throw &way)
@@ -137,7 +137,7 @@ EffectLayer MakeDebris(ParticlePicture picture, const Vector3 &colour, f32 lifet
     look.mLifetime = lifetime * 0.75f;
     look.mLifetimeSpread = lifetime * 0.5f;
     look.mFlags = ParticleTemplate::Lit | ParticleTemplate::RandomLifetime | ParticleTemplate::SpinsBothWays |
-                  ParticleTemplate::FadesNear; // or one chip would fill the picture
+                  ParticleTemplate::FadesNear; // or one chip could fill the screen
     look.mNearFadeEnd = 1.1f;
     look.mNearFadeStart = 0.5f;
     return layer;

@@ -10,7 +10,7 @@ namespace Kovra
 {
 namespace
 {
-/// A place in one of the pictures.
+/// A position within one of the pictures.
 struct PicturePlace
 {
     explicit PicturePlace(const Vector2 &atlas)
@@ -26,7 +26,7 @@ struct PicturePlace
     Vector2 mUv;
     Vector2 mFromCentre; // -1 to 1
     f32 mRadius;
-    u32 mSeed; // another one for each picture
+    u32 mSeed; // differs between pictures
 };
 
 struct PictureRow
@@ -68,7 +68,7 @@ static Texel PaintSpark(const Vector2 &atlas)
     return {{1, 1, 1}, 0, glow * glow};
 }
 
-/// Straight edges around a centre.
+/// Returns the distance to the nearest of several straight edges around the centre; negative outside.
 static f32 GetShardEdge(const PicturePlace &place, f32 height)
 {
     f32 edge = 1;
@@ -111,7 +111,7 @@ static Texel PaintDrop(const Vector2 &atlas)
             SmoothStep(0.62f, 0.45f, rim) * SmoothStep(0.97f, 0.85f, place.mRadius)};
 }
 
-/// What leaves a muzzle, seen from ahead.
+/// A muzzle flash, seen from the front.
 static Texel PaintStar(const Vector2 &atlas)
 {
     constexpr i32 kTongues = 5;

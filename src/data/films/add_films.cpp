@@ -17,7 +17,7 @@ namespace
 {
 struct FilmLine
 {
-    const char *mText; // one of those that are spoken
+    const char *mText; // key of a spoken text
     f32 mStart, mEnd;  // seconds
 };
 }

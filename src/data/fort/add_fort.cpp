@@ -51,7 +51,7 @@ constexpr Vector3 kGold[] = {
     At(-1.7f, 8, -3.2f), At(-11.6f, 7.4f, 3.4f), At(14.6f, -11.4f, 0), At(-16.5f, 18.2f, 5), At(16.2f, 13.7f, 17)};
 }
 
-/// One team comes over the bridge, the other one has the hall. Neither sees where the other begins.
+/// One team starts outside the bridge, the other one in the hall. Neither sees where the other starts.
 static void WriteTeams(Stream &file)
 {
     const TeamPlaces teams[] = {{kFortStartsOutside, At(13, -51, 1), At(1.5f, -44.5f, 0)},
@@ -78,7 +78,7 @@ static void WriteRampartGun(Stream &file)
     WriteEntityChunk(gun, 0, file);
 }
 
-/// What a player without a character sees.
+/// Writes cameras for players without a character.
 static void WriteViewPoints(Stream &file)
 {
     constexpr const char *kShown[] = {"above", "courtyard", "bridge", "wall_walk"};
@@ -94,7 +94,7 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-/// world: what the menus show, too. file: where people can go in it.
+/// world: receives what the menus show, too. file: receives the navigation graph.
 static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const LevelPlan &plan)
 {
     WorldMesh mesh;
@@ -116,7 +116,7 @@ static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const Lev
     WriteHoistShaft(ways, file);
 }
 
-/// Who comes, and what there is to do.
+/// Writes the enemies, and the objectives with their events.
 static void WriteStory(DataSet &data, ChunkFileWriter &file, LinkSets &links)
 {
     WriteAttackTrees(file);
@@ -163,7 +163,7 @@ void AddFort(DataSet &data)
     AddFortMap(data);
     AddFortSounds(data);
 
-    // Its links replace those of the other file, so they begin with the same ones.
+    // This file's links replace those of the first one, so they include them.
     ChunkFileWriter &mission = data.File(kFortMissionFile);
     WriteVehicleFileNames(mission, {kLorryFile});
     WriteStory(data, mission, links);

@@ -15,13 +15,13 @@
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
 
-// Wind is ambience; fires, drips and the brook are phonons. All places are looked up in the fort's plan.
+// Wind is an ambient sound; fires, drips and the brook are phonons. All places are taken from the fort's plan.
 
 namespace Kovra
 {
 namespace
 {
-// Room, its high tones; decay and that of high tones; reflections and their delay; tail.
+// In the order of ReverbSettings.
 constexpr NamedReverbPreset kOpenAir = {"Fort.OpenAir", {-1000, -700, 0, 1.2f, 0.5f, -1100, 0.06f, -1400}};
 constexpr NamedReverbPreset kHall = {"Fort.Hall", {-800, -400, 0, 1.7f, 0.6f, -400, 0.02f, -100}};
 constexpr NamedReverbPreset kCellar = {"Fort.Cellar", {-900, -200, 0, 2.6f, 0.75f, -100, 0.008f, 200}};
@@ -29,7 +29,7 @@ constexpr NamedReverbPreset kStairwell = {"Fort.Stairwell", {-700, -300, 0, 2.1f
 
 struct Room
 {
-    const char *mView; // that is taken inside of it
+    const char *mView; // a view from inside the room
     const char *mAir;
     const NamedReverbPreset &mReverb;
 };
@@ -63,7 +63,7 @@ static Bounds Widened(Bounds box, const Vector3 &margin)
     return box;
 }
 
-/// The last of the plan that passes.
+/// Returns the last piece of the plan that passes the test.
 template <class Test>
 static Bounds FindPiece(Stream &file, Test &&test)
 {
@@ -79,7 +79,7 @@ static Bounds FindPiece(Stream &file, Test &&test)
     return found ? ToBounds(found->mBox) : Bounds();
 }
 
-/// The hollow in which the view is taken.
+/// Returns the hollow that contains the view's camera.
 static Bounds FindRoom(Stream &file, const char *viewName)
 {
     Bounds eye;
@@ -210,7 +210,7 @@ static void WriteEvents(Stream &file)
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 
-    // No occlusion: a ray to its middle says nothing of all its length.
+    // No occlusion: a ray to the centre says nothing about the brook's whole length.
     const SoundEventSettings brook = {
         .mFlags = kSoundEnvironment, .mLooping = true, .mVolume = {0.7f, 0.7f}, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
@@ -230,7 +230,7 @@ static void WritePhonons(Stream &file)
     WriteHeralds(file, phonons);
     WriteDeeds(file, phonons);
 
-    // From its stairs on, but not through the hall's floor.
+    // From its stairs on, but not through the floor of the hall.
     constexpr f32 kFade = 1.5f;
     const Bounds cellar = FindRoom(file, "cellar");
     VolumeShapeSet inCellar;

@@ -19,25 +19,25 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPlaceId = 2640, kFirstDeedId = 2650, kYardId = 2660, kFallenId = 2661;
-constexpr i32 kFirstPrompt = 46; // its number in the HUD: each has its own, so that one can be taken back
+constexpr i32 kFirstPrompt = 46; // slot in the HUD: each prompt has its own, so that it can be hidden again
 
-// What the player does, by the names under which the game tells of it.
+// Hints for actions that the game reports by name.
 
 struct Advice
 {
-    const char *mText; // followed by "_PC" it is for the keyboard alone
-    PlanBox mPlace;    // whoever comes there for the first time is told
-    NameHash mDeed;    // who has done it needs no telling
+    const char *mText; // with "_PC" appended: for the keyboard only
+    PlanBox mPlace;    // shown when a player first gets there
+    NameHash mDeed;    // players who have done this don't need the hint
 };
 }
 
 static constexpr Advice kAdvice[] = {
     {"Advice.Binoculars", {4, 9, -50, -41, -1, 3}, PlayerDeed::kUsesBinoculars},
-    {"Advice.Quiet", {-5, 3.5f, -50, -39.6f, -1, 3}, PlayerDeed::kTakesPistol}, // on the bridge a shot wakes them all
+    {"Advice.Quiet", {-5, 3.5f, -50, -39.6f, -1, 3}, PlayerDeed::kTakesPistol}, // a shot on the bridge wakes them all
     {"Advice.Aim", {-3, 3, -38, -20, -1, 3}, PlayerDeed::kUsesScope},
     {"Advice.Crouch", {-3, 3, -20, -12, -1, 3}, PlayerDeed::kCrouches},
 };
-static constexpr u32 kBeforeTheFort = 3; // of them: they are about its guards
+static constexpr u32 kBeforeTheFort = 3; // the first ones are about its guards
 static constexpr u32 kQuietAdvice = 1, kCrouchAdvice = 3;
 
 static void AddEnd(EventLinkSet &links, u32 advice)
@@ -50,7 +50,7 @@ static void WritePlace(Stream &file, LinkSets &links, u32 number)
     EventLinkSet comes;
     for (u32 other = 0; other < std::size(kAdvice); ++other)
     {
-        AddEnd(comes, other); // what he was told before is behind him
+        AddEnd(comes, other); // hides earlier hints
     }
     comes.AddLink(MessageId::ShowPrompt,
                   ToGameSystem,

@@ -15,7 +15,7 @@ struct AirRow
 {
     PlanBox mBox;
     i32 mPriority;
-    f32 mFadeTime; // seconds, either way
+    f32 mFadeTime; // seconds, in and out
     Vector3 mColour;
     f32 mStart, mEnd; // metres
     f32 mDensity;

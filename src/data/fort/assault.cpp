@@ -18,14 +18,14 @@
 #include "game/characters/character_types.h"
 #include "game/spawners/spawn_controller.h"
 
-// They come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north, and
-// in the end out of the yard's graves. One clock calls them all, that of the objective. Each attack is announced before
-// anybody can be seen, and the next one leaves time to look after oneself.
+// Attackers come out of the mist on the road, through the old tunnel under the hall, through the breaches in the north,
+// and in the end out of the yard's graves. The objective's clock starts all attacks. Each is announced before anybody
+// can be seen, and leaves time to recover before the next one.
 //
-// No post sees every way in. Besides the attacks, those that stand open let in somebody every few seconds, until the
-// player leaves the lamp and shuts them: the gate can be let down, and is raised again by whoever gets to it; a satchel
-// buries the tunnel for good; the bridge falls when the powder cart goes off on it. If the cart gets to the gate, that
-// stays open, and a last column comes.
+// No position overlooks every way in. Besides the attacks, stragglers come through each open way every few seconds,
+// until players leave the lamp and close it. The gate can be lowered, but attackers who reach it raise it again. A
+// satchel buries the tunnel for good. The bridge falls when the powder cart explodes on it. If the cart gets to the
+// gate, the gate stays open, and a last column comes.
 
 namespace Kovra
 {
@@ -34,19 +34,19 @@ namespace
 constexpr EntityId kFirstHeraldId = 2780;
 constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
 
-constexpr f32 kSavedBefore = 3; // seconds before each attack
-constexpr f32 kShown = 12;      // seconds that an attack is heard, with its echo, and pointed at
+constexpr f32 kSavedBefore = 3; // seconds from a checkpoint to its attack
+constexpr f32 kShown = 12;      // seconds for which an attack is heard, with its echo, and marked
 
-/// Where they come from.
+/// Where attackers come from.
 struct Side
 {
     EntityId mFirstPoint;
     Span<const Vector3> mPlaces;
-    bool mIsBuried = false; // they come out of the earth, for all to see
+    bool mIsBuried = false; // they come out of the earth, in full view
 };
 constexpr Vector3 kRoadPlaces[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kTunnelPlaces[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
-// Outside at the foot of the wall, beside the breaches. Some of them are always out of a player's sight.
+// Outside at the foot of the wall, beside the breaches. Some of these places are always out of a player's sight.
 constexpr Vector3 kWallPlaces[] = {At(-12.6f, 21.4f, 0),
                                    At(-14.8f, 21.4f, 0),
                                    At(-19, 25, 0),
@@ -62,19 +62,19 @@ struct Wave
     f32 mDelay; // seconds after the announcement
     const char *mWho;
     i32 mCount, mAtOnce;
-    f32 mLeastPause, mMostPause; // seconds between two
+    f32 mLeastPause, mMostPause; // seconds between two attackers
     const Side &mSide;
 };
 
 struct Attack
 {
     f32 mTime;   // seconds after the lamp was lit
-    u32 mHerald; // the phonon that is heard from their side
+    u32 mHerald; // phonon that is heard from the attackers' side
     const char *mText;
     std::vector<Station> mStations;
     std::vector<Wave> mWaves;
-    void (*mAddOpening)(EventLinkSet &links) = nullptr; // how they get in, when the first of them set out
-    MusicMood mMusic = {};                              // from then on; none: as before
+    void (*mAddOpening)(EventLinkSet &links) = nullptr; // opens their way in, when the first of them set out
+    MusicMood mMusic = {};                              // from then on; none: no change
 };
 
 constexpr EntityId GetHerald(u32 attack)
@@ -84,7 +84,7 @@ constexpr EntityId GetHerald(u32 attack)
 
 constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
                                 {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // they are the fastest
+constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // the fastest attackers
 }
 
 static std::vector<Attack> MakeAttacks()
@@ -149,7 +149,7 @@ static void WritePoints(Stream &file, LinkSets &links, const Side &side)
     }
 }
 
-/// Whoever is there already stays.
+/// Closes a side. Attackers who are already inside stay.
 static void AddClosedSide(EventLinkSet &links, const Side &side)
 {
     for (u32 i = 0; i < side.mPlaces.mCount; ++i)
@@ -158,8 +158,8 @@ static void AddClosedSide(EventLinkSet &links, const Side &side)
     }
 }
 
-/// They no longer wait until others have fallen, who may be left beyond the bridge: from points with a limit, however
-/// high, they come at once.
+/// Lets attackers come without waiting for others to fall, who may be cut off beyond the bridge. Points with a limit,
+/// however high, spawn at once.
 static void AddHurry(EventLinkSet &links, const Side &side)
 {
     constexpr RelativeValuePayload kMost = {.mValue = 100};
@@ -169,8 +169,8 @@ static void AddHurry(EventLinkSet &links, const Side &side)
     }
 }
 
-/// Each counts for the objective that announced them, if there is one. The last of it is the last who comes, as with
-/// friends there are more.
+/// Counts kills for the objective that announced the wave, if there is one. The last count comes with the last death,
+/// because there are more attackers if there are more players.
 static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, const Wave &wave)
 {
     SpawnController controller(id);
@@ -185,7 +185,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     controller.mMaximumDelay = wave.mMostPause;
     if (wave.mSide.mIsBuried)
     {
-        // His arms come first, and would reach through a player who stands at the grave.
+        // The arms emerge first, and would reach through a player who stands on the grave.
         controller.mControllerFlags |= SpawnController::ChecksDistance;
         controller.mMinimumDistance = 1.5f;
         controller.mMaximumDistance = 1000;
@@ -222,7 +222,7 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
 
 namespace
 {
-/// What the clock does when.
+/// The events of the objective's clock.
 struct Schedule
 {
     void Add(f32 time, EventLinkSet &&set)
@@ -241,10 +241,10 @@ struct Schedule
 };
 }
 
-/// first: its first spawn controller. Returns that of the next attack.
+/// first: the attack's first spawn controller. Returns that of the next attack.
 static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &attack, u32 objective, EntityId first)
 {
-    const bool endsWithItsWay = objective == TunnelAttackObjective; // else with the next attack
+    const bool endsWithItsWay = objective == TunnelAttackObjective; // others end with the next attack
     const EntityId herald = GetHerald(objective);
     WriteSwitchedSound(file, herald, attack.mHerald);
     schedule.Send(attack.mTime, MessageId::ReadyObjective, objective);

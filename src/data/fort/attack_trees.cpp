@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-// Where those who come for the lamp go as long as they see nobody.
+// Where attackers go while they see no enemy.
 namespace
 {
 constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)},
@@ -21,17 +21,17 @@ struct GoalRow
 {
     const char *mName;
     const char *mPlace;
-    u32 mSpread;            // metres around it
-    const char *mDeed = ""; // once it is there
+    u32 mSpread;            // metres around the place
+    const char *mDeed = ""; // done on arrival
     const char *mPace = "0.7";
 };
 }
-// Whoever has nobody to fight looks for the player: where he was heard last, else in the yard and in the hall.
+// Attackers with nobody to fight search for players: where one was heard last, or in the yard and the hall.
 static constexpr char kSearch[] =
     "limit 7 { idle }  pace 0.7 { either { "
     "then { alarmed  away 6  limit 25 { walk place } } "
     "then { limit 60 { gather yard 8 }  limit 5 { idle }  limit 30 { gather hall 3 } } } }";
-// A marksman who has come into the fort doesn't go back to his post while somebody is near.
+// A marksman inside the fort doesn't return to his post while an enemy is near.
 static constexpr char kCloseFight[] =
     "then { knows 20  nearer 20  either { "
     "then { knows 2  limit 5 { alert { shoot } } }  limit 2 { pace 0.7 { follow target 3 5 } } } }  ";
@@ -39,10 +39,10 @@ static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
                                      {"Climber", "lamp", 1, kSearch},
                                      {"Fuse", "lamp", 1, "limit 9 { idle }  while { light self  explode }"},
                                      {"Rifleman", "lamp", 3, kSearch},
-                                     {"Marksman", "road", 8}, // while others have all the posts
+                                     {"Marksman", "road", 8}, // while all posts are taken
                                      {"Captain", "lamp", 2, "", "0"}};
 
-/// Another branch in place of the one that begins so, if there is one.
+/// Replaces the branch that begins with this text, if there is one.
 static void ReplaceBranch(std::string &text, const char *beginning, const std::string &branch)
 {
     const size_t start = text.find(beginning);
@@ -58,7 +58,7 @@ static void ReplaceBranch(std::string &text, const char *beginning, const std::s
     text.replace(start, end - start, branch);
 }
 
-/// The captain walks with the powder cart while there is one. Who comes too near is struck down.
+/// The captain walks with the powder cart while there is one, and strikes players who come too near.
 static std::string MakeEscort()
 {
     const std::string cart = "@" + std::to_string(kCartId), escort = "@" + std::to_string(kCartEscortId);
@@ -66,7 +66,7 @@ static std::string MakeEscort()
            "  first { then { knows 8  nearer 2.4  strike  limit 1 { idle } }  pace 0 { follow " + cart + " 2 4 } } }";
 }
 
-/// Instead of idling at the end they go on to their goal.
+/// Sends attackers on to their goal instead of idling at the end.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
     if (name == "Marksman")
@@ -77,7 +77,7 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
     }
     else
     {
-        ReplaceBranch(text, "then { alarmed", ""); // in the noise of a fight it would go there and back for ever
+        ReplaceBranch(text, "then { alarmed", ""); // in the noise of a fight they would go there and back for ever
     }
     for (const GoalRow &row : kGoals)
     {

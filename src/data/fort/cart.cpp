@@ -27,10 +27,10 @@
 #include <string>
 #include <vector>
 
-// A wagon full of powder. Its way up the road is a clip, at the end of which it stands before the gate, burns for a
-// moment and goes off. Whoever breaks it on the way lets it go off there. Of the bridge it takes along the outer span,
-// if it stands on that; nothing else can break it. A few planks stay, on which the dead don't dare to cross, but a
-// player who was on the wrong side gets back to the lamp.
+// A wagon full of powder. A clip moves it up the road to the gate, where it burns for a moment and explodes. If
+// somebody breaks it on the way, it explodes there. If it is on the outer span of the bridge then, the span falls;
+// nothing else can break that. A few planks remain: the undead don't dare to cross them, but players who were on the
+// wrong side can return to the lamp.
 
 namespace Kovra
 {
@@ -40,16 +40,16 @@ constexpr char kCart[] = "Cart", kSpan[] = "Span", kFootway[] = "SpanFootway";
 constexpr EntityId kFootwayId = 2798;
 constexpr char kCartPowder[] = "CartPowder", kSpanPowder[] = "SpanPowder";
 constexpr char kRolls[] = "cart_rolls", kStands[] = "cart_stands";
-constexpr NameHash kAtGate = HashName("at_gate"); // between whole and broken
-constexpr u16 kArrived = 300, kBroke = 301;       // events, above those of their health
+constexpr NameHash kAtGate = HashName("at_gate"); // a state between whole and broken
+constexpr u16 kArrived = 300, kBroke = 301;       // events, numbered above those of health
 
 constexpr f32 kSouth = -97, kNorth = -18.4f; // where it comes from, and where it stops
 constexpr f32 kSpeed = 1;                    // metres a second
 constexpr f32 kFuse = 6;                     // seconds
 constexpr f32 kHealth = 150;                 // two shots of a rifle
 constexpr f32 kWheel = 0.5f, kAxle = 0.78f, kTrack = 0.72f;
-constexpr f32 kSpanHealth = 10000;                   // more than all that players carry
-constexpr Vector3 kLantern = At(0.5f, 1.25f, 1.45f); // from the middle between the axles
+constexpr f32 kSpanHealth = 10000;                   // more damage than players can do with all they carry
+constexpr Vector3 kLantern = At(0.5f, 1.25f, 1.45f); // from the midpoint between the axles
 
 constexpr PlanBox kSpanBox = {-1.3f, 1.3f, -38.5f, -31.5f, -5, 0};
 constexpr Vector3 kSpanPlace = At(0, (kSpanBox.mSouth + kSpanBox.mNorth) / 2, 0);
@@ -57,7 +57,7 @@ constexpr f32 kSpanHalf = (kSpanBox.mNorth - kSpanBox.mSouth) / 2;
 constexpr f32 kFootwayWest = 0.42f, kFootwayEast = 1.02f;
 }
 
-// Its looks. North is ahead, heights count from the axles.
+// The model. North is ahead, heights are relative to the axles.
 
 static void AddWheel(WorldMesh &mesh, const Vector3 &hub)
 {
@@ -98,7 +98,7 @@ static void AddBox(WorldMesh &mesh, const PlanBox &box, Stuff stuff = Stuff::Pla
     AddPiece(mesh, {Shape::Beam, stuff, box, isAcross ? Heading::East : Heading::North});
 }
 
-/// The boards of the wagon, each for itself: they fly apart.
+/// Returns the wagon's boards separately, because they fly apart.
 static std::vector<WorldMesh> MakeBoards()
 {
     std::vector<WorldMesh> boards;
@@ -166,7 +166,7 @@ static void WriteModels(Stream &file, std::vector<std::string> &outPieces)
 
     const WorldMesh front = MakeAxle(kAxle), back = MakeAxle(-kAxle);
     const SolidPart parts[] = {
-        {&body, {.mBox = {{-0.66f, 0.66f}, {-1.25f, 0}, {-1.3f, 1.3f}}}}, // the kegs, not the lantern
+        {&body, {.mBox = {{-0.66f, 0.66f}, {-1.25f, 0}, {-1.3f, 1.3f}}}}, // around the kegs, not the lantern
         {&front, {.mParent = 0, .mReference = {At(0, kAxle, 0), {}}}},
         {&back, {.mParent = 0, .mReference = {At(0, -kAxle, 0), {}}}}};
     WriteSolid(file, kCart, parts);
@@ -180,7 +180,7 @@ static void WriteModels(Stream &file, std::vector<std::string> &outPieces)
     }
 }
 
-// Its way
+// The path
 
 static Vector3 FindWay(f32 north)
 {
@@ -188,7 +188,7 @@ static Vector3 FindWay(f32 north)
     return (north > kBridgehead ? At(0, north, 0) : FindRoad(north)) + kWorldUp * kWheel;
 }
 
-/// From one place to another, from where the cart is put.
+/// Writes a clip that drives the cart from one place to another, relative to its start.
 static void WriteDrive(Stream &file, const char *name, f32 from, f32 to, f32 seconds)
 {
     constexpr f32 kStep = 1.5f; // metres
@@ -202,7 +202,7 @@ static void WriteDrive(Stream &file, const char *name, f32 from, f32 to, f32 sec
         turns.push_back({QuaternionFromMatrix3(MatrixFromDirection(ahead)), time});
         places.push_back(FindWay(north) - FindWay(kSouth));
     }
-    std::vector<RotationKey> wheel; // keys must not be farther apart than half a turn
+    std::vector<RotationKey> wheel; // keys must not be more than half a turn apart
     const f32 angle = (to - from) / kWheel;
     const auto quarters = static_cast<u32>(angle / (kPi / 2)) + 2;
     for (u32 key = 0; key < quarters; ++key)
@@ -222,7 +222,7 @@ static void WriteDrive(Stream &file, const char *name, f32 from, f32 to, f32 sec
     WriteAnimationClip(file, clip);
 }
 
-// What it is made of
+// Templates
 
 static u32 WriteDrivenModel(Stream &file, const char *clip)
 {
@@ -238,7 +238,7 @@ static u32 WriteDrivenModel(Stream &file, const char *clip)
     return model.mId;
 }
 
-/// Something that is on it while it moves. Returns the template's id.
+/// Writes something that the cart carries while it moves. Returns the template's id.
 template <class Template>
 static u32 WriteLoad(Stream &file, Template &load, const char *name, const Vector3 &place)
 {
@@ -262,7 +262,7 @@ static void WriteCartTemplate(Stream &file, const std::vector<std::string> &piec
     light.mFalloffPower = 1.5f;
     CoronaTemplate glow;
     FillCorona(glow, kColour * 1.2f, 2);
-    glow.mFlags |= CoronaTemplate::StaysFarAway; // to be seen from the tower
+    glow.mFlags |= CoronaTemplate::StaysFarAway; // visible from the tower
     SoundTemplate creak;
     creak.mEvent = HashName(kCartSound);
     EffectObjectTemplate fuse;
@@ -306,7 +306,7 @@ void AddSpan(WorldMesh &mesh)
     AddPiece(mesh, {Shape::Bridge, Stuff::Timber, kSpanBox});
 }
 
-/// Bodies are boxes: the deck, each rail, and what carries it all.
+/// Collision bodies are boxes, so the deck, each rail and the struts have their own.
 static std::vector<u32> WriteWholeSpan(Stream &file)
 {
     constexpr f32 kAboveDeck = 0.03f, kUnderBeams = -0.6f;
@@ -339,7 +339,7 @@ static std::vector<u32> WriteWholeSpan(Stream &file)
     return members;
 }
 
-/// A beam with what is left of the planks on it, along one side.
+/// A beam with the remaining planks on it, along one side.
 static BreakableModel MakeFootway()
 {
     constexpr f32 kPlank = 0.29f;
@@ -427,7 +427,7 @@ void WriteSpan(Stream &file, LinkSets &links)
     EventLinkSet fallen;
     AddCutRoad(fallen);
     AddFallenBridge(fallen);
-    fallen.AddLink(MessageId::Activate, kFootwayId, 1.5f); // once all that stood on it is falling
+    fallen.AddLink(MessageId::Activate, kFootwayId, 1.5f); // when everything that stood on it is falling
     WriteBreakable(file, MakeFootway());
     WriteThing(file, kFootwayId, kFootway, kSpanPlace, kUnbreakable, false);
     const EventLinkRef link = links.Add(kBroke, std::move(fallen));

@@ -33,7 +33,7 @@ constexpr Vector3 kPlayerPlace = At(13.9f, 14.35f, 17); // at the parapet, besid
 constexpr Vector3 kSouth = {0, 0, -1};
 }
 
-/// His rifle sinks. He has won, and it takes him a while to believe it.
+/// The rifle sinks. The player has won, but takes a while to believe it.
 static std::vector<KeyStance> GetPlayerKeys()
 {
     BodyStance ready = GetReadyStance();
@@ -44,15 +44,15 @@ static std::vector<KeyStance> GetPlayerKeys()
     sinks.mLeftGrip = {0, 0, 0.16f};
     sinks.mShoulders = -4;
     sinks.mLook = {-16, 10, 4};
-    BodyStance turns = sinks; // to the lamp
+    BodyStance turns = sinks; // towards the lamp
     turns.mLook = {4, 68, 4};
     turns.mChest.mYaw += 12;
     turns.mRibs.mYaw += 9;
     return {{0, ready}, {1.4f, ready}, {2.6f, sinks}, {3.4f, sinks}, {4.4f, turns}, {7, turns}};
 }
 
-/// They are there for the second shot, when the lorries stand. A model of the lorry that isn't drawn, in the place of
-/// the real one, knows its seats.
+/// Adds riders for the second shot, when the lorries have stopped. An invisible model in the place of each real lorry
+/// provides the seats.
 static void AddRiders(CutsceneObject &scene)
 {
     constexpr u32 kSeats = 8;
@@ -84,7 +84,7 @@ void AddClosing(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kControllerId);
 }
 
-/// The lamp from the road. Its glow is in front of the tower, whose parapet and roof would hide it.
+/// The lamp as seen from the road. The glow is in front of the tower, whose parapet and roof would hide it.
 static void WriteGlow(Stream &file)
 {
     DynamicLight entity(kGlowId);
@@ -112,7 +112,7 @@ void WriteClosing(Stream &file, EventLinkSet &&result)
     AddNearLamps(road);
     road.AddLink(MessageId::Activate, kGlowId);
 
-    // Over his shoulder down to their lamps, then from down there up to his.
+    // Over the player's shoulder down to the headlights, then from down there up to the lamp.
     AddShot(scene,
             {.mName = "Tower",
              .mStart = 0,
@@ -133,7 +133,7 @@ void WriteClosing(Stream &file, EventLinkSet &&result)
              .mAngle = 30});
     Say(scene, kPlayer, 2.5f, "Closing.Night");
     auto &fade = scene.AddEvent<FadeScreenEvent>(kEnd - 1);
-    fade.mFadeFlags = 0; // the page of the results comes out of the dark
+    fade.mFadeFlags = 0; // the results page fades in from black
     WriteCutscene(file, scene);
     WriteGlow(file);
     CutsceneController controller(kControllerId, kScene);

@@ -9,7 +9,7 @@ namespace Kovra
 {
 // The lamp
 
-/// A tin is dragged from its shelf, and what is in it slops.
+/// An oil can is dragged from its shelf, and the oil slops.
 static Signal MakeOilCan(u32 take)
 {
     Signal sound = MakeSilence(2);
@@ -26,7 +26,7 @@ static Signal MakeOilCan(u32 take)
     return WithPeak(sound, -11);
 }
 
-/// Air goes into the can by gulps, each of them a tone that rises.
+/// Air enters the can in gulps, each of them a rising tone.
 static Signal MakePouring(u32 take)
 {
     constexpr f32 kSeconds = 3;
@@ -43,7 +43,7 @@ static Signal MakePouring(u32 take)
     return WithPeak(sound, -15);
 }
 
-/// A gust of flame, and then it crackles.
+/// A gust of flame, then crackling.
 static Signal MakeCatchingFire(u32 take)
 {
     Signal sound = MakeSilence(1.7f);
@@ -54,7 +54,7 @@ static Signal MakeCatchingFire(u32 take)
     return WithPeak(sound, -7);
 }
 
-/// The flame is torn off, iron falls shut, and the wick hisses.
+/// The flame is torn off, iron slams shut, and the wick hisses.
 static Signal MakeGoingOut(u32 take)
 {
     Signal sound = MakeSilence(2.6f);
@@ -71,7 +71,7 @@ static Signal MakeGoingOut(u32 take)
 
 // The gate
 
-/// Its bars beat against the grooves in which they hang, and what hangs on them rattles.
+/// The bars beat against their grooves, and everything on them rattles.
 static Signal MakeGatePush(u32 take)
 {
     constexpr f32 kBeats[] = {0, 0.16f, 0.55f, 0.68f, 1.12f}; // seconds

@@ -16,11 +16,11 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstSpawnerId = 2300;
-// They fight for themselves.
+// Squads that fight on their own.
 constexpr EntityId kSleeperSquad = 2391, kSentinelSquad = 2392;
 }
 
-/// They stand round the well and look into it.
+/// The sleepers stand around the well and look into it.
 static EnemyGroup MakeSleepers()
 {
     constexpr Vector2 kPlaces[] = {
@@ -33,9 +33,9 @@ static EnemyGroup MakeSleepers()
     return group;
 }
 
-// Before the gate. None looks towards the player's start at first, so he may choose how it begins.
+// In front of the gate. At first no guard looks towards the players' start, so players can choose how to begin.
 
-/// He talks with the other one.
+/// One of two guards who talk to each other.
 static EnemyGroup MakeTalker(u32 which)
 {
     return {"Rifleman", {{kTalkers[which], kTalkers[1 - which]}}, kGuardSquad, kTalkerWays[which]};
@@ -46,13 +46,13 @@ static EnemyGroup MakePacer()
     return {"Rifleman", {{At(0, -25, 0), kFortWell}}, kGuardSquad, kBridgePatrol};
 }
 
-/// He stands at the slot with the gun, and looks into the yard now and then.
+/// Stands at the slot with the gun, and looks into the yard now and then.
 static EnemyGroup MakeLookout()
 {
     return {"Rifleman", {{At(7, -14.6f, 5), kFortWell}}, kGuardSquad, kSlotPatrol};
 }
 
-/// He walks up and down behind the hall, above the back door.
+/// Walks up and down behind the hall, above the back door.
 static EnemyGroup MakeSentinel()
 {
     return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kSentinelSquad, kWallPatrol};
@@ -63,7 +63,7 @@ static std::vector<EnemyGroup> MakeGroups()
     return {MakeSleepers(), MakeTalker(0), MakeTalker(1), MakePacer(), MakeLookout(), MakeSentinel()};
 }
 
-/// The objective counts them. It is over with the last one even if it hadn't begun yet.
+/// Counts kills for the objective, which ends with the last one even if it hadn't begun yet.
 static std::vector<EventLinkRef> CountSleepers(LinkSets &links)
 {
     EventLinkSet killed, allDead;

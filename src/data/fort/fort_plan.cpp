@@ -43,7 +43,7 @@ static constexpr Piece kPieces[] = {
     {Turret, Masonry, {16.4f, 21.6f, -19.6f, -14.4f, -9, 8.4f}},
     {Turret, Masonry, {-21.6f, -16.4f, 18.4f, 23.6f, -3, 9.4f}},
 
-    // Two breaches in the north, and what has fallen out of them.
+    // Two breaches in the north, and the rubble below them.
     {Hollow, None, {-6.4f, -2.6f, 19.5f, 20, 5, 6}},
     {Block, Masonry, {-6.4f, -5.9f, 19.5f, 20, 5, 5.6f}},
     {Block, Masonry, {-3, -2.6f, 19.5f, 20, 5, 5.35f}},
@@ -57,7 +57,7 @@ static constexpr Piece kPieces[] = {
     {Block, Cobbles, {-3, 3, -21.5f, -16, -0.4f, 0}},
     {Block, Masonry, {-3, 3, -21.5f, -16, -16, -0.4f}},
     {Arch, DressedStone, {-1.7f, 1.7f, -16, -13.6f, 0, 4.1f}, North},
-    {Portcullis, Iron, {-1.7f, 1.7f, -15.5f, -15.42f, 2.6f, 4.1f}, South}, // above that of gate.cpp
+    {Portcullis, Iron, {-1.7f, 1.7f, -15.5f, -15.42f, 2.6f, 4.1f}, South}, // above the one in gate.cpp
     {Turret, Masonry, {-7, -2.4f, -20, -15.4f, -9, 10}},
     {Turret, Masonry, {2.4f, 7, -20, -15.4f, -9, 10}},
     {Block, Plaster, {-3, 3, -16.4f, -15.5f, 5, 8.2f}},
@@ -85,7 +85,7 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {-3, -2.55f, -21.5f, -19, 0, 1.1f}, South},
     {Ruin, DressedStone, {2.55f, 3, -21.5f, -19, 0, 1.1f}, South},
 
-    // What is left of an outwork, where players start.
+    // The ruins of an outwork, where players start.
     {Block, Masonry, {9, 14.6f, -43, -37.4f, -16, 0}},
     {Ruin, DressedStone, {12.6f, 14.6f, -37.85f, -37.4f, 0, 1.1f}, West},
     {Ruin, DressedStone, {14.15f, 14.6f, -42.5f, -37.85f, 0, 1.1f}, South},
@@ -93,7 +93,7 @@ static constexpr Piece kPieces[] = {
     {Railing, Timber, {9.05f, 12.6f, -37.5f, -37.4f, 0, 1.05f}, East},
     {Railing, Timber, {9.05f, 9.15f, -40.4f, -37.5f, 0, 1.05f}, North},
 
-    // The house of the road's watch, in which a team begins. Its doors look away from the fort.
+    // The road guards' house, in which a team starts. Its doors face away from the fort.
     {Block, Masonry, {15, 24, -52.8f, -46.6f, -1.5f, 2.9f}},
     {Hollow, None, {15.6f, 23.4f, -52.2f, -47.2f, 0, 2.8f}},
     {Block, Planks, {15.6f, 23.4f, -52.2f, -47.2f, 2.7f, 2.8f}},
@@ -108,7 +108,7 @@ static constexpr Piece kPieces[] = {
     {Table, Planks, {16.6f, 18.6f, -47.7f, -47.3f, 0, 0.46f}, East},
     {Crate, Planks, {15.8f, 16.8f, -49.4f, -48.4f, 0, 0.9f}},
 
-    // What is left of walls along the road.
+    // Ruined walls along the road.
     {Ruin, DressedStone, {8.6f, 11.6f, -46.2f, -45.75f, -0.15f, 1.05f}, East},
     {Ruin, DressedStone, {5.4f, 8.4f, -52.2f, -51.75f, -0.25f, 1}, West},
     {Ruin, DressedStone, {11, 14, -60.2f, -59.75f, -0.2f, 1.03f}, East},
@@ -193,7 +193,7 @@ static constexpr Piece kPieces[] = {
     {Block, Planks, {-12.3f, 2.3f, 13, 15.3f, 3.2f, 3.4f}},
     {Block, Planks, {-12.3f, -10, 6.7f, 13, 3.2f, 3.4f}},
     {Stairs, Timber, {0.8f, 2.3f, 7.7f, 13, 0, 3.4f}, North},
-    {Crate, Planks, {0.95f, 2.2f, 11.7f, 12.9f, 0, 1.2f}}, // below the stairs is no room for a player's camera
+    {Crate, Planks, {0.95f, 2.2f, 11.7f, 12.9f, 0, 1.2f}}, // a player's camera wouldn't fit below the stairs
     {Crate, Planks, {1.1f, 2.1f, 11.8f, 12.8f, 1.2f, 2.1f}},
     {Barrel, Planks, {0.95f, 1.75f, 10.8f, 11.6f, 0, 1}},
     {Crate, Planks, {0.95f, 2.2f, 9.7f, 10.7f, 0, 0.8f}},
@@ -208,7 +208,7 @@ static constexpr Piece kPieces[] = {
 
     // Its cellar.
     {Hollow, None, {-12.3f, 0, 7.5f, 15.3f, -3.2f, -0.4f}},
-    {Hollow, None, {-12.3f, -10.4f, 8.4f, 13.4f, -0.4f, 0}}, // wider than the stairs, for heads
+    {Hollow, None, {-12.3f, -10.4f, 8.4f, 13.4f, -0.4f, 0}}, // wider than the stairs, to leave room for heads
     {Hollow, None, {-1.35f, 0, 7.5f, 8.95f, -0.4f, 0}},      // a hatch over the crate, to climb out
     {Stairs, Masonry, {-12.3f, -10.8f, 8.4f, 13.4f, -3.2f, 0}, South},
     {Railing, Timber, {-10.4f, -10.3f, 8.4f, 13.5f, 0, 1.05f}, North},
@@ -226,11 +226,11 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.3f}}, // players step off it under the ceiling
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
-    // An old tunnel that leads to it. Whoever comes from there is heard before he is seen.
+    // An old tunnel that leads to it. Attackers from there are heard before they are seen.
     {Block, Masonry, {0, 9, 8, 14, -4, -0.6f}},
     {Hollow, None, {-0.1f, 8, 9.3f, 10.9f, -3.2f, -0.9f}},
     {Hollow, None, {6.2f, 8, 10.9f, 13, -3.2f, -0.9f}},
-    {Beam, Timber, {1.5f, 1.7f, 9.3f, 9.46f, -3.2f, -1.14f}}, // they bear the beam of sap.cpp
+    {Beam, Timber, {1.5f, 1.7f, 9.3f, 9.46f, -3.2f, -1.14f}}, // they carry the beam in sap.cpp
     {Beam, Timber, {1.5f, 1.7f, 10.74f, 10.9f, -3.2f, -1.14f}},
 
     // The tower, entered from the wall walk.

@@ -26,10 +26,10 @@
 #include <cmath>
 #include <utility>
 
-// Before its wings, as seen from the road, hangs a lift with two ways: it falls on the one and is hauled up on the
-// other. It waits above whoever stands below. Once it is down, players who are left outside can raise it with a winch
-// there; attackers do the same when they have stood before it for long enough. To them it is no obstacle: they go up to
-// it and push. From inside, players let it down again.
+// In front of the gate's wings, as seen from the road, hangs a portcullis. It is a lift with two paths: it falls along
+// one and is hauled up along the other. It waits above anybody who stands below. Once it is down, players who are left
+// outside can raise it with a winch there; attackers do the same after standing in front of it for long enough. It
+// doesn't block their paths: they walk up to it and push. Players inside can lower it again.
 
 namespace Kovra
 {
@@ -39,7 +39,7 @@ constexpr EntityId kAirlockId = 2600, kGateId = 2601, kUpId = 2602, kDownId = 26
 constexpr EntityId kWinchId = 2606, kDustId = 2607;
 constexpr EntityId kFirstWingId = 2608;
 constexpr EntityId kBrakeId = 2610, kRaisersId = 2611, kRaisersClockId = 2612;
-// Its objective points at it while it is open, and while somebody is about to raise it.
+// The objective's markers show the gate while it is open, and while attackers are about to raise it.
 constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarkerId = GetMarkerId(HoldGateObjective, 1);
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
@@ -47,25 +47,25 @@ constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOp
 constexpr EntityId kFirstInsideId = 2639;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
-constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; raised it ends within the wall
+constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; when raised, it ends within the wall
 constexpr Vector3 kSill = At(0, -15.3f, 0.02f);
 constexpr Vector3 kDown = kSill + kWorldUp * kHeight, kUp = kDown + kWorldUp * kRaised; // of its upper edge
 
 constexpr f32 kFall = 1.05f, kRise = 7;                                // seconds
-constexpr f32 kImpact = 0.72f;                                         // of the time that it falls
-constexpr PlanBox kInside = {-3, 3, -14.4f, -10, -1, 4.4f};            // where nobody is under it
-constexpr PlanBox kBeforeIt = {-2.4f, 2.4f, -19.5f, -15.5f, -0.5f, 2}; // where one can raise it
-constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above what lies there
-// Where it is let down: behind it in the arch, and in the gun room above.
+constexpr f32 kImpact = 0.72f;                                         // fraction of the fall when it hits the ground
+constexpr PlanBox kInside = {-3, 3, -14.4f, -10, -1, 4.4f};            // where players are clear of it
+constexpr PlanBox kBeforeIt = {-2.4f, 2.4f, -19.5f, -15.5f, -0.5f, 2}; // where players can raise it
+constexpr PlanBox kRaisers = {-2.4f, 2.4f, -18, -15.6f, 1, 1.7f};      // above bodies on the ground
+// Where it can be lowered: behind it in the arch, and in the gun room above.
 constexpr PlanBox kBehindIt[] = {{-1.7f, 1.7f, -14.6f, -12.5f, -0.5f, 2}, {-2.9f, -1, -15.4f, -13.6f, 4.9f, 7}};
 constexpr f32 kRaisersTime = 20; // seconds
-constexpr f32 kPushTime = 2.6f;  // from one push to the next
-// On the road, on the bridge, and where players begin. Not where crates lie.
+constexpr f32 kPushTime = 2.6f;  // between two pushes
+// On the road, on the bridge, and where players start, but not where there are crates.
 constexpr PlanBox kOutside[] = {
     {-30, 30, -80, -42.6f, -6, 3}, {-3, 3, -42.6f, -15.6f, 1, 1.7f}, {10.9f, 13.2f, -42.6f, -37.4f, 1, 1.7f}};
 }
 
-/// Down to the ground, and up once more for a moment.
+/// Falls to the ground and bounces once.
 static f32 GetFallenPart(f32 time)
 {
     constexpr f32 kJump = 0.03f;
@@ -73,7 +73,7 @@ static f32 GetFallenPart(f32 time)
     return after < 0 ? time * time / (kImpact * kImpact) : 1 - 4 * kJump * after * (1 - after);
 }
 
-/// Pull by pull.
+/// Rises pull by pull.
 static f32 GetRaisedPart(f32 time)
 {
     constexpr f32 kPulls = 9;
@@ -83,7 +83,7 @@ static f32 GetRaisedPart(f32 time)
 
 static void WriteWays(Stream &file, LinkSets &links)
 {
-    constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way
+    constexpr f32 kStart = 0.001f, kEnd = 0.999f; // fractions of the path
     EventLinkSet falls, strikes, isDown, rises, isUp;
     falls.AddLink(MessageId::Untrigger, kBrakeId);
     falls.AddLink(MessageId::Deactivate, kBrakeId);
@@ -95,7 +95,7 @@ static void WriteWays(Stream &file, LinkSets &links)
     strikes.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(kGateDustEffect), kGateId});
     strikes.AddLink(MessageId::Activate, kPushId);
     strikes.AddLink(MessageId::SetElapsedTime, kRaisersClockId, FloatPayload{0});
-    isDown.AddLink(MessageId::Activate, kWinchId); // not while it moves: who used it then would use it up for nothing
+    isDown.AddLink(MessageId::Activate, kWinchId); // not while it moves, when using it would have no effect
     rises.AddLink(MessageId::Untrigger, kWinchId);
     rises.AddLink(MessageId::Deactivate, kWinchId);
     rises.AddLink(MessageId::Deactivate, kPushId);
@@ -148,7 +148,7 @@ static void WriteBars(Stream &file)
     WriteEntityChunk(dust, 0, file);
 }
 
-/// A round slice that runs east.
+/// Adds a round disc that extends eastwards.
 static void AddDisc(WorldMesh &mesh, const Vector3 &west, f32 radius, f32 width, Stuff stuff)
 {
     constexpr u32 kParts = 5;
@@ -164,7 +164,7 @@ static void AddDisc(WorldMesh &mesh, const Vector3 &west, f32 radius, f32 width,
     }
 }
 
-/// The winch in the gun room, on which its chain is wound.
+/// The winch in the gun room, on which the gate's chain is wound.
 static void WriteDrum(Stream &file)
 {
     constexpr char kDrum[] = "GateDrum";
@@ -204,7 +204,7 @@ static void WriteDrum(Stream &file)
     WriteThing(file, kDrumId, kDrum, At(-1.7f, -15.72f, 5), kUnbreakable, true);
 }
 
-/// What the powder leaves of the bars.
+/// The bars after the explosion.
 static void WriteWreck(Stream &file)
 {
     constexpr u32 kPieces = 4;
@@ -231,7 +231,7 @@ static void WriteBurst(Stream &file, LinkSets &links)
         bursts.AddLink(MessageId::Destroy, part);
     }
     bursts.AddLink(MessageId::Activate, kWreckId);
-    bursts.AddLink(MessageId::ReplaceFirstPart, kWreckId, WordPayload{kBroken}); // the same blast throws it
+    bursts.AddLink(MessageId::ReplaceFirstPart, kWreckId, WordPayload{kBroken}); // so that the same explosion throws it
     bursts.AddLink(MessageId::SkipObjective, HoldGateObjective);
     AddOpenWay(bursts, WayIn::Gate);
     AddLastColumn(bursts);
@@ -241,7 +241,7 @@ static void WriteBurst(Stream &file, LinkSets &links)
     WriteEntityChunk(burst, 0, file);
 }
 
-/// They stand open until a blast breaks them.
+/// The wings stand open until an explosion breaks them.
 static void WriteWings(Stream &file)
 {
     constexpr f32 kHeight = 3.25f, kLength = 1.65f, kHalfDepth = 0.06f;
@@ -268,10 +268,11 @@ static void WriteWings(Stream &file)
     WriteThing(file, kFirstWingId + 1, kWing, At(1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
 }
 
-/// Who comes first waits there. He can go round its corner, so from then on all count who are anywhere behind the gate.
+/// The first player inside waits in the airlock. Players can walk around its corner, so from then on everybody behind
+/// the gate counts.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
-    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // and its walls
+    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // with its walls
     EventLinkSet firstInside, allInside;
     firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
     firstInside.AddLink(MessageId::Activate, kAllInsideId);
@@ -301,8 +302,8 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     }
 }
 
-/// It falls behind who has come in, but not before those who are after him are inside too: whom he has to find in the
-/// yard is never shut out.
+/// The gate falls behind players who have come in, but only after their pursuers are inside, too: enemies whom players
+/// must find in the yard are never shut out.
 static void WriteCatch(Stream &file, LinkSets &links)
 {
     EventLinkSet come, gone, tries, falls;
@@ -332,7 +333,7 @@ static void WriteRaisers(Stream &file, LinkSets &links)
     WriteWatch(file, links, kRaisersId, {&kRaisers, 1}, std::move(come), std::move(gone));
     WriteClock(file, links, kRaisersClockId, kRaisersTime, std::move(pull), ClockMode::Repeats);
 
-    // While it is down they are heard to push.
+    // While the gate is down, attackers are heard pushing.
     EventLinkSet ticks, push;
     ticks.AddLink(MessageId::Trigger, kPushId);
     push.AddLink(MessageId::Trigger, kPushSoundId);
@@ -344,7 +345,7 @@ static void WriteRaisers(Stream &file, LinkSets &links)
     WriteSwitchedSound(file, kPushSoundId, kGatePushedPhonon);
 }
 
-/// What it means, once they attack, that it stands open.
+/// The effects of an open gate once the attack has begun.
 static void WriteOpened(Stream &file, LinkSets &links)
 {
     EventLinkSet lets;
@@ -384,10 +385,10 @@ void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
     links.AddLink(MessageId::Deactivate, kFirstInsideId);
-    links.AddLink(MessageId::Trigger, kAllInsideId);   // nobody waits any longer for who has stayed outside
+    links.AddLink(MessageId::Trigger, kAllInsideId);   // players no longer wait for those who stayed outside
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
-    links.AddLink(MessageId::Trigger, kBrakeId); // and if a player has raised it
+    links.AddLink(MessageId::Trigger, kBrakeId); // also if a player has raised it
     links.AddLink(MessageId::Activate, kOpenedId);
     links.AddLink(MessageId::Activate, kRaisersId);
 }

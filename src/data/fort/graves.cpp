@@ -19,12 +19,12 @@ namespace
 {
 constexpr EntityId kFirstEarthId = 2690;
 
-constexpr u32 kHeadsToTheWest = 2; // of the first graves; those of the others lie to the south
+constexpr u32 kHeadsToTheWest = 2; // of the first graves; in the others the head is in the south
 
 constexpr f32 kHalfLength = 1.15f, kHalfWidth = 0.62f, kHeight = 0.2f; // metres
 }
 
-/// Turned up not long ago, so it is darker than what lies around.
+/// Freshly dug, so it is darker than its surroundings.
 static void PaintFreshEarth(WorldCorner &corner)
 {
     const f32 blotch = LandNoise(corner.mPlace.x, corner.mPlace.z, 0.6f, 2, 40);
@@ -40,7 +40,7 @@ static WorldSurface GetFreshEarth()
     return earth;
 }
 
-/// head: the way to it.
+/// head: direction of the head.
 static void AddMound(WorldMesh &mesh, const Vector3 &middle, const Vector3 &head)
 {
     constexpr i32 kAlong = 14, kAcross = 8; // faces

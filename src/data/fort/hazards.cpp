@@ -12,7 +12,7 @@ namespace Kovra
 {
 static constexpr EntityId kFlamesId = 2092, kDarkId = 2091, kRavineId = 2090;
 
-/// The old tunnel below the yard.
+/// Characters in the old tunnel below the yard are hard to see.
 static void AddDark(DataSet &data, Stream &file)
 {
     constexpr char kCategory[] = "Markup", kName[] = "Dark";

@@ -18,8 +18,8 @@ struct HeraldRow
     const char *mEvent;
     Vector3 mPlace;
     f32 mFullUpTo, mRange; // metres
-    f32 mVolume;           // all are about as loud in the yard as somebody who screams there
-    f32 mRoughness;        // of its pitch, from take to take
+    f32 mVolume;           // in the yard, all are about as loud as a scream there
+    f32 mRoughness;        // of the pitch, between takes
 };
 constexpr HeraldRow kHeralds[] = {{kHowlPhonon, "Fort.Howl", At(2, -98, -6), 110, 300, 0.9f, 0.07f},
                                   {kKnockPhonon, "Fort.Knock", At(6.5f, 10.4f, -2), 35, 110, 1.5f, 0.05f},
@@ -35,7 +35,7 @@ static Signal MakeHowl(u32 take)
     return Filtered(MakeCry(kPack[take % 3], Cry::Notice, take + 90), Pass::Low, 1400);
 }
 
-/// Something heavy against a wall, from its other side. Mortar trickles.
+/// Something heavy hits a wall from its other side. Mortar trickles.
 static Signal MakeKnocking(u32 take)
 {
     constexpr f32 kBlows[] = {0, 0.55f, 1.1f, 2.3f, 2.8f, 3.35f}; // seconds
@@ -52,7 +52,7 @@ static Signal MakeKnocking(u32 take)
     return WithPeak(sound, -2);
 }
 
-/// They come loose under somebody's hands, and jump down the slope.
+/// Stones that come loose under somebody's hands, and bounce down the slope.
 static Signal MakeFallingStones(u32 take)
 {
     Signal sound = MakeSilence(4);
@@ -74,7 +74,7 @@ static Signal MakeFallingStones(u32 take)
     return WithPeak(sound, -3);
 }
 
-/// Cracked: two of its tones beat.
+/// A cracked bell: two of its tones beat.
 static Signal MakeBell()
 {
     constexpr f32 kPrime = 174; // hertz
@@ -98,7 +98,7 @@ static Signal MakeBell()
     return WithPeak(sound, -2);
 }
 
-/// Brass: the louder, the brighter.
+/// A note on a brass instrument: the louder, the brighter.
 static Signal MakeNote(f32 hertz, f32 seconds)
 {
     Signal sound = MakeSilence(seconds);
@@ -123,7 +123,7 @@ static Signal MakeNote(f32 hertz, f32 seconds)
 static Signal MakeHorn()
 {
     Signal sound = MakeSilence(6.5f);
-    for (const f32 echo : {0.0f, 0.55f}) // of the mountains
+    for (const f32 echo : {0.0f, 0.55f}) // from the mountains
     {
         const f32 loudness = echo > 0 ? 0.3f : 1.0f;
         MixInto(sound, WithPeak(MakeNote(147, 1.3f), 0), loudness, echo);

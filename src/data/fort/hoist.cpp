@@ -10,8 +10,8 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/lift.h"
 
-// A platform between two posts at the east wall. It is worked from below and from above, and goes to the other end each
-// time.
+// A platform between two posts at the east wall. It can be used from below and from above, and moves to the other end
+// each time.
 
 namespace Kovra
 {
@@ -25,7 +25,7 @@ constexpr f32 kHalfThickness = 0.06f;         // metres
 constexpr f32 kRide = 5;                      // seconds
 constexpr u16 kStarted = 116, kStopped = 117; // the lift's events
 
-// Wider than the platform, so that it can be called.
+// Larger than the platform, so that it can be called.
 constexpr PlanBox kAtItsFoot = {12.9f, 15.6f, 9, 11.8f, -0.5f, 1.8f};
 constexpr PlanBox kAtItsHead = {13.8f, 17.5f, 9.2f, 11.6f, 3.5f, 7};
 constexpr PlanBox kShaft = {13.6f, 15.6f, 9.2f, 11.5f, -0.5f, 1};
@@ -73,7 +73,7 @@ void WriteHoist(Stream &file, LinkSets &links)
     EventLinkSet started, stopped;
     started.AddLink(MessageId::Activate, kShaftId);
     stopped.AddLink(MessageId::Deactivate, kShaftId);
-    // It can be used again by whoever has stayed there.
+    // Players who have stayed there can use it again.
     stopped.AddLink(MessageId::Untrigger, kFootTriggerId);
     stopped.AddLink(MessageId::Untrigger, kHeadTriggerId);
     const EventLinkRef events[] = {links.Add(kStarted, std::move(started)), links.Add(kStopped, std::move(stopped))};

@@ -11,9 +11,9 @@ namespace Kovra
 namespace
 {
 constexpr Vector3 kCentre = At(0, 2, 0);
-constexpr f32 kTurf = -0.05f; // its height at the fort and at the start point
-constexpr f32 kValley = -46;  // what the ridge would fall by
-constexpr f32 kLowest = -23;  // metres: whoever gets to 25 has fallen out of the world
+constexpr f32 kTurf = -0.05f; // height at the fort and at the start point
+constexpr f32 kValley = -46;  // how deep the ridge would fall off
+constexpr f32 kLowest = -23;  // metres; at -25, characters have fallen out of the world
 constexpr f32 kFoot = 8;      // metres above that, where slopes begin to level out
 
 constexpr MistLayer kMists[] = {{-19, 1, 620}, {-13, 0.65f, 130}, {-9, 0.5f, 90}, {-5.5f, 0.3f, 75}};
@@ -24,7 +24,7 @@ static f32 GetMiddleOfPath(f32 z)
     return 11 * SmoothStep(-42, -50, z) - 13 * SmoothStep(-52, -80, z);
 }
 
-/// That leads to the bridge.
+/// The path that leads to the bridge.
 static f32 GetPath(f32 x, f32 z)
 {
     return z < -38 ? SmoothStep(3.6f, 1.2f, std::fabs(x - GetMiddleOfPath(z)) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;

@@ -1,5 +1,5 @@
-// The fort after sunset, as one sees it behind the menus: the sun has gone, and the lamps burn. What is built there is
-// the level's own; only the light and the places of the camera are of this scene.
+// The fort after sunset, as shown behind the menus: the sun has set, and the lamps burn. The buildings are the level's
+// own; only the light and the cameras belong to this scene.
 
 #include "data/data_set.h"
 #include "data/fort/cart.h"
@@ -29,7 +29,7 @@ struct MenuViewRow
 };
 }
 
-// The fort stands at the right, since texts begin at the left.
+// The fort is on the right, because texts are on the left.
 static constexpr MenuViewRow kMenuViews[] = {
     {MenuView::Title, At(76, -46, 12), At(14, -22, 12)},
     {MenuView::Main, At(62, -34, 9), At(0, -14, 9)},
@@ -50,7 +50,7 @@ static void WriteAfterglow(ChunkFileWriter &file)
         MakeSky({.mSunHeading = std::atan2(sunset.x, sunset.z), .mSunHeight = kHeight, .mHaze = 0.35f});
     WriteSkyChunk(file, sky);
     FogSettings fog = MakeHazeFog(sky, 20, 1200);
-    fog.mColour = {0.1f, 0.08f, 0.14f, 1}; // mountains stand dark before the last light
+    fog.mColour = {0.1f, 0.08f, 0.14f, 1}; // mountains are dark against the last light
     fog.mMaxDensity = 0.75f;
     BuildFogCurve(fog);
     WriteFogChunk(file, fog);

@@ -35,8 +35,8 @@
 #include <vector>
 
 // The lamp on the tower has gone out. The player crosses the bridge, clears the yard, takes oil from the cellar and
-// carries it up to the lamp. Then the dead come for it, and he must keep it burning until the column has found its way.
-// Where one of them has stood at the lamp for a moment it goes out, and the clock stands until it burns again.
+// carries it up to the lamp. Then the undead attack it, and it must burn until the column has found its way. When one
+// of them has stood at the lamp for a moment it goes out, and the clock stops until it burns again.
 
 namespace Kovra
 {
@@ -45,9 +45,9 @@ namespace
 constexpr EntityId kYardStartId = kStartPointId + 1, kLampStartId = kStartPointId + 2;
 constexpr EntityId kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
 constexpr EntityId kGritId = 2545, kGritLookId = 2546, kEndingId = 2547, kIntrudersId = 2548;
-constexpr EntityId kFirstLossId = 2550; // three for each time
+constexpr EntityId kFirstLossId = 2550; // three for each time that the lamp goes out
 constexpr EntityId kChallengeId = 2596, kChallengeVariableId = 2597, kToLampId = 2598, kBesideLampId = 2599;
-constexpr u32 kMostLosses = 8; // of the lamp; after that they leave it alone
+constexpr u32 kMostLosses = 8; // times that the lamp goes out; then attackers leave it alone
 constexpr f32 kHoldTime = 360; // seconds
 constexpr Vector3 kBesideLamp = At(15, 14.7f, 17);
 
@@ -57,21 +57,22 @@ constexpr f32 kLow = -20, kHigh = 40;                              // below and 
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
 constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
 constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7}, kBeforeHall = {-6.5f, -3.5f, 4.6f, 6, -0.3f, 3};
-constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // with the tunnel
+constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // including the tunnel
 constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
-// Up the timber stairs, along the wall, and no farther than into the tower: there it would be behind who climbs.
+// Up the timber stairs, along the wall, and only just into the tower: any farther, the marker would be behind climbing
+// players.
 constexpr PlanBox kWayToTower[] = {
     {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
-constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20}; // from where the player tends it
-constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
-constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // the same
+constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20}; // from where players can tend it
+constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where attackers put it out; above fallen bodies
+constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // also above bodies
 constexpr PlanBox kYardOutsideHall[] = {
     {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
 }
 
 std::vector<Station> MakeWayToCellar(const Vector3 &place)
 {
-    // Not in the hall and below it, where the door would be behind him.
+    // Excludes the hall and the cellar, where the door would be behind the player.
     const std::vector<PlanBox> outside = {{-60, 60, -110, 6, kLow, kHigh},
                                           {3, 60, 6, 60, -0.3f, kHigh},
                                           {-60, -13, 6, 60, kLow, kHigh},
@@ -79,7 +80,7 @@ std::vector<Station> MakeWayToCellar(const Vector3 &place)
     return {{At(-5, 6.3f, 1.6f), outside}, {At(-11.5f, 9, 0.6f), {kHall, kBeforeHall}}, {place, {kCellar}}};
 }
 
-/// What happens while the lamp burns. The column is seen before it is there.
+/// Returns everything that happens while the lamp burns. The column is seen before it arrives.
 static std::vector<Objective::TimerEvent> WriteHold(Stream &file, LinkSets &links)
 {
     constexpr f32 kSeenBefore = 9; // seconds
@@ -115,7 +116,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
         {HoldLampObjective,
          "HoldLamp",
          0,
-         {{.mMarker = kFortLamp, .mIsShown = false}}, // while they are on their way to it
+         {{.mMarker = kFortLamp, .mIsShown = false}}, // shown while attackers are on their way to it
          kHoldTime,
          WriteHold(file, links)},
     };
@@ -127,7 +128,7 @@ static void MoveStart(EventLinkSet &links, EntityId from, EntityId to)
     links.AddLink(MessageId::Activate, to);
 }
 
-/// What completes one readies the next. Who dies later begins there.
+/// Readies the next objective when one is completed. Players who die later restart there.
 static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
@@ -163,17 +164,17 @@ static void SwitchLamp(EventLinkSet &links, bool isLit)
     links.AddLink(MessageId::Trigger, isLit ? kLampLitSoundId : kLampOutSoundId);
 }
 
-/// The lamp burns, and everybody sees it.
+/// Lights the lamp and starts the attack.
 static EventLinkRef LinkToHold(LinkSets &links)
 {
     EventLinkSet set;
     SwitchLamp(set, true);
     AddEndOfMoods(set, kFortMusicId);
-    // Not only switched off: who has stayed outside comes into the fort later, and would bring the yard's back.
+    // Not only deactivated: players who are still outside enter the fort later, and would activate the yard's again.
     set.AddLink(MessageId::Destroy, kStartPointId);
     set.AddLink(MessageId::Destroy, kYardStartId);
     set.AddLink(MessageId::Activate, kLampStartId);
-    set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
+    set.AddLink(MessageId::Deactivate, kLampId); // it can't be filled again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
     set.AddLink(MessageId::Activate, kIntrudersId);
@@ -181,7 +182,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 
-/// The relief column has found its way.
+/// The relief column has found its way: ends the mission.
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
     EventLinkSet set;
@@ -192,7 +193,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 
-/// With the last words that fit.
+/// Writes the ending, with closing words that fit what happened to the bridge.
 static void WriteEnding(Stream &file, LinkSets &links)
 {
     EventLinkSet result;
@@ -215,7 +216,7 @@ void AddFallenBridge(EventLinkSet &links)
     links.AddLink(MessageId::EnableOutput, kEndingId, WordPayload{1});
 }
 
-/// What happens at its end, and what is heard until then.
+/// Completes the objective at the end of the search, and plays a sound until then.
 static std::vector<EventLinkRef> LinkSearch(LinkSets &links, FortObjective objective, EntityId sound)
 {
     EventLinkSet begins, ends;
@@ -251,8 +252,7 @@ static void WriteLamp(Stream &file)
     WriteEntityChunk(entity, 0, file);
 }
 
-/// Once the oil is gone from its corner, grit trickles from over the mouth of the tunnel as soon as somebody looks
-/// there.
+/// Once the oil has been taken, grit trickles from above the mouth of the tunnel as soon as a player looks there.
 static void WriteGrit(Stream &file, LinkSets &links)
 {
     constexpr Vector3 kMouth = At(-0.3f, 10.1f, -0.75f);
@@ -276,7 +276,7 @@ static void WriteGrit(Stream &file, LinkSets &links)
     }
 }
 
-/// Whoever stands elsewhere sees that they are in the tower, and can still come back in time.
+/// Shows players elsewhere that attackers are in the tower, while there is still time to return.
 static void WriteIntruders(Stream &file, LinkSets &links)
 {
     EventLinkSet come, gone;
@@ -285,8 +285,8 @@ static void WriteIntruders(Stream &file, LinkSets &links)
     WriteWatch(file, links, kIntrudersId, kWaysUp, std::move(come), std::move(gone));
 }
 
-/// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
-/// of its own, because an objective can only be completed once.
+/// An attacker who stands at the lamp for long enough puts it out; then players have to light it again. Each time has
+/// its own entities, because an objective can be completed only once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 {
     constexpr f32 kTakes = 8; // seconds
@@ -316,8 +316,8 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
     WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
 }
 
-/// Who only wants to hold the lamp finds the garrison fallen, and stands beside the flame once the opening is over. No
-/// oil is left to be fetched, and nobody waits beside it.
+/// Players who chose only to hold the lamp find the garrison dead, and start beside the flame after the opening. There
+/// is no oil to fetch, and no ambush beside it.
 static void WriteChallenge(Stream &file, LinkSets &links)
 {
     EventLinkSet begins;
@@ -326,7 +326,7 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     begins.AddLink(MessageId::Destroy, kCellarAmbush);
     begins.AddLink(MessageId::Trigger, kToLampId);
     AddGateFall(begins);
-    f32 delay = 0.2f; // seconds: each readies the next
+    f32 delay = 0.2f; // seconds; each one readies the next
     for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
     {
         begins.AddLink(MessageId::CompleteObjective, objective, delay);
@@ -358,7 +358,7 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     WriteEntityChunk(way, 0, file);
 }
 
-/// For who comes into the yard as long as somebody stands there: he may have fought them from the bridge.
+/// Makes the music tense when players enter the yard, unless they have killed everybody there from the bridge.
 static void WriteYardMood(Stream &file, LinkSets &links)
 {
     EventLinkSet isTense;

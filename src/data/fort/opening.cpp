@@ -16,8 +16,8 @@
 #include "scenes/screen_events.h"
 #include "scenes/track_items.h"
 
-// The watch stands at the railing by the fire. The player's character comes up to him, hears what has happened, and is
-// left alone with it. The last picture is nearly the first one of the game.
+// The watchman stands at the railing by the fire. The player's character joins him, hears what has happened, and is
+// left alone with it. The last shot almost matches the first view of the game.
 
 namespace Kovra
 {
@@ -33,11 +33,11 @@ constexpr Vector3 kWatchPlace = At(11.35f, -38, 0);
 constexpr Vector3 kPlayerPlace = At(12.6f, -38.25f, 0);
 constexpr Vector3 kNorth = {0, 0, 1};
 
-// Of the player's camera when the game begins.
+// The player's camera when the game begins.
 constexpr Vector3 kFirstEye = At(13.415f, -43.016f, 1.68f), kFirstLook = {-0.3225f, 0, 0.9466f};
 
-constexpr f32 kPace = 1.7f, kTwoSteps = 0.88f; // of the clip: metres a second, seconds
-constexpr f32 kHalt = 0.5f, kHaltWay = 0.26f;  // of the clip that ends it
+constexpr f32 kPace = 1.7f, kTwoSteps = 0.88f; // of the walking clip: metres a second, seconds
+constexpr f32 kHalt = 0.5f, kHaltWay = 0.26f;  // of the stopping clip: seconds, metres
 }
 
 static ArmStance HangArm()
@@ -45,7 +45,7 @@ static ArmStance HangArm()
     return {.mHold = 0, .mForward = 4, .mOut = 11, .mBend = 16, .mInwards = 20, .mCurl = 32};
 }
 
-// What the watch does
+// The watchman's movements
 
 static BodyStance GetLeaningStance()
 {
@@ -69,7 +69,7 @@ static BodyStance GetLeaningStance()
 static std::vector<KeyStance> GetWatchKeys()
 {
     const BodyStance leans = GetLeaningStance();
-    BodyStance hears = leans; // steps behind him
+    BodyStance hears = leans; // footsteps behind him
     hears.mLook = {-6, 58, 3};
     hears.mRibs.mYaw += 8;
     hears.mChest.mYaw += 10;
@@ -82,7 +82,7 @@ static std::vector<KeyStance> GetWatchKeys()
     BodyStance sinks = points; // the arm falls
     sinks.mArms[1] = HangArm();
     sinks.mLook = {4, 10, -2};
-    BodyStance talks = sinks; // to him, half turned
+    BodyStance talks = sinks; // to the player, half turned
     talks.mHipsTurn = {0, 22, 2};
     talks.mBelly = {0, 8, 0};
     talks.mRibs = {0, 12, 0};
@@ -92,7 +92,7 @@ static std::vector<KeyStance> GetWatchKeys()
     BodyStance shows = talks; // the road, with an open hand
     shows.mArms[1] = {.mHold = 0, .mForward = 42, .mOut = 34, .mBend = 48, .mInwards = -8, .mCurl = 10, .mWrist = 20};
     shows.mLook = {-3, 52, 8};
-    BodyStance doubts = talks; // down into the ravine
+    BodyStance doubts = talks; // looking down into the ravine
     doubts.mLook = {-28, 14, -4};
     doubts.mShoulders = 7;
     return {{0, leans},
@@ -112,7 +112,7 @@ static std::vector<KeyStance> GetWatchKeys()
             {14, talks}};
 }
 
-// What the player's character does
+// The player's movements
 
 static std::vector<KeyStance> GetPlayerKeys()
 {
@@ -125,7 +125,7 @@ static std::vector<KeyStance> GetPlayerKeys()
     listens.mRibs.mYaw -= 5;
     BodyStance nods = listens;
     nods.mLook = {-14, -44, -3};
-    BodyStance sees = ready; // the lamp that is dark
+    BodyStance sees = ready; // the dark lamp
     sees.mLook = {12, 4, 3};
     sees.mShoulders = 5;
     BodyStance sinks = ready;
@@ -158,7 +158,7 @@ static void AddPeople(CutsceneObject &scene)
     watch.AddItem<ModelItem>(kLeftOfBack).mModels[0] = scene.mModels.Add("rifle");
     AddStand(watch, 0, kWatchPlace, kNorth);
     PlayClip(scene, kWatch, 0, "opening_watch");
-    // He goes down to the road, and is on his way when the picture changes.
+    // The watchman goes down to the road, and is still walking when the shot changes.
     const Vector3 leaves = kWatchPlace + At(0.58f, -1.27f, 0);
     AddWalk(watch, kParting, kEnd, leaves, leaves + At(0.14f, -0.99f, 0) * (1.45f * (kEnd - kParting)));
     PlayClip(scene, kWatch, kParting, "opening_leaves", kWalks);
@@ -173,7 +173,7 @@ static void AddPeople(CutsceneObject &scene)
     PlayClip(scene, kPlayer, 0, "soldier_walk_0", kWalks);
     PlayClip(scene, kPlayer, kArrives, "soldier_stop_walk");
     PlayClip(scene, kPlayer, kArrives + kHalt, "opening_player");
-    // Where the game goes on.
+    // Where the game continues.
     const FortView &view = GetFortViews()[0];
     AddStand(player, kAlone, kFortStart, view.mTarget - view.mEye);
 }
@@ -211,7 +211,7 @@ static void AddShots(CutsceneObject &scene)
              .mLookTo = player + At(-0.32f, 0, 0),
              .mAngle = 22,
              .mFocus = {{kParting, 2.1f}}});
-    // It ends where the player's own camera begins: only the bars go.
+    // Ends where the player's own camera begins: only the black bars disappear.
     AddShot(scene,
             {.mName = "Alone",
              .mStart = kAlone,
@@ -252,7 +252,7 @@ void WriteOpening(Stream &file, EntityId next)
     AddWords(scene);
     scene.mFinishLinks.AddLink(MessageId::ReadyObjective, GetInObjective);
     scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.1f);
-    scene.mFinishLinks.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1); // nobody has to see it twice
+    scene.mFinishLinks.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1); // so that nobody has to see it twice
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kControllerId, kScene), 0, file);
 }

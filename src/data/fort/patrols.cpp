@@ -11,7 +11,7 @@ namespace
 {
 struct Patrol
 {
-    EntityId mFirstPost; // the second one, the way there and the way back follow
+    EntityId mFirstPost; // followed by the second one, the way there and the way back
     Vector3 mPlaces[2];
     Heading mLookTo[2];
     f32 mLeastWait, mMostWait; // seconds, at either end

@@ -21,14 +21,14 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kHornId = 2749;
-constexpr EntityId kFirstTruckId = 2750; // each with its path, the two ends of that, and its lamps
+constexpr EntityId kFirstTruckId = 2750; // each followed by its path, the path's two ends, and its lamps
 constexpr EntityId kFarLamps = 4, kNearLamps = 6, kIdsOfTruck = 8;
 
 constexpr char kTruck[] = "lorry";
-constexpr Vector3 kHeadlight = At(0.68f, 2.5f, 1.24f); // the right one, before its glass
-constexpr f32 kStart = -104, kEnd = -51; // of the first one, metres north; farther down would be out of the world
-constexpr f32 kDistance = 9;             // from one to the next
-constexpr u32 kPlaces = 12;              // of each one's way
+constexpr Vector3 kHeadlight = At(0.68f, 2.5f, 1.24f); // the right one, in front of its glass
+constexpr f32 kStart = -104, kEnd = -51; // of the first lorry, metres north; farther down would be out of the world
+constexpr f32 kDistance = 9;             // between two lorries
+constexpr u32 kPlaces = 12;              // on each path
 constexpr f32 kDrive = 11;               // seconds
 }
 
@@ -51,7 +51,7 @@ static void WriteHeadlights(Stream &file, EntityId truck)
         lamp.mIntensity = 2.5f;
         lamp.mShape.mRadius = 16;
         AddCorona(lamp, 4.5f);
-        lamp.mFlags |= LightDefinition::FarCorona; // from the tower the road is far away
+        lamp.mFlags |= LightDefinition::FarCorona; // the road is far away from the tower
         WriteLamp(file, truck + kFarLamps + side, lamp);
 
         lamp.mIntensity = 0.6f;

@@ -20,8 +20,8 @@
 
 #include <algorithm>
 
-// No weapon breaks the wall: the dead do, with their attack, and then its stones lie in the cellar. The beam bears
-// bullets, but not a satchel charge. When it goes the roof comes down, and nobody comes that way any more.
+// No weapon can break the wall: the undead do when they attack, and then its stones lie in the cellar. The beam
+// withstands bullets, but not a satchel charge. When it breaks, the roof collapses and closes the tunnel for good.
 
 namespace Kovra
 {
@@ -41,7 +41,7 @@ constexpr f32 kBeamHealth = 330; // a satchel charge within three metres, or two
 constexpr PlanBox kTunnel = {0.4f, 8, 9.3f, 13, -3.3f, -0.9f};
 }
 
-/// Rows of stones, each of which is also a piece.
+/// Rows of stones, each of which breaks off as a piece.
 static BreakableModel MakeWall()
 {
     constexpr u32 kRows = 7, kInRow = 3;
@@ -77,7 +77,7 @@ static BreakableModel MakeWall()
     return wall;
 }
 
-/// What has come down, as one sees it from the mouth.
+/// The collapsed roof, as seen from the mouth.
 static BreakableModel MakeRubble()
 {
     constexpr i32 kRows = 6, kInRow = 5;
@@ -123,7 +123,7 @@ static void WriteDust(Stream &file, EntityId id, const char *effect, const Vecto
     WriteEntityChunk(dust, 0, file);
 }
 
-/// For what is over soon.
+/// Activates an entity for this many seconds.
 static void AddMoment(EventLinkSet &links, EntityId id, f32 seconds)
 {
     links.AddLink(MessageId::Activate, id);
@@ -135,14 +135,14 @@ static void AddShake(EventLinkSet &links, const char *name, EntityId source)
     links.AddLink(MessageId::StartCameraShake, ToAllMachines, EntityValuePayload{HashName(name), source});
 }
 
-/// From behind and above.
+/// A blow against the stones, from behind and above.
 static void AddBlow(EventLinkSet &links, f32 delay)
 {
     links.AddLink(
         MessageId::BlastRequest, kWallId, BlastPayload{.mSource = kBeamId, .mBlueprint = HashName(kBlow)}, delay);
 }
 
-/// It crushes whoever is in there, and whoever gets up again, so that nobody is shut in.
+/// Kills everybody in the tunnel, also those who get up again, so that nobody is trapped.
 static void WriteCrush(Stream &file)
 {
     MultiDamageVolume crush(kCrushId);

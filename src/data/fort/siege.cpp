@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Links that run over a drum, pull by pull, and iron that grinds in its groove.
+/// A chain that runs over a drum, pull by pull, and iron that grinds in its groove.
 static Signal MakeChain(f32 seconds)
 {
     constexpr u32 kPulls = 9;

@@ -8,15 +8,15 @@
 #include <algorithm>
 #include <vector>
 
-// Each side of each box is cut into rectangles by the sides of the boxes that touch it. Just before and just behind
-// such a rectangle everything is either solid or air, so one place tells for all of it.
+// Each side of each box is cut into rectangles by the sides of the boxes that touch it. Just in front of and just
+// behind such a rectangle everything is either solid or air, so one point each is enough to test it.
 
 namespace Kovra
 {
 namespace
 {
 constexpr f32 kJustBeside = 0.004f; // metres
-constexpr f32 kFoundationDepth = 1; // what reaches deeper stands in the ground, and needs no underside
+constexpr f32 kFoundationDepth = 1; // metres; pieces that reach deeper stand in the ground, and need no underside
 
 struct Volume
 {
@@ -54,7 +54,7 @@ static Volumes FindVolumes(Span<const Piece> pieces)
     return volumes;
 }
 
-/// The one that counts there, or null.
+/// Returns the last volume of the plan that contains the place, because it overrides the others, or null.
 static const Volume *FindVolume(const Volumes &volumes, const Vector3 &place)
 {
     const Bounds point = GetSurroundings(place, place, 0);
@@ -76,8 +76,8 @@ static std::vector<f32> FindCuts(const Volumes &volumes, u32 axis, const Bounds:
     return cuts;
 }
 
-/// Earth has covered the cobbles where few people walk. Until then the opacity says how far aside that is: 1 at the
-/// eastern end of all cobbles, -1 at the western one.
+/// Covers cobbles with earth where few people walk. Before that, the opacity tells the position across all cobbles: 1
+/// at the eastern end, -1 at the western one.
 static void CoverCobbles(WorldCorner &corner)
 {
     GetSurface(Stuff::Cobbles).mPaint(corner);
@@ -110,7 +110,7 @@ static WorldSurface ChooseSurface(Stuff stuff, const Vector3 &normal)
     return surface;
 }
 
-/// A rectangle of `volume`'s side. Of the two volumes that meet there the later one makes the face, so it is made once.
+/// Adds a rectangle of a piece's side. Where two volumes meet, only the later one adds the face.
 static void AddRectangle(WorldMesh &mesh, const Volumes &volumes, const Piece &piece, const Vector3 (&corners)[4],
                          const Vector3 &outwards)
 {
@@ -172,7 +172,7 @@ static void AddSide(WorldMesh &mesh, const Volumes &all, const Volume &volume, u
 
 namespace
 {
-/// Cells between all sides of all boxes: each is solid or air as a whole.
+/// Cells between the planes of all boxes' sides. Each is either all solid or all air.
 struct SolidGrid
 {
     explicit SolidGrid(const Volumes &volumes);
@@ -217,7 +217,7 @@ SolidGrid::SolidGrid(const Volumes &volumes)
     }
 }
 
-/// Whether all these cells are marked; `to` isn't one of them.
+/// Returns true if all cells of a range are marked. `to` is exclusive.
 bool SolidGrid::IsFilled(const u32 (&from)[3], const u32 (&to)[3], const std::vector<u8> &marks) const
 {
     for (u32 z = from[2]; z < to[2]; ++z)
@@ -257,7 +257,7 @@ void OccluderBuilder::AddBox(const Bounds &box)
     }
 }
 
-/// Grows a box of solid cells from its first one as far as it goes, and takes them.
+/// Grows a box of solid cells as far as possible from its first one, and removes them from `left`.
 static void TakeBox(const SolidGrid &grid, std::vector<u8> &left, const u32 (&first)[3], u32 (&outEnd)[3])
 {
     std::copy(first, first + 3, outEnd);
@@ -291,7 +291,7 @@ static void TakeBox(const SolidGrid &grid, std::vector<u8> &left, const u32 (&fi
     }
 }
 
-/// A side that borders on air stands back.
+/// Moves sides that border on air inwards.
 static Bounds ShrinkBox(const SolidGrid &grid, const u32 (&first)[3], const u32 (&end)[3])
 {
     constexpr f32 kInset = 0.1f; // metres
@@ -311,7 +311,7 @@ static Bounds ShrinkBox(const SolidGrid &grid, const u32 (&first)[3], const u32 
     return box;
 }
 
-/// Small ones hide nothing that is worth their time.
+/// Small boxes hide too little to be worth their cost.
 static bool IsWorthwhile(const Bounds &box)
 {
     constexpr f32 kLeast = 0.8f; // metres, of the second longest side
@@ -350,7 +350,7 @@ void WriteOccluders(Stream &file, Span<const Piece> pieces)
     {
         if (piece.mShape == Shape::Turret)
         {
-            // A square within its round wall.
+            // A square box within the round wall.
             constexpr f32 kAside = 0.18f;
             Bounds box = GetWorldBounds(piece.mBox);
             const f32 aside = (box.x.mMax - box.x.mMin) * kAside;

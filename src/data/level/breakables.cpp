@@ -41,12 +41,12 @@ constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
 constexpr f32 kBoard = 0.04f;
 
-// Of whole things. They stand in the way of whoever walks there.
+// Flags of unbroken things. Characters walk around those that block ways.
 constexpr u32 kLooseFlags = ModelTemplate::FreeBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 constexpr u32 kFixedFlags = ModelTemplate::FixedBody;
 constexpr u32 kWallFlags = ModelTemplate::FixedBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
 
-/// Blueprints of models.
+/// A blueprint for models.
 struct ThingKind
 {
     const char *mName;
@@ -62,7 +62,7 @@ constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Glass", Stuff::LitWindow, 1}};
 }
 
-/// False without memory.
+/// Returns false if out of memory.
 static bool FillCollisionMesh(const WorldMesh &solid, CollisionMesh &mesh)
 {
     mesh.mBounds = {{1e9f, -1e9f}, {1e9f, -1e9f}, {1e9f, -1e9f}};
@@ -191,7 +191,7 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     objectTemplate.mModel = HashName(model.c_str());
     objectTemplate.mBlueprintName = HashName(kind);
     objectTemplate.mFlags |= flags;
-    const bool isAroundLight = model.starts_with("Lantern"); // it would darken half a room
+    const bool isAroundLight = model.starts_with("Lantern"); // its shadow would darken half a room
     objectTemplate.mDrawFlags = ModelTemplate::OtherSwitch | (isAroundLight ? ModelTemplate::NoShadow : 0u);
     WriteObjectTemplate(objectTemplate, file);
     return objectTemplate.mId;
@@ -209,7 +209,8 @@ void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string 
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
-/// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
+/// Adds a member that appears where the main one broke. It starts hidden, so that it doesn't go off again when a
+/// checkpoint restores the pieces.
 template <class Template>
 static void AddHiddenMember(Stream &file, CompoundTemplate &compound, Template &member, const std::string &name)
 {
@@ -315,7 +316,7 @@ static void WriteContainer(Stream &file, EntityId id, const std::string &model, 
 
 // Crates and barrels
 
-/// Two boards of each side.
+/// Breaks into two boards for each side.
 static BreakableModel MakeCrate()
 {
     constexpr f32 h = kCrateHalf;
@@ -332,7 +333,7 @@ static BreakableModel MakeCrate()
     return crate;
 }
 
-/// Its staves, and the lid.
+/// Breaks into its staves and the lid.
 static BreakableModel MakeBarrel(bool holdsPowder)
 {
     constexpr u32 kStaves = 8;
@@ -377,7 +378,7 @@ static void WriteLooseThings(Stream &file, Span<const PlanThing> things)
 
 // Window panes
 
-/// Seen from the front, +z, only: who is inside looks out.
+/// Visible only from the front, +z, so that people inside can look out.
 static BreakableModel MakePane(const std::string &name, f32 half, f32 height)
 {
     const Vector3 corners[] = {{-half, 0, 0}, {half, 0, 0}, {half, -height, 0}, {-half, -height, 0}};
@@ -489,7 +490,7 @@ static void AddToughness(DataSet &data, const char *name, f32 bullets, f32 blast
     data.AddBlueprint(kToughnessCategory, {HashName(name), 0, {&table, 1}});
 }
 
-/// How heavy things are, what they sound like, and what breaks them.
+/// Adds the mass of things, their surfaces, and what breaks them.
 void AddBreakableBlueprints(DataSet &data)
 {
     AddToughness(data, kUnbreakable, 0, 0);
@@ -498,7 +499,7 @@ void AddBreakableBlueprints(DataSet &data)
     AddBlastBlueprint(data, kPowder, {.mDamage = 90, .mInnerRadius = 2, .mOuterRadius = 6, .mImpulse = 180});
     for (const ThingKind &kind : kKinds)
     {
-        const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth a look
+        const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth showing by bullet camera
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float("Mass", kind.mMass),
             BlueprintAttributeData::Hash("Surface", GetPhysicalClass(kind.mStuff)),

@@ -11,7 +11,8 @@
 
 namespace Kovra
 {
-/// Moss over something bare. The corners say how much of it, and have the pictures of both.
+/// Returns a surface of moss over something bare. The corners tell the share of moss, and have texture coordinates for
+/// both.
 static WorldSurface GetMossy(Stuff bare)
 {
     WorldSurface surface = GetSurface(Stuff::Grass);
@@ -25,7 +26,7 @@ static WorldSurface GetMossy(Stuff bare)
 
 namespace
 {
-/// A ball with dents, from which a few flat pieces have broken off.
+/// A ball with dents, and a few flat faces where pieces have broken off.
 class Boulder
 {
 public:
@@ -39,8 +40,8 @@ private:
 
     Vector3 mFoot, mHalf;
     Matrix3 mTurn;
-    Vector3 mBreaks[kBreaks]; // the way that they face
-    f32 mDepths[kBreaks];     // from the middle
+    Vector3 mBreaks[kBreaks]; // directions of the flat faces
+    f32 mDepths[kBreaks];     // their distances from the middle
     f32 mSeed;
 };
 }
@@ -64,7 +65,7 @@ Vector3 Boulder::GetPlace(const Vector3 &out) const
     f32 radius = 1 + 0.16f * LandNoise(out.x + 3 * mSeed, out.z + 2 * out.y, 0.9f, 2, 64);
     for (u32 i = 0; i < kBreaks; ++i)
     {
-        // The edges have been worn round.
+        // The edges are worn and round.
         const f32 facing = Dot3(out, mBreaks[i]), flat = mDepths[i] / std::max(facing, 0.01f);
         const f32 share = SmoothStep(0.93f, 1.1f, radius / flat);
         radius = BlendValue(radius, std::min(radius, flat), share);
@@ -93,10 +94,10 @@ WorldCorner Boulder::GetCorner(const Vector3 &out) const
             SmoothStep(0.45f, 0.95f, -normal.y + 0.6f * patches)};
 }
 
-/// From the side that it faces most.
+/// Projects the texture along the axis that the face points to most.
 static void ProjectRock(WorldMesh::Face &face)
 {
-    constexpr f32 kPicture = 3; // metres: finer than that of mountains
+    constexpr f32 kPicture = 3; // metres; finer than on mountains
     const Vector3 normal = face.mCorners[0].mNormal + face.mCorners[2].mNormal;
     const Vector3 ways[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     const Vector3 &facing =
@@ -109,7 +110,7 @@ static void ProjectRock(WorldMesh::Face &face)
 
 void AddBoulder(WorldMesh &mesh, const Vector3 &foot, f32 size, i32 seed)
 {
-    const i32 parts = size > 2.2f ? 4 : size > 0.9f ? 3 : 2; // of each side of a cube, blown up
+    const i32 parts = size > 2.2f ? 4 : size > 0.9f ? 3 : 2; // of each side of a cube, which is inflated to a ball
     const Boulder boulder(foot, size, seed);
     for (u32 side = 0; side < 6; ++side)
     {
@@ -118,7 +119,7 @@ void AddBoulder(WorldMesh &mesh, const Vector3 &foot, f32 size, i32 seed)
         const Vector3 right = ways[(side + 1) % 3], up = Cross3(out, right);
         if (out.y > 0)
         {
-            continue; // it lies on that
+            continue; // it lies on this side
         }
         const auto getCorner = [&](i32 x, i32 y)
         {
@@ -148,11 +149,11 @@ struct Ring
 {
     Vector3 mCentre;
     f32 mRadius;
-    f32 mRoots = 0; // how far they spread, in parts of the radius
+    f32 mRoots = 0; // how far they spread, as a fraction of the radius
 };
 }
 
-/// From one ring to the next. The last one ends in wood that has been cut, and so does the first if it is to be seen.
+/// Connects the rings. The last one ends in cut wood, and so does the first if isFootSeen.
 static void AddTrunk(WorldMesh &mesh, Span<const Ring> rings, f32 moss, bool isFootSeen)
 {
     constexpr u32 kSides = 8;

@@ -21,7 +21,7 @@
 namespace Kovra
 {
 static constexpr EntityId kFirstBottleId = 2670, kFirstGoldId = 2675;
-static constexpr u16 kBroke = 302; // event of a bottle
+static constexpr u16 kBroke = 302; // sent when a bottle breaks
 static constexpr char kBottle[] = "Bottle";
 static constexpr char kGold[] = "gold";
 

@@ -18,9 +18,9 @@ namespace Kovra
 {
 static constexpr char kCoronaPicture[] = "\\Environments\\corona.dds";
 static constexpr char kDustPicture[] = "\\Environments\\dust.dds";
-static constexpr f32 kCoronaOffset = 0.35f; // x size: lanterns have iron around them
+static constexpr f32 kCoronaOffset = 0.35f; // times the size, to clear the iron of lanterns
 
-/// A bright middle in a wide halo, which is gone at the rim.
+/// A bright centre in a wide halo that fades out at the edge.
 static Vector4 PaintCorona(const Vector2 &uv)
 {
     const f32 radius = 2 * std::hypot(uv.x - 0.5f, uv.y - 0.5f);
@@ -29,7 +29,7 @@ static Vector4 PaintCorona(const Vector2 &uv)
     return {light, light, light, 1};
 }
 
-/// Streaks along v, as smoke hangs in the light.
+/// Streaks along v, like dust that hangs in the light.
 static Vector4 PaintDust(const Vector2 &uv)
 {
     const f32 light = ClampToUnit(0.62f + 0.5f * TilingNoise(uv, 5, 2, 4, 300));
@@ -91,16 +91,16 @@ struct Opening
     f32 mHalfHeight;
 };
 
-/// What the sun does in one.
+/// Sunlight that falls through an opening.
 struct Sunbeam
 {
     Vector3 mStart;
-    f32 mShare = 0; // of the opening that it reaches
+    f32 mShare = 0; // fraction of the opening that it reaches
     f32 mLength = 0;
 };
 }
 
-/// False when the sun stands behind it, or shines along the wall.
+/// Returns false if the sun doesn't shine in, or only along the wall.
 static bool FindOpening(const Piece &piece, const Vector3 &sunlight, Opening &outOpening)
 {
     constexpr f32 kLeastCosine = 0.15f;
@@ -132,7 +132,7 @@ static f32 GetFreeLength(const Vector3 &start, const Vector3 &way, f32 length)
 
 static Sunbeam FindSunbeam(const Opening &opening, const Vector3 &sunlight)
 {
-    constexpr i32 kSide = 5; // so many places across and down
+    constexpr i32 kSide = 5; // number of samples across and down
     constexpr f32 kFar = 300;
     constexpr f32 kLongest = 16;
     Sunbeam beam;
@@ -156,7 +156,7 @@ void WriteSunShafts(Stream &file, Span<const Piece> pieces, EntityId firstId, co
 {
     constexpr f32 kLeastShare = 0.2f;
     constexpr f32 kLeastLength = 1; // metres
-    constexpr f32 kSpread = 0.02f;  // a metre: haze scatters it
+    constexpr f32 kSpread = 0.02f;  // widening per metre, because haze scatters light
     for (const Piece &piece : pieces)
     {
         Opening opening;

@@ -10,19 +10,19 @@
 #include <utility>
 #include <vector>
 
-// Ground, mist and clouds are webs of rings round what is built, finer the nearer they are. The innermost ring is a
-// square that lies within its walls.
+// Ground, mist and clouds are webs of rings around the buildings, finer close to them. The innermost ring is a square
+// within the walls.
 
 namespace Kovra
 {
 namespace
 {
-// Metres, from the middle.
-constexpr f32 kNearRadius = 85; // of the land that players see from close by
+// Metres from the middle.
+constexpr f32 kNearRadius = 85; // land that players see from close by
 constexpr f32 kOuterRadius = 1700;
-constexpr f32 kFarCell = 400; // metres that an instance covers there
+constexpr f32 kFarCell = 400; // metres that an instance covers beyond that
 constexpr i32 kFullDetail = 64;
-constexpr f32 kWholeTrees = 70; // metres within which woods are more than crossed pictures
+constexpr f32 kWholeTrees = 70; // metres beyond which woods are only crossed cards
 
 class Land
 {
@@ -32,14 +32,14 @@ public:
     void AddGround();
     void AddMist(const MistLayer &mist);
     void AddClouds();
-    /// detail: how many boughs it has.
+    /// detail: number of boughs.
     void AddTree(const PlanTree &tree, i32 detail);
     void AddBough(const Vector3 &treeFoot, f32 height, const Bough &bough);
     void AddWoods();
     void AddTufts(std::vector<Tuft> &tufts);
-    /// Along the feet of broken walls.
+    /// Adds tufts along the feet of ruined walls.
     void AddWeeds(std::vector<Tuft> &tufts) const;
-    /// Short grass and flowers between the tufts.
+    /// Adds short grass and flowers between the tufts.
     void AddMeadow(GroundCoverPatch &patch, const PlanBox &part);
 
 private:
@@ -64,14 +64,14 @@ f32 Land::GetDistance(const Vector3 &place) const
     return std::hypot(place.x - mShape.mCentre.x, place.z - mShape.mCentre.z);
 }
 
-/// As a share of the distance between spokes.
+/// Returns the distance to the next ring, as a fraction of that between spokes.
 f32 Land::GetRingSpacing(f32 radius) const
 {
     const bool isCliff = radius > mShape.mCliffs.mMin && radius < mShape.mCliffs.mMax;
     return radius > kNearRadius ? 1.8f : isCliff ? 0.55f : 1;
 }
 
-/// makeCorner(level place) is called once for each knot, addFace(face) for each mesh between four of them.
+/// Calls makeCorner(level place) for each crossing of a ring and a spoke, and addFace(face) for each quad between them.
 template <class MakeCorner, class AddFace>
 void Land::WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace) const
 {
@@ -137,7 +137,7 @@ void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &fac
     WorldCorner(&corners)[4] = face.mCorners;
     bool isPath = false;
     bool isAllGrass = true;
-    // A cliff's corners can lie on ledges, and be level.
+    // The corners of a cliff can lie on ledges and be level, so their normals don't tell.
     const Vector3 normal =
         Normalised(Cross3(corners[2].mPlace - corners[0].mPlace, corners[3].mPlace - corners[1].mPlace));
     for (const WorldCorner &corner : corners)
@@ -154,7 +154,7 @@ void AddGroundFace(WorldMesh &mesh, const LandShape &shape, WorldMesh::Face &fac
         corner.mSecondUv = ProjectPicture(corner.mPlace, facing) * ((isFar ? 0.15f : 1) / bare.mTextureSize);
         if (normal.y >= -0.8f)
         {
-            // Seen from above, as on the level, its picture would be smeared down the slope.
+            // Projected from above, as on level ground, the texture would be smeared down the slope.
             corner.mUv = ProjectPicture(corner.mPlace, facing) * (1 / GetSurface(Stuff::Grass).mTextureSize);
         }
     }
@@ -210,7 +210,7 @@ void Land::AddMist(const MistLayer &mist)
     WeaveWeb(72, mShape.mHalfWidth, radius, makeCorner, addFace);
 }
 
-/// They hang low, where the fog leaves them their colour, and are small to make up for it.
+/// Clouds hang low, where the fog leaves them their colour, and are small to make up for it.
 void Land::AddClouds()
 {
     constexpr f32 kHeight = 150;
@@ -278,7 +278,7 @@ void Land::AddTree(const PlanTree &tree, i32 detail)
     const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
     WorldSurface bark = GetSurface(Stuff::Bark);
     bark.mTileSize = 3;
-    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail;                   // nobody comes near the others
+    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail;                   // players never get near the others
     bark.mPaint = [](WorldCorner &corner) { corner.mTint = corner.mTint * 0.55f; }; // in the shade of its boughs
     AddLathe(mMesh, foot, trunk, 7, bark);
     const auto seed = static_cast<u32>(std::lround(tree.x * 100 + tree.z));
@@ -291,8 +291,8 @@ void Land::AddTree(const PlanTree &tree, i32 detail)
 void Land::AddWoods()
 {
     constexpr i32 kTries = 6000;
-    constexpr f32 kNearest = 30.5f; // metres from what is built
-    constexpr f32 kUnderMist = 6;   // where nobody would see them
+    constexpr f32 kNearest = 30.5f; // metres from the buildings
+    constexpr f32 kUnderMist = 6;   // metres; nobody would see them there
     for (i32 tree = 0; tree < kTries; ++tree)
     {
         const f32 share = Scatter(tree, 0, 20);
@@ -345,7 +345,7 @@ bool Land::IsBuiltOn(const Vector3 &place) const
 
 void Land::AddWeeds(std::vector<Tuft> &tufts) const
 {
-    constexpr i32 kTufts = 14; // for each
+    constexpr i32 kTufts = 14; // for each wall
     i32 tuft = 0;
     for (const Piece &piece : mShape.mPieces)
     {
@@ -353,7 +353,7 @@ void Land::AddWeeds(std::vector<Tuft> &tufts) const
         for (const i32 end = tuft + kTufts; piece.mShape == Shape::Ruin && tuft < end; ++tuft)
         {
             const f32 margin =
-                box.mSouth > mShape.mCentre.z - mShape.mHalfWidth ? 0.25f : 0; // those outside stand at an edge
+                box.mSouth > mShape.mCentre.z - mShape.mHalfWidth ? 0.25f : 0; // walls outside stand at an edge
             AddTuft(tufts,
                     At(BlendValue(box.mWest - margin, box.mEast + margin, Scatter(tuft, 0, 32)),
                        BlendValue(box.mSouth - margin, box.mNorth + margin, Scatter(tuft, 1, 32)),
@@ -369,7 +369,7 @@ void Land::AddTufts(std::vector<Tuft> &tufts)
     for (i32 tuft = 0; tuft < kTries; ++tuft)
     {
         const PlanBox &box = mShape.mTufts;
-        const f32 spread = (box.mEast - box.mWest) / (tuft % 2 ? 2 : 1); // more of them in its middle
+        const f32 spread = (box.mEast - box.mWest) / (tuft % 2 ? 2 : 1); // denser in the middle
         const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + (box.mWest + box.mEast) / 2,
                                       box.mNorth - (box.mNorth - box.mSouth) * Scatter(tuft, 1, 30));
         if (!IsBuiltOn(foot) && mShape.mGetPath(foot.x, foot.z) < 0.4f && GetNormal(foot, 0.7f).y < -0.93f &&
@@ -383,11 +383,11 @@ void Land::AddTufts(std::vector<Tuft> &tufts)
 namespace
 {
 constexpr f32 kMeadowCell = 2;   // metres
-constexpr u32 kCellsInRange = 4; // and as many the other way
-constexpr f32 kMostPlants = 11;  // on a square metre
+constexpr u32 kCellsInRange = 4; // in each direction
+constexpr f32 kMostPlants = 11;  // per square metre
 }
 
-/// Of plants on half a cell.
+/// Returns the number of plants on half a cell.
 u32 Land::GetGrowth(const Vector3 &place) const
 {
     const f32 patches = 0.65f + 0.7f * LandNoise(place.x, place.z, 5, 2, 33);
@@ -396,11 +396,11 @@ u32 Land::GetGrowth(const Vector3 &place) const
     return IsBuiltOn(place) ? 0 : static_cast<u32>(share * kMostPlants * kMeadowCell * kMeadowCell / 2);
 }
 
-/// Bare ground is left out.
+/// Adds a range of cells, without bare ground.
 void Land::AddMeadowRange(GroundCoverPatch &patch, f32 west, f32 south)
 {
     constexpr f32 kTallest = 0.6f;
-    constexpr u32 kRow = kCellsInRange + 1; // of the points, which neighbours share
+    constexpr u32 kRow = kCellsInRange + 1; // of points, which neighbouring cells share
     static constexpr u32 kCorners[2][3] = {{0, 1, kRow + 1}, {0, kRow + 1, kRow}};
     const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
     Vector3 places[kRow * kRow];
@@ -441,7 +441,7 @@ void Land::AddMeadowRange(GroundCoverPatch &patch, f32 west, f32 south)
     patch.mBox.IncludeBounds(box);
 }
 
-/// Its first node stays open: what has it is known in the end.
+/// Adds the nodes of one part. The caller fills in the first node when all parts are known.
 void Land::AddMeadow(GroundCoverPatch &patch, const PlanBox &part)
 {
     constexpr f32 kStep = kMeadowCell * static_cast<f32>(kCellsInRange);

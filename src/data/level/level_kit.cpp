@@ -28,9 +28,8 @@
 #include <iterator>
 #include <vector>
 
-// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
-// turn. Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines
-// on what moves.
+// The sun's light entity provides direct light with all its shadows; only its indirect light is baked. Most of the
+// lamps' light is baked. Each lamp also has a light entity, which brings out the relief and lights moving things.
 
 namespace Kovra
 {
@@ -53,7 +52,7 @@ Vector3 GetSunset(const LevelLight &light)
     return GetLevelDirection(light.mSunHeading);
 }
 
-/// The way that light travels from so high above the sunset.
+/// Returns the direction of light from this many radians above the sunset.
 static Vector3 GetSunDirection(const LevelLight &light, f32 height)
 {
     return -(GetSunset(light) * std::cos(height) + kWorldUp * std::sin(height));
@@ -138,7 +137,7 @@ static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
     }
 }
 
-/// Their flames, where those are open.
+/// Writes the flames of open fires.
 static void WriteFires(Stream &file, Span<const PlanLamp> lamps)
 {
     constexpr f32 kEmbers = 0.2f, kTorchHead = 0.05f; // metres below the middle of the flames
@@ -210,7 +209,7 @@ void WriteWorld(ChunkFileWriter &file, WorldMesh &mesh, const LevelPlan &plan, L
     }
 }
 
-/// What bodies will stand on.
+/// Loads the collision that characters will stand on.
 static bool LoadCollision(const WorldMesh &mesh)
 {
     ChunkFileWriter written;

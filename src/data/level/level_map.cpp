@@ -37,7 +37,7 @@ static bool IsUnder(const Piece &piece, f32 x, f32 z)
     return piece.mShape != Shape::Turret || across * across + along * along <= 1;
 }
 
-/// Later pieces count where they overlap.
+/// Where pieces overlap, the later one applies.
 static Spot FindSpot(const LevelMap &map, f32 x, f32 z)
 {
     constexpr f32 kCut = 1;
@@ -61,7 +61,7 @@ static Spot FindSpot(const LevelMap &map, f32 x, f32 z)
         case Shape::Hollow:
         case Shape::Arch:
         {
-            const bool isTower = box.mTop - box.mBottom > 10; // its room begins at the wall walk
+            const bool isTower = box.mTop - box.mBottom > 10; // its room starts at the wall walk
             const bool isPit = box.mTop == 0 && box.mBottom < -2;
             spot = isCut || isTower ? Spot::Floor : isPit ? Spot::Pit : spot;
             break;

@@ -68,7 +68,7 @@ void WriteSoundRooms(Stream &file, const char *air, const NamedReverbPreset &ope
     constexpr f32 kHalfAWall = 0.3f; // metres
     std::vector<AmbientZone> airs;
     std::vector<ZoneShape> shapes;
-    std::vector<NamedReverbPreset> presets = {open}; // the first of a name counts
+    std::vector<NamedReverbPreset> presets = {open}; // the first one of a name is used
     std::vector<NameHash> reverbs;
     for (const SoundRoom &room : rooms)
     {

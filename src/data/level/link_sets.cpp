@@ -8,7 +8,7 @@ namespace Kovra
 static bool HasLinkSets(Span<const u8> file)
 {
     constexpr u32 kMagic = 8;
-    u32 head[2]; // of a chunk: its type and size
+    u32 head[2]; // chunk header: type and size
     for (u32 place = kMagic; place + sizeof(head) <= file.mCount; place += head[1])
     {
         __builtin_memcpy(head, file.mData + place, sizeof(head));

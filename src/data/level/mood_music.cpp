@@ -46,7 +46,7 @@ void WriteMoodMusic(Stream &file, LinkSets &links, EntityId firstId, u32 sources
     WriteMusicTrigger(file, firstId + SearchCue, MusicMood::Search);
     WriteMusicTrigger(file, firstId + FightCue, MusicMood::Fight);
 
-    // It plays from the start, unheard, so that what comes in is in step.
+    // The music plays from the start, muted, so that all layers are in sync.
     TimeTrigger start(firstId + Beginning);
     const EventLinkRef link = {EventTriggered, AddTrigger(links, firstId + BeginningCue)};
     if (start.SetEventLinks({&link, 1}))
@@ -56,7 +56,7 @@ void WriteMoodMusic(Stream &file, LinkSets &links, EntityId firstId, u32 sources
     WriteMusicTrigger(file, firstId + BeginningCue, MusicMood::Watch);
 }
 
-/// Who fights also searches. The louder mood is told last when it comes, and first when it goes.
+/// Fighting implies searching. The louder mood is switched on last, and off first.
 void AddMood(EventLinkSet &links, EntityId firstId, u32 source, Mood mood)
 {
     if (mood == Mood::Calm)

@@ -12,11 +12,11 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kStepHeight = 0.18f; // metres, about
+constexpr f32 kStepHeight = 0.18f; // metres, approximately
 constexpr f32 kRailHeight = 1.05f;
 constexpr f32 kRoofThickness = 0.16f;
 
-/// A piece's box as seen along its heading. Places in it count from the middle of its floor: right, ahead, up.
+/// A piece's box as seen along its heading. Coordinates start at the middle of its floor: right, ahead, up.
 struct Site
 {
     Site(WorldMesh &mesh, const Piece &piece);
@@ -38,7 +38,7 @@ struct Site
     u32 mSeed;
 };
 
-/// A length in equal parts of about a size.
+/// Divides a length into equal parts of approximately this size.
 struct Parts
 {
     Parts(f32 from, f32 to, f32 size)
@@ -47,7 +47,7 @@ struct Parts
     {
     }
 
-    /// Where a part begins.
+    /// Returns the start of a part.
     f32 operator[](i32 part) const { return mFrom + mSize * static_cast<f32>(part); }
 
     f32 mFrom;
@@ -68,7 +68,7 @@ Site::Site(WorldMesh &mesh, const Piece &piece)
     mSeed = static_cast<u32>(std::lround(10 * mFoot.x + 1000 * mFoot.z));
 }
 
-/// Each argument: from, to.
+/// Each argument is a range.
 void Site::AddBox(const Vector2 &right, const Vector2 &ahead, const Vector2 &up, const WorldSurface &surface) const
 {
     AddPrism(mMesh,
@@ -87,7 +87,7 @@ static WorldSurface GetUncut(Stuff stuff)
     return surface;
 }
 
-/// Too small to catch on, or to cast a shadow that vertices could show.
+/// Returns a surface for details that are too small for collisions, or for visible shadows in baked light.
 static WorldSurface GetTrim(Stuff stuff)
 {
     WorldSurface surface = GetUncut(stuff);
@@ -104,8 +104,8 @@ static void AddTimber(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f
 
 static void AddArch(const Site &site)
 {
-    constexpr f32 kRing = 0.3f;   // metres, of the stones round the opening
-    constexpr f32 kProud = 0.04f; // that they stand out of the wall
+    constexpr f32 kRing = 0.3f;   // metres; width of the stones around the opening
+    constexpr f32 kProud = 0.04f; // metres that they protrude from the wall
     const f32 radius = site.mHalfWidth;
     const f32 spring = site.mHeight - radius;
     const f32 depth = site.mHalfLength + kProud;
@@ -123,7 +123,7 @@ static void AddArch(const Site &site)
                   onArc(stone, outer, -depth)},
                  site.mAhead * (2 * depth),
                  site.mSurface);
-        for (const f32 face : {-site.mHalfLength, site.mHalfLength}) // the hollow's corners are walled up again
+        for (const f32 face : {-site.mHalfLength, site.mHalfLength}) // closes the hollow's corners again
         {
             const Vector3 first = onArc(stone, radius, face);
             const Vector3 second = onArc(stone + 1, radius, face);
@@ -222,7 +222,7 @@ static void AddTurret(const Site &site)
     const LatheRing roof[] = {
         {r + 0.8f, top - 0.1f}, {0.85f * r, top + 0.45f * r}, {0.42f * r, top + 1.22f * r}, {0.05f, tip}};
     WorldSurface wall = site.mSurface;
-    wall.mTileSize = 1.05f; // a side is one tile wide
+    wall.mTileSize = 1.05f; // each side is one tile wide
     AddLathe(site.mMesh, site.mFoot, shaft, kSides, wall);
     AddLathe(site.mMesh, site.mFoot, collar, kSides, GetUncut(Stuff::DressedStone));
     AddLathe(site.mMesh, site.mFoot, head, kSides, wall);
@@ -242,7 +242,7 @@ static void AddTurret(const Site &site)
     }
 }
 
-/// Its corners are knocked in a little, each in its own way.
+/// Adds a stone whose corners are knocked in a little, each differently.
 static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, const Vector2 &up, i32 number,
                           const WorldSurface &surface)
 {
@@ -256,7 +256,8 @@ static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, cons
              surface);
 }
 
-/// Stone by stone, of an even height: people hide behind it and climb over it. To them it is one box.
+/// Built stone by stone, but of an even height: people hide behind it and climb over it. For collisions it is a single
+/// box.
 static void AddRuin(WorldMesh &mesh, const Piece &piece)
 {
     WorldMesh parts;
@@ -269,7 +270,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
 
-    constexpr f32 kRagged = 0.22f; // metres that the broken end varies by
+    constexpr f32 kRagged = 0.22f; // metres by which the broken end varies
     const Parts courses(0, site.mHeight, 0.27f);
     for (i32 course = 0; course < courses.mCount; ++course)
     {
@@ -284,7 +285,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
                 site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone, stones);
             from = to;
         }
-        const f32 core = site.mHalfWidth - 0.075f; // closes the joints, behind the faces of all stones
+        const f32 core = site.mHalfWidth - 0.075f; // fills the joints behind the faces of all stones
         site.AddBox({-core, core},
                     {0.05f - site.mHalfLength, end - 0.05f},
                     {courses[course] - 0.04f, courses[course + 1] - 0.04f},
@@ -295,7 +296,7 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
                 {0, site.mHeight},
                 body);
 
-    // Shadow maps are too coarse to keep light out of the joints, so what is in there is dark, and lit like the wall.
+    // Shadow maps are too coarse to keep light out of the joints. Faces in there are made dark, and lit like the wall.
     for (WorldMesh::Face face : parts.GetFaces())
     {
         const Vector3 &normal = face.mCorners[0].mNormal;
@@ -319,11 +320,11 @@ static void AddRuin(WorldMesh &mesh, const Piece &piece)
     }
 }
 
-/// An even slope in the middle, which people run up, and steep sides.
+/// An even slope in the middle for people to run up, with steep sides.
 static void AddRubble(const Site &site)
 {
-    constexpr f32 kHalfPath = 1.6f, kWider = 0.9f; // metres: at the top, and more at the foot
-    constexpr f32 kSide = 1.15f;                   // how steep
+    constexpr f32 kHalfPath = 1.6f, kWider = 0.9f; // metres: at the top, and added at the foot
+    constexpr f32 kSide = 1.15f;                   // slope of the sides
     const Parts rows(-site.mHalfLength, site.mHalfLength, 0.75f), columns(-site.mHalfWidth, site.mHalfWidth, 0.75f);
     const auto getPlace = [&](f32 right, f32 ahead)
     {
@@ -379,7 +380,7 @@ static void AddRubble(const Site &site)
 
 // Timber
 
-/// Between two places on the floor.
+/// Adds a railing between two places on the floor.
 static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 height)
 {
     const Parts posts(0, 1, 1.4f / Length3(to - from));
@@ -395,7 +396,7 @@ static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, 
 /// railSide: -1 left, 1 right.
 static void AddStairs(const Site &site, f32 railSide)
 {
-    constexpr f32 kNose = 0.03f; // that a tread stands out
+    constexpr f32 kNose = 0.03f; // metres that a tread protrudes
     const f32 half = site.mHalfWidth;
     const f32 length = site.mHalfLength;
     const bool isOpen = site.mStuff == Stuff::Timber;
@@ -461,7 +462,7 @@ static void AddStairs(const Site &site, f32 railSide)
     AddRailing(site.mMesh, site.At(rail, 0.1f - length, 0.1f), site.At(rail, length - 0.1f, site.mHeight), kRailHeight);
 }
 
-/// Its pane is one of the breakables.
+/// Adds the frame. The pane is one of the breakables.
 static void AddWindow(const Site &site)
 {
     const f32 half = site.mHalfWidth;
@@ -535,7 +536,7 @@ static void AddBridge(const Site &site)
     const f32 half = site.mHalfWidth;
     const f32 length = site.mHalfLength;
     const f32 deck = site.mHeight;
-    // Feet find one even deck under the uneven planks.
+    // Collisions use one even deck instead of the uneven planks.
     WorldSurface even = GetSurface(Stuff::Planks);
     even.mIsSeen = false;
     site.AddBox({-half, half}, {-length, length}, {deck - 0.08f, deck}, even);
@@ -573,7 +574,7 @@ static void AddBridge(const Site &site)
 
 // Roofs
 
-/// Its underside runs from the eaves up along `rise`, and is as long as twice `half`.
+/// The underside rises from the eaves along `rise`, and is twice as long as `half`.
 static void AddSlope(WorldMesh &mesh, const Vector3 &eaves, const Vector3 &half, const Vector3 &rise, Stuff stuff)
 {
     const Vector3 lift = kWorldUp * kRoofThickness;
@@ -634,7 +635,7 @@ static void AddGable(const Site &site)
 
 static void AddSpire(const Site &site)
 {
-    // Flatter at the eaves: for each ring of corners its share of the width and of the height.
+    // Flatter at the eaves. For each ring of corners: fractions of the width and of the height.
     constexpr Vector2 kRings[] = {{1, 0}, {0.66f, 0.2f}, {0.01f, 1}};
     const Vector3 lift = kWorldUp * kRoofThickness;
     for (u32 side = 0; side < 4; ++side)
@@ -816,7 +817,7 @@ static void AddHanging(const Site &site)
     }
 }
 
-/// What nobody should get over: it keeps people from falling, or is no place to be.
+/// Pieces that nobody should climb over: they keep people from falling, or are out of bounds.
 static u16 GetTouchFlags(Shape shape)
 {
     switch (shape)
@@ -933,7 +934,7 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
     AddLathe(mesh, flame, kEmbers, 10, embers);
 }
 
-/// It leans out of a ring on the wall.
+/// A torch that leans out of a ring on the wall.
 static void AddTorch(WorldMesh &mesh, const PlanLamp &lamp)
 {
     constexpr f32 kArm = 0.35f; // metres from the wall
@@ -953,7 +954,7 @@ void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame, Stuff glass)
     AddLathe(mesh, flame, kGlass, kLanternSides, GetSurface(glass));
 }
 
-/// Without its glass.
+/// Adds a lantern without its glass.
 static void AddLantern(WorldMesh &mesh, const Vector3 &flame)
 {
     constexpr u32 kSides = kLanternSides;

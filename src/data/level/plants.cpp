@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-/// A corner of a plant that is a metre high.
+/// A corner of a plant that is scaled to a height of 1.
 struct PlantCorner
 {
     Vector3 mPlace;
@@ -25,7 +25,7 @@ struct PlantCorner
     Vector3 mTangent;
 };
 
-/// Two of them make a level: what is near, and what stands for it far away.
+/// The mesh of a plant: detailed parts, and simpler ones for greater distances.
 struct Plant
 {
     std::vector<InstancedVertex> mVertices;
@@ -33,7 +33,7 @@ struct Plant
     std::vector<InstancedPart> mParts;
 
     void AddFace(const PlantCorner (&corners)[4]);
-    /// Of all faces since the last part.
+    /// Makes a part of all faces since the last one. It is drawn between these distances, in metres.
     void EndPart(Stuff stuff, f32 nearest, f32 farthest);
     InstancedModel GetModel(const InstancedMesh &mesh) const;
 };
@@ -79,10 +79,10 @@ InstancedModel Plant::GetModel(const InstancedMesh &mesh) const
     return {.mVertices = mVertices, .mIndices = mIndices, .mParts = mParts, .mMesh = mesh};
 }
 
-/// Upright, with its picture as it stands.
+/// Adds an upright card with an upright picture.
 static void AddUprightCard(Plant &plant, const Vector3 &halfWidth, f32 footShade, f32 tipShade)
 {
-    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+    constexpr f32 kRim = 0.01f; // fraction of the texture where the opposite edge would bleed in
     const Vector3 tangent = Normalised(halfWidth);
     const PlantCorner corners[] = {{-halfWidth, 0, {0, 1 - kRim}, kWorldUp, footShade, tangent},
                                    {halfWidth, 0, {1, 1 - kRim}, kWorldUp, footShade, tangent},
@@ -91,7 +91,7 @@ static void AddUprightCard(Plant &plant, const Vector3 &halfWidth, f32 footShade
     plant.AddFace(corners);
 }
 
-/// Two cards across each other; from afar one does.
+/// Two crossed cards; a single one from far away.
 static InstancedModel MakeTuft(Plant &plant)
 {
     constexpr f32 kHalfWidth = 0.9f, kFar = 25, kDrawn = 80; // metres
@@ -109,7 +109,7 @@ static InstancedModel MakeTuft(Plant &plant)
                            .mMostBend = 0.35f});
 }
 
-/// Boughs around a trunk; from afar two pictures across each other.
+/// Boughs around a trunk; two crossed cards from far away.
 static InstancedModel MakeSpruce(Plant &plant)
 {
     constexpr f32 kFar = 75, kDrawn = 340; // metres
@@ -146,7 +146,7 @@ static InstancedModel MakeSpruce(Plant &plant)
                                0,
                                {turn, corner < 2 ? 0.0f : 6.0f},
                                out,
-                               corner < 2 ? 0.7f : 0.45f, // in the shade of its boughs
+                               corner < 2 ? 0.7f : 0.45f, // in the shade of the boughs
                                {out.z, 0, -out.x}};
         }
         plant.AddFace(corners);
@@ -158,7 +158,7 @@ static InstancedModel MakeSpruce(Plant &plant)
     return plant.GetModel({.mDrawDistance = kDrawn});
 }
 
-/// In parts of what vertices of the material stand for.
+/// Returns the light as a fraction of kBrightestBakedLight.
 static AmbientLight GetLight(const LightProbeSet &probes, const Vector3 &place)
 {
     constexpr f32 kScale = 1 / kBrightestBakedLight;
@@ -186,7 +186,7 @@ bool WritePlants(Stream &file, const std::vector<Tuft> &tufts, const std::vector
     }
     for (const Spruce &each : trees)
     {
-        // Slender ones and broad ones, of one model.
+        // One model serves for slender and broad trees.
         add(1, each.mFoot, each.mHeight, each.mTurn, 2, 0.72f + 0.6f * Scatter(static_cast<i32>(each.mTurn), 4, 50));
     }
     return WriteInstancedMeshes(file, {models, trees.empty() ? 1u : 2u}, instances);

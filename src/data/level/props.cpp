@@ -28,8 +28,8 @@ struct PickupRow
 {
     const char *mName; // of its blueprint
     i32 mQuantity;
-    const char *mItem = nullptr;      // none: a weapon
-    const char *mRoundsFor = nullptr; // a weapon; more of them are there after a while
+    const char *mItem = nullptr;      // null: a weapon
+    const char *mRoundsFor = nullptr; // weapon that uses these rounds, which respawn
 };
 constexpr PickupRow kKinds[] = {{"shotgun", 6},
                                 {"submachine_gun", 32},
@@ -65,7 +65,7 @@ void WritePickups(Stream &file, const LevelPlan &plan)
     }
 }
 
-/// It looks like what it holds. Small things lie in boxes.
+/// A pickup looks like its contents. Small things are in boxes.
 static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
 {
     constexpr f32 kRoundsReturn = 45; // seconds
@@ -93,7 +93,7 @@ static void AddPickupBlueprint(DataSet &data, const PickupRow &pickup)
     data.AddBlueprint(kPickupCategory, {HashName(pickup.mName), 0, attributes});
 }
 
-/// They go as soon as they are taken: the match makes new ones.
+/// These pickups disappear when taken: the match spawns new ones.
 static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind,
                            std::initializer_list<BlueprintAttributeData> more = {})
 {
@@ -105,7 +105,7 @@ static void AddMatchPickup(DataSet &data, const char *name, PickupKind kind,
     data.AddBlueprint(kPickupCategory, {HashName(name), 0, attributes});
 }
 
-/// Who has taken one has it on his back, for all to see.
+/// A player who has taken a flag carries it on the back, visible to all.
 static void AddFlag(DataSet &data, const char *name, const char *carried)
 {
     AddMatchPickup(data, name, PickupKind::Flag);
@@ -114,7 +114,7 @@ static void AddFlag(DataSet &data, const char *name, const char *carried)
     data.AddBlueprint(kCarriedSetCategory, {HashName(name), 0, attributes});
 }
 
-/// What can be taken.
+/// Adds the blueprints of all pickups.
 void AddPropBlueprints(DataSet &data)
 {
     AddFlag(data, "flag_red", "carried_flag_red");

@@ -31,14 +31,14 @@ static void WriteStop(Stream &file, EntityId id, const Vector3 &place, bool bloc
     WriteEntityChunk(node, 0, file);
 }
 
-/// How much of the way is behind, over the time.
+/// Fills a curve with the fraction of the path that is covered over time.
 static void FillCurve(FloatCurve &curve, const Ride &ride)
 {
     constexpr u32 kSamples = 129;
     const i32 keys = ride.mCourse ? 64 : 12;
     InitCurveFromPoints(curve, kSamples, 0.0f, 1.0f, 0, 1);
     curve.mKeys.TruncateArray(0);
-    for (i32 key = -1; key <= keys + 1; ++key) // one beyond each end shapes that
+    for (i32 key = -1; key <= keys + 1; ++key) // an extra key beyond each end shapes it
     {
         const f32 time = static_cast<f32>(key) / static_cast<f32>(keys);
         const f32 way = ride.mCourse         ? ride.mCourse(time)

@@ -47,7 +47,7 @@ void AddShot(CutsceneObject &scene, const Shot &shot)
                      .mIsOn = shot.mUnrest > 0};
     CutsceneTrack *track = camera.mTracks.Add();
     track->mFlags = CutsceneTrack::TurnsByKeys;
-    // Turns go by what it looks at, so they need more keys than the way.
+    // Rotations depend on the target, so they need more keys than the path.
     constexpr u32 kKeys = 9;
     for (u32 i = 0; i < kKeys; ++i)
     {
@@ -69,7 +69,7 @@ CutsceneCharacter &AddPerson(CutsceneObject &scene, const char *name, const char
     auto &person = scene.AddObject<CutsceneCharacter>(name);
     person.mModels[0] = scene.mModels.Add(model);
     person.mFaceRig = HashName("soldier");
-    person.mEntity = HashName(name); // he is none of the level's, but lines need to know him
+    person.mEntity = HashName(name); // no entity of the level, but lines refer to it
     return person;
 }
 

@@ -12,7 +12,7 @@ Vector3 GetLevelDirection(f32 angle)
     return {std::sin(angle), 0, std::cos(angle)};
 }
 
-/// Without pictures yet.
+/// Makes a face without texture coordinates.
 static WorldMesh::Face MakeFace(const Vector3 (&places)[4], const Vector3 &outwards, const WorldSurface &surface)
 {
     const Vector3 normal = Normalised(Cross3(places[2] - places[0], places[3] - places[1]));
@@ -32,11 +32,11 @@ void AddFacing(WorldMesh &mesh, const Vector3 (&places)[4], const Vector3 &outwa
     mesh.AddFace({corners[0].mPlace, corners[1].mPlace, corners[2].mPlace, corners[3].mPlace}, surface);
 }
 
-/// grain: the way that v runs on the sides; zero for upright pictures.
+/// grain: direction of v on the sides; zero for upright textures.
 static void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth, const Vector3 &grain,
                      const WorldSurface &surface)
 {
-    constexpr f32 kTileSize = 1.5f; // little of the light's detail shows on something so narrow
+    constexpr f32 kTileSize = 1.5f; // something so narrow shows little detail of the light
     const Vector3 centre = (outline[0] + outline[1] + outline[2] + outline[3]) / 4 + depth / 2;
     const f32 kind = Scatter(static_cast<i32>(50 * (centre.x + 9 * centre.y)), static_cast<i32>(50 * centre.z));
     const auto add = [&](const Vector3(&places)[4], bool isSide)
@@ -135,7 +135,7 @@ void AddCard(WorldMesh &mesh, const Vector3 &foot, const Vector3 &halfWidth, con
              const WorldSurface &surface, f32 shade, f32 roundness)
 {
     constexpr f32 kShadeAtFoot = 0.6f;
-    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+    constexpr f32 kRim = 0.01f; // fraction of the texture where the opposite edge would bleed in
     const Vector3 tint = {shade, shade, shade};
     const Vector3 aside = Normalised(halfWidth) * roundness;
     const Vector3 left = Normalised(normal - aside), right = Normalised(normal + aside);

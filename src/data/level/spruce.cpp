@@ -12,13 +12,13 @@ namespace Kovra
 Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed)
 {
     constexpr f32 kGoldenAngle = 2.3999632f, kSlant = 0.75f;
-    // Short ones need more company.
+    // Short boughs, near the top, are closer together.
     const f32 share = std::pow((static_cast<f32>(bough) + 0.5f) / static_cast<f32>(boughs), 1.4f); // 0 at the top
     const f32 length = (0.03f + 0.25f * share) * (0.75f + 0.45f * Scatter(bough, 0, seed));
     const f32 angle = kGoldenAngle * static_cast<f32>(bough) + turn;
     const Vector3 out = {std::sin(angle), 0, std::cos(angle)}, across = {out.z, 0, -out.x};
     const f32 droop = 0.9f * std::sqrt(share) - 0.45f + 0.3f * Scatter(bough, 1, seed);
-    const f32 width = // fewer ones are broader
+    const f32 width = // the fewer, the broader
         0.5f * length * (0.85f + 0.3f * Scatter(bough, 2, seed)) * std::sqrt(64 / static_cast<f32>(boughs));
     const Vector3 way = Normalised(out + kWorldDown * droop) * length;
     const f32 roll = 0.5f * Scatter(bough, 3, seed) - 0.25f;
@@ -32,7 +32,7 @@ Bough MakeBough(i32 bough, i32 boughs, f32 turn, u32 seed)
 
 void GetBoughHalf(const Bough &bough, u32 half, BoughCorner (&outCorners)[4])
 {
-    constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
+    constexpr f32 kRim = 0.01f; // fraction of the texture where the opposite edge would bleed in
     const Vector3 &foot = bough.mFoot, &side = bough.mSides[half], &way = bough.mWay;
     const Vector3 normal = Normalised(bough.mNormal + Normalised(side) * 0.5f);
     const f32 edge = half ? 1 - kRim : kRim, inside = 0.6f * bough.mShade;
@@ -75,7 +75,7 @@ Texel PaintSpruce(const Vector2 &uv)
     f32 nearest = isTrunk ? 0 : -1;
     for (const Leaf &leaf : sLeaves)
     {
-        // Where along its sides the place lies.
+        // Position along the leaf's sides.
         const auto &[foot, aside, tip, ahead] = leaf.mCorners;
         const Vector3 side = aside.mPlace - foot.mPlace, way = ahead.mPlace - foot.mPlace;
         const f32 x = east - foot.mPlace.x, y = -up - foot.mPlace.y;

@@ -25,9 +25,9 @@ namespace
 {
 enum class Kind : u8
 {
-    Built,    // with a normal map for the lamps, and weathered
+    Built,    // with a normal map for lamp light, and weathered
     Solid,    // neither
-    CutOut,   // this and the following aren't touched
+    CutOut,   // no collisions from here on
     Glowing,  // opaque
     Drifting, // translucent
     Clear,    // water above its bed
@@ -38,7 +38,7 @@ struct StuffRow
     const char *mName;
     Kind mKind;
     ComputedTexture mTexture;
-    Vector3 mColour; // on average, for light that bounces; of what glows: its light
+    Vector3 mColour; // average, for reflected light; or the light of glowing surfaces
     f32 mGloss = 0;  // 0 to 1, in the light of lamps
     bool mCastsShadow = true;
 };
@@ -69,7 +69,7 @@ constexpr StuffRow kStuff[] = {
     {"rock", Kind::Solid, {PaintRock, 512, 9}, {0.22f, 0.22f, 0.2f}},
     {"bark", Kind::Built, {PaintBark, 256, 1.5f}, {0.1f, 0.085f, 0.07f}},
     {"bough", Kind::CutOut, {PaintBough, 512, 0, true}},
-    {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}, {}, 0, false}, // its crossed pictures would darken each other
+    {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}, {}, 0, false}, // crossed cards would darken each other
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 512, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
@@ -80,7 +80,7 @@ constexpr StuffRow kStuff[] = {
 static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));
 }
 
-/// Blotches that are larger than a picture and hide that it repeats, and damp that rises from the ground.
+/// Adds large blotches that hide the texture's repetition, and damp that rises from the ground.
 static void Weather(WorldCorner &corner)
 {
     constexpr Vector3 kDamp = {0.62f, 0.66f, 0.6f};
@@ -103,7 +103,7 @@ WorldSurface GetSurface(Stuff stuff)
     const StuffRow &row = kStuff[static_cast<u32>(stuff)];
     const bool isSolid = row.mKind <= Kind::Solid;
     return {.mMaterial = GetMaterialName(row),
-            .mSecondMaterial = row.mKind == Kind::Clear ? GetMaterialName(row) : 0, // ripples cross each other
+            .mSecondMaterial = row.mKind == Kind::Clear ? GetMaterialName(row) : 0, // two layers of ripples cross
             .mTextureSize = row.mTexture.mMetres,
             .mIsTouched = isSolid,
             .mHasOcclusion = row.mKind <= Kind::CutOut,
@@ -122,7 +122,7 @@ static std::string GetNormalsName(const StuffRow &row)
     return std::string("\\Environments\\") + row.mName + "_normals.dds";
 }
 
-/// Clear water shows what lies below it.
+/// Clear water has no colours of its own: it shows what lies below it.
 static bool HasColours(const StuffRow &row)
 {
     return row.mKind != Kind::Clear;
@@ -211,7 +211,7 @@ static LookupRow MakeLookupRow(f32 gloss)
 
 static constexpr char kFilmTexture[] = "\\FMV_Output.bmp";
 
-/// Shines with the film that the level shows (scenes/films/movie_entities.h).
+/// A screen that shows the level's film (scenes/films/movie_entities.h).
 static MaterialRecord MakeFilmScreen()
 {
     MaterialRecord screen;
@@ -240,8 +240,8 @@ DynamicArray<MaterialRecord> GetStuffMaterials()
     return materials;
 }
 
-/// What levels are built of: textures and their animations, materials and their lookup rows. And what shines there.
-/// They stay from the start on, since the menus stand before a level too.
+/// Adds the materials of all levels: textures with their animations, materials with their lookup rows, and glows. They
+/// are loaded at program start, because the menus show a level, too.
 void AddStuff(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -258,7 +258,7 @@ void AddStuff(DataSet &data)
         }
         rows.push_back(MakeLookupRow(row.mGloss));
     }
-    rows.push_back(MakeLookupRow(0));         // the screen's
+    rows.push_back(MakeLookupRow(0));         // for the film screen
     Painting(4, 4).Write(file, kFilmTexture); // black while there is no film
     WriteAnimations(file);
     const DynamicArray<MaterialRecord> materials = GetStuffMaterials();

@@ -21,13 +21,13 @@ void FillWater(MaterialRecord &material)
     material.mIsWater = true;
     material.mTextureKeys[static_cast<u32>(MaterialTexture::Surroundings)] = HashNameNoExtension(kMirroredSky);
     material.mWater = {.mFogColour = {0.012f, 0.022f, 0.026f, 1},
-                       .mScroll1 = {0, 0.02f, 0.23f}, // it flows along v
+                       .mScroll1 = {0, 0.02f, 0.23f}, // flows along v
                        .mScroll2 = {0.015f, 0.09f, 0.9f},
                        .mRippleScale = 0.3f,
                        .mDepth = 1.6f};
 }
 
-/// The sky as it is drawn, above woods.
+/// Returns the colour of the sky in a direction, above a line of woods.
 static Vector3 GetMirrored(const LevelLight &sky, const Vector3 &way)
 {
     const f32 up = -way.y, low = ClampToUnit(1 - up);
@@ -62,7 +62,7 @@ void WriteMirroredSky(Stream &file, const LevelLight &light)
                           .mIsCube = true,
                           .mFormat = PixelFormat::RGBA16Float,
                           .mPixels = {reinterpret_cast<const u8 *>(texels.data()), u32(texels.size() * sizeof(Half))}});
-    // The material is there from the start on. Read once more, it finds the picture.
+    // The material was loaded at program start, before this texture. Reading it again connects them.
     WriteMaterialChunk(file, {&GetStuffMaterials()[static_cast<u32>(Stuff::OpenWater)], 1});
 }
 }

@@ -27,7 +27,7 @@ void AddWindBlueprints(DataSet &data)
         f32 mMean, mDeviation, mGust; // metres a second
         f32 mInterval;                // seconds
     };
-    // A rifle's bullet drifts by 5 cm on 60 metres for each metre a second.
+    // For each metre a second, a rifle bullet drifts by 5 cm over 60 metres.
     constexpr Row kRows[] = {{kUsual, 0.3f, 0.3f, 3.5f, 14},
                              {kWindsByStrength[0], 1.5f, 0.5f, 3, 14},
                              {kWindsByStrength[1], 4.5f, 1, 7, 12},

@@ -26,9 +26,9 @@ struct Mission
 {
     const char *mFolder;
     const char *mFile;
-    const char *mKey;                 // of its name; with ".Line" and ".Briefing" those of what is told about it
+    const char *mKey;                 // key of its name; with ".Line" and ".Briefing", keys of its descriptions
     const char *mPicture;             // texture
-    const char *mChallenge = nullptr; // key of a text: what of it can be played alone
+    const char *mChallenge = nullptr; // key of the text for its challenge, a part that can be played alone
 };
 }
 
@@ -38,11 +38,11 @@ static constexpr Mission kMissions[] = {
     {"Fort", "Fort_LVL01", "Mission.Fort", "\\missions\\Fort_LVL01.dds", "Challenge.Hold"},
     {"Column", "Column_LVL02", "Mission.Column", "\\missions\\Column_LVL02.dds"}};
 
-/// Where players fight each other, in all modes. Their files may also hold a mission.
+/// Maps for matches, in all modes. Their files may also contain a mission.
 static constexpr Mission kMatchPlaces[] = {{"Sluice", "Sluice_LVL01", "Place.Sluice", "\\missions\\Sluice_LVL01.dds"},
                                            {"Fort", "Fort_LVL01", "Place.Fort", "\\missions\\Fort_LVL01.dds"}};
 
-/// The same mission stands in two lists: an entry is for one of them.
+/// Adds the mission to one list. Missions in two lists have two entries.
 static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const std::string &key)
 {
     const auto getText = [&mission](const char *ending) { return HashNameContinue(HashName(mission.mKey), ending); };
@@ -61,7 +61,7 @@ static void AddEntry(DataSet &data, const Mission &mission, GameMode mode, const
     WriteLevelEntryChunk(data.File(Names::kCommonFile), {id, HashName(Names::kMenuTexts), HashName(kCategory), id});
 }
 
-/// Black for a new mission, which must be played before there is one.
+/// Adds the mission's picture. A new mission has a black one until it has been played and photographed.
 static void AddPicture(DataSet &data, const Mission &mission)
 {
     ChunkFileWriter &file = data.File(Names::kMenuTexturesFile);
@@ -76,7 +76,7 @@ static void AddPicture(DataSet &data, const Mission &mission)
     WriteTextureResource(file, mission.mPicture, picture);
 }
 
-/// What players are told while they wait.
+/// Hints that players see while they wait.
 static void AddHints(DataSet &data)
 {
     constexpr const char *kHints[] = {
@@ -91,7 +91,7 @@ static void AddHints(DataSet &data)
     data.AddBlueprint("LoadingScreen", {HashName("Hints"), 0, attributes});
 }
 
-/// Few people look for games in one network: nobody should wait long for a dozen.
+/// Few people look for games on one network, so nobody should have to wait long for a dozen players.
 static void AddAutomatchTuning(DataSet &data)
 {
     const BlueprintAttributeData fullTime = BlueprintAttributeData::Float("FullTime", 30);

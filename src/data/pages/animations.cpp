@@ -1,4 +1,4 @@
-// What moves in the menus. Pages name these animations, and share them.
+// The animations of the menus. Pages refer to them by name, and share them.
 
 #include "data/data_set.h"
 #include "data/pages/look.h"
@@ -15,7 +15,7 @@ static constexpr u32 kOneNumber = 2;
 static constexpr u32 kFourNumbers = 4;
 static constexpr u32 kEaseInAndOut = 1;
 
-/// The keys are evenly spread over the time.
+/// The keys are evenly spaced in time.
 static GUIAnimation MakeTrack(GUIPropertyType type, u32 valueType, f32 seconds, std::initializer_list<f32> values)
 {
     GUIAnimation animation;
@@ -55,7 +55,7 @@ static GUIAnimation FollowPage(GUIAnimation animation)
 
 static GUIAnimation FollowFocus(GUIAnimation animation)
 {
-    // A track counts only while it plays: so it rests by playing back against its beginning.
+    // A track has an effect only while it plays. So at rest it keeps playing backwards against its first frame.
     AddAction(animation, kEventInitialise, kActionToFirstFrame | kActionPlayInReverse);
     AddAction(animation, kEnterRollOn, kActionPlay);
     AddAction(animation, kEnterRollOff, kActionPlayInReverse);

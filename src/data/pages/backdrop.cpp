@@ -1,5 +1,5 @@
-// The picture behind the menus: the fort on its hill against the last light. It is painted from the back to the front,
-// in the units of a page; its left stays dark and calm, for the texts.
+// The picture behind the menus: the fort on its hill at sunset. It is painted from back to front, in page units. The
+// left stays dark and calm, because texts stand there.
 
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
@@ -26,7 +26,7 @@ static Vector4 Mix(const Vector4 &a, const Vector4 &b, f32 t)
     return a * (1 - t) + b * t;
 }
 
-/// About 0 to 1, with bumps that are 1 wide.
+/// Returns about 0 to 1. The bumps are 1 wide.
 static f32 GetCloudNoise(f32 x, f32 y, u32 octaves)
 {
     constexpr i32 kWaves = 128;
@@ -36,7 +36,7 @@ static f32 GetCloudNoise(f32 x, f32 y, u32 octaves)
 
 namespace
 {
-/// A painting that is addressed in units of the page. Paints are called on several threads at once.
+/// A painting with page coordinates. Paint functions are called on several threads at once.
 class Canvas
 {
 public:
@@ -55,7 +55,7 @@ public:
         ForEachRow(texels, paintRow);
     }
 
-    /// All that lies below the line y = outline(x), with paint(x, y, depth below the line).
+    /// Fills everything below the line y = outline(x) with paint(x, y, depth below the line).
     template <class Outline, class Paint>
     void FillBelow(Outline &&outline, Paint &&paint)
     {
@@ -80,7 +80,7 @@ public:
         ForEachRow(texels, paintRow);
     }
 
-    /// A convex shape whose corners run clockwise, with paint(x, y).
+    /// Fills a convex shape with paint(x, y). corners: clockwise.
     template <class Paint>
     void Fill(std::initializer_list<Vector2> corners, Paint &&paint)
     {
@@ -105,7 +105,7 @@ public:
         Fill({{left, top}, {right, top}, {right, bottom}, {left, bottom}}, paint);
     }
 
-    /// Strongest in its middle.
+    /// Adds a glow that is strongest in the middle.
     void Glow(const Vector2 &middle, f32 radius, const Vector4 &colour)
     {
         Cover({middle - Vector2{radius, radius}, middle + Vector2{radius, radius}},
@@ -166,7 +166,7 @@ private:
 };
 }
 
-/// 1 where the sun has set, 0 far from there.
+/// Returns 1 where the sun has set, falling to 0 far away.
 static f32 GetSunlight(f32 x, f32 y, f32 width, f32 height)
 {
     const f32 across = (x - kSun.x) / width;
@@ -183,7 +183,7 @@ static Vector4 GetSkyColour(f32 x, f32 y)
     return Mix(colour, MakePaint(0xFFD48C), GetSunlight(x, y, 300, 95));
 }
 
-/// Long banks, flatter towards the horizon and lit from below.
+/// Long banks of clouds, flatter towards the horizon and lit from below.
 static Vector4 GetCloudColour(f32 x, f32 y)
 {
     const f32 distance = 900 / (640 - y);
@@ -218,7 +218,7 @@ static void PaintSky(Canvas &canvas, RandomState &random)
     canvas.Cover({{kWhole.mMin.x, -60}, {kWhole.mMax.x, 470}}, GetCloudColour);
 }
 
-/// Far mountains: paler with their distance, and with haze at their feet.
+/// Far mountains, paler with distance and with haze at their feet.
 static void PaintRanges(Canvas &canvas)
 {
     static constexpr struct
@@ -245,7 +245,7 @@ static void PaintRanges(Canvas &canvas)
     }
 }
 
-/// Masonry against the light. `shade`: 0 for what is nearest.
+/// Masonry against the light. `shade`: 0 for the nearest.
 static auto MakeStone(f32 shade)
 {
     return [shade](f32 x, f32 y)
@@ -268,12 +268,12 @@ static void PaintWall(Canvas &canvas, f32 left, f32 right, f32 top, f32 shade)
         const f32 x = left + (right - left - kMerlon) * merlon / gaps;
         canvas.FillBox(x, top - 7, x + kMerlon, top + 1, stone);
     }
-    // It is thinner below the battlements, and widens again towards the ground.
+    // The wall is thinner below the battlements and widens again towards the ground.
     canvas.Fill({{left, top + 8}, {right, top + 8}, {right - 4, top + 16}, {left + 4, top + 16}}, stone);
     canvas.Fill({{left + 4, top + 8}, {right - 4, top + 8}, {right, kFortBase + 30}, {left, kFortBase + 30}}, stone);
 }
 
-/// A house or a tower. `hip`: how far the ridge stands back from the eaves at both sides.
+/// A house or a tower. `hip`: distance from the ridge's ends to the eaves' ends.
 static void PaintHouse(Canvas &canvas, f32 left, f32 right, f32 eaves, f32 top, f32 hip, f32 shade)
 {
     const auto stone = MakeStone(shade);
@@ -396,14 +396,14 @@ static void PaintLand(Canvas &canvas, RandomState &random)
 
 static void Finish(Canvas &canvas)
 {
-    // Shade behind the texts, and black at the far ends for screens that are wider still.
+    // Shade behind the texts, and black at the far ends for very wide screens.
     canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0x080B1C, 0.5f * SmoothStep(760, 200, x)); });
     canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0, SmoothStep(850, 960, std::fabs(x - 640))); });
-    // A little grain hides the steps in the sky's colours.
+    // A little grain hides colour banding in the sky.
     canvas.Cover(kWhole, [](f32 x, f32 y) { return MakePaint(0xFFFFFF, 0.006f * Scatter(i32(4 * x), i32(4 * y))); });
 }
 
-/// The fort on its left, and room for buttons beside it.
+/// Cuts out the launcher's picture, with the fort on the left and room for buttons beside it.
 static void AddLauncherPicture(DataSet &data, const Canvas &canvas)
 {
     constexpr f32 kTexelsPerPixel = 2.33f;
@@ -422,7 +422,7 @@ void AddBackdrop(DataSet &data)
     PaintLand(canvas, random);
     AddLauncherPicture(data, canvas);
     Finish(canvas);
-    // Large, and only menus before a game show it.
+    // In its own file: the picture is large, and only the front end shows it.
     canvas.mPainting.Write(data.File(Names::kFrontEndPagesFile), Look::kFortTexture);
 }
 }

@@ -1,4 +1,4 @@
-// What a player who plays alone finds behind the main menu: his campaign, and its missions.
+// Pages for playing alone: the campaign and its missions.
 
 #include "data/pages/option_list.h"
 #include "gui/widgets/numeric.h"
@@ -40,7 +40,7 @@ static void AddCampaignPage(DataSet &data)
                                 {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
     for (u32 i = 0; i < 2; ++i)
     {
-        static_cast<Button *>(lines[i])->mButtonFlags = 0; // the commands lead on
+        static_cast<Button *>(lines[i])->mButtonFlags = 0; // the commands open the next page
     }
     AddImage(body,
              MakePlace(kLeft - kBorder, kTop - kBorder, kWidth + 2 * kBorder, 3 * kHeight + 2 * kBorder),
@@ -53,7 +53,7 @@ static void AddCampaignPage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
-/// A card for each mission, side by side.
+/// Adds a card for each mission, side by side.
 static void AddCards(GUIObject &parent)
 {
     constexpr Vector2 kCard = {304, 171};

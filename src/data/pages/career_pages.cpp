@@ -1,4 +1,4 @@
-// What the player has achieved.
+// Pages with the player's statistics and achievements.
 
 #include "data/pages/page_builder.h"
 #include "resources/data_names.h"
@@ -11,7 +11,7 @@ namespace Kovra
 static constexpr char kAchievementsPage[] = "Achievements";
 static constexpr char kBoardsPage[] = "Leaderboards";
 
-/// What the player has achieved in all his games. Rows as FrontEnd.CareerStats counts them.
+/// The player's statistics over all games. Row numbers are those of FrontEnd.CareerStats.
 static void AddCareerPage(DataSet &data)
 {
     constexpr u32 kRows[] = {32, 64, 33, 34, 42, 47, 62, 61, 40, 66, 45, 46, 72, 73};
@@ -51,7 +51,7 @@ static void AddCareerPage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
-/// Those that can be won, with a sign for each that he has.
+/// Lists the achievements, with a sign on those that the player has won.
 static void AddAchievementsPage(DataSet &data)
 {
     constexpr f32 kRowHeight = 58, kRows = 7;

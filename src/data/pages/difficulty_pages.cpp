@@ -1,5 +1,5 @@
-// How hard the game is to be. A game begins with the question; in the options the answer counts at once. So each page
-// is there twice.
+// Pages to choose the difficulty. Each exists twice: a new game begins with the choice, while in the options it takes
+// effect at once.
 
 #include "data/pages/option_list.h"
 #include "gui/widgets/numeric.h"
@@ -20,7 +20,7 @@ static void Begin(PageBuilder &page, f32 firstLine)
     AddHeading(page.GetBody(), "Main.Difficulty", firstLine - 30);
 }
 
-/// Friends play with the number that their host has set for the lobby.
+/// The number of players that enemies are scaled for. In co-op the host sets it for the lobby.
 static void AddPlayers(OptionList &list)
 {
     Numeric &players =

@@ -1,11 +1,11 @@
-// The title, the main menu, and the picture behind all menus.
+// The title, the main menu, and the backdrop of all menus.
 
 #include "data/pages/page_builder.h"
 #include "resources/data_names.h"
 
 namespace Kovra
 {
-/// The level's own picture, where the level itself can't be seen. The painting isn't there in levels.
+/// Shows the level's picture where the level itself is hidden. The backdrop's painting isn't loaded in levels.
 static void AddLevelPicture(Group &body)
 {
     constexpr Vector2 kSize = {1920, 1080};
@@ -18,7 +18,7 @@ static void AddLevelPicture(Group &body)
 
 static void AddBackdropPage(DataSet &data)
 {
-    constexpr i32 kBelowMenus = 100; // and above the HUD
+    constexpr i32 kBelowMenus = 100; // but above the HUD
     PageBuilder page(Names::kBackdropPage);
     page.GetPage().mPriority = kBelowMenus;
     Group &painting = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Painting");
@@ -30,7 +30,7 @@ static void AddBackdropPage(DataSet &data)
     Group &dimmed = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Dimmed");
     AddImage(dimmed, Look::kWholeScreen, WithAlpha(Look::kNight, 0.72f));
     ShowWhenAnswered(dimmed, "Frontend.InGame.Pause.IsLevelSeen", nullptr, "1");
-    // Before the scene only what texts need: shade at the left.
+    // Over the 3D scene there is only shade at the left, behind the texts.
     Group &shade = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize}, "Shade");
     constexpr f32 kFull = 200, kEnd = 1000;
     const Vector4 night = WithAlpha(Look::kNight, 0.62f);
@@ -42,7 +42,7 @@ static void AddBackdropPage(DataSet &data)
 
 static void AddTitlePage(DataSet &data)
 {
-    constexpr f32 kMiddle = 370; // of the free sky beside the fort
+    constexpr f32 kMiddle = 370; // middle of the free sky beside the fort
     constexpr f32 kWidth = 620;
     PageBuilder page(Names::kTitlePage);
     page.ShowBackdrop();

@@ -3,7 +3,7 @@
 
 namespace Kovra
 {
-/// The player has died, and the picture has gone black.
+/// The page after the player's death, when the picture has gone black.
 void AddGameOverPage(DataSet &data)
 {
     PageBuilder page(Names::kGameOverPage);
@@ -15,16 +15,16 @@ void AddGameOverPage(DataSet &data)
                                                   {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
                                                    {"Pause.Leave", "Core.Quit"},
                                                    {"GameOver.Restart", "Core.OnRestartPressed"}});
-    // Without a checkpoint it would do the same as the first. It stands last, so that it leaves no hole.
+    // Without a checkpoint this button would do the same as the first. It is last, so that hiding it leaves no gap.
     ShowWhen(*menu[2], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1");
-    // Why, when it wasn't his death.
+    // The reason, if it wasn't the player's death.
     FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
              "FrontEnd.InGame.GameOver.PopulateSubtitleText");
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }
 
-/// What the player has done, to the right of the menu. The lower half changes from time to time.
+/// The player's results, to the right of the menu. The lower half changes from time to time.
 static void AddStatistics(GUIObject &parent)
 {
     constexpr f32 kLeft = 776, kTop = 230, kRow = 44, kName = 270, kValue = 140, kBorder = 20;
@@ -58,7 +58,7 @@ static void AddStatistics(GUIObject &parent)
     }
 }
 
-/// What each friend has done. Who isn't there leaves his row empty.
+/// Each friend's results. Rows without a player stay empty.
 static void AddFriendsStatistics(GUIObject &parent)
 {
     constexpr f32 kLeft = 580, kTop = 262, kRow = 44, kName = 210, kValue = 132, kBorder = 20;
@@ -92,7 +92,7 @@ static void AddFriendsStatistics(GUIObject &parent)
             add(player + 1, column + 1, kOfPlayer[column], player, 0.66f, Look::kBright);
         }
     }
-    // Of the three only the score has a sum.
+    // Only the score has a total.
     constexpr u32 kLast = kPlayers + 1;
     add(kLast, 0, "FrontEnd.InGame.MissionComplete.PopulateCombinedStatHeaders", 0, 0.66f, Look::kMuted);
     add(kLast, 1, "Frontend.InGame.MissionComplete.PopulateCombinedStat1", 0, 0.66f, Look::kAccent);
@@ -122,7 +122,7 @@ void AddMissionCompletePage(DataSet &data)
         AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
     GUIWidget &lobby = *AddMenu(page.GetBody(), {{"MissionComplete.Lobby", "Core.Quit"}}).front();
     ShowWhenAnswered(*menu[0], kWithFriends, nullptr, "0");
-    ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // in its place
+    ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // replaces menu[0]
     menu.insert(menu.begin(), {&next, &lobby});
     LinkColumn(menu);
     FillFrom(

@@ -1,4 +1,4 @@
-// What moves over a running level. Nearly all of it follows a value of the game and not the time.
+// The animations of the HUD. Nearly all of them follow a value of the game, not the time.
 
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
@@ -52,7 +52,7 @@ static void AddAction(GUIAnimation &animation, u32 event, u32 actions)
     animation.mEvents.mEntries.GrowAndAppend(std::move(action));
 }
 
-/// Its keys lie along the variable's range.
+/// Makes the animation follow a variable. The keys are spread over the variable's range.
 static GUIAnimation Follow(const char *variable, GUIAnimation animation, f32 smoothing = 0)
 {
     animation.mVariable.SetBindingName(variable);
@@ -71,10 +71,10 @@ static GUIAnimation MakeFade()
     return fade;
 }
 
-/// The ticks stand at the edge of the cone in which shots fly, as the picture of a weapon at the shoulder shows it.
+/// The ticks mark the edge of the cone in which shots can land, in the view with the weapon at the shoulder.
 static GUIAnimation MakeSpread(f32 x, f32 y)
 {
-    constexpr f32 kWidth = 0.5f; // of the page, for the largest spread
+    constexpr f32 kWidth = 0.5f; // share of the page at the largest spread
     return Follow(x != 0 ? "Dravik2.HUD.ReticuleScalarX" : "Dravik2.HUD.ReticuleScalarY",
                   MakeAnimation(GUIPropertyType::PagePosition,
                                 kTwoNumbers,
@@ -102,7 +102,7 @@ void AddHUDAnimations(DataSet &data)
         0.3f);
     const GUIAnimation search =
         Follow("DV2.HUD.SearchProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
-    // Noise within the reach of a voice is what matters.
+    // The range of a voice matters most, so it takes up most of the bar.
     constexpr Vector2 kReaches[] = {{0, 0}, {0.05f, 0.2f}, {0.125f, 0.45f}, {0.3f, 0.75f}, {1, 1}};
     const GUIAnimation noise = Follow("DV2.HUD.CurrentNoiseLevel",
                                       MakeAnimation(Type::ScaleX,

@@ -1,5 +1,5 @@
-// The pages over a running level. Nothing more is on them than the moment needs: health below full, the weapon for a
-// while after its use, the reticule while the player aims.
+// The HUD's pages. They show only what the player needs at the moment: health when it isn't full, the weapon for a
+// while after use, the reticule while aiming.
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
@@ -33,7 +33,7 @@ static void ShowWhile(GUIObject &object, const char *variable, GUICompare compar
         compare;
 }
 
-/// Another colour while the variable is at most so large, or compares otherwise. The last that holds counts.
+/// Changes the colour while the variable is at most `value`, or meets another comparison. The last match counts.
 static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour,
                        GUICompare compare = GUICompare::LessOrEqual)
 {
@@ -74,13 +74,13 @@ static Group &AddGroup(GUIObject &parent, const char *name, const char *animatio
     return group;
 }
 
-/// For texts that must be read before bright walls.
+/// A dark background for texts that must be readable in front of bright walls.
 static void AddGround(GUIObject &parent, const Rect &place)
 {
     AddImage(parent, place, {0, 0, 0, 0.5f}, kGround);
 }
 
-/// What somebody says. It has room for two lines.
+/// Subtitles, with room for two lines.
 static void AddSubtitle(GUIObject &parent, f32 y)
 {
     constexpr char kCommand[] = "Dravik2.HUD.SubtitlesPopFn";
@@ -92,7 +92,7 @@ static void AddSubtitle(GUIObject &parent, f32 y)
     AddSign(group, MakeCentredPlace(y, kWidth, kHeight), kCommand, 0.78f, Look::kWhite, kTextCentre);
 }
 
-/// What the last good shot was worth, or a reward that has come nearer.
+/// The score of the last good shot, or progress towards an achievement.
 static void AddScores(GUIObject &parent, f32 y)
 {
     constexpr f32 kScoreHeight = 30, kLineHeight = 26;
@@ -109,7 +109,7 @@ static void AddScores(GUIObject &parent, f32 y)
     add(reward, "DV2.HUD.PopulateRewardPopupProgress", "DV2.HUD.PopulateRewardPopupName");
 }
 
-/// A thin bar in a dark frame. The animation makes it shorter.
+/// A thin bar in a dark frame. The animation shortens it.
 static ImageElement &AddBar(GUIObject &parent, const Rect &place, const char *animation)
 {
     const Vector2 rim = {1.5f, 1.5f};
@@ -147,7 +147,7 @@ static void AddHealth(GUIObject &parent)
     }
 }
 
-/// Sign and rate. Within reach lies what he needs for a steady shot.
+/// The heart's sign and rate, which tell the player when he can shoot steadily.
 static void AddHeart(GUIObject &parent, const Vector2 &corner)
 {
     constexpr f32 kSize = 22;
@@ -155,7 +155,7 @@ static void AddHeart(GUIObject &parent, const Vector2 &corner)
     Animate(heart, kHeartBeat);
     ShowWhen(heart, "DV2.HUD.HeartBeatOn", "1");
     AddSign(parent, MakePlace(corner.x + kSize + 8, corner.y - 4, 60, 30), "Dravik2.CMD.HeartRate", 0.6f);
-    // Else it would look like his health.
+    // Without the unit it would look like his health.
     AddSign(parent, MakePlace(corner.x + kSize + 41, corner.y - 2, 60, 28), nullptr, 0.46f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Heart.Unit"));
 }
@@ -178,7 +178,7 @@ static void AddWeapon(GUIObject &parent)
     AddSign(reserve, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
 }
 
-/// What he would throw or lay, as long as there is some.
+/// The selected grenade, mine or other item, as long as some are left.
 static void AddItem(GUIObject &parent)
 {
     constexpr f32 kY = 552;
@@ -199,7 +199,7 @@ static void AddItem(GUIObject &parent)
             kTextRight);
 }
 
-/// The weapons that he can choose from, above what he has in his hands.
+/// The weapons to choose from, above the current one.
 static void AddWheel(GUIObject &parent)
 {
     constexpr f32 kLowest = 504, kHeight = 46, kWidth = 140;
@@ -226,7 +226,7 @@ static void AddWheel(GUIObject &parent)
     }
 }
 
-/// How loud he is, up to the mark at which somebody hears him who knows nothing yet. It takes the place of the heart.
+/// How loud the player is, up to the mark at which an unsuspecting enemy hears him. It replaces the heart.
 static void AddNoise(GUIObject &parent)
 {
     constexpr f32 kY = 622, kBar = kLeft + 24;
@@ -263,7 +263,7 @@ static void AddPrompts(GUIObject &parent, u32 rows)
 
 static void AddReticule(GUIObject &parent)
 {
-    constexpr f32 kGap = 9; // that is left with no spread at all
+    constexpr f32 kGap = 9; // gap without any spread
     Group &group = AddGroup(parent, "Reticule");
     ShowWhen(group, "Dravik2.HUD.ShowAimReticule", "1");
     AddCentred(group, kMiddle, {6, 6}, kDot);
@@ -282,7 +282,7 @@ static CustomElement &AddArcs(GUIObject &parent, const char *command, f32 radius
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, command);
-    const f32 size = radius * 2 * 512 / 472; // as the arcs lie in their pictures
+    const f32 size = radius * 2 * 512 / 472; // radius of the arcs in their pictures
     for (const auto &[texture, colour] : stamps)
     {
         AddImage(element, MakePlace(0, 0, size, size), colour, texture);
@@ -297,7 +297,7 @@ static void AddSurroundings(GUIObject &parent, const char *awarenessCommand)
     AddArcs(parent, "DV2.HUD.RenderHitDirections", 150, {{kHitArc, kEmber}});
 }
 
-/// The edges of the picture grow red when little health is left.
+/// Reddens the edges of the screen when the player has little health left.
 static void AddHarm(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -305,12 +305,12 @@ static void AddHarm(GUIObject &parent)
     AddImage(element, {{}, Look::kPageSize}, MakePaint(0x9C1A08), kVignette);
 }
 
-/// What the player has to do, and how much time is left for it.
+/// The objectives, and the time left for them.
 static void AddObjectives(GUIObject &parent)
 {
     constexpr char kIsShown[] = "DV2.HUD.CanRenderObjectiveInfo";
     constexpr f32 kTop = 64;
-    // As high as what stands there.
+    // The background is as high as the visible lines.
     constexpr const char *kShownLines[][2] = {{"1", "1"}, {"1", "0"}, {"0", "1"}};
     for (const auto &[first, second] : kShownLines)
     {
@@ -331,7 +331,7 @@ static void AddObjectives(GUIObject &parent)
         Group &row = AddGroup(lines, line == 0 ? "ObjectiveFirst" : "ObjectiveSecond");
         ShowWhenAnswered(row, kIsShown, line == 0 ? "0" : "1", "1");
         AddCentred(row, {kLeft + 7, y + kObjectiveLine / 2}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
-        // A long one goes on below.
+        // Long texts wrap.
         TextElement &text = AddSign(row,
                                     MakePlace(kLeft + 24, y, 760, 2 * kObjectiveLine),
                                     "DV2.HUD.RenderObjectiveInfo",
@@ -341,7 +341,7 @@ static void AddObjectives(GUIObject &parent)
                                     line);
         text.mTextFlags &= ~kTextMiddle;
     }
-    // It is gone at once when the first line is: the other one comes up to its place.
+    // The hint disappears with the first line, because the second then moves up into its place.
     Group &hint = AddObject<Group>(parent, {{}, Look::kPageSize}, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
@@ -350,14 +350,14 @@ static void AddObjectives(GUIObject &parent)
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
     AddSign(clock, MakeCentredPlace(6, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
-    constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // why it stands
+    constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // what to do about the clock
     Group &reason = AddGroup(parent, "ObjectiveClockReason");
     ShowWhenAnswered(reason, kReason, nullptr, "1");
     AddGround(reason, MakeCentredPlace(134, 760, 52)); // below the objectives, which may be long
     AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, Look::kWhite, kTextCentre);
 }
 
-/// Signs at the places to go to. Their command fades them.
+/// Signs at places to go to. Their command fades them.
 static void AddPlaceSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -369,7 +369,7 @@ static void AddPlaceSigns(GUIObject &parent)
     AddSign(element, MakePlace(0, 0, 200, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
-/// Where rounds lie that he can use.
+/// Signs where the player can get ammo.
 static void AddSupplySigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -377,7 +377,7 @@ static void AddSupplySigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kRounds);
 }
 
-/// Over enemies that he has marked.
+/// Signs on enemies that the player has marked.
 static void AddTagSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -389,7 +389,7 @@ static void AddTagSigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kPlaceArrow);
 }
 
-/// What he carries, and how far a search has come.
+/// The part that the player carries, and the progress of a search.
 static void AddSearch(GUIObject &parent)
 {
     const auto addText = [&](GUIObject &group, const Rect &place, const char *key, u32 flags) {
@@ -409,19 +409,19 @@ static void AddSearch(GUIObject &parent)
     addText(warning, MakeCentredPlace(600, 600, 30), "Part.InTheWay", kTextCentre);
 }
 
-/// He lies there, and how long he has; how far whoever helps has come.
+/// Time left while the player is down, and the progress of a revival.
 static void AddRevival(GUIObject &parent)
 {
-    Group &down = AddGroup(parent, "Down"); // over the crosshair: below are subtitles, and what he writes to the others
+    Group &down = AddGroup(parent, "Down"); // above the crosshair: subtitles and chat are below
     ShowWhen(down, "DV2.HUD.DisplayBleedoutTimer", "1");
     AddSign(down, MakeCentredPlace(222, 200, 44), "DV2.HUD.RenderBleedoutTimer", 0.9f, kEmber, kTextCentre);
     AddSign(down, MakeCentredPlace(268, 700, 30), "DV2.HUD.RenderBleedoutText", 0.62f, Look::kWhite, kTextCentre);
     Group &revival = AddGroup(parent, "Revival");
     ShowWhen(revival, "DV2.HUD.DisplayResusitationProgress", "1");
-    AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
+    AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // above the prompts
 }
 
-/// Below the objectives: a word on what the player can do here.
+/// A hint about what the player can do here, below the objectives.
 static void AddAdvice(GUIObject &parent)
 {
     constexpr char kCommand[] = "Dravik2.HUDPrompt.RenderInfoPrompt";
@@ -432,7 +432,7 @@ static void AddAdvice(GUIObject &parent)
     AddSign(group, MakePlace(kLeft + 24, kY, 640, kHeight), kCommand, 0.7f);
 }
 
-/// The game has just been saved.
+/// Shown when the game has just been saved.
 static void AddCheckpointNote(GUIObject &parent)
 {
     constexpr f32 kY = 64, kHeight = 30;
@@ -445,7 +445,7 @@ static void AddCheckpointNote(GUIObject &parent)
             Look::kPulse);
 }
 
-/// Below the objectives.
+/// Position of the news, below the objectives.
 static constexpr f32 kNews = 212, kNewsLine = 30;
 
 static Group &AddNews(GUIObject &parent, const char *variable, f32 y, const char *key)
@@ -457,7 +457,7 @@ static Group &AddNews(GUIObject &parent, const char *variable, f32 y, const char
     return group;
 }
 
-/// The command prints whom it is about.
+/// Adds news about a player, whose name the command prints.
 static Group &AddNewsOf(GUIObject &parent, const char *variable, f32 y, const char *command, const char *key)
 {
     Group &group = AddNews(parent, variable, y + kNewsLine, key);
@@ -465,7 +465,7 @@ static Group &AddNewsOf(GUIObject &parent, const char *variable, f32 y, const ch
     return group;
 }
 
-/// What comes, and how many are left of it.
+/// The next wave, and how many enemies are left.
 static void AddWaves(GUIObject &parent)
 {
     Group &wave = AddNews(parent, "DV2.HUD.DisplayWaveDescription", kNews, "Wave.Comes");
@@ -480,7 +480,7 @@ static void AddWaves(GUIObject &parent)
     AddSign(remaining, MakePlace(kLeft + 24, kNews, 600, kNewsLine), "DV2.HUD.RenderRemainingEnemeies", 0.62f);
 }
 
-/// Of friends and adversaries.
+/// News about friends and opponents.
 static void AddOthers(GUIObject &parent)
 {
     constexpr char kLeader[] = "DV2.HUD.RenderDMLeaderName", kMate[] = "DV2.HUD.PopulateRevivedNotification";
@@ -509,7 +509,7 @@ static void AddMatchClock(GUIObject &parent)
     ShowWhenAnswered(group, kIsSuddenDeath, nullptr, "1");
     AddSign(group, kPlace, "DV2.HUD.RenderSuddenDeathTimer", 1, kEmber, kTextCentre);
     AddSign(group, MakeCentredPlace(84, 560, 28), "DV2.HUD.RenderSuddenDeathText", 0.62f, kEmber, kTextCentre);
-    constexpr char kWarning[] = "DV2.HUD.RenderSuddenDeathWarning"; // of what the level does then
+    constexpr char kWarning[] = "DV2.HUD.RenderSuddenDeathWarning"; // what the level does in sudden death
     Group &warning = AddGroup(group, "SuddenDeathWarning");
     ShowWhenAnswered(warning, kWarning, nullptr, "1");
     AddGround(warning, MakeCentredPlace(120, 760, 44));
@@ -521,7 +521,7 @@ static void AddMatchClock(GUIObject &parent)
     AddSign(limit, MakeCentredPlace(80, 300, 24), kLimit, 0.5f, kSoft, kTextCentre);
 }
 
-/// On both sides of the clock. A diamond stands beside the own team.
+/// The scores on both sides of the clock. A diamond marks the player's own team.
 static void AddMatchScores(GUIObject &parent)
 {
     constexpr f32 kMiddleX = Look::kPageSize.x / 2, kY = 40, kWidth = 90, kGap = 64, kHeight = 44;
@@ -545,7 +545,7 @@ static void AddMatchScores(GUIObject &parent)
                                         team.mColour);
         ShowWhenAnswered(sign, team.mIsOwn, nullptr, "1");
     }
-    // Alone against all others: his own score, and the best of theirs.
+    // Without teams: the player's score, and the best of the others.
     Group &alone = AddGroup(parent, "OwnScore");
     ShowWhenAnswered(alone, "Dravik2.Multiplayer.HasTeams", nullptr, "0");
     ShowWhenAnswered(alone, "Dravik2.Multiplayer.IsMatch", nullptr, "1");
@@ -563,7 +563,7 @@ static void AddMatchScores(GUIObject &parent)
             kTextCentre);
 }
 
-/// Names have the colours of their teams. Where there are none, all are red.
+/// Colours a name by team. Without teams all names are red.
 static void ColourByTeam(TextElement &name, bool isFriend)
 {
     name.mColour = isFriend ? kBlueTeam : kRedTeam;
@@ -575,7 +575,7 @@ static void ColourByTeam(TextElement &name, bool isFriend)
     property->mConditions.mConditions.GrowAndAppend(std::move(isInRedTeam));
 }
 
-/// Who has killed whom, the newest first.
+/// The kill feed, newest first.
 static void AddKillFeed(GUIObject &parent)
 {
     constexpr f32 kTop = 104, kRow = 28, kName = 170, kWeapon = 62, kDistance = 66;
@@ -593,7 +593,7 @@ static void AddKillFeed(GUIObject &parent)
         {
             TextElement &text = AddSign(line, MakePlace(x, y, kName, kRow), name, 0.54f, Look::kWhite, flags, row);
             ColourByTeam(text, isFriend);
-            text.mTextFlags &= ~u32(kTextWrap); // long ones are cut
+            text.mTextFlags &= ~u32(kTextWrap); // long names are cut off
             ShowWhenAnswered(text, isShown, number.c_str(), "1");
         };
         constexpr char kKiller[] = "Dravik2.Chat.KilledMessageKillerName";
@@ -618,7 +618,7 @@ static void AddKillFeed(GUIObject &parent)
     }
 }
 
-/// Who has got him, and how.
+/// The player's killer and his shot, after a death.
 static void AddKiller(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Killer");
@@ -632,7 +632,7 @@ static void AddKiller(GUIObject &parent)
     AddSign(group, MakeCentredPlace(224, 600, 26), "DV2.HUD.RenderTagAssistForDeath", 0.56f, kSoft, kTextCentre);
 }
 
-/// What flags and tags do, and how many he has.
+/// News about flags and tags, and the number of tags that the player carries.
 static void AddModeNews(GUIObject &parent)
 {
     constexpr char kEvent[] = "DV2.HUD.RenderGameModesNotifications";
@@ -649,7 +649,7 @@ static void AddModeNews(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Tag.InHand"));
 }
 
-/// Each team's has a sign and an arrow.
+/// A sign and an arrow for each team's flag.
 static void AddFlagSigns(GUIObject &parent)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
@@ -661,24 +661,24 @@ static void AddFlagSigns(GUIObject &parent)
     }
 }
 
-/// What players write to each other, the newest at the bottom.
+/// The chat, newest line at the bottom.
 static void AddChat(GUIObject &parent)
 {
     constexpr f32 kBottom = 544, kLine = 24;
     constexpr u32 kLines = 6;
-    constexpr f32 kWidth = 490; // up to what a shot was worth
+    constexpr f32 kWidth = 490; // as far as the score of a shot
     const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");
-    ShowWhenAnswered(list, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0"); // it lies over them
+    ShowWhenAnswered(list, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0"); // the scoreboard covers this place
     for (u32 i = 0; i < 3; ++i)
     {
         AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[0]));
     }
 }
 
-/// What the others want to know of him.
+/// A vote that the player can take part in.
 static void AddVote(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Vote");
@@ -691,7 +691,7 @@ static void AddReturn(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Return");
     ShowWhen(group, "Dravik2.Player.DisplayRespawnTimer", "1");
-    // Between how he has died and what his own last shot was worth.
+    // Between the cause of his death and the score of his own last shot.
     AddSign(group, MakeCentredPlace(374, 600, 24), nullptr, 0.54f, kSoft, kTextCentre)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.Return"));
     AddSign(group, MakeCentredPlace(396, 200, 32), "DV2.HUD.RenderRespawnTimer", 0.8f, Look::kAccent, kTextCentre);
@@ -701,7 +701,7 @@ static void AddReturn(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Match.PressToReturn"));
 }
 
-/// He has fallen and sees what a friend sees.
+/// The friend whom a dead player is watching.
 static void AddWatchedFriend(GUIObject &parent)
 {
     constexpr char kFriend[] = "DV2.HUD.RenderWatchedFriend";
@@ -710,7 +710,7 @@ static void AddWatchedFriend(GUIObject &parent)
     AddSign(group, MakeCentredPlace(612, 600, 34), kFriend, 0.7f, Look::kWhite, kTextCentre);
 }
 
-/// Nobody can move yet: he must know why.
+/// Says why nobody can move yet.
 static void AddWarmup(GUIObject &parent)
 {
     Group &group = AddGroup(parent, "Warmup");
@@ -731,7 +731,7 @@ static void AddMateSigns(GUIObject &parent)
     AddSign(element, MakePlace(0, 0, 220, 24), nullptr, 0.5f, Look::kWhite, kTextCentre);
 }
 
-/// He can't get up, or down.
+/// Says why the player can't stand up or get down.
 static void AddStanceRefusals(GUIObject &parent)
 {
     constexpr const char *kRefusals[][2] = {{"Dravik2.HUD.CanNotStand", "Stance.NoRoomToStand"},
@@ -769,13 +769,13 @@ static void AddMainPage(DataSet &data)
             ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
             Group &scores = AddGroup(group, "Scores");
-            ShowWhen(scores, "Player.InScope", "0"); // that has its own
+            ShowWhen(scores, "Player.InScope", "0"); // the scope has its own
             ShowWhenAnswered(scores, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
             AddScores(scores, 428);
             AddWaves(group);
             AddMatchClock(group);
             AddMatchScores(group);
-            Group &news = AddGroup(group, "News"); // the scoreboard lies over them
+            Group &news = AddGroup(group, "News"); // the scoreboard covers this place
             ShowWhenAnswered(news, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0");
             AddOthers(news);
             AddKillFeed(news);
@@ -836,7 +836,7 @@ static void AddCrosshair(GUIObject &parent)
     AddCentred(parent, kMiddle, {8, 8}, kDot, Look::kAccent);
 }
 
-/// Black all around the picture of an opening.
+/// Surrounds the picture of an opening with black.
 static void AddOpening(GUIObject &parent, const Vector2 &half, const char *texture)
 {
     constexpr Vector4 kBlack = {0, 0, 0, 1};
@@ -849,7 +849,7 @@ static void AddOpening(GUIObject &parent, const Vector2 &half, const char *textu
     AddImage(parent, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
 }
 
-/// How strongly it blows across the view, and to which side.
+/// Strength and direction of the wind across the view.
 static void AddWind(GUIObject &parent, const Vector2 &corner)
 {
     constexpr f32 kWidth = 120, kHeight = 30, kSize = 20;
@@ -917,7 +917,7 @@ static void AddScopePage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
-/// Marks to measure by, and what he learns about whom he looks at.
+/// Marks for measuring, and information about the target in view.
 static void AddBinocularsPage(DataSet &data)
 {
     PageBuilder page(Names::kBinocularsPage);
@@ -968,7 +968,7 @@ static void AddBinocularsPage(DataSet &data)
     for (const bool isMatch : {false, true})
     {
         const BlueprintAttributeData attributes[] = {
-            BlueprintAttributeData::Float(kTagSignTime, isMatch ? 8 : 30), // seconds that a sign stays
+            BlueprintAttributeData::Float(kTagSignTime, isMatch ? 8 : 30), // seconds that a marker stays
             BlueprintAttributeData::Hash(kTagShowSound, HashName("HUD.Marked")),
             BlueprintAttributeData::Hash(kTagHideSound, HashName("HUD.Unmarked"))};
         data.AddBlueprint("Tagging", {isMatch ? kMatchTaggingTuning : kTaggingTuning, 0, attributes});
@@ -991,7 +991,7 @@ static void AddTuning(DataSet &data)
     data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
 }
 
-/// Texts of prompts, by their numbers.
+/// The texts of prompts, by number.
 static void AddPromptData(DataSet &data)
 {
     struct Row

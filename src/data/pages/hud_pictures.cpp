@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// White inside of a shape, with a dark rim around it. `outside`: the distance from its edge, in texels.
+/// A white shape with a dark rim. `outside`: distance from the shape's edge in texels.
 static Vector4 PaintSign(f32 outside, f32 rim, f32 strength = 1)
 {
     const f32 inside = SmoothStep(0.6f, -0.6f, outside);
@@ -54,7 +54,7 @@ static f32 GetSkull(f32 x, f32 y)
     return std::fmax(bone, -holes);
 }
 
-/// A crescent that lies ahead on a circle, and thins out to both ends. Angles in radians.
+/// A crescent at the top of a circle, thinner towards both ends. Angles in radians.
 static Vector4 PaintArc(f32 x, f32 y, f32 size, f32 radius, f32 halfAngle, f32 thickness)
 {
     const f32 angle = std::fabs(std::atan2(x - size / 2, size / 2 - y)) / halfAngle;
@@ -63,7 +63,7 @@ static Vector4 PaintArc(f32 x, f32 y, f32 size, f32 radius, f32 halfAngle, f32 t
     return PaintSign(angle < 1 ? distance : 100, 4, SmoothStep(1, 0.7f, angle));
 }
 
-/// A square on its tip with a hole, and a dot in it. 64 texels wide.
+/// A diamond with a hole and a dot in it. 64 texels wide.
 static f32 GetPlaceSign(f32 x, f32 y)
 {
     const f32 middle = (std::fabs(x - 32) + std::fabs(y - 32)) * 0.7071f;
@@ -111,7 +111,7 @@ static f32 GetPlayerSign(f32 x, f32 y)
     return std::fmax((across * 2 - (y - 8)) * 0.45f, (y - 42 - across * 0.7f) * 0.8f);
 }
 
-/// What is seen through a round opening. radius: from its middle; its edge lies at 1.
+/// The view through a round opening. radius: distance from the middle; the edge is at 1.
 static Vector4 PaintOpening(f32 radius)
 {
     constexpr f32 kHole = 0.982f;
@@ -128,7 +128,7 @@ static Vector4 PaintScope(f32 x, f32 y)
     return PaintOpening(std::hypot(x - kHalf, y - kHalf) / kHalf);
 }
 
-/// Two openings side by side, which are one where they meet.
+/// Two round openings side by side that merge where they meet.
 static Vector4 PaintBinoculars(f32 x, f32 y)
 {
     constexpr f32 kRadius = 320, kAside = 190;
@@ -172,7 +172,7 @@ void AddHUDPictures(DataSet &data)
               32,
               [](f32 x, f32 y) { return PaintSign(std::fabs(std::hypot(x - 16, y - 16) - 9) - 1.6f, 4); });
     WriteSign(data, kHeart, 64, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x, y), 5); });
-    // Of who dies without a killer, where others have the picture of a weapon: as wide as that.
+    // Marks deaths without a killer in the kill feed. As wide as the weapons' pictures there.
     constexpr char kDeath[] = "\\HUD\\death.dds";
     const TextureTileData tile = {MatchNames::kDeathTile, 0, 0, 192, 64};
     WriteSign(data, kDeath, 192, 64, [](f32 x, f32 y) { return PaintSign(GetSkull(x - 64, y), 5); });

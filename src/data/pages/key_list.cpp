@@ -17,12 +17,12 @@ enum class Games
     WithOthers
 };
 
-/// Texts "Keys.Move" and "Keys.Move.Sign"; those of the first two differ between keyboard and pad.
+/// Has the texts "Keys.Move" and "Keys.Move.Sign". Those of the first two differ between keyboard and pad.
 struct KeyRow
 {
     const char *mName;
     Games mGames = Games::All;
-    bool mSharesPlace = false; // with the row before it, of which only one is seen
+    bool mSharesPlace = false; // with the row before; only one of the two is visible
     bool mNeedsKeyboard = false;
 };
 }
@@ -65,7 +65,7 @@ static void ShowIn(GUIObject &object, Games games)
     }
 }
 
-/// Both look different on a pad.
+/// Adds signs for the keyboard and for the pad, of which one is visible.
 static void AddMovementSigns(GUIObject &parent, const Rect &place, const std::string &key, bool areChosen)
 {
     for (const bool isForPad : {false, true})
@@ -86,7 +86,7 @@ void AddKeyList(GUIObject &parent, f32 x, f32 y)
 {
     constexpr f32 kBorder = 20;
     constexpr f32 kWidth = kSigns + kGap + kLabels + 2 * kBorder;
-    constexpr u32 kRowsAlone = 18, kRowsWithOthers = 2; // below
+    constexpr u32 kRowsAlone = 18, kRowsWithOthers = 2; // added below in multiplayer
     const f32 height = kRowsAlone * kRow + 2 * kBorder;
     AddImage(parent, MakePlace(x - kBorder, y - kBorder, kWidth, height), Look::kPanel);
     ShowIn(AddImage(parent, MakePlace(x - kBorder, y - kBorder + height, kWidth, kRowsWithOthers * kRow), Look::kPanel),

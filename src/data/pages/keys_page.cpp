@@ -1,4 +1,4 @@
-// What the player does, each with its key. Who presses one is asked for another.
+// The list of actions and their keys. Selecting one asks for a new key.
 
 #include "data/pages/option_list.h"
 #include "game/moves/player/key_commands.h"
@@ -17,7 +17,7 @@ static void AddListPage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
     Group &body = page.GetBody();
     AddHeading(body, "Options.Keys", 140);
-    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // beside the list there is no room
+    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // there is no room beside the list
     pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
     pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
     ListBox &list = AddList(body,
@@ -59,10 +59,10 @@ static void AddPadPage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
-/// Behind the question: its last line would cross the castle's lit windows.
+/// Panel behind the question, whose last line would otherwise cross the castle's lit windows.
 static constexpr Rect kQuestionPanel = MakeCentredPlace(230, 960, 210);
 
-/// Any button may be the new one, so none of them leads back: that is left to the command.
+/// Any button can be the new one, so none goes back by itself. The page's command decides that.
 static void AddPressButtonPage(DataSet &data)
 {
     PageBuilder page(Names::kPressButtonPage);

@@ -9,14 +9,14 @@ namespace Kovra
 {
 static constexpr f32 kBorder = 14; // of the panel around the rows
 static constexpr f32 kHeadings = 32;
-static constexpr f32 kScrollbar = 6; // its width
+static constexpr f32 kScrollbar = 6; // width
 
 static void LightUpWhenSelected(GUIObject &object, const Vector4 &colour)
 {
     object.AddProperty(kStateHighlighted, GUIPropertyType::Colour)->SetVector4(colour);
 }
 
-/// At the right of the rows. Hidden while all of them are in sight.
+/// The scrollbar to the right of the rows, hidden while all of them are visible.
 static void AddScrollbar(ListBox &list)
 {
     constexpr f32 kThumb = 42;
@@ -47,14 +47,14 @@ static void AddColumnHeading(GUIObject &parent, const Rect &place, const ListCol
 static void AddRowText(ListBox &list, const Rect &place, const char *command, f32 size, const ListColumn &column)
 {
     TextElement &text = AddText(list.GetTemplate(0), place, nullptr, size, column.mColour, column.mTextFlags);
-    text.mTextFlags &= ~u32(kTextWrap); // what is too long is cut
+    text.mTextFlags &= ~u32(kTextWrap); // long texts are cut off
     LightUpWhenSelected(text, Look::kAccent);
     list.mContentCommands.SetCommand(text.GetId(), command);
 }
 
 static void AddColumn(ListBox &list, f32 x, f32 width, const ListColumn &column)
 {
-    constexpr f32 kGap = 12; // to the next column
+    constexpr f32 kGap = 12; // before the next column
     constexpr f32 kNotePart = 0.42f;
     const f32 height = GetRectHeight(list.GetTemplate(0).mDesignRect);
     if (column.mSign)
@@ -78,8 +78,8 @@ static void AddColumn(ListBox &list, f32 x, f32 width, const ListColumn &column)
 
 ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<ListColumn> columns)
 {
-    constexpr f32 kInset = 12;  // of what a row shows
-    constexpr f32 kLine = 1.7f; // a whole pixel even of a picture that is 800 wide
+    constexpr f32 kInset = 12;  // of a row's contents
+    constexpr f32 kLine = 1.7f; // at least one pixel even on a screen 800 wide
     const bool hasHeadings = std::ranges::any_of(columns, [](const ListColumn &column) { return column.mHeading; });
     const Vector2 border = {kBorder, kBorder};
     const Rect panel = {look.mPlace.mMin - border - Vector2{0, hasHeadings ? kHeadings : 0},
@@ -130,7 +130,7 @@ void AddPlayerSigns(ListBox &list, f32 x, const char *command)
 
 ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour)
 {
-    constexpr u32 kMostRows = 3;    // of one text
+    constexpr u32 kMostRows = 3;    // rows for one text
     constexpr f32 kLineHeight = 40; // of the font at size 1
     const Vector2 whole = GetRectSize(place);
     const f32 rowHeight = whole.y / static_cast<f32>(rows);
@@ -147,7 +147,7 @@ ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, 
         entry.SetName((std::string(list.GetName()) + std::to_string(i)).c_str());
         entry.SetDesignRect(MakePlace(0, whole.y - height, whole.x, height));
         TextElement &text = AddText(entry, {{}, {whole.x, height}}, nullptr, size, colour);
-        text.SetName("Text_1"); // by which its lines are measured
+        text.SetName("Text_1"); // used to measure its lines
         text.mClipToParent = true;
         text.mLineSpacing = rowHeight / (kLineHeight * size);
         list.mContentCommands.SetCommand(text.GetId(), "Multiplayer.GetSpamMessageByIndex");

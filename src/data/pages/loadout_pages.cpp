@@ -1,5 +1,5 @@
-// What a player takes into a level. The page is there twice: over the one that is seen while the level loads, and in
-// the pause of a match.
+// The pages for choosing weapons and items. There are two: one on top of the loading screen, and one in a match's pause
+// menu.
 
 #include "data/characters/character_names.h"
 #include "data/pages/option_list.h"
@@ -14,8 +14,8 @@ namespace Kovra
 #define LOADOUT(name) "Frontend.LoadingScreen.Loadout." name
 #define MATCH(name) "Frontend.AMP.Loadout." name
 
-/// Below what is told about the line, while it has the focus. number: of the weapon's place, or behind those of a
-/// thing.
+/// Shows a picture below the line's description while the line has the focus. number: index of the weapon's place;
+/// items follow the weapons.
 static void AddPicture(Numeric &line, u32 number, const Vector2 &size)
 {
     constexpr Vector2 kMiddle = {986, 420};
@@ -26,7 +26,7 @@ static void AddPicture(Numeric &line, u32 number, const Vector2 &size)
     picture.mFlags = (picture.mFlags & ~u32(kAllWidgetStates)) | kStateRollOn | kStateHighlighted | kStateEditing;
 }
 
-/// He has found it since he was here.
+/// Marks a weapon that the player has found since he last opened the page.
 static void AddNewSign(Numeric &line)
 {
     TextElement &text =

@@ -1,4 +1,4 @@
-// Where players gather before a game: one list of all, or one for each of two teams.
+// The lobby: one list of all players, or one for each of two teams.
 
 #include "data/pages/page_builder.h"
 #include "frontend/match/page_names.h"
@@ -23,11 +23,11 @@ static void AddFact(GUIObject &parent, f32 y, const char *command, f32 size, con
     FillFrom(AddText(parent, MakePlace(Look::kMargin, y, 430, 42), nullptr, size, colour), command);
 }
 
-/// What the players write, and a line to write in.
+/// The chat, and a box to write in.
 static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
 {
     constexpr f32 kTop = 440, kLine = 27, kInset = 10;
-    constexpr f32 kBorder = 14, kScrollbar = 6; // as wide as the lists above
+    constexpr f32 kBorder = 14, kScrollbar = 6; // same as the lists above
     constexpr u32 kLines = 5;
     constexpr f32 kBottom = kTop + kLine * kLines;
     Group &body = page.GetBody();
@@ -56,7 +56,7 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
     LinkColumn(column);
 }
 
-/// What will be played, and what the player can do about it.
+/// The game's settings, and the menu.
 static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
 {
     page.ShowBackdrop();
@@ -89,7 +89,7 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
     }
     add({.mKey = "Lobby.Invite", .mCommand = LOBBY("OpenInvitePage")});
     add({.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage});
-    // Guests only see the last of these three, in the place of the first.
+    // Guests see only the last of these three, in place of the first.
     const auto addForHost = [&](const MenuItem &item, bool isHost)
     { ShowWhenAnswered(add(item), LOBBY("IsHost"), nullptr, isHost ? "1" : "0"); };
     addForHost({.mKey = "Lobby.Settings", .mCommand = LOBBY("OpenSettings")}, true);
@@ -101,7 +101,7 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
     return lines;
 }
 
-/// The lists of players are reached to the right of the menu, one after the other.
+/// Lets players move right from the menu to the lists, one after the other.
 static void LinkLists(const std::vector<GUIWidget *> &menu, std::initializer_list<ListBox *> lists)
 {
     GUIWidget *left = menu.front();
@@ -117,7 +117,7 @@ static void LinkLists(const std::vector<GUIWidget *> &menu, std::initializer_lis
     }
 }
 
-/// Over everything while it runs.
+/// The countdown covers everything while it runs.
 static void AddCountdown(GUIObject &parent)
 {
     constexpr f32 y = 622;

@@ -1,5 +1,5 @@
-// The map of a level beside the list of what there is to do. It lies over the running game while the player holds the
-// key, so nothing on it takes input.
+// The level's map beside the list of objectives. It is shown over the running game while the player holds the key, so
+// nothing on it takes input.
 
 #include "data/data_set.h"
 #include "data/pages/hud_look.h"
@@ -28,7 +28,7 @@ void AddLevelMap(GUIObject &parent, const Rect &place, const char *command)
     name.mGlowColour = {0, 0, 0, 1};
 }
 
-/// One line for each state, of which one shows.
+/// Adds one line for each state, of which one is visible.
 static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 number)
 {
     constexpr f32 kLeft = 820, kWidth = 400, kHeight = 60;

@@ -1,4 +1,4 @@
-// How a match stands, while the player holds the key, and how it has ended.
+// The scoreboard, shown while the player holds the key, and the results at the end of a match.
 
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
@@ -23,7 +23,7 @@ constexpr f32 kRowHeight = 30, kLine = 44, kFace = 28, kSign = 22;
 
 struct Column
 {
-    const char *mCommand; // of a team
+    const char *mCommand; // command for one team
     f32 mWidth;
     const char *mHeading = nullptr;
 };
@@ -49,7 +49,7 @@ static void AddCell(GUIObject &parent, const Rect &place, const std::string &com
     text.GetOrCreateCommands().mPopulateNumber = row;
 }
 
-/// heading: the text over it. Rows without a player stay empty.
+/// heading: text above the board. Rows without a player stay empty.
 static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 rows, const char *heading,
                      const Vector4 &colour)
 {
@@ -106,11 +106,11 @@ static void AddBoard(GUIObject &parent, const Vector2 &corner, u32 team, u32 row
     }
 }
 
-/// Two boards, or one where everybody plays for himself.
+/// One board for each team, or a single one without teams.
 static void AddBoards(GUIObject &parent, f32 y)
 {
     constexpr f32 kMiddle = Look::kPageSize.x / 2, kGap = 20;
-    constexpr u32 kRows = 10, kAll = 12; // without balance teams may be uneven
+    constexpr u32 kRows = 10, kAll = 12; // without team balance, one team can be larger
     Group &teams = AddObject<Group>(parent, {{}, Look::kPageSize}, "Teams");
     ShowWhenAnswered(teams, "Dravik2.Multiplayer.HasTeams", nullptr, "1");
     AddBoard(teams, {kMiddle - kGap - kBoardWidth, y}, 0, kRows, "Match.Red", kRedTeam);
@@ -120,7 +120,7 @@ static void AddBoards(GUIObject &parent, f32 y)
     AddBoard(all, {kMiddle - kBoardWidth / 2, y}, 0, kAll, "Match.All", Look::kAccent);
 }
 
-/// How to write and to talk. Pads have no buttons for that.
+/// The keys for text and voice chat. Pads have no buttons for them.
 static void AddChatKeys(GUIObject &parent, const Rect &place)
 {
     Group &keys = AddObject<Group>(parent, place);
@@ -164,7 +164,7 @@ static void AddMatchEndPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
-/// A line to write in, over the game that goes on.
+/// A box to write in, while the game goes on behind it.
 static void AddChatPage(DataSet &data)
 {
     constexpr f32 kWidth = 620, kHeight = 36;
@@ -176,7 +176,7 @@ static void AddChatPage(DataSet &data)
     const Rect whole = {{}, {kWidth, kHeight}};
     AddImage(box, whole, WithAlpha(Look::kNight, 0.75f));
     const Rect below = MakePlace(60, 586, kWidth, 26);
-    // Where there are teams, rivals read nothing, whichever key was pressed.
+    // With teams, messages go only to the own team, whichever key was pressed.
     const auto addHint = [&](const char *key, const Vector4 &colour, const char *hasTeams)
     { ShowWhenAnswered(AddText(body, below, key, 0.5f, colour), "Dravik2.Multiplayer.HasTeams", nullptr, hasTeams); };
     addHint("Chat.ForTeam", Look::kAccent, "1");
@@ -195,7 +195,7 @@ static void AddChatPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
-/// What can be voted on; while a vote runs, yes and no.
+/// The list of possible votes, or yes and no while a vote runs.
 static void AddVotePage(DataSet &data)
 {
     constexpr f32 kRow = 36, kRows = 11, kWidth = 620;
@@ -219,7 +219,7 @@ static void AddVotePage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
-/// Who is in the game. Choosing somebody mutes him, or has him heard again.
+/// The players in the game. Selecting one mutes or unmutes him.
 static void AddPlayersPage(DataSet &data)
 {
     constexpr f32 kRow = 36, kRows = 12, kWidth = 720, kNameWidth = 420;

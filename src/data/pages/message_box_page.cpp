@@ -11,7 +11,7 @@ namespace Kovra
 static constexpr f32 kTop = 218;
 static constexpr f32 kBottom = 480;
 
-/// `answer`: Yes, No or Confirm. `offset`: from the middle. `otherKey`: of its text, in place of the answer's own.
+/// `answer`: Yes, No or Confirm. `offset`: from the middle. `otherKey`: text key that replaces the answer's own.
 static Button &AddAnswer(GUIObject &parent, const std::string &answer, f32 offset, const char *otherKey = nullptr)
 {
     constexpr f32 kWidth = 180;
@@ -30,7 +30,7 @@ static void LinkAnswers(Button &left, Button &right)
     right.mNeighbours[GUIWidget::Left] = left.GetId();
 }
 
-/// A line to type into, with answers of its own. The return key ends the typing and accepts.
+/// A text box with its own answers. The return key ends the input and accepts it.
 static void AddInput(GUIObject &parent)
 {
     constexpr f32 kWidth = 420;
@@ -59,7 +59,7 @@ static void AddInput(GUIObject &parent)
     box.mNeighbours[GUIWidget::Down] = accept.GetId();
 }
 
-/// Who can only wait sees that something goes on.
+/// Shows activity while the player can only wait.
 static void AddActivity(GUIObject &parent)
 {
     constexpr f32 kStep = 34, kSize = 14;
@@ -101,7 +101,7 @@ void AddMessageBoxPage(DataSet &data)
         ShowWhen(*button, "GUIMenu.Messagebox.VisibleTextInput", "0");
     }
     ShowWhen(no, "GUIMenu.Messagebox.VisibleActivity", "0");
-    PreferFocus(no); // a second press in haste loses nothing
+    PreferFocus(no); // the safe answer if the player presses twice by mistake
     PreferFocus(AddAnswer(body, "Confirm", 0));
     page.Write(data, Names::kGlobalPagesFile);
 }

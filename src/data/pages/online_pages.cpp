@@ -1,4 +1,4 @@
-// Games with others: where they are found and set up.
+// Multiplayer pages: finding a game and setting one up.
 
 #include "data/pages/option_list.h"
 #include "frontend/online/quick_match.h"
@@ -12,7 +12,7 @@ namespace Kovra
 static constexpr f32 kHeadingLine = 150;
 static constexpr f32 kTop = 170;
 
-/// The menu of one of the two kinds.
+/// The menu for missions or for matches.
 static void AddNetworkMenuPage(DataSet &data, const char *name, const char *heading, const char *settingsPage,
                                const char *quickPage)
 {
@@ -78,7 +78,7 @@ static void AddBrowserPage(DataSet &data)
           .mSortCommand = BROWSE("SortLatency"),
           .mTextFlags = kTextRight}});
     SetBindingName(list.mRefreshCommand, BROWSE("ServerListAllowUpdate"));
-    // Below the heading of the column by which the games are sorted
+    // Marks the column by which the games are sorted, below its heading.
     constexpr std::pair<const char *, f32> kMarks[] = {
         {"0", 140}, {"1", 456}, {"2", 692}, {"3", 893}, {"4", 968}, {"5", 1128}};
     for (const auto &[column, x] : kMarks)
@@ -109,7 +109,7 @@ static void AddBrowserPage(DataSet &data)
 #undef BROWSE
 }
 
-/// Lines of which each is switched on and off. prefix: of the list's commands.
+/// A list of rules to switch on and off. prefix: of the list's commands.
 static void AddRuleList(PageBuilder &page, u32 capacity, const char *group, const char *name, const char *value,
                         const char *next, const char *previous)
 {
@@ -161,7 +161,7 @@ static void AddMatchRulesPage(DataSet &data)
     page.Write(data, Names::kFrontEndPagesFile);
 }
 
-/// The same pages open a lobby, and change the game of an open one.
+/// The same pages open a new lobby and change the game of an existing one.
 static void ShowWhenInLobby(GUIObject &object, bool isInLobby)
 {
     ShowWhenAnswered(object, SERVER("IsInLobby"), nullptr, isInLobby ? "1" : "0");
@@ -186,7 +186,7 @@ static ListBox &AddChoice(OptionList &list, u32 count, const char *key, const ch
     return choice;
 }
 
-/// The password stays as it was when the lobby was opened.
+/// The password can't be changed once the lobby is open.
 static void EndSettingsPage(DataSet &data, PageBuilder &page, OptionList &list)
 {
     ShowWhenInLobby(list.AddTextLine("Host.Password", SERVER("LobbyPassword"), 31, true), false);
@@ -235,7 +235,7 @@ static void AddMatchSettingsPage(DataSet &data)
 
 #define QUICK(name) "Frontend.QuickMatch." name
 
-/// Who doesn't mind finds the way on below his finger.
+/// Players who take any game only have to press the first button.
 static void AddQuickPage(DataSet &data, const char *name, bool isMatch)
 {
     PageBuilder page(name);

@@ -15,8 +15,8 @@ namespace Kovra
 {
 static constexpr f32 kRow = 44;
 static constexpr f32 kWidth = 650;
-static constexpr f32 kLeft = Look::kMargin - 30; // as the lines of a menu
-static constexpr f32 kValue = 370;               // where the value begins
+static constexpr f32 kLeft = Look::kMargin - 30; // aligned with the lines of a menu
+static constexpr f32 kValue = 370;               // where values begin
 static constexpr f32 kValueWidth = kWidth - kValue - 16;
 static constexpr f32 kArrow = 30;
 static constexpr Rect kValuePlace = MakePlace(kValue + kArrow, 0, kValueWidth - 2 * kArrow, kRow);
@@ -61,7 +61,7 @@ void OptionList::AddLine(GUIWidget &widget, const char *key, bool isTyped)
     mWidgets.push_back(&widget);
 }
 
-/// At either side of the value. Returns the two.
+/// Adds an arrow on each side of the value. Returns both.
 static std::pair<TextElement *, TextElement *> AddArrows(GUIObject &parent)
 {
     const auto add = [&parent](f32 x, const char *sign)
@@ -132,7 +132,7 @@ ListBox &OptionList::AddChoiceOf(u32 count, const char *key, const char *command
     const u32 text =
         AddText(list.GetTemplate(0), kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre).GetId();
     list.mContentCommands.SetCommand(text, command);
-    list.mDirection = {1, 0}; // a line is as wide as the list, so that one shows at a time
+    list.mDirection = {1, 0}; // rows are as wide as the list, so that only one is visible
     list.mEntryCapacity = count;
     return list;
 }

@@ -1,4 +1,4 @@
-// What the player may set, in the front end as well as in the pause of a level.
+// The options, in the front end as well as in a level's pause menu.
 
 #include "data/pages/option_list.h"
 #include "data/sounds/game_sounds.h"
@@ -10,7 +10,7 @@ namespace Kovra
 static constexpr f32 kHeadingLine = 150;
 static constexpr f32 kTop = 170;
 
-/// reset: puts back all that stands on the page.
+/// reset: command that restores the defaults of everything on the page.
 static void EndPage(PageBuilder &page, OptionList &list, const char *reset, DataSet &data)
 {
     list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
@@ -25,7 +25,7 @@ static void AddMainPage(DataSet &data)
     PageBuilder page(Names::kOptionsPage);
     page.ShowBackdrop();
     page.AllowGoingBack();
-    // Without a difficulty to choose the first line is missing, and the heading comes down to the others.
+    // If the difficulty can't be chosen, the first line is missing and the heading moves down.
     constexpr char kCanChoose[] = "Frontend.SinglePlayer.Difficulty.CanChoose";
     for (const bool canChoose : {false, true})
     {
@@ -51,7 +51,7 @@ static void AddMainPage(DataSet &data)
 
 #define DISPLAY(name) "Frontend.Options.Display." name
 
-/// What is set on it counts at once. The player is asked whether to keep it when he leaves.
+/// Changes take effect at once. When the player leaves, he is asked whether to keep them.
 static void SetUpDisplayPage(PageBuilder &page, const char *heading)
 {
     page.ShowBackdrop();
@@ -113,7 +113,7 @@ static void AddGamePage(DataSet &data)
     SetBindingName(page.GetPage().mInitCommand, GAME("OnInit"));
     SetBindingName(page.GetPage().mUpdateCommand, GAME("OnUpdate"));
     SetBindingName(page.GetPage().mDeinitCommand, GAME("OnDeInit"));
-    constexpr f32 kRaised = 40; // for all of its lines
+    constexpr f32 kRaised = 40; // moved up to make room for all lines
     AddHeading(page.GetBody(), "Options.Game", kHeadingLine - kRaised);
     OptionList list(page.GetBody(), kTop - kRaised);
     list.AddSwitch("Game.Subtitles", GAME("Subtitles"));
@@ -126,8 +126,8 @@ static void AddGamePage(DataSet &data)
     list.AddSwitch("Game.KeepZoom", GAME("KeepScopeZoomLevel"));
     list.AddSwitch("Game.Vibration", GAME("Vibration"));
     TextBox &name = list.AddTextLine("Game.PlayerName", GAME("PlayerName"), 32);
-    SetBindingName(name.mAcceptCommand, GAME("OnDeInit")); // keeps it
-    SetBindingName(name.mCancelCommand, GAME("OnInit"));   // brings back what was kept
+    SetBindingName(name.mAcceptCommand, GAME("OnDeInit")); // keeps the name
+    SetBindingName(name.mCancelCommand, GAME("OnInit"));   // restores the last name
     EndPage(page, list, GAME("SetToDefaults"), data);
 #undef GAME
 }

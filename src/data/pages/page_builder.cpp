@@ -17,7 +17,7 @@ namespace Kovra
 {
 static constexpr Rect kPagePlace = {{}, Look::kPageSize};
 static constexpr f32 kMenuWidth = 440;
-static constexpr f32 kLabelInset = 30; // of a menu's line: room for its diamond
+static constexpr f32 kLabelInset = 30; // room for the diamond of a menu's line
 
 void AdoptObject(GUIObject &parent, GUIObject *object, const Rect &place, const char *name)
 {
@@ -43,7 +43,7 @@ PageBuilder::PageBuilder(const char *name)
     : mBody(AddObject<Group>(SetUpPage(mPage, name), kPagePlace, "Body")),
       mFooter(AddObject<Group>(mPage, kPagePlace, "Footer"))
 {
-    // On a higher screen both keep their size and move by their pivots.
+    // On higher screens both keep their size, and their pivots move them.
     mBody.mAnchorY = mFooter.mAnchorY = GUIObject::Anchor::Scaled;
     mBody.mPivot = {0, 0.5f};
     mFooter.mPivot = {0, 1};
@@ -73,8 +73,8 @@ namespace
 struct InputSign
 {
     u32 mInput;
-    const char *mKey;  // the name of a key
-    const char *mSign; // of the pad's button
+    const char *mKey;  // name of a key
+    const char *mSign; // sign of the pad's button
 };
 }
 
@@ -238,7 +238,7 @@ void AddFortPicture(GUIObject &parent)
         ImageElement &glow = AddImage(parent, place, WithAlpha(Look::kAccent, 0.55f), Look::kGlowTexture);
         Animate(glow, Look::kFlicker);
         glow.mAnimationRefs[0].mSpeed = speed;
-        speed *= 0.83f; // never in step
+        speed *= 0.83f; // never in step with the others
     }
     const Rect valley = {{Look::kWholeScreen.mMin.x, 480}, {Look::kWholeScreen.mMax.x, 680}};
     Animate(AddImage(parent, valley, MakePaint(0x7C86B0, 0.3f), Look::kMistTexture), Look::kDrift);

@@ -8,7 +8,7 @@ namespace Kovra
 {
 static constexpr char kResume[] = "Frontend.InGame.Pause.OnBackRequest";
 
-/// A film that somebody shows to all players.
+/// The page of a film that one player shows to all.
 static void AddFilmPage(DataSet &data)
 {
     PageBuilder page("Movie");
@@ -23,7 +23,7 @@ static void AddFilmPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
-/// The HUD, which asks players to vote, can't be seen here.
+/// Tells players of a vote, because the HUD is hidden here.
 static void AddVoteNotice(GUIObject &parent)
 {
     Group &notice = AddObject<Group>(parent, MakePlace(420, 8, 764, 44));
@@ -58,12 +58,12 @@ void AddPausePage(DataSet &data)
                                              {.mKey = "Lobby.Vote", .mPage = MatchNames::kVotePage},
                                              {"Pause.ChangeTeam", "Dravik2.Multiplayer.ChangeTeam"}},
                                             kTop);
-    // Last, so that they leave no hole.
+    // Last, so that hiding them leaves no gaps.
     ShowWhenAnswered(*menu[5], "Network.Lobby.IsNull", nullptr, "0");
     ShowWhenAnswered(*menu[6], "Frontend.AMP.Loadout.IsOffered", nullptr, "1");
     ShowWhenAnswered(*menu[7], "Vote.IsPossible", nullptr, "1");
     ShowWhenAnswered(*menu[8], "Dravik2.Multiplayer.CanChangeTeam", nullptr, "1");
-    // In the last scene there is nothing to restart yet: the results come first, and offer it.
+    // During the final scene there is nothing to restart yet. The button opens the results, which offer a restart.
     constexpr char kIsOver[] = "FrontEnd.InGame.MissionComplete.MissionCleared";
     GUIWidget &results = *AddMenu(body, {{"Pause.Results", "Core.Restart"}}, kTop + Look::kRowHeight).front();
     ShowWhenAnswered(*menu[1], kIsOver, nullptr, "0");

@@ -26,7 +26,7 @@ static constexpr char kTower[] = "W34 E500 500 470 470 0 360 "
 
 static constexpr char kLock[] = "W84 E500 560 170 230 0 180 F230 140 230 570 770 570 770 140";
 
-// Beside players' names, each 1000 wide.
+// Signs beside players' names, 1000 wide.
 static constexpr char kSpeaker[] = "F110 370 110 630 290 630 500 820 500 180 290 370";
 static constexpr char kSoundWaves[] = "W90 E510 500 160 190 -55 55 E510 500 340 370 -55 55";
 static constexpr char kCross[] = "W100 M620 350 L900 650 M620 650 L900 350";
@@ -36,7 +36,7 @@ template <class Alpha>
 static void WriteWhite(Stream &file, const char *name, u32 width, u32 height, Alpha &&alpha)
 {
     Painting painting(width, height);
-    // Never quite transparent, or the texel would be black and darken its neighbours.
+    // Never fully transparent: such texels would turn black and darken their neighbours.
     painting.Cover([&](f32 u, f32 v) { return Vector4{1, 1, 1, ClampValue(alpha(u, v), 0.0001f, 1)}; });
     painting.Write(file, name);
 }
@@ -51,7 +51,7 @@ static void WriteDrawing(Stream &file, const char *name, u32 size, const char *s
     painting.Write(file, name);
 }
 
-/// What a player's row tells of him. They have their colours.
+/// Signs for a player's state, each in its own colour.
 static void WritePlayerSigns(Stream &file)
 {
     constexpr u32 kSize = 64;
@@ -65,7 +65,7 @@ static void WritePlayerSigns(Stream &file)
         [&](f32 u, f32)
         {
             const Vector4 &colour = signs[std::min(static_cast<u32>(u * 3), 2u)].first;
-            return Vector4{colour.x, colour.y, colour.z, 0.0001f}; // or the edges would be dark
+            return Vector4{colour.x, colour.y, colour.z, 0.0001f}; // a transparent black would darken the edges
         });
     for (u32 i = 0; i < 3; ++i)
     {
@@ -91,7 +91,7 @@ static f32 GetLine(f32 u, f32 v)
     return SmoothStep(0.2f, 0.06f, std::fabs(v - 0.5f)) * SmoothStep(0.5f, 0.05f, std::fabs(u - 0.5f));
 }
 
-/// A rim with round corners around a faint face, 75 x 30.
+/// A rounded frame around a faint face, 75 x 30.
 static f32 GetKey(f32 u, f32 v)
 {
     const f32 x = std::fmax(std::fabs(u - 0.5f) * 75 - 31, 0.0f);
@@ -105,7 +105,7 @@ static f32 GetMist(f32 u, f32 v)
     return SmoothStep(-0.55f, 0.85f, TilingNoise({u, v}, 9, 4, 4, 1)) * SmoothStep(0.5f, 0.05f, std::fabs(v - 0.5f));
 }
 
-/// The panel shows it at an eighth of its brightness.
+/// The console draws it at an eighth of its brightness.
 static Vector4 GetConsoleColour(f32 u, f32 v)
 {
     const f32 light = 0.62f + 0.3f * v + 0.07f * TilingNoise({u, v}, 8, 10, 4, 2);

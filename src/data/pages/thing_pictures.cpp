@@ -1,5 +1,5 @@
-// Small pictures of all that somebody can carry, and of who plays: the models themselves. Things are seen from their
-// right side, and are white; people from the front, in their colours.
+// Small pictures of everything that players can carry, and of the players, drawn from their models. Items are white and
+// seen from the right. People are in colour and seen from the front.
 
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
@@ -17,11 +17,11 @@
 
 namespace Kovra
 {
-static constexpr u32 kSamples = 3; // across and down in a texel
+static constexpr u32 kSamples = 3; // samples across and down each texel
 
 namespace
 {
-/// What is seen at each sample.
+/// The result of drawing a model: depth and colour of each sample.
 struct Sight
 {
     Sight(u32 width, u32 height)
@@ -31,21 +31,21 @@ struct Sight
     }
 
     u32 mWidth, mHeight;
-    std::vector<f32> mDepths;                // towards the viewer
-    std::vector<Vector3> mColours;           // black: nothing is there
+    std::vector<f32> mDepths;                // larger is nearer to the viewer
+    std::vector<Vector3> mColours;           // black: nothing there
     const FigureTexture *mTexture = nullptr; // null: white
 };
 
 struct Corner
 {
-    Vector2 mPlace; // samples
+    Vector2 mPlace; // in samples
     f32 mDepth;
     f32 mLight;
     Vector2 mUv = {};
 };
 }
 
-/// As the screen shows it.
+/// Returns the texture's colour as the screen shows it.
 static Vector3 GetColour(const FigureTexture &texture, const Vector2 &uv)
 {
     const auto toTexel = [&](f32 part)
@@ -105,7 +105,7 @@ static void DrawMesh(Sight &sight, const FigureMesh &mesh, const Project &projec
     }
 }
 
-/// isAtRight: its end lies at the right edge, else in the middle.
+/// Draws the mesh from the side. isAtRight: its end touches the right edge, otherwise it is centred.
 static Sight LookAt(const FigureMesh &mesh, u32 width, u32 height, f32 mostTexelsPerMetre, bool isAtRight)
 {
     constexpr f32 kMargin = 5; // texels, for the rim
@@ -137,7 +137,7 @@ static Sight LookAt(const FigureMesh &mesh, u32 width, u32 height, f32 mostTexel
     return sight;
 }
 
-/// Head and shoulders, from a little aside.
+/// Draws head and shoulders, turned slightly to the side.
 static Sight LookAtFace(const FigureMesh &mesh, const FigureTexture &texture, u32 side)
 {
     constexpr f32 kHeight = 0.46f, kAbove = 0.03f, kTurn = 0.45f; // metres, radians
@@ -170,7 +170,7 @@ static Sight LookAtFace(const FigureMesh &mesh, const FigureTexture &texture, u3
     return sight;
 }
 
-/// With a dark rim, like all signs of the HUD.
+/// Writes the picture with a dark rim, like all signs of the HUD.
 static void WriteThing(DataSet &data, const std::string &name, const Sight &sight)
 {
     constexpr i32 kRim = 4; // texels
@@ -205,12 +205,12 @@ static void WriteThing(DataSet &data, const std::string &name, const Sight &sigh
     }
     const std::string texture = HUDLook::kThings + name + ".dds";
     const auto right = static_cast<f32>(width), bottom = static_cast<f32>(height);
-    const TextureTileData tile = {name.c_str(), 0, 0, right, bottom}; // lists of kills know it by its name alone
+    const TextureTileData tile = {name.c_str(), 0, 0, right, bottom}; // kill feeds find it by name alone
     painting.Write(data.File(Names::kMenuTexturesFile), texture.c_str());
     WriteTextureTileChunk(data.File(Names::kMenuTexturesFile), texture.c_str(), right, bottom, {&tile, 1});
 }
 
-/// Under the names of their models.
+/// Writes the faces under the names of their models.
 static void WriteFaces(DataSet &data)
 {
     Figure soldier = MakeSoldier();

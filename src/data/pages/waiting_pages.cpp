@@ -1,4 +1,4 @@
-// Pages that take no input: the two of the program's start, and those that are seen while something loads.
+// Pages that take no input: the two at the program's start, and the loading screens.
 
 #include "data/pages/level_map.h"
 #include "data/pages/page_builder.h"
@@ -65,7 +65,7 @@ static void AddLoadingPage(DataSet &data, const char *name)
 
 #define SCREEN(name) "Frontend.LoadingScreen." name
 
-/// For who doesn't know the game yet.
+/// The most important keys, for new players.
 static void AddKeys(GUIObject &parent)
 {
     const auto add = [&parent](f32 y, const char *key) -> TextElement &
@@ -73,11 +73,11 @@ static void AddKeys(GUIObject &parent)
     ShowForPad(add(630, "Loading.Pad"), true);
     TextElement &keys = add(630, nullptr);
     ShowForPad(keys, false);
-    FillFrom(keys, "Profile.CMD.Control.Configuration.FirstKeys"); // as he has chosen them
+    FillFrom(keys, "Profile.CMD.Control.Configuration.FirstKeys"); // with the player's own keys
     add(662, "Loading.More");
 }
 
-/// Who has read the briefing goes on, with a click as well.
+/// Starts the level once the player has read the briefing, also with a click.
 static void AddBegin(GUIObject &parent)
 {
     constexpr Rect kPlace = MakePlace(Look::kMargin, 548, 500, 40);
@@ -102,13 +102,13 @@ static void AddBegin(GUIObject &parent)
     BindInput(begin, kInputAccept, SCREEN("Begin"));
     BindInput(begin, kInputStart, SCREEN("Begin"));
     PreferFocus(begin);
-    AddHotKey(parent, kInputAccept, SCREEN("Begin"));             // also in the frame in which the button appears
-    Button &leave = AddObject<Button>(parent, {{}, {}}); // only by its key: a click anywhere begins
+    AddHotKey(parent, kInputAccept, SCREEN("Begin"));    // works even in the frame in which the button appears
+    Button &leave = AddObject<Button>(parent, {{}, {}}); // only by key, because a click anywhere starts the level
     leave.mButtonFlags = Button::BackSound;
     BindInput(leave, kInputAccept, SCREEN("Leave"));
 }
 
-/// What he takes with him may be chosen while the level loads, and then as well.
+/// Opens the loadout while the level loads, and afterwards.
 static void AddWeapons(GUIObject &parent)
 {
     Button &button = AddObject<Button>(parent, MakePlace(Look::kMargin, 498, 500, 40), "Weapons");
@@ -124,7 +124,7 @@ static void AddWeapons(GUIObject &parent)
     AddHotKey(parent, kInputX, SCREEN("Loadout.Open"));
 }
 
-/// Where he will go: in place of the mission's picture, as soon as the level is there.
+/// Replaces the mission's picture with the map as soon as the level is loaded.
 static void AddMap(GUIObject &parent, const Rect &place)
 {
     const Vector2 size = GetRectSize(place);

@@ -29,11 +29,10 @@ namespace Kovra
 {
 namespace
 {
-// What the game looks for on a person by its hash alone.
-
 constexpr u32 kPersonTexture = 1024; // texels
 }
 
+/// Locators of people that the game finds by hash alone.
 struct PersonLocators
 {
     HashedName mEyes = NameForHash("", BoneName::kEyes), mMiddle = NameForHash("", BoneName::kMiddle),
@@ -43,7 +42,7 @@ struct PersonLocators
     std::vector<ModelLocatorDesc> Get() const
     {
         const RifleGrip &grip = GetRifleGrip();
-        // On the back a weapon hangs muzzle up, beside the pack, its sights away from the body.
+        // Weapons hang on the back beside the pack, muzzle up, with the sights away from the body.
         const Matrix3 slung = MatrixFromAxes({0.985f, -0.17f, 0}, {0, 0, 1}, {-0.17f, -0.985f, 0});
         const Matrix3 slungLeft = MatrixFromAxes({0.985f, 0.17f, 0}, {0, 0, 1}, {0.17f, -0.985f, 0});
         const Matrix3 hangs = MatrixFromAxes({1, 0, 0}, {0, 0, -1}, {0, 1, 0}); // muzzle down
@@ -127,13 +126,13 @@ static void WriteWeapons(FigureWriter &writer)
                            .mIsPerson = false,
                            .mGlow = {1.6f, 1.2f, 0.5f},
                            .mMoreBones = row.mMoreBones,
-                           .mLocators = {{tail.mText, 0, Measure(0, 0, -0.02f), {}}}}; // of bullets
+                           .mLocators = {{tail.mText, 0, Measure(0, 0, -0.02f), {}}}}; // trail of bullets
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
-            file.mLocators.push_back({"scope", 0, Measure(0, 0.092f, 0.24f), {}}); // of those that have one
+            file.mLocators.push_back({"scope", 0, Measure(0, 0.092f, 0.24f), {}}); // for weapons that have a scope
         }
-        file.mLocators.push_back({kFuseLocator, 0, Measure(0.01f, 0.27f, 0.01f), {}}); // of a keg
+        file.mLocators.push_back({kFuseLocator, 0, Measure(0.01f, 0.27f, 0.01f), {}}); // for kegs
         writer.Write(file);
     }
 }
@@ -142,7 +141,7 @@ static void WriteSoldier(FigureWriter &writer)
 {
     const PersonLocators locators;
     Figure soldier = MakeSoldier();
-    soldier.Pack(2 * kPersonTexture); // players look at his back all the time
+    soldier.Pack(2 * kPersonTexture); // finer, because players look at his back all the time
     for (u32 variant = 0; variant < kSoldierVariants; ++variant)
     {
         writer.Write({.mName = variant ? "soldier_" + std::to_string(variant) : "soldier",
@@ -154,7 +153,7 @@ static void WriteSoldier(FigureWriter &writer)
     }
 }
 
-/// name: of his models, before their number.
+/// name: of the models, without their number.
 static void WriteUndead(FigureWriter &writer, const char *name, Figure figure, u32 variants, bool hasHelmets = false)
 {
     const PersonLocators locators;
@@ -219,7 +218,7 @@ static void WriteSoldierClips(FigureWriter &writer)
 
 void AddPeople(DataSet &data)
 {
-    // They don't need each other. What they write stands in this order.
+    // The parts are independent of each other. Their data is written in this order.
     constexpr void (*kParts[])(FigureWriter &) = {
         WriteSoldier,
         [](FigureWriter &writer) { WriteUndead(writer, "drudge", MakeDrudge(), kDrudgeVariants); },

@@ -11,7 +11,7 @@ constexpr u32 kNone = ~0u;
 struct BoneRow
 {
     u32 mLeft;
-    u32 mRight; // kNone: a bone in the middle, or on the left only
+    u32 mRight; // kNone: the bone is in the middle or only on the left
     const char *mName;
     i32 mParent;
     f32 mRightward, mUp, mForward; // metres from the parent
@@ -57,7 +57,7 @@ constexpr u32 kRightFingers = 51;
 
 struct FingerRow
 {
-    f32 mAlongPalm, mForward, mLength; // of the first joint from the wrist; of its first bone
+    f32 mAlongPalm, mForward, mLength; // of the first joint from the wrist; length of its first bone
 };
 constexpr FingerRow kFingerRows[] = {{0.025f, 0.030f, 0.042f},
                                      {0.088f, 0.036f, 0.044f},
@@ -69,7 +69,7 @@ constexpr FingerRow kFingerRows[] = {{0.025f, 0.030f, 0.042f},
 struct BuildRow
 {
     f32 mHeight;               // factor
-    f32 mShoulders, mHipWidth; // of the joints from the middle
+    f32 mShoulders, mHipWidth; // metres from the middle to the joint
     f32 mUpperArm, mForearm;   // factors
     f32 mNeckDrop, mHeadDrop, mHeadForward;
 };
@@ -255,7 +255,7 @@ static BodyPlan MakePlan(const BuildRow &build)
     {
         plan.mJoints[row.mLeft] = AdaptOffset(row, build) + (row.mParent < 0 ? Vector3() : plan.mJoints[row.mParent]);
     }
-    if (build.mHeight != 1) // the ankle stays as high as the foot wants it
+    if (build.mHeight != 1) // the feet keep their size, so move the ankle back to its height
     {
         const f32 ankle = plan.mJoints[kFoot].y + 0.09f;
         plan.mJoints[kFoot].y -= ankle;

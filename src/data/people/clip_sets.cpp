@@ -18,7 +18,7 @@ static NameHash Clip(const std::string &figure, const char *name)
     return HashName((figure + "_" + name).c_str());
 }
 
-/// What all that somebody does on his feet has in common.
+/// Makes the clips that all ways of standing and walking share.
 static PoseClips MakeShared(const std::string &figure, bool isArmed)
 {
     PoseClips clips;
@@ -51,7 +51,8 @@ static PoseTableEntry *MakeEntry(const PoseClips &shared, NameHash clip)
     return entry;
 }
 
-/// One group goes ahead, the other backwards. To the sides both can, so that small changes don't turn the legs round.
+/// One group covers walking forwards, the other backwards. Both include the sides, so that small changes of direction
+/// don't turn the legs around.
 static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string &gait)
 {
     constexpr const char *kClips[2][5] = {{"270", "315", "0", "45", "90"},
@@ -78,7 +79,7 @@ static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string
     return entry;
 }
 
-/// Of whoever stands about for a while.
+/// Clips for characters who have been standing around for a while.
 constexpr u32 kPastimes = HashName("soldier.idle");
 constexpr u32 kPastimePool = HashName("soldier.pastimes");
 
@@ -111,7 +112,7 @@ static void WritePastimes(Stream &file)
 
 namespace
 {
-/// By the names of their clips. A gait that ends with "_" has one for each direction; null: as the speed below.
+/// Names of clips. A gait that ends with "_" has a clip for each direction. Null: same as the speed below.
 struct StanceRow
 {
     PoseStance mStance;
@@ -166,14 +167,14 @@ static void WriteTable(Stream &file, const char *name, const std::string &figure
             }
             if (row.mStance == PoseStance::Prone)
             {
-                // He lies on his belly, and is always ready to fire.
+                // Characters who lie down are always ready to fire.
                 clips.mAimYawClip = Clip(figure, "aim_prone_yaw");
                 clips.mAimPitchClip = Clip(figure, "aim_prone_pitch");
                 clips.mIdlePoseClip = clips.mLeanLeftClip = clips.mLeanRightClip = 0;
             }
             if (IsCoverPose(stance))
             {
-                // His back stays at the wall, wherever he looks.
+                // In cover the back stays against the wall, wherever the character looks.
                 clips.mAimYawClip = clips.mAimPitchClip = 0;
                 std::fill_n(clips.mTurnClips, kTurnClips, 0);
             }
@@ -217,7 +218,7 @@ void WritePoseTables(Stream &file)
 
 namespace
 {
-/// Attributes of a blueprint that name clips.
+/// Collects attributes of a blueprint that name clips.
 class ClipList
 {
 public:
@@ -252,7 +253,7 @@ constexpr SideRow kSides[] = {
     {".FrontHit", "front"}, {".BackHit", "back"}, {".LeftHit", "left"}, {".RightHit", "right"}};
 constexpr const char *kRegions[][2] = {{"Torso", "torso"}, {"Head", "head"}, {"Legs", "legs"}, {"Arms", "arms"}};
 
-/// Ways to die of a hit there. Whoever is hit on the left goes to the right.
+/// Death animations by place of the hit. A hit on the left throws the character to the right.
 struct DeathRow
 {
     const char *mHit;
@@ -314,7 +315,7 @@ static void AddHits(ClipList &moves, ClipList &deaths)
         }
     }
     moves.Add("BodyHit.Anim1", "hit_torso_front");
-    // Several players hit more often, so the knees give way less.
+    // In co-op enemies are hit more often, so their knees give way less.
     moves.Add(BlueprintAttributeData::Integer("Legs.InCompany.NumberOfVersions", 2));
     moves.Add("Legs.InCompany.Anim1", "hit_stumble_left");
     moves.Add("Legs.InCompany.Anim2", "hit_stumble_right");
@@ -333,7 +334,7 @@ struct MoveRow
     const char *mClip;
 };
 
-// Without its clip a move never begins. Two keys of one clip: from standing still, and from running.
+// Moves without a clip never start. Some clips have two keys: one from standing still and one from running.
 constexpr MoveRow kSoldierMoves[] = {{MoveClip::kStandFromCrouch, "crouch_to_stand"},
                                      {MoveClip::kStandFromCrouchRunning, "crouch_to_stand"},
                                      {MoveClip::kStandFromProne, "prone_to_stand"},
@@ -381,17 +382,17 @@ constexpr MoveRow kSoldierMoves[] = {{MoveClip::kStandFromCrouch, "crouch_to_sta
                                      {MoveClip::kDropBody, "drop"},
                                      {MoveClip::kMount, "mount"},
                                      {MoveClip::kDismount, "dismount"}};
-// What is done with anybody's body. These fit together with the soldier's own.
+// For bodies that are killed or carried. These clips match those of the soldier who does it.
 constexpr MoveRow kBodyMoves[] = {{HashName("StealthKilled"), "killed"},
                                   {MoveClip::kCarried, "carried"},
                                   {MoveClip::kDropped, "dropped"},
                                   {MoveClip::kDroppedToo, "dropped"}};
 
-/// Lists that the game finds by themselves, the same for everybody.
+/// Lists that the game looks up by fixed names. They are the same for everybody.
 struct CommonRow
 {
     NameHash mSet;
-    NameHash mKey; // of a list its first part
+    NameHash mKey; // first part of the key, if it is a list
     const char *mClips[2];
 };
 constexpr NameHash kReactions = HashName("Anim.");
@@ -404,7 +405,7 @@ constexpr CommonRow kReactionSets[] = {
     {CommonClips::kSuspicions, kReactions, {"undead_look_round", "undead_alert"}},
     {CommonClips::kLooksRound, kReactions, {"undead_look_round"}},
     {CommonClips::kCalmsDown, kReactions, {"undead_look_round"}},
-    {CommonClips::kGrenadeReactions, kReactions, {"soldier_cover"}}, // ducks from a grenade
+    {CommonClips::kGrenadeReactions, kReactions, {"soldier_cover"}}, // ducks away from a grenade
     {HashName("PointForward"), kReactions, {"soldier_point"}}};
 }
 
@@ -430,7 +431,7 @@ static BlueprintAttributeData NumberedHash(NameHash list, const char *number, Na
     return BlueprintAttributeData::Hash(HashNameContinue(list, number), value);
 }
 
-/// How minds take cover, low and high. "Wait" goes on while they stay.
+/// How AI characters take cover, low and high. "Wait" plays as long as they stay there.
 static void AddCoverSets(DataSet &data)
 {
     ClipList low(kSoldierClips), high(kSoldierClips);
@@ -475,7 +476,7 @@ static void AddCommonSets(DataSet &data)
     const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", HashName("undead_leap"));
     data.AddBlueprint(kClipSetCategory, {CommonClips::kJump, 0, {&leap, 1}});
 
-    // Whoever rises again looks for a list by how he fell.
+    // The clip for getting up again depends on how the character fell.
     std::vector<BlueprintAttributeData> rising;
     for (const NameHash list : CommonClips::kRisings)
     {
@@ -484,7 +485,7 @@ static void AddCommonSets(DataSet &data)
     data.AddBlueprint(kClipSetCategory, {HashName(kRisingClips), 0, rising});
 }
 
-/// Weapons that are handled otherwise than most.
+/// Clips for weapons that are handled differently from most.
 static void AddSpecialHands(DataSet &data)
 {
     ClipList rifle(kSoldierClips);
@@ -504,7 +505,7 @@ static void AddSpecialHands(DataSet &data)
     pistol.Add(WeaponClipKey::kDraw, "draw");
     pistol.Add(WeaponClipKey::kStow, "stow");
     data.AddBlueprint(kWeaponClipsCategory, {HashName(kPistolClips), HashName(kSoldierClips), pistol.Get()});
-    ClipList mounted(kSoldierClips); // it is never drawn or put away
+    ClipList mounted(kSoldierClips); // a mounted gun is never drawn or put away
     mounted.Add(WeaponClipKey::kShot, "fire_light");
     mounted.Add(WeaponClipKey::kReload, "reload");
     data.AddBlueprint(kWeaponClipsCategory, {HashName("soldier.mounted"), 0, mounted.Get()});
@@ -515,7 +516,7 @@ NameHash GetGrabPointName(u32 side)
     return HashName(("GrabBody" + std::to_string(side)).c_str());
 }
 
-/// Behind a wall it is felt in the trunk alone: his legs are folded under him.
+/// In cover only the trunk reacts to hits, because the legs are folded under the character.
 static void AddCoverReactions(DataSet &data)
 {
     std::vector<BlueprintAttributeData> reactions;
@@ -563,7 +564,7 @@ void AddClipSets(DataSet &data)
         }
         if (figure == kUndeadClips)
         {
-            // Over walls and down from ledges they go like the living.
+            // The dead climb over walls and drop from ledges like the living.
             moves.Refer(MoveClip::kVault, Clip("soldier", "vault"));
             moves.Refer(MoveClip::kFalling, Clip("soldier", "fall"));
             for (u32 band = 0; band < 5; ++band)
@@ -596,7 +597,7 @@ void AddClipSets(DataSet &data)
             for (const char *other :
                  {".PlayTorsoReaction", ".PlayArmsReaction", ".PlayLegsReaction", ".PlayHeadReaction"})
             {
-                // A hit is felt where it lands, and in the trunk.
+                // Hits affect the part that was hit, and the trunk.
                 const bool isFelt = std::string(other) == std::string(".Play") + region + "Reaction" ||
                                     std::string(other) == ".PlayTorsoReaction";
                 reactions.push_back(BlueprintAttributeData::Bool((std::string(region) + other).c_str(), isFelt));

@@ -10,7 +10,7 @@ namespace Kovra
 {
 static constexpr const char *kOpenMouth = "face_open_mouth";
 
-/// The jaw alone, as a change to whatever the body does.
+/// Opens only the jaw, on top of any other animation.
 static void WriteOpenMouth(Stream &file)
 {
     constexpr f32 kWide = 24; // degrees
@@ -22,7 +22,7 @@ static void WriteOpenMouth(Stream &file)
     WriteClip(file, plan, clip);
 }
 
-/// Syllables: no two of them open the mouth as wide.
+/// A row of syllables, each of which opens the mouth by a different amount.
 static void WriteSpeech(Stream &file)
 {
     constexpr u32 kSyllables = 14;
@@ -42,7 +42,7 @@ static void WriteSpeech(Stream &file)
 void WriteFaces(Stream &file)
 {
     using EyeBone = FacialRig::EyeBone;
-    constexpr f32 kClosed = 1.15f; // radians that an upper lid turns by
+    constexpr f32 kClosed = 1.15f; // radians by which an upper lid turns
     WriteOpenMouth(file);
     WriteSpeech(file);
     for (const char *figure : {"soldier", "undead", "heavy"})

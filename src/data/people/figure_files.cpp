@@ -12,14 +12,14 @@
 
 namespace Kovra
 {
-/// What a bullet or a blow can hit. Cloth, pack and fingers are none of it.
+/// Returns the part of a bone that bullets and blows can hit, without cloth, pack and fingers.
 static Bounds GetHitBox(const BodyPlan &plan, u32 bone)
 {
     struct Row
     {
         u32 mBone;
         f32 mRadius;
-        f32 mFrom, mTo; // shares of the bone; helpers that lie on it have the rest
+        f32 mFrom, mTo; // share of the bone; helper bones on it have the rest
     };
     constexpr Row kRows[] = {{kHips, 0.14f, 0, 0.6f},
                              {kBelly, 0.14f, 0, 1},
@@ -144,8 +144,8 @@ void FigureWriter::AddTextures(const std::string &name, FigureTexture texture, b
     MaterialRecord material;
     material.mHash = HashName(name.c_str());
     material.mPhysicalClass = physicalClass;
-    // The option for textures limits what lies in "Characters". The player sees his own soldier from near: he stays
-    // whole.
+    // The texture option reduces everything in "Characters". The player's own soldier is seen from close up and always
+    // keeps full quality.
     const std::string path = (name.starts_with("soldier") ? "\\People\\" : "\\Characters\\") + name;
     const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
@@ -160,7 +160,7 @@ void FigureWriter::AddTextures(const std::string &name, FigureTexture texture, b
     {
         normals.push_back(Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f);
     }
-    std::vector<Vector4> gloss; // changes slowly: a quarter of the texels will do
+    std::vector<Vector4> gloss; // gloss changes slowly, so a quarter of the texels is enough
     gloss.reserve(texture.mGloss.size() / 4);
     for (u32 i = 0; i < texture.mGloss.size() / 4; ++i)
     {
@@ -222,8 +222,8 @@ void FigureWriter::Write(const FigureFile &figure)
         names[i] = figure.mName + "_" + std::to_string(i + 1);
         levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
     }
-    // Toes and eyes aren't moved any more from the first distance on, fingers from the second. By then no left hand is
-    // led to its weapon any more, which needs the grip.
+    // Toes and eyes stop moving at the first distance, fingers at the second. From there on no left hand is attached to
+    // its weapon, which would need the grip.
     constexpr BoneDetail kFarOff[] = {{15, kGrip}, {24.5f, kCoatBackSide + 1}};
     const ModelDesc model = {.mName = figure.mName.c_str(),
                              .mBones = bones,
@@ -263,7 +263,7 @@ void FigureWriter::Append(FigureWriter &other)
 
 void FigureWriter::WriteMaterials()
 {
-    // The texture of gloss says how much of it a place shows.
+    // The gloss texture controls how much of this each place shows.
     LookupRow row;
     for (u32 texel = 0; texel < kLookupRowTexels; ++texel)
     {

@@ -17,7 +17,7 @@ static f32 GetDistanceToBone(const BodyPlan &plan, u32 bone, const Vector3 &plac
     return Length3(place - from - way * share) + 0.001f;
 }
 
-/// The four largest, without crumbs, and 1 together.
+/// Keeps the four largest weights, drops tiny ones, and scales the rest to a sum of 1.
 static BoneWeights KeepLargest(std::vector<std::pair<f32, u32>> shares)
 {
     constexpr f32 kLeast = 0.03f;
@@ -46,7 +46,8 @@ static BoneWeights KeepLargest(std::vector<std::pair<f32, u32>> shares)
     return weights;
 }
 
-/// Firm at the belt; below, each place follows the two panels on either side of it. The front ones bend at the knee.
+/// The coat is stiff at the belt. Below, each point follows the two panels beside it. The front panels bend at the
+/// knee.
 static BoneWeights HangCoat(const BodyPlan &plan, const Vector3 &place)
 {
     constexpr u32 kPanels[] = {kCoatFront, 34, kCoatBackSide, 39, kCoatBack};
@@ -174,7 +175,7 @@ void Figure::AddPart(FigureMesh &mesh, const FigurePart &part, const TextureRect
                         Cross3(vertices[j].mPlace - vertices[i].mPlace, vertices[k].mPlace - vertices[i].mPlace);
                     if (Dot3(face, face) < 1e-14f)
                     {
-                        continue; // at a closed end
+                        continue; // a closed end
                     }
                     const Vector3 outwards = vertices[i].mNormal + vertices[j].mNormal + vertices[k].mNormal;
                     const bool isTurned = (Dot3(face, outwards) < 0) != (isMirrored != isLining);

@@ -8,15 +8,15 @@
 
 namespace Kovra
 {
-constexpr u32 kBorder = 2; // texels round a part, painted like its rim
+constexpr u32 kBorder = 2; // texels around a part, painted like its rim
 
-/// Where the figure is, in small cubes: enough to find out how much light reaches a place.
+/// The figure as a grid of small cubes, fine enough to tell how much light reaches a place.
 class LightGrid
 {
 public:
     explicit LightGrid(const FigureMesh &mesh);
 
-    /// 0 to 1.
+    /// Returns 0 to 1.
     f32 GetOpenness(const Vector3 &place, const Vector3 &normal) const;
 
 private:
@@ -90,7 +90,7 @@ f32 LightGrid::GetOpenness(const Vector3 &place, const Vector3 &normal) const
         }
         const f32 weight = cosine * (1.4f + height); // most light comes from the sky
         sum += weight;
-        f32 at = 0.012f + 0.022f / cosine; // beyond the cells of the surface itself
+        f32 at = 0.012f + 0.022f / cosine; // start beyond the cells of the surface itself
         while (at < kReach)
         {
             const i32 cell = FindCell(place + normal * 0.008f + way * at);
@@ -162,7 +162,7 @@ void Figure::Pack(u32 textureSide)
 void Figure::PaintPart(FigureTexture &texture, std::vector<f32> &heights, const FigurePart &part,
                        const TextureRect &rect, const LightGrid &light) const
 {
-    // Places and light are found at few points, and vary evenly between them.
+    // Positions and light are calculated at a few points and interpolated between them.
     const u32 columns = std::max(part.mSegments, 8u);
     const std::vector<f32> rows = part.mSurface.FindRows(std::max(part.mRows, 6u));
     struct Knot

@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// The captain of the dead. He has no neck: that makes him a brute.
+// The captain of the dead. Without a neck he looks like a brute.
 
 namespace Kovra
 {
@@ -43,7 +43,7 @@ static void AddBody(Figure &figure)
     plate.mShape = [](f32, f32 v, const Vector3 &outwards, Vector3 &place)
     {
         place += outwards * (0.014f * std::exp(-place.x * place.x / 0.0006f) * ClampToUnit(outwards.z));
-        // Room for the arms.
+        // Makes room for the arms.
         const f32 side = SmoothStep(0.55f, 0.95f, std::fabs(outwards.x));
         place.y += 0.1f * side * SmoothStep(0.6f, 1, v);
     };
@@ -54,7 +54,7 @@ static void AddBody(Figure &figure)
                 .mPaint = [metal = Metal({.mColour = kPlate, .mRust = 0.58f, .mRivets = 0.052f})](const PaintSite &site)
                 {
                     Paint paint = metal(site);
-                    for (const f32 height : {1.32f, 1.43f}) // hoops that overlap
+                    for (const f32 height : {1.32f, 1.43f}) // overlapping hoops
                     {
                         const f32 from = -site.mPlace.y - height;
                         paint.mHeight += from < 0 && from > -0.11f ? 1.6f : 0.0f;
@@ -120,7 +120,7 @@ static void AddHelmet(Figure &figure)
                     {
                         return Paint{.mColour = {0.004f, 0.004f, 0.004f}, .mHeight = -3, .mGloss = 0, .mAlpha = 1};
                     }
-                    // Holes to breathe through.
+                    // Breathing holes.
                     const f32 up = joint.y - site.mPlace.y;
                     const f32 side = std::fabs(site.mPlace.x);
                     if (site.mPlace.z > joint.z && up < 0.05f && up > -0.035f && side > 0.015f && side < 0.07f)
@@ -133,7 +133,7 @@ static void AddHelmet(Figure &figure)
                     return paint;
                 },
                 .mTexelScale = 1.4f});
-    // A crest of horsehair from ear to ear, by which his men know him from afar.
+    // A crest of horsehair from ear to ear, which his men recognise from afar.
     std::vector<Ring> crest;
     constexpr u32 kCrestRings = 14;
     for (u32 i = 0; i <= kCrestRings; ++i)
@@ -267,7 +267,7 @@ Figure MakeHeavy()
     AddHelmet(figure);
     AddArms(figure);
     AddLegs(figure);
-    // A cape behind him, wide enough to be seen from ahead.
+    // A cape on his back, wide enough to be visible from the front.
     Surface cape({LevelRing(1.69f, 11, 10, 12.6f),
                   LevelRing(1.68f, 21, 14, 19),
                   LevelRing(1.6f, 31, 17, 23),

@@ -14,7 +14,7 @@ static IkChainDefinition MakeLeg(const char *name, i32 thigh, u32 holdBits)
     leg.mFlags |= IkChainDefinition::MovesRoot;
     leg.mNameKey = HashName(name);
     leg.mHoldBits = holdBits;
-    leg.mFadeStart = 35; // metres: across the yard it is seen when somebody slides
+    leg.mFadeStart = 35; // metres: sliding feet are visible across the yard
     leg.mFadeEnd = 50;
     for (i32 &follower : leg.mFollowers)
     {
@@ -27,12 +27,12 @@ static IkChainDefinition MakeLeg(const char *name, i32 thigh, u32 holdBits)
     return leg;
 }
 
-/// The right hand goes to the grips of a mounted gun, and the left one stays at what the right one has.
+/// The right hand reaches for the grips of a mounted gun, and the left hand stays on the weapon in the right one.
 static IkChainDefinition MakeArm(const char *name, i32 firstBone)
 {
     IkChainDefinition arm;
     arm.mType = IkChainDefinition::Type::Locator;
-    arm.mFlags = 0; // it keeps up with any turn
+    arm.mFlags = 0; // follows turns of any speed
     arm.mNameKey = HashName(name);
     arm.mLocator = HashName("WeaponGrip");
     arm.mAlignsRotation = true;
@@ -48,7 +48,7 @@ static IkChainDefinition MakeArm(const char *name, i32 firstBone)
     return arm;
 }
 
-/// All figures have their limbs at the same bones.
+/// All figures have their limbs on the same bones.
 void AddLimbChains(DataSet &data)
 {
     IkChainSet set;

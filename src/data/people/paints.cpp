@@ -10,7 +10,7 @@ namespace Kovra
 {
 f32 SpaceNoise(const Vector3 &place, f32 wavesPerMetre, u32 seed)
 {
-    // Turned, or its cells would lie along everything that is upright.
+    // Rotated, or the cells would line up with everything that is upright.
     const Vector3 turned = {0.8f * place.x + 0.36f * place.y + 0.48f * place.z,
                             -0.6f * place.x + 0.48f * place.y + 0.64f * place.z,
                             0.8f * place.y - 0.6f * place.z};
@@ -54,7 +54,7 @@ static Vector3 Multiply(const Vector3 &a, const Vector3 &b)
     return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
 
-/// What a war does to everything: mud from below, dust from above.
+/// Adds the dirt of war: mud from below, dust from above.
 static void AddDirt(const PaintSite &site, Vector3 &colour, f32 &gloss)
 {
     static const Vector3 kMud = Rgb(0x544c43);
@@ -70,7 +70,7 @@ static void AddDirt(const PaintSite &site, Vector3 &colour, f32 &gloss)
     gloss *= 1 - 0.7f * std::max(mud, dust);
 }
 
-/// A thread that is sewn along a line so many metres away.
+/// Adds a seam. distance: metres from its line.
 static void AddSeam(f32 distance, f32 along, Paint &paint)
 {
     const f32 groove = 1 - SmoothStep(0.0012f, 0.003f, std::fabs(distance));
@@ -90,7 +90,7 @@ struct Folds
     f32 mShade;
 };
 
-/// Wide swells, and sharp creases along the lines where noise crosses a value.
+/// Returns wide swells, and sharp creases where the noise crosses a value.
 static Folds FindFolds(const PaintSite &site, bool runDown)
 {
     const Vector3 across = runDown ? Vector3{1, 0.22f, 1} : Vector3{0.45f, 1.25f, 0.45f};

@@ -14,13 +14,13 @@ struct PartRow
 {
     u32 mBone;
     u32 mParentBone;
-    f32 mFrom, mTo; // shares of the bone that the part covers
+    f32 mFrom, mTo; // share of the bone that the part covers
     f32 mRadius;
-    f32 mMass;                                    // of 80 kg
-    f32 mLeastBend, mMostBend, mSideways, mTwist; // degrees; bending lifts the limb ahead
+    f32 mMass;                                    // kilograms, of 80 in total
+    f32 mLeastBend, mMostBend, mSideways, mTwist; // degrees; bending lifts the limb forwards
 };
 
-// Of the left side.
+// The middle and the left side. The right side mirrors the left.
 constexpr PartRow kParts[] = {{kHips, kNoRagdollIndex, 0, 0, 0.13f, 14, 0, 0, 0, 0},
                               {kBelly, kHips, 0.3f, 1.9f, 0.12f, 12, -34, 20, 20, 18},
                               {kChest, kBelly, 0, 0.8f, 0.14f, 17, -30, 20, 18, 20},
@@ -69,7 +69,7 @@ bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build
             const u32 sameSide =
                 isRight && row.mParentBone != kNoRagdollIndex ? GetMirroredBone(row.mParentBone) : row.mParentBone;
             const bool isArm = row.mBone == kUpperArm || row.mBone == kForearm;
-            // Arms stand out in the bind pose; ahead is the same way for them.
+            // In the bind pose the arms are spread. This hinge makes them bend forwards like the other parts.
             const Vector3 hinge = isArm ? Normalised(Cross3(way, {0, 0, 1})) : Vector3{1, 0, 0};
             parts.push_back({.mBone = bone,
                              .mParent = FindPart(parts, sameSide),

@@ -95,7 +95,7 @@ Surface StrapOn(const Surface &surface, std::initializer_list<Vector2> path, f32
 
 Surface Band(const Surface &body, f32 height, f32 halfHeight, f32 thickness)
 {
-    // The body's own cross-section there.
+    // Finds the body's own cross-section there.
     f32 from = 0;
     f32 to = 1;
     for (u32 step = 0; step < 16; ++step)
@@ -163,7 +163,7 @@ void AddHand(Figure &figure, const Painter &palm, const Painter &fingers, f32 sc
         const Vector3 nail = LerpVector3(start, tip, 0.94f);
         std::vector<Ring> rings = LimbRings(
             start, nail, {radius, radius, radius * (isBone ? 1.25f : 1), radius * 0.95f, radius * 0.7f}, forward);
-        rings.push_back(LimbRings(nail, tip, {radius, 0.05f}, forward).back()); // a blunt end
+        rings.push_back(LimbRings(nail, tip, {radius, 0.05f}, forward).back()); // blunt end
         figure.Add({.mSurface = Surface(rings),
                     .mSegments = 5,
                     .mRows = 5,
@@ -191,7 +191,7 @@ Surface Shoe(const BodyPlan &plan, f32 scale)
                                      {0.182f, 3, 3.7f, 0},
                                      {0.192f, 0.4f, 2, -0.1f}};
     const Vector3 &ankle = plan.mJoints[kFoot];
-    constexpr f32 kTurn = -0.105f; // outwards
+    constexpr f32 kTurn = -0.105f; // turned outwards
     std::vector<Ring> rings;
     for (const Section &section : kSections)
     {
@@ -282,7 +282,7 @@ Surface Sleeve(const BodyPlan &plan, std::initializer_list<f32> upper, std::init
     return sleeve;
 }
 
-/// Turns it about the upright axis through the ring's middle.
+/// Rotates the place about the vertical axis through the ring's middle.
 static void TurnAbout(Vector3 &place, f32 angle)
 {
     const f32 sine = std::sin(angle);
@@ -301,7 +301,7 @@ Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 fo
     std::vector<Ring> rings;
     for (const f32 share : {0.0f, 0.12f, 0.35f, 0.65f, 1.0f})
     {
-        // The cloth falls straight once it has left the hips.
+        // Below the hips the cloth hangs straight.
         const f32 out = std::pow(share, 0.75f);
         const auto mix = [&](f32 Ring::*member) { return BlendValue(above.*member, below.*member, out); };
         rings.push_back({.mCentre = {0, -BlendValue(top, hem, share), 0},
@@ -313,7 +313,7 @@ Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 fo
     skirt.mShape = [folds](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     {
         place += outwards * (folds * std::pow(v, 0.9f) * GetPleat(u));
-        // Its front edges lie over each other at the belt, and open below.
+        // The front edges overlap at the belt and open below it.
         const f32 edge = std::pow(std::fabs(2 * u - 1), 3.0f);
         const f32 opening = BlendValue(-0.14f, 0.22f, v) * edge;
         TurnAbout(place, u < 0.5f ? -opening : opening);
@@ -346,7 +346,7 @@ Surface ShortCape()
         const f32 drop =
             BlendValue(kRows[row][3] - kRows[row][column], kRows[row + 1][3] - kRows[row + 1][column], share);
         const f32 angle = 2 * kPi * u;
-        const f32 ahead = std::cos(angle); // u = 0 is behind, a half is in front
+        const f32 ahead = std::cos(angle); // u = 0 is the back, 0.5 the front
         place.y += drop * ahead * ahead;
         place += outwards * (0.012f * v * v * (std::sin(7 * angle + 1) + 0.6f * std::sin(12 * angle)));
     };
@@ -388,14 +388,14 @@ Surface Hood(const BodyPlan &plan)
     {
         const f32 up = ClampToUnit(-outwards.y);
         const f32 outside = SmoothStep(0.35f, 0.5f, v) * SmoothStep(1, 0.8f, v);
-        place += outwards * (0.013f * outside * std::pow(up, 14.0f)); // the seam along its crest
-        place.z += 0.19f * (eyes.y - place.y);                        // its top leans ahead
+        place += outwards * (0.013f * outside * std::pow(up, 14.0f)); // seam along the crest
+        place.z += 0.19f * (eyes.y - place.y);                        // the top leans forwards
         place += outwards * (0.005f * outside * (1 - up) * std::sin(26 * place.y + 17 * place.z));
     };
     return hood;
 }
 
-/// Tilts what sits on a head, so that the eyes show under it.
+/// Tilts headgear so that the eyes are visible below it.
 static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
 {
     const Vector3 way = place - about;
@@ -404,7 +404,7 @@ static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
                             way.y * std::sin(angle) + way.z * std::cos(angle)};
 }
 
-/// Makes the rings of what sits on a head, in centimetres. Whoever has flesh on his skull needs larger ones.
+/// Returns a function that makes the rings of headgear, in centimetres. Heads with flesh need larger ones.
 static auto GetHatRings(const BodyPlan &plan)
 {
     const Vector3 &joint = plan.mJoints[kHead];

@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// A soldier of the fort: long coat, short cape and hood. The red scarf tells friends from foes at 30 metres.
+// A soldier of the fort: long coat, short cape and hood. The red scarf makes him recognisable as a friend at 30 metres.
 
 namespace Kovra
 {
@@ -22,7 +22,7 @@ constexpr u32 kBootLeather = 0x312e2d;
 constexpr u32 kBrass = 0x9d875a;
 constexpr f32 kEyeHeight = 1.685f;
 
-// Variants: whom the player plays wears the hood.
+// Bits of the variants. The player's own one wears the hood.
 constexpr u32 kHooded = 1 << 0 | 1 << 3;
 constexpr u32 kHelmeted = 1 << 1;
 constexpr u32 kCapped = 1 << 2;
@@ -47,7 +47,7 @@ static Surface MakeCoatBody()
     return coat;
 }
 
-/// Buttons down the front, and a flap that closes over them.
+/// Buttons down the front, with a flap over them.
 static Painter CoatFront()
 {
     return [cloth = Cloth({.mColour = kCoatColour, .mFolds = 1.1f, .mHem = 0}),
@@ -104,7 +104,7 @@ static Paint PaintFace(const PaintSite &site)
     paint.mColour.x *= 1 + 0.12f * SpaceNoise(site.mPlace, 25, 52);
     paint.mGloss = 0.25f;
     paint.mHeight = 0.12f * SpaceNoise(site.mPlace, 260, 53);
-    const f32 cap = height - 1.737f - 0.6f * site.mPlace.x * site.mPlace.x; // of wool, under the hood
+    const f32 cap = height - 1.737f - 0.6f * site.mPlace.x * site.mPlace.x; // a wool cap under the hood
     if (cap > 0)
     {
         paint.mColour = Rgb(0x3a352e) * (0.7f + 0.5f * std::fabs(std::sin(site.mAcross * 700)));
@@ -126,7 +126,7 @@ static Paint PaintFace(const PaintSite &site)
         const f32 lid = up / 0.0058f;
         const f32 eye = side * side / (0.0145f * 0.0145f) + lid * lid;
         paint.mColour *= 1 - 0.45f * SmoothStep(3.2f, 1, eye);
-        paint.mColour *= eye < 1 ? 0.35f : 1.0f; // lashes, round the eye itself
+        paint.mColour *= eye < 1 ? 0.35f : 1.0f; // lashes around the eye itself
         const f32 brow = std::fabs(up - 0.0195f + 4.5f * side * side + 0.1f * side) / 0.0042f;
         const f32 isBrow = SmoothStep(1.2f, 0.6f, brow) * SmoothStep(0.026f, 0.018f, std::fabs(side));
         paint.mColour = LerpVector3(paint.mColour, kHair, 0.85f * isBrow);
@@ -134,8 +134,8 @@ static Paint PaintFace(const PaintSite &site)
     return paint;
 }
 
-/// Half a ball round the left eye's joint, cut out of rings that stand from ear to nose. Degrees from its top, or from
-/// below.
+/// Half a sphere around the left eye's joint, cut out of rings from ear to nose. from, to: degrees from its top or
+/// bottom.
 static Surface MakeLid(const Vector3 &joint, f32 radius, const Vector3 &top, f32 from, f32 to)
 {
     std::vector<Ring> rings;
@@ -147,18 +147,18 @@ static Surface MakeLid(const Vector3 &joint, f32 radius, const Vector3 &top, f32
     return Surface(std::move(rings), from, to);
 }
 
-/// They turn, and the upper lids close.
+/// Adds eyes that turn, with upper lids that close.
 static void AddEyes(Figure &figure)
 {
     constexpr f32 kRadius = 0.0125f;
     const Vector3 joint = figure.GetPlan().mJoints[kEye];
     const auto paintBall = [joint](const PaintSite &site)
     {
-        constexpr f32 kOutwards = 0.0032f; // the face goes back to the sides, so more is seen of the ball there
+        constexpr f32 kOutwards = 0.0032f; // the face recedes at the sides, where more of the eyeball is visible
         const f32 iris = std::hypot(site.mPlace.x - joint.x + kOutwards, site.mPlace.y - joint.y);
         Paint paint;
         paint.mColour = iris < 0.0026f ? Vector3{0.01f, 0.01f, 0.01f} : iris < 0.0062f ? Rgb(0x4a5a5c) : Rgb(0xa59c90);
-        paint.mGloss = iris < 0.0062f ? 0.08f : 0.25f; // or light hides the pupil
+        paint.mGloss = iris < 0.0062f ? 0.08f : 0.25f; // light would hide a shinier pupil
         return paint;
     };
     const auto paintLid = [](const PaintSite &site)
@@ -220,7 +220,7 @@ static void AddScarf(Figure &figure, u32 colour, u32 variants)
     figure.Add({.mSurface = scarf,
                 .mSegments = 16,
                 .mRows = 12,
-                .mSkin = {{kChest, kNeck, kHead, kJaw}, 4.5f}, // it moves when he speaks
+                .mSkin = {{kChest, kNeck, kHead, kJaw}, 4.5f}, // moves when he speaks
                 .mPaint = wool,
                 .mTexelScale = 1.2f,
                 .mVariants = variants});
@@ -362,7 +362,7 @@ static void AddPack(Figure &figure)
          .mPaint = [canvas](const PaintSite &site)
          {
              Paint paint = canvas(site);
-             // The flap that closes it.
+             // The flap that closes the pack.
              const f32 rim = -site.mPlace.y - 1.27f + 0.6f * site.mPlace.x * site.mPlace.x;
              const bool isBack = site.mPlace.z < -0.24f;
              paint.mHeight += isBack && rim > 0 ? 3.0f : 0.0f;
@@ -480,7 +480,7 @@ static void AddBelt(Figure &figure, const Surface &body)
                 .mIsSmall = true});
     struct Pouch
     {
-        f32 mAngle; // degrees to the right of ahead
+        f32 mAngle; // degrees to the right of straight ahead
         f32 mWidth, mHeight;
     };
     constexpr Pouch kPouches[] = {
@@ -529,7 +529,7 @@ static void AddClothes(Figure &figure)
          {
              Paint paint = cloth(site);
              paint.mColour *= 1 + 0.15f * std::sqrt(site.v) * GetPleat(site.u + 0.008f);
-             // It is wet and dark along the hem.
+             // Wet and dark along the hem.
              const f32 wet = site.v + 0.35f * (SpaceNoise(site.mPlace, 8, 54) - 0.5f);
              paint.mColour *= 1 - 0.35f * SmoothStep(0.72f, 0.98f, wet);
              return paint;
@@ -541,7 +541,7 @@ static void AddClothes(Figure &figure)
                 .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
                 .mPaint = Cloth({.mColour = kCapeColour, .mFolds = 1, .mHem = 0.022f, .mFoldsRunDown = true}),
                 .mLining = 5});
-    // It lies close to the head, and runs down over the neck into the cape.
+    // Close to the head, and down over the neck into the cape.
     Surface hood = Hood(figure.GetPlan());
     hood.mShape = [shape = hood.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     {
@@ -586,7 +586,7 @@ static void AddClothes(Figure &figure)
                     .mVariants = variants});
     };
     addHood(kCapeColour, 1, kHooded);
-    // Who plays in a team wears its colour, over the cape.
+    // In team games players wear their team's colour over the cape.
     Surface tabard = cape;
     tabard.mShape = [shape = cape.mShape](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     {
@@ -611,7 +611,7 @@ static void AddClothes(Figure &figure)
              .mVariants = variant});
     }
     AddBelt(figure, body);
-    // Braces of the pack, over the cape.
+    // The pack's straps, over the cape.
     for (const bool isRight : {false, true})
     {
         const auto at = [&](f32 u, f32 v) { return Vector2{isRight ? 1 - u : u, v}; };

@@ -61,7 +61,7 @@ f32 Surface::GetGirth() const
     return girth;
 }
 
-/// Smooth through all rings: their numbers follow cubic curves.
+/// Interpolates the rings' values with cubic curves.
 Ring Surface::FindRing(f32 v) const
 {
     const f32 at = ClampToUnit(v) * mKnots.back();
@@ -155,7 +155,7 @@ Vector3 Surface::GetPlace(f32 u, f32 v) const
 SurfacePoint Surface::Find(f32 u, f32 v) const
 {
     constexpr f32 kStep = 0.004f;
-    // At the very ends a ring may have shrunk to a point.
+    // At the very ends a ring can shrink to a point.
     const f32 inside = ClampValue(v, 2 * kStep, 1 - 2 * kStep);
     const bool isClosed = IsClosed();
     const f32 left = isClosed ? u - kStep : std::max(u - kStep, 0.0f);

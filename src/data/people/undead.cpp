@@ -8,11 +8,11 @@
 
 #include <cmath>
 
-// What is left of those who have come out of the earth around the fort. What they wear stands in undead_kinds.cpp.
+// The bodies of the dead who have risen from the earth around the fort. Their clothes are in undead_kinds.cpp.
 
 namespace Kovra
 {
-/// Pale where it is worn, brown in all corners, with cracks.
+/// Pale where it is worn, brown in the corners, with cracks.
 Painter Bone(const UndeadLook &look)
 {
     return [pale = Rgb(look.mPaleBone), brown = Rgb(look.mOldBone)](const PaintSite &site)
@@ -43,7 +43,7 @@ Painter Flesh(const UndeadLook &look)
     };
 }
 
-/// From the hips into the skull.
+/// The spine, from the hips into the skull.
 static void AddSpine(Figure &figure, const UndeadLook &look)
 {
     std::vector<Ring> rings;
@@ -78,7 +78,7 @@ static void AddTrunk(Figure &figure, const UndeadLook &look)
                    LevelRing(1.5f, 5, 4, 5.6f)});
     const auto findRib = [](const Vector3 &place)
     {
-        // They sink towards the sides and end at the breastbone.
+        // The ribs slope down towards the sides and end at the breastbone.
         const f32 height = -place.y + 0.055f * SmoothStep(0, 0.14f, std::fabs(place.x)) * (place.z > 0 ? 1.0f : -0.4f);
         return std::remainder(height, 0.037f) / 0.037f;
     };
@@ -103,13 +103,13 @@ static void AddTrunk(Figure &figure, const UndeadLook &look)
                     if (inCage > 0.5f && !isSpine)
                     {
                         const f32 edge = isBreastbone ? 0.05f : rib;
-                        const f32 hide = SpaceNoise(site.mPlace, 10, 68); // in places skin still spans them
+                        const f32 hide = SpaceNoise(site.mPlace, 10, 68); // in places skin still covers the gaps
                         paint = hide > 0.66f && edge > 0.2f ? flesh(site) : paint;
                         paint.mHeight += 6 * (0.3f - edge);
                         paint.mColour *= edge > 0.16f ? 0.55f : 1;
                         paint.mAlpha = edge > 0.27f && hide < 0.66f ? 0 : 1;
                     }
-                    else if (height < 1.12f) // the belly has holes too
+                    else if (height < 1.12f) // the belly has holes, too
                     {
                         const f32 hole =
                             0.6f * SpaceNoise(site.mPlace, 13, 69) + 0.4f * SpaceNoise(site.mPlace, 34, 70);
@@ -219,7 +219,7 @@ static void AddArmBones(Figure &figure, const UndeadLook &look)
                 .mSkin = skin,
                 .mPaint = bone,
                 .mIsMirrored = true});
-    for (const f32 side : {-1.0f, 1.0f}) // two of them
+    for (const f32 side : {-1.0f, 1.0f}) // the forearm has two bones
     {
         const Vector3 aside = {0, 0, 0.013f * side};
         figure.Add({.mSurface = Surface(LimbRings(elbow + aside, wrist + aside, {1.5f, 1.2f, 0.9f, 0.9f, 1, 1.3f})),
@@ -266,15 +266,15 @@ void AddUndeadBody(Figure &figure, const UndeadLook &look)
     AddShinBones(figure, look);
 }
 
-/// The left one, from the spine round to the breastbone, or a piece of it.
+/// A rib on the left, from the spine around to the breastbone, or a part of it.
 static Surface MakeRib(f32 height, f32 width, f32 front, f32 back, f32 from = 0, f32 to = 1)
 {
     constexpr u32 kRings = 12;
-    constexpr f32 kSink = 0.05f; // metres, on its way to the front
+    constexpr f32 kSink = 0.05f; // metres that it drops on its way to the front
     constexpr f32 kThickness = 0.7f;
     const auto getPlace = [&](f32 share)
     {
-        const f32 angle = kPi * (0.06f + 0.86f * share); // from behind
+        const f32 angle = kPi * (0.06f + 0.86f * share); // measured from the back
         const f32 along = -std::cos(angle);
         return Measure(-width * std::sin(angle), height - kSink * share, along * (along < 0 ? back : front));
     };
@@ -322,7 +322,7 @@ Figure MakeBones()
                     .mTexelScale = 0.6f,
                     .mIsMirrored = true,
                     .mGroup = kUnbroken});
-        // Broken, the pieces stand apart, each in its own way.
+        // Broken ribs have two pieces with a gap, each rib in its own way.
         const f32 gap = 0.42f + 0.2f * std::sin(rib[0] * 90), sink = 0.012f * std::sin(rib[0] * 140);
         const f32 pieces[][3] = {{0, gap, 0}, {gap + 0.07f, 1, sink}};
         for (const f32(&piece)[3] : pieces)

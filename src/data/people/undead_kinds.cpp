@@ -8,9 +8,9 @@
 
 #include <cmath>
 
-// What the dead wear. Who they were is still seen: those who dug and carried in long brown smocks, who climbs for his
-// living in nothing but breeches and a rope, sappers black with pitch, riflemen with helmets and white belts, and
-// marksmen under green cloaks.
+// The clothes of the dead, which still show who they were: diggers and porters in long brown smocks, climbers with
+// nothing but breeches and a rope, sappers black with pitch, riflemen with helmets and white belts, and marksmen under
+// green cloaks.
 
 namespace Kovra
 {
@@ -33,7 +33,7 @@ constexpr u32 Variants(std::initializer_list<u32> numbers)
     return bits;
 }
 
-/// Rings about a head, measured from its joint.
+/// Makes rings around a head, measured from its joint.
 struct HeadRings
 {
     explicit HeadRings(const Figure &figure) : mJoint(figure.GetPlan().mJoints[kHead]) {}
@@ -48,7 +48,7 @@ struct HeadRings
 
 // Heads
 
-/// Some of it is left at the back.
+/// Some hair is left at the back of the head.
 static void AddHair(Figure &figure, u32 colour, u32 variants)
 {
     const HeadRings ring(figure);
@@ -93,7 +93,7 @@ static void AddBandage(Figure &figure, u32 variants)
                 .mVariants = variants});
 }
 
-/// Pulled down to the brows.
+/// A cap pulled down to the brows.
 static void AddWoolCap(Figure &figure, u32 colour, u32 variants)
 {
     const HeadRings ring(figure);
@@ -129,7 +129,7 @@ static void AddHood(Figure &figure, const ClothLook &cloth, u32 variants, f32 pe
                 .mVariants = variants});
 }
 
-/// Somebody has pulled it over his face, and cut two holes for the eyes.
+/// A sack over the head, with two holes for the eyes.
 static void AddSack(Figure &figure, u32 variants)
 {
     const HeadRings ring(figure);
@@ -182,7 +182,7 @@ static void AddSleeves(Figure &figure, const ClothLook &cloth, u32 variants)
                 .mVariants = variants});
 }
 
-/// Dried flesh, where no sleeve covers it.
+/// Dried flesh on the part of the arm that no sleeve covers.
 static void AddFlesh(Figure &figure, const UndeadLook &look, u32 variants)
 {
     figure.Add({.mSurface = Sleeve(figure.GetPlan(), {4.2f, 4.6f, 4.2f, 3.4f, 3.2f}, {3.2f, 3.4f, 2.6f, 2.2f}),
@@ -204,7 +204,7 @@ static void AddFlesh(Figure &figure, const UndeadLook &look, u32 variants)
                 .mVariants = variants});
 }
 
-/// What is left of a coat or smock: without a front.
+/// The rest of a coat or smock, open at the front.
 static void AddVest(Figure &figure, const ClothLook &cloth, u32 variants)
 {
     Surface vest({LevelRing(1.0f, 13.8f, 9.8f, 11.2f),
@@ -263,7 +263,7 @@ static void AddBelt(Figure &figure, u32 colour)
                 .mPaint = Leather({.mColour = colour, .mSeam = 0.005f})});
 }
 
-/// They end where a belt holds them.
+/// Trousers up to the belt.
 static void AddTrousers(Figure &figure, const ClothLook &cloth)
 {
     figure.Add({.mSurface = TrouserLeg(figure.GetPlan(), 0.9f),
@@ -302,11 +302,11 @@ static void AddBoots(Figure &figure, u32 wraps, u32 shoes)
                 .mIsMirrored = true});
 }
 
-// What hands still hold
+// Tools and weapons in their hands
 
 namespace
 {
-/// The right hand as it closes round a handle.
+/// The right hand closed around a handle.
 struct Fist
 {
     explicit Fist(const BodyPlan &plan)
@@ -315,7 +315,7 @@ struct Fist
     {
     }
 
-    /// Metres up the handle, and out where it strikes.
+    /// up: metres along the handle. out: metres towards the side that strikes.
     Vector3 At(f32 up, f32 out) const { return mPlace + Vector3{0, 0, up} + mOut * out; }
 
     Vector3 mOut, mSide, mPlace;
@@ -324,8 +324,8 @@ struct Fist
 struct BladeSection
 {
     f32 mUp, mOut;     // metres
-    f32 mWide, mThick; // half, in centimetres
-    f32 mTurn;         // degrees of its width, from up to out
+    f32 mWide, mThick; // half sizes in centimetres
+    f32 mTurn;         // degrees from up to out, for its width
 };
 }
 
@@ -400,7 +400,7 @@ static void AddSpade(Figure &figure, u32 variants)
             variants);
 }
 
-// Who they are
+// The kinds
 
 Figure MakeDrudge()
 {
@@ -441,7 +441,7 @@ Figure MakeDrudge()
     AddBandage(figure, Variants({3}));
     AddSack(figure, Variants({6}));
 
-    // A breastplate that didn't help.
+    // A useless breastplate.
     Surface plate({LevelRing(1.1f, 13.6f, 11.4f, 12.6f),
                    LevelRing(1.2f, 15.8f, 13.6f, 13.6f),
                    LevelRing(1.3f, 17, 14.4f, 14.4f),
@@ -480,7 +480,7 @@ Figure MakeDrudge()
     return figure;
 }
 
-/// From a shoulder to the other hip, thick enough for a long climb.
+/// A coil of rope from one shoulder to the other hip, long enough for a high climb.
 static Surface MakeRopeCoil()
 {
     constexpr u32 kRings = 18;
@@ -527,7 +527,7 @@ Figure MakeClimber()
          .mIsMirrored = true,
          .mIsThin = true});
     AddBelt(figure, kRope);
-    figure.Add({.mSurface = Shoe(plan, 0.78f), // bare
+    figure.Add({.mSurface = Shoe(plan, 0.78f), // barefoot
                 .mSegments = 11,
                 .mRows = 10,
                 .mSkin = {{kFoot, kToe}, 9},
@@ -548,7 +548,7 @@ Figure MakeClimber()
                 .mSkin = {{kBelly, kRibs, kChest}, 4},
                 .mPaint = Leather({.mColour = kRope, .mSeam = 0, .mWraps = 0.02f}),
                 .mIsThin = true});
-    // Rags round wrists and palms, for a better hold.
+    // Rags around wrists and palms, for a better grip.
     const Vector3 &wrist = plan.mJoints[kPalm];
     const Vector3 up = Normalised(plan.mJoints[kForearm] - wrist);
     figure.Add(
@@ -573,7 +573,7 @@ Figure MakeFuse()
     AddTrousers(figure, {.mColour = 0x4c463d, .mFolds = 1.2f, .mHem = 0, .mTorn = 0.2f, .mHoles = 0.2f});
     AddBoots(figure, 0x4a4038, kPitch);
     AddBelt(figure, 0x7a6347);
-    // An apron of leather: it closes in front.
+    // A leather apron, closed at the front.
     const Painter leather = Leather({.mColour = kPitch, .mSeam = 0.012f});
     figure.Add({.mSurface = Surface({LevelRing(1.0f, 14.8f, 11, 11.6f),
                                      LevelRing(1.1f, 14.6f, 11.4f, 12),
@@ -599,7 +599,7 @@ Figure MakeFuse()
                 .mSkin = {.mBones = {}, .mIsCoat = true},
                 .mPaint = leather,
                 .mLining = 5});
-    for (const f32 side : {-1.0f, 1.0f}) // what holds the keg
+    for (const f32 side : {-1.0f, 1.0f}) // straps for the keg
     {
         figure.Add({.mSurface = Strap({{Measure(0.12f * side, 1.02f, 0.1f), {0, -0.1f, 1}},
                                        {Measure(0.11f * side, 1.22f, 0.134f), {0, -0.1f, 1}},
@@ -619,7 +619,7 @@ Figure MakeFuse()
     return figure;
 }
 
-/// From a shoulder to the other hip and back, over the coat.
+/// Belts from each shoulder to the other hip and back, over the coat.
 static void AddCrossBelts(Figure &figure)
 {
     for (const f32 side : {-1.0f, 1.0f})
@@ -627,7 +627,7 @@ static void AddCrossBelts(Figure &figure)
         const auto at = [side](f32 right, f32 up, f32 forward, const Vector3 &out) {
             return StrapPoint{Measure(right * side, up, forward), {out.x * side, out.y, out.z}};
         };
-        const f32 over = side > 0 ? 0.006f : 0; // one lies on the other
+        const f32 over = side > 0 ? 0.006f : 0; // one crosses over the other
         figure.Add({.mSurface = Strap({at(0.105f, 1.505f, 0, {0.1f, -1, 0}),
                                        at(0.09f, 1.45f, 0.1f, {0.1f, -0.7f, 1}),
                                        at(0.06f, 1.37f, 0.135f + over, {0, -0.2f, 1}),
@@ -678,7 +678,7 @@ Figure MakeRifleman()
     AddBandage(figure, Variants({1}));
     AddHair(figure, 0x4b3f33, Variants({2}));
 
-    // A box for all he has, covered with hide.
+    // A box covered with hide, for everything he owns.
     const Vector3 pack = Measure(0, 1.27f, -0.235f);
     const Painter hide = Leather({.mColour = 0x6d5240, .mSeam = 0.01f});
     figure.Add({.mSurface = Box(pack, 0.15f, 0.16f, 0.07f, 0, 6),
@@ -710,7 +710,7 @@ Figure MakeMarksman()
     AddSleeves(figure, shirt, ~0u);
     AddVest(figure, {.mColour = shirt.mColour, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.4f}, ~0u);
 
-    // Round the back and both sides, down to the calves.
+    // Covers the back and both sides, down to the calves.
     Surface cloak({LevelRing(1.52f, 9, 8, 9.6f),
                    LevelRing(1.5f, 15, 11, 13.6f),
                    LevelRing(1.42f, 21, 13.6f, 17),

@@ -49,7 +49,7 @@ static void WriteTeams(Stream &file)
     WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(loners), {}, ToSpan(aheads));
 }
 
-/// What a player without a character sees.
+/// Writes cameras for players without a character.
 static void WriteViewPoints(Stream &file)
 {
     constexpr Vector3 kEyes[] = {At(4.6f, -16.6f, 8.4f), At(-24, -40, 22), At(-2, 9, -1)};
@@ -64,7 +64,7 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-/// One on each dam, over the canal and the bridge.
+/// One gun on each dam, overlooking the canal and the bridge.
 static void WriteGuns(Stream &file)
 {
     constexpr Vector3 kGunner = At(-3.6f, 13.45f, 4);
@@ -154,7 +154,7 @@ void AddSluice(DataSet &data)
     WriteFlood(file, links);
     links.Write(file);
     WriteSluiceSounds(file);
-    WriteWind(file, kWindId, {0.4f, 0, 1}); // along the canal, so that it takes the shots across it aside
+    WriteWind(file, kWindId, {0.4f, 0, 1}); // along the canal, so that shots across it drift
     AddMap(data, file);
 }
 }

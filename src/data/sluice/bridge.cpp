@@ -17,10 +17,10 @@ namespace Kovra
 {
 namespace
 {
-// Of each leaf, the western one first: itself, its ways up and down, and where those end.
+// Leaves, the western one first. Each id is followed by those of its paths up and down, and of their ends.
 constexpr EntityId kLeafIds[] = {2400, 2406};
 constexpr EntityId kBlockerId = 2412;
-// On each bank.
+// Cranks, one on each bank.
 constexpr EntityId kRaiseIds[] = {2413, 2414}, kLowerIds[] = {2415, 2416};
 
 constexpr char kLeaf[] = "BridgeLeaf";
@@ -36,7 +36,7 @@ void AddBridgeDeck(WorldMesh &mesh)
     AddPiece(mesh, {Shape::Bridge, Stuff::Timber, {-kBank, kBank, -kHalfWidth, kHalfWidth, -0.95f, 0}, Heading::East});
 }
 
-/// Its tip is ahead, its deck at the height of its origin.
+/// The tip points forwards, and the deck is at the height of the origin.
 static void WriteLeaf(Stream &file)
 {
     constexpr u32 kPlanks = 16;
@@ -63,7 +63,7 @@ static void WriteLeaf(Stream &file)
     WriteSolid(file, kLeaf, leaf);
 }
 
-/// Who has used one must not use it again before the bridge stands there.
+/// Disables the cranks, even for a player who is using one, until the bridge has stopped.
 static void TakeAway(EventLinkSet &set, const EntityId (&cranks)[2])
 {
     for (const EntityId crank : cranks)
@@ -81,11 +81,11 @@ static void Offer(EventLinkSet &set, const EntityId (&cranks)[2])
     }
 }
 
-/// side: -1 for the western leaf, which also says what can be done now.
+/// side: -1 for the western leaf, which also enables and disables the cranks.
 static void WriteWays(Stream &file, LinkSets &links, EntityId leaf, f32 side)
 {
     constexpr u32 kSteps = 13;
-    constexpr f32 kStart = 0.001f, kEnd = 0.999f; // of a way
+    constexpr f32 kStart = 0.001f, kEnd = 0.999f; // fractions of the path
     Vector3 up[kSteps], down[kSteps], upFacings[kSteps], downFacings[kSteps];
     for (u32 i = 0; i < kSteps; ++i)
     {

@@ -25,13 +25,13 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kSuddenDeathId = 2420, kDeepId = 2421, kTorrentId = 2422;
-constexpr EntityId kWaterId = 2424, kGateIds[] = {2428, 2432}; // the way of each and its ends follow
+constexpr EntityId kWaterId = 2424, kGateIds[] = {2428, 2432}; // each followed by its path and the path's ends
 constexpr EntityId kFoamIds[] = {2436, 2437};
 
 constexpr char kWater[] = "CanalWater", kGate[] = "SluiceGate";
-constexpr f32 kDry = -3.5f, kFull = -1.15f; // heights: below the bed, and as deep as it gets
-constexpr f32 kRise = 16, kDrowning = 8;    // seconds until it is full, and until one can't stand there any more
-constexpr PlanBox kCanal = {-4.9f, 4.9f, -14.4f, 14.4f, -3.2f, -1.7f}; // with the sluices' mouths
+constexpr f32 kDry = -3.5f, kFull = -1.15f; // heights: below the bed, and at the highest level
+constexpr f32 kRise = 16, kDrowning = 8;    // seconds until it is full, and until it is too deep to stand in
+constexpr PlanBox kCanal = {-4.9f, 4.9f, -14.4f, 14.4f, -3.2f, -1.7f}; // including the mouths of the sluices
 }
 
 static void WriteLift(Stream &file, EntityId id, const char *model, const Vector3 &from, f32 rise, f32 seconds,
@@ -71,7 +71,7 @@ static void WriteWater(Stream &file)
     WriteLift(file, kWaterId, kWater, At(0, 0, kDry), kFull - kDry, kRise, false);
 }
 
-/// Bars, and behind them the boards that hold the water back.
+/// Bars, and behind them boards that hold back the water.
 static void WriteGates(Stream &file)
 {
     constexpr f32 kHalfWidth = 2.3f, kHeight = 3.6f, kOpened = 2.4f; // metres

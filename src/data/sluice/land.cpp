@@ -11,7 +11,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kTurf = -0.15f, kPlain = -7; // heights at the walls, and of the low land around
+constexpr f32 kTurf = -0.15f, kPlain = -7; // heights at the walls, and of the plain around
 constexpr f32 kWater = -1.2f, kBed = -3.6f;
 constexpr f32 kDams = 18;      // metres from the middle to their outer sides
 constexpr f32 kCanalEnd = 260; // where the woods hide it
@@ -28,7 +28,7 @@ static f32 GetCanalDistance(f32 x, f32 z)
     return std::fabs(x - FindSluiceCanal(z));
 }
 
-/// Horses have trodden it, on both banks.
+/// A path trodden by horses, on both banks.
 static f32 GetTowpath(f32 x, f32 z)
 {
     const f32 aside = std::fabs(GetCanalDistance(x, z) - 12.5f) + 0.8f * LandNoise(x, z, 3, 2, 10);

@@ -3,8 +3,8 @@
 //                              north
 //        [tower]-----------[ dam ]-----------(O)        Two gatehouses face each other over a dry canal, 3 m deep.
 //           |   shed  house |   | shed         |        The wall walk runs all round at 4 m, over the dams and the
-//           |[ gate         |   |       screen |        platforms. The towers rise to 8 m. A team begins in its
-//           |[ house ]   ===bridge===  [ house]|        gatehouse, where nobody of the other half sees it.
+//           |[ gate         |   |       screen |        platforms. The towers rise to 8 m. Each team starts in its
+//           |[ house ]   ===bridge===  [ house]|        gatehouse, out of sight of the other half.
 //           | screen        |   |         gate]|
 //           |      well     |   | house  shed  |
 //          (O)-----------[ dam ]-----------[tower]
@@ -17,7 +17,7 @@ using enum Heading;
 
 // West, east, south, north, bottom, top.
 
-/// What both halves share.
+/// Pieces shared by both halves.
 static constexpr Piece kMiddle[] = {
     {Block, Masonry, {-28, 28, -18, 18, -5, 5}},
     {Hollow, None, {-27.5f, 27.5f, -17.5f, 17.5f, 4, 5}},
@@ -39,10 +39,10 @@ static constexpr Piece kHalf[] = {
     {Beam, DressedStone, {-28.12f, -28, -17, 10.6f, 3.75f, 4}},
     {Turret, Masonry, {-30.6f, -26.4f, -20.6f, -16.4f, -6, 6.4f}},
 
-    // A dam with its sluice. The winch house in its middle bends the way over it.
+    // A dam with its sluice. The path over it goes around the winch house in the middle.
     {Block, Masonry, {-5, 5, 12.6f, 15.6f, -3.6f, 5}},
     {Hollow, None, {-5, 5, 13, 17.5f, 4, 5}},
-    {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // its gate: flood.cpp
+    {Arch, DressedStone, {-2.3f, 2.3f, 12.6f, 14.6f, -3, 0.6f}, North}, // for its gate see flood.cpp
     {Block, Water, {-2.3f, 2.3f, 14.3f, 14.6f, -3, 0.6f}},              // the dark behind it
     {Corbels, DressedStone, {-5, 5, 12.3f, 12.6f, 3.4f, 4}, South},
     {Block, Plaster, {-1.9f, 1.9f, 14.8f, 17.6f, 4, 6.6f}},
@@ -55,7 +55,7 @@ static constexpr Piece kHalf[] = {
     {Gable, Plaster, {-1.9f, -1.5f, 14.8f, 17.6f, 6.6f, 8.1f}, West},
     {Gable, Plaster, {1.5f, 1.9f, 14.8f, 17.6f, 6.6f, 8.1f}, East},
 
-    // The gatehouse: the room where a team begins, that of its flag, and the platform over both.
+    // The gatehouse: the room where a team starts, the flag's room, and the platform above both.
     {Block, Masonry, {-25.6f, -13.5f, -7, 7, 0, 5}},
     {Hollow, None, {-25.6f, -14, -6.5f, 6.5f, 4, 5}},
     {Hollow, None, {-25.6f, -23.8f, -7, -6.5f, 4, 5}},
@@ -94,7 +94,7 @@ static constexpr Piece kHalf[] = {
     {Beam, Timber, {-17.76f, -17.7f, 2.3f, 2.36f, 0, 2.6f}},
     {Beam, Timber, {-17.76f, -17.7f, 2.9f, 2.96f, 0, 2.4f}},
 
-    // Those who live there: bunks, a table, stores.
+    // Living quarters: bunks, a table, stores.
     {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 0.35f, 0.45f}},
     {Block, Planks, {-24.8f, -23.95f, -5.9f, -3.9f, 1.35f, 1.45f}},
     {Beam, Timber, {-24.05f, -23.93f, -5.92f, -5.8f, 0, 1.8f}},
@@ -169,7 +169,7 @@ static constexpr Piece kHalf[] = {
     {Framing, Timber, {-20.98f, -20.72f, 10.6f, 18.6f, 11.2f, 11.9f}, East},
     {Spire, RoofTiles, {-30.1f, -19.9f, 9.5f, 19.7f, 11.3f, 17}},
 
-    // The frame that bears the bridge, and its windlass.
+    // The frame that carries the bridge, and its windlass.
     {Beam, Timber, {-5.6f, -5.36f, 1.45f, 1.69f, 0, 3.3f}},
     {Beam, Timber, {-5.6f, -5.36f, -1.69f, -1.45f, 0, 3.3f}},
     {Beam, Timber, {-5.62f, -5.34f, -2.1f, 2.1f, 3.3f, 3.56f}},
@@ -184,8 +184,8 @@ static constexpr Piece kHalf[] = {
     {Beam, Iron, {-6.95f, -6.91f, -1.9f, -1.7f, 0.78f, 0.82f}},
     {Beam, Iron, {-6.95f, -6.91f, -1.74f, -1.7f, 0.78f, 1.16f}},
 
-    // In the canal: stairs, a breach, and half of the lighter that lies on its bed. Its side is broken: who falls off
-    // the bridge lands in it, and can't get over its gunwale.
+    // In the canal: stairs, a breach, and half of a lighter that lies on the bed. Players who fall off the bridge land
+    // in it and couldn't climb over the gunwale, so its side is broken.
     {Stairs, Masonry, {-5, -3.4f, 4.4f, 9.4f, -3, 0}, North},
     {Block, Masonry, {-5, -3.4f, 9.4f, 12.6f, -3, 0}},
     {Rubble, Masonry, {-5, 0.4f, -12.4f, -6.6f, -3.1f, 0.01f}, West},
@@ -201,7 +201,7 @@ static constexpr Piece kHalf[] = {
     {Beam, Timber, {-1.35f, -1.25f, -2.4f, -2.25f, -2.88f, -1.9f}},
     {Crate, Planks, {-1.1f, 0, 3.3f, 4.4f, -2.88f, -1.9f}},
     {Barrel, Planks, {0.25f, 0.95f, 3.7f, 4.4f, -2.88f, -1.95f}},
-    {Block, DressedStone, {-5.5f, -5.2f, 3.2f, 3.5f, 0, 0.6f}}, // it was moored there
+    {Block, DressedStone, {-5.5f, -5.2f, 3.2f, 3.5f, 0, 0.6f}}, // its mooring post
     {Block, DressedStone, {-5.5f, -5.2f, -5.9f, -5.6f, 0, 0.6f}},
 
     // The lock-keeper's house, and crates behind it.
@@ -218,7 +218,7 @@ static constexpr Piece kHalf[] = {
     {Crate, Planks, {-8.3f, -7.3f, 11.3f, 12.3f, 1.2f, 2.2f}},
     {Crate, Planks, {-7.1f, -6.1f, 11.6f, 12.6f, 0, 1}},
 
-    // A screen on the wall walk: who goes there is not seen from everywhere.
+    // A screen on the wall walk, so that players there aren't visible from everywhere.
     {Block, Planks, {-22.6f, -14.6f, -15.76f, -15.6f, 4, 6.4f}},
     {LeanTo, RoofTiles, {-23, -14.2f, -18.3f, -15.2f, 6.3f, 7.6f}, North},
     {Beam, Timber, {-22.8f, -22.6f, -17.7f, -17.5f, 5, 6.4f}},
@@ -306,7 +306,7 @@ static constexpr Heading Turned(Heading heading)
     return static_cast<Heading>((static_cast<u32>(heading) + 2) % 4);
 }
 
-/// The halves are told apart by their roofs and banners.
+/// The halves have different roofs and banners.
 static constexpr Stuff GetEastern(Stuff stuff)
 {
     return stuff == RoofTiles ? Slates : stuff == Banner ? BlueBanner : stuff;
@@ -317,7 +317,7 @@ static std::vector<Piece> MakePieces()
     std::vector<Piece> pieces(std::begin(kMiddle), std::end(kMiddle));
     for (const Piece &piece : kHalf)
     {
-        pieces.push_back(piece); // the later one counts where two overlap, so each stands beside its twin
+        pieces.push_back(piece); // where pieces overlap the later one wins, so twins must be neighbours
         pieces.push_back({piece.mShape,
                           GetEastern(piece.mStuff),
                           Turned(piece.mBox),
@@ -327,7 +327,7 @@ static std::vector<Piece> MakePieces()
     return pieces;
 }
 
-/// A table and its twins; turn changes what else is different there.
+/// Returns the rows of a table and their twins. turn: changes a row into its twin.
 template <class Row, u32 kCount, class Turn>
 static std::vector<Row> MakeBoth(const Row (&rows)[kCount], Turn &&turn)
 {

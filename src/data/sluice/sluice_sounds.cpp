@@ -11,7 +11,7 @@
 
 #include <vector>
 
-// The water behind the dams finds its way through the gates all the time: who hears it knows where the canal is.
+// The gates always leak, so that players can hear where the canal is.
 
 namespace Kovra
 {
@@ -30,7 +30,7 @@ struct Room
 {
     PlanBox mBox; // of the western half
     const NamedReverbPreset &mReverb;
-    const char *mAir = nullptr; // null: that of the open
+    const char *mAir = nullptr; // ambient sound; null: that of the open air
 };
 constexpr Room kRooms[] = {{{-24.8f, -18.6f, -6.3f, 6.3f, 0, 3.4f}, kRoom, kDraughtSound},
                            {{-17.8f, -14.2f, -3.6f, 3.6f, 0, 3.4f}, kRoom, kDraughtSound},

@@ -9,7 +9,7 @@
 
 #include <cmath>
 
-// What the player hears of himself: how he breathes, the strap of what he looks through, and its ring.
+// Sounds that players hear of themselves: their breath, and the strap and the ring of a scope or binoculars.
 
 namespace Kovra
 {
@@ -18,7 +18,7 @@ namespace
 struct BreathPart
 {
     f32 mStart, mLength; // seconds
-    f32 mHertz;          // of the mouth: higher on the way in
+    f32 mHertz;          // of the mouth; higher when breathing in
     f32 mGain = 1;
 };
 }
@@ -31,7 +31,7 @@ static void AddBreath(Signal &signal, const BreathPart &part, u32 take)
     MixInto(signal, WithPeak(std::move(breath), 0), part.mGain, part.mStart);
 }
 
-/// In and out, ever slower and softer or always the same.
+/// Breathes in and out, ever slower and softer or always the same.
 static Signal MakePanting(f32 seconds, f32 firstCycle, f32 slowing, f32 fading, u32 take)
 {
     Signal signal = MakeSilence(seconds);
@@ -53,7 +53,7 @@ static Signal MakeSingleBreath(f32 seconds, f32 hertz, u32 take)
     return signal;
 }
 
-/// Both its tones are clipped, so that small loudspeakers have something to play.
+/// Both beats are clipped, so that small loudspeakers can reproduce them.
 static Signal MakeHeartBeat(u32 take)
 {
     constexpr f32 kSecondTone = 0.29f; // seconds

@@ -4,12 +4,11 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
-// What a bullet sounds like while time almost stands still. Their category goes on at its own
-// pace.
+// Sounds around a bullet in slow motion. Their category isn't slowed down.
 
 namespace Kovra
 {
-/// Air that is torn slowly, over a deep tone.
+/// Slowly tearing air over a deep tone.
 static Signal MakeFlight()
 {
     constexpr f32 kSeconds = 3;
@@ -19,7 +18,7 @@ static Signal MakeFlight()
     return Multiplied(std::move(sound), MakeSwell(kSeconds, 4, 4, 0.6f, 1));
 }
 
-/// A breath in before the world stops.
+/// A breath in before time slows down.
 static Signal MakeStart()
 {
     constexpr f32 kSeconds = 1.6f;
@@ -37,7 +36,7 @@ static Signal MakeImpact()
     return WithPeak(std::move(sound), -4);
 }
 
-/// It cracks, dry and near.
+/// A dry crack, close by.
 static Signal MakeBone()
 {
     Signal sound = MakeSilence(0.5f);

@@ -1,5 +1,4 @@
-// What bullets sound like at the other end: where they strike, when they glance off, and on their way past an ear. Each
-// surface's sound has the name of what is seen of it.
+// Sounds of bullets that hit, glance off, or fly past an ear. Each surface's sound is named after its visual effect.
 
 #include "data/data_set.h"
 
@@ -26,7 +25,7 @@ struct ImpactRow
 };
 }
 
-/// A short knock of noise, as something hard makes it.
+/// A short knock of noise, as of something hard.
 static Signal MakeKnock(f32 hertz, f32 seconds, u32 take)
 {
     return Struck(Filtered(MakeNoise(seconds, 700 + take), Pass::Band, hertz, 0.6f), 0.0003f);
@@ -72,7 +71,7 @@ static Signal MakeFleshHit(u32 take)
     return sound;
 }
 
-/// It tumbles, and sings while it goes away.
+/// A tumbling bullet that sings as it flies off.
 static Signal MakeRicochet(u32 take)
 {
     constexpr f32 kSeconds = 0.8f;
@@ -86,7 +85,7 @@ static Signal MakeRicochet(u32 take)
     return sound;
 }
 
-/// The crack of what is faster than sound, and the air behind it.
+/// The crack of a supersonic bullet, and the air behind it.
 static Signal MakePassingBullet(u32 take)
 {
     constexpr f32 kSeconds = 0.32f;
@@ -94,7 +93,7 @@ static Signal MakePassingBullet(u32 take)
     for (u32 i = 0; i < hertz.size(); ++i)
     {
         const f32 time = static_cast<f32>(i) / kSignalRate;
-        const f32 away = std::tanh((time - 0.05f) * 22); // from before the ear to behind it
+        const f32 away = std::tanh((time - 0.05f) * 22); // from in front of the ear to behind it
         hertz[i] = 3000 - 1900 * away;
         loudness[i] = std::exp(-std::pow((time - 0.05f) / (time < 0.05f ? 0.025f : 0.085f), 2.0f));
     }

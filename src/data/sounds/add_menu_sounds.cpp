@@ -35,7 +35,7 @@ constexpr MenuSound kSounds[] = {
 };
 static_assert(std::size(kSounds) == u32(GUISound::Count));
 
-// While he plays. An enemy who notices him is a low beat, and one who loses him a sigh of relief.
+// In the game. A low beat when an enemy notices the player, and a sigh of relief when he loses track.
 constexpr MenuSound kHUDSounds[] = {
     {"HUD.Noticed", -17, 0.45f, kD3 / 2, kD3},
     {"HUD.Lost", -24, 0.6f, kA3, kD3},
@@ -65,7 +65,7 @@ static Signal MakeMenuSound(const MenuSound &row)
     return WithPeak(sound, row.mPeak);
 }
 
-/// A heart that beats slowly, for as long as a friend lies there.
+/// A slow heartbeat, for as long as a friend is down.
 static Signal MakeHeart()
 {
     constexpr f32 kBeat = 1.4f, kSecondStroke = 0.28f; // seconds
@@ -91,7 +91,7 @@ static Signal MakeWhistle()
 
 void AddMenuSounds(DataSet &data)
 {
-    // A key that repeats, or a pointer that sweeps over a list, doesn't rattle.
+    // A repeating key, or a pointer that sweeps over a list, doesn't rattle.
     constexpr SoundEventSettings kSettings = {
         .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 0.03f};
     ChunkFileWriter &file = data.File(Names::kMenuSoundsFile);
@@ -102,7 +102,7 @@ void AddMenuSounds(DataSet &data)
         table.push_back(HashName(row.mName));
     }
     constexpr SoundEventSettings kSeldom = {
-        .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 1.5f}; // for a whole troop
+        .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 1.5f}; // one for a whole group
     for (const MenuSound &row : kHUDSounds)
     {
         WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSeldom}, {MakeMenuSound(row)});
@@ -120,7 +120,7 @@ void AddMenuSounds(DataSet &data)
         file, {kEffectsSample, kEffectsCategory, {}, kSample}, {MakeMenuSound({nullptr, -14, 0.3f, kD3, kA3})});
     WriteComputedSound(file, {kSpeechSample, "Speech", {}, kSample}, {MakeWhistle()});
     WriteComputedSound(file, {kFriendsSample, "Voice", {}, kSample}, {MakeMenuSound({nullptr, -17, 0.3f, kD4, kD4})});
-    // Nobody's voice is recorded: after the whistle a line can be read for as long as that takes.
+    // There are no recorded voices: after the whistle, a line stays for as long as it takes to read.
     DialogueTypeSettings speech;
     speech.mFlags = DialogueTypeSettings::HeardEverywhere | DialogueTypeSettings::LastsAsLongAsItsText;
     speech.mIntroSound = HashName(Names::kWhistleSound);

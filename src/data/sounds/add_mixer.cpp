@@ -14,7 +14,7 @@ namespace
 {
 constexpr CategorySettings kDry = {.mReverbSend = 0};
 
-/// Warnings push all else down, by up to 7 decibels.
+/// Warnings lower all other sounds by up to 7 decibels.
 constexpr CompressorParameters kDucking = {
     .mThreshold = 0.25f, .mRatioAmount = 0.75f, .mAttackMs = 5, .mReleaseMs = 350, .mKeyGain = 3.5f};
 
@@ -49,19 +49,19 @@ struct StateRow
     MixerStateSettings mSettings;
 };
 
-/// Of those that the game and its sounds ask for.
+/// The states that the game and its sounds request.
 constexpr StateRow kStates[] = {
     {kCalmMixerState, {.mMusic = 0.6f}, {.mPriority = 1, .mFadeIn = 3, .mFadeOut = 1}},
     {kLowHealthMixerState, {0.6f, 0.7f, 0.4f}, {.mPriority = 2, .mFadeIn = 0.5f, .mFadeOut = 2}},
-    {kPlayerMode3MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // behind a scope
-    {kPlayerMode4MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // and binoculars
+    {kPlayerMode3MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // with a scope
+    {kPlayerMode4MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // with binoculars
     {kBulletCamMixerState, {0.3f, 1, 0.15f}, {.mPriority = 3, .mFadeIn = 0.15f, .mFadeOut = 0.4f}},
     {HashName(kHeraldMixerState), {.mMusic = 0.06f}, {.mPriority = 1, .mFadeIn = 0.25f, .mFadeOut = 2.5f}},
     {kDeadMixerState, {1, 0.25f, 0.25f}, {.mPriority = 4, .mFadeIn = 1.5f, .mFadeOut = 1}},
 };
 }
 
-/// Every state names the same categories, so none leaves anything behind.
+/// Every state changes the same categories, so that none leaves a change behind.
 static std::array<CategoryChange, 4> MakeChanges(const Volumes &volumes)
 {
     return {{{HashName(kMusicCategoryName), {.mVolume = volumes.mMusic, .mReverbSend = 0}},
@@ -70,7 +70,7 @@ static std::array<CategoryChange, 4> MakeChanges(const Volumes &volumes)
              {HashName(kAmbientCategoryName), {.mVolume = volumes.mSurroundings, .mReverbSend = 0}}}};
 }
 
-/// Before all other sounds.
+/// Must come before all other sounds.
 void AddMixer(DataSet &data)
 {
     constexpr u32 kCount = std::size(kStates);

@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-// The music of levels follows how things stand. One track is for who sneaks about, one for a siege, and one for its
-// end. Each has layers that come in and go with a bar, so every change is heard within two seconds and on the beat.
+// The music of levels follows the situation. There is one track for sneaking, one for a siege, and one for its end.
+// Each has layers that start and stop at bar lines, so every change is heard within two seconds and on the beat.
 
 namespace Kovra
 {
@@ -41,15 +41,15 @@ constexpr PartRow kParts[PartCount] = {{"Music.Mist", PlayMist},
                                        {"Music.Terror", PlayTerror},
                                        {"Music.Dawn", PlayDawn},
                                        {"Music.Evening", PlayEvening}};
-constexpr f32 kHeadroom = 0.6f; // what a part is stored at, so that its loudest beat fits
+constexpr f32 kHeadroom = 0.6f; // gain of stored parts, so that their loudest beat fits
 
 constexpr char kWatchTrack[] = "Watch", kSiegeTrack[] = "Siege", kDawnTrack[] = "Dawn", kMenuTrack[] = "Menus";
 
 // Seconds
-constexpr f32 kUp = 0.04f;     // a drum's first stroke must be whole
+constexpr f32 kUp = 0.04f;     // short, or a drum's first stroke would be cut
 constexpr f32 kSlowly = 0.35f; // strings
 constexpr f32 kDown = 1.1f;
-constexpr f32 kOnTheBeat = 0.05f; // a cue that waits for a bar starts that much before it
+constexpr f32 kOnTheBeat = 0.05f; // a cue that waits for a bar starts this long before it
 }
 
 static void WriteParts(Stream &file)
@@ -81,7 +81,7 @@ struct Layer
 };
 }
 
-/// Each layer that comes in makes it louder by 2 to 3 LU.
+/// Each further layer adds 2 to 3 LU.
 static MusicTrack MakeTrack(const char *name, std::initializer_list<Layer> layers)
 {
     MusicTrack track;
@@ -106,7 +106,7 @@ static FadeCurve MakeCurve(f32 from, f32 to, f32 seconds)
     return curve;
 }
 
-/// He has time to listen.
+/// Rises slowly: in the menus there is time to listen.
 static MusicCue MakeMenus()
 {
     constexpr f32 kRises = 2.5f; // seconds
@@ -120,7 +120,7 @@ static MusicCue MakeMenus()
     return cue;
 }
 
-/// So many of the first layers are heard, and no more.
+/// Plays only the first `heard` layers.
 static MusicCue MakeLayers(MusicMood mood, u32 heard, f32 firstUp = kUp)
 {
     MusicCue cue;
@@ -136,7 +136,7 @@ static MusicCue MakeLayers(MusicMood mood, u32 heard, f32 firstUp = kUp)
     return cue;
 }
 
-/// Another track takes over, with its first layer alone.
+/// Switches to another track, with only its first layer.
 static MusicCue MakeChange(MusicMood mood, const char *track, bool loops)
 {
     MusicCue cue;

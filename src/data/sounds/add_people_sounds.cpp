@@ -15,8 +15,8 @@
 #include <cstring>
 #include <string>
 
-// Steps, cloth, locks, blows and cries. Clips ask for them by short names: "step". Each model says which event
-// that is on it.
+// Steps, cloth, locks, blows and cries. Clips refer to them by short names like "step". Each model maps these to its
+// events.
 
 namespace Kovra
 {
@@ -26,22 +26,22 @@ constexpr Voice kUndeadVoice = {82, 0.92f, 31};
 constexpr Voice kHeavyVoice = {58, 0.78f, 24, 1.3f};
 constexpr Voice kSoldierVoice = {128, 1, 40, 1, 0.2f};
 
-/// What the player's own are like: they come from all around him, and leave room for those of others.
+/// Volumes. The player's own sounds come from all sides, and leave room for those of others.
 struct Loudness
 {
     f32 mOthers;
-    f32 mOwn = 0; // 0: a player makes no such sound
+    f32 mOwn = 0; // 0: players don't make this sound
 };
 
 struct EventRow
 {
-    const char *mName; // "Speaker.sound", or without a speaker for all
+    const char *mName; // "Speaker.sound", or without a speaker if it serves all
     u32 mTakes;
     f32 mFullUpTo, mRange; // metres
     Loudness mVolume;
     u32 mLimit; // at a time
     Signal (*mMake)(u32 take);
-    // Of steps that sound otherwise than on stone: which, and where.
+    // For steps on other ground than stone: the step that this one replaces, and the ground.
     const char *mStep = nullptr;
     Stuff mGround = Stuff::Masonry;
 };
@@ -59,7 +59,7 @@ constexpr EventRow kEvents[] = {
     {"run_on_wood", 5, 3, 34, {1.2f, 0.55f}, 8, MakeStepOf<Ground::Wood, Pace::Run>, "run", Stuff::Planks},
     {"step_on_earth", 5, 3, 20, {1.2f, 0.6f}, 8, MakeStepOf<Ground::Earth, Pace::Walk>, "step", Stuff::Earth},
     {"run_on_earth", 5, 3, 26, {1.1f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Run>, "run", Stuff::Earth},
-    {"creep", 6, 1.5f, 10, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Stone, Pace::Walk>}, // who takes care isn't heard
+    {"creep", 6, 1.5f, 10, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Stone, Pace::Walk>}, // sneaking is hardly heard
     {"creep_on_wood", 5, 1.5f, 12, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Wood, Pace::Walk>, "creep", Stuff::Planks},
     {"creep_on_earth", 5, 1.5f, 8, {0.6f, 0.3f}, 8, MakeStepOf<Ground::Earth, Pace::Walk>, "creep", Stuff::Earth},
     {"drag", 4, 3, 25, {1.2f, 0.5f}, 8, MakeStepOf<Ground::Earth, Pace::Drag>},
@@ -161,11 +161,11 @@ constexpr EventRow kEvents[] = {
     {"Heavy.pain", 3, 8, 60, {0.9f}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Pain, take + 70); }},
     {"Heavy.death", 1, 8, 90, {1}, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Death, take + 80); }}};
 
-/// Heard over a fight, and nothing else is as loud meanwhile.
+/// Audible over a fight, because other sounds are lowered meanwhile.
 constexpr const char *kWarnings[] = {"fuse", "Soldier.pain", "Undead.growl", "Heavy.growl"};
 }
 
-/// What the dead hear of it.
+/// Returns what the AI perceives.
 static u32 GetStimulusKind(const char *name)
 {
     return !std::strcmp(name, "step")                                ? StimulusKind::kStep
@@ -192,7 +192,7 @@ static void WriteEvents(Stream &file, const EventRow &row, const std::vector<Sig
                                    .mPitch = {0.95f, 1.05f},
                                    .mMaxDistance = row.mRange,
                                    .mAudibleDistance = row.mRange,
-                                   .mRepeatInterval = isVoice ? 0.2f : 0, // several clips of one hit ask for it
+                                   .mRepeatInterval = isVoice ? 0.2f : 0, // several clips of one hit trigger it
                                    .mInstanceLimit = row.mLimit,
                                    .mStimulusKind = GetStimulusKind(row.mStep ? row.mStep : row.mName)};
     const std::vector<SoundChild> children =
@@ -205,7 +205,7 @@ static void WriteEvents(Stream &file, const EventRow &row, const std::vector<Sig
     }
 }
 
-/// What somebody utters when he finds a player, and when he only hears one.
+/// Sets what an enemy utters: `found` on finding a player, `heard` on only hearing one.
 static void AddVoice(DataSet &data, const char *who, const char *found, const char *heard)
 {
     constexpr u32 kFound[] = {11, 12, 13, 14, 15, 16, 17, 18, 19, 20}, kHeard[] = {0, 1, 2, 6, 7, 9, 10};

@@ -13,9 +13,9 @@
 
 namespace Kovra
 {
-// Taken
+// Pickups
 
-/// Brass that slides into a pouch.
+/// Cartridges that slide into a pouch.
 static Signal MakeRounds(u32 take)
 {
     Signal sound = WithPeak(MakeClothRustle(0.45f, take + 80), -16);
@@ -35,7 +35,7 @@ static Signal MakeGrip(u32 take)
     return WithPeak(sound, -10);
 }
 
-// Broken
+// Breaking
 
 static Signal MakeBreakingWood(u32 take)
 {
@@ -114,7 +114,7 @@ constexpr ThingRow kThings[] = {{kRoundsTakenSound, 15, MakeRounds},
                                 {kMetalKnocksSound, 50, MakeMetalKnock}};
 }
 
-/// Two fires side by side differ in their take, and drift apart by their pitch.
+/// Two fires side by side play different takes, and drift apart because their pitch differs.
 static void WriteFire(Stream &file)
 {
     const FadeCurve falloff = MakeFalloff(2, kFireSoundRange);
@@ -125,7 +125,7 @@ static void WriteFire(Stream &file)
     WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
 }
 
-/// What is taken, what breaks, knocks and burns.
+/// Adds the sounds of pickups, of things that break or fall, and of fire.
 void AddThingSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kLevelsFile);

@@ -14,8 +14,8 @@
 #include <cmath>
 #include <string>
 
-// A shot is a pulse and its echo from the ground, noise that falls by octaves, and a thump that sinks. All of it goes
-// through a soft limit, as the air's and the ear's.
+// A shot consists of a pulse and its echo from the ground, noise that fades at its own rate in each octave, and a thump
+// that drops in pitch. A soft limiter imitates that of air and ear.
 
 namespace Kovra
 {
@@ -30,14 +30,14 @@ struct ShotRow
     f32 mLength; // seconds
     u32 mTakes;
     f32 mPeak;                 // decibels
-    f32 mFadeOut;              // seconds, when the next shot comes
+    f32 mFadeOut;              // seconds, when the next shot is fired
     f32 mPulse;                // milliseconds
     f32 mLevels[kOctaveCount]; // decibels
     f32 mFalls[kOctaveCount];  // seconds until an octave is 60 dB down
-    f32 mSlower, mKnee;        // and a slower fall, so many decibels below
+    f32 mSlower, mKnee;        // a slower fall: its factor, and its level in decibels
     f32 mThump, mThumpFall, mThumpGain;
     f32 mDrive;
-    u32 mDebris = 0;  // pieces that come down behind it
+    u32 mDebris = 0;  // pieces that fall afterwards
     f32 mRange = 400; // metres
 };
 
@@ -161,7 +161,7 @@ constexpr ShotRow kShots[] = {
 };
 }
 
-/// Pressure that rises at once, falls below that of the air, and comes back.
+/// Pressure that rises at once, drops below normal, and returns.
 static void AddPulse(Signal &sound, f32 milliseconds, f32 gain, f32 start)
 {
     const f32 length = milliseconds * 0.001f;
@@ -181,7 +181,7 @@ static Signal MakeOctaveNoise(const ShotRow &row, u32 seed)
     Signal sum = MakeSilence(row.mLength);
     for (u32 octave = 0; octave < kOctaveCount; ++octave)
     {
-        // Most of it is common to all takes: the same weapon at the same place.
+        // Most of the noise is common to all takes: the same weapon in the same place.
         Signal noise = MakeNoise(row.mLength, 1000 + octave);
         MixInto(noise, MakeNoise(row.mLength, seed * 100 + octave), 0.8f);
         Signal band = WithLevel(Filtered(noise, Pass::Band, kOctaves[octave], 1.4f), -12);
@@ -200,7 +200,7 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
 {
     Signal sound = MakeSilence(row.mLength);
     AddPulse(sound, row.mPulse, 2.2f, 0);
-    if (row.mThumpGain > 0.5f) // else there is nothing that the ground could throw back
+    if (row.mThumpGain > 0.5f) // otherwise too quiet for an echo from the ground
     {
         Signal ground = MakeSilence(row.mLength);
         AddPulse(ground, row.mPulse, 1.2f, 0.004f);
@@ -211,7 +211,7 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
     for (u32 i = 0; i < sound.size(); ++i)
     {
         const f32 time = static_cast<f32>(i) / kSignalRate;
-        const f32 tail = std::fmin(1, (row.mLength - time) / 0.05f); // it ends in silence
+        const f32 tail = std::fmin(1, (row.mLength - time) / 0.05f); // ends in silence
         sound[i] = std::tanh(sound[i] * row.mDrive) * (0.72f + 0.28f * std::exp(-time / 0.009f)) * tail;
     }
     if (row.mDebris > 0)
@@ -223,7 +223,7 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
     return WithPeak(Filtered(sound, Pass::High, 35), row.mPeak);
 }
 
-/// From far away a shot is a thump, and what the hills throw back of it.
+/// From far away, a shot is a thump and its echoes from the hills.
 static Signal MakeFarShot(const ShotRow &row, u32 seed)
 {
     constexpr f32 kEchoes[][2] = {{0, 1}, {0.19f, 0.34f}, {0.43f, 0.22f}, {0.78f, 0.12f}}; // seconds, loudness
@@ -236,7 +236,7 @@ static Signal MakeFarShot(const ShotRow &row, u32 seed)
     return WithPeak(sound, row.mPeak - 3);
 }
 
-/// With the weapon's own works, which only he hears.
+/// Adds the weapon's mechanism, which only the shooter hears.
 static Signal MakeOwnShot(const ShotRow &row, u32 seed)
 {
     Signal sound = MakeShot(row, seed);
@@ -254,7 +254,7 @@ static void WriteShot(ChunkFileWriter &file, const std::string &name, const Shot
     {
         signals.push_back(make(row, take + 1));
     }
-    const f32 volume = flags & kSoundNoNearFloor ? 1 : 0.8f; // from all around him it is louder
+    const f32 volume = flags & kSoundNoNearFloor ? 1 : 0.8f; // sounds from all sides are louder
     const SoundEventSettings settings = {.mFlags = flags,
                                          .mVolume = {0.93f * volume, volume},
                                          .mPitch = {0.97f, 1.03f},
@@ -264,7 +264,8 @@ static void WriteShot(ChunkFileWriter &file, const std::string &name, const Shot
     WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, signals);
 }
 
-/// One event of two: what is near cracks, what is far rumbles. Both need their time.
+/// Writes an event of two sounds: a crack for nearby listeners, a rumble for distant ones. Both are delayed by
+/// distance.
 static void WriteLayeredShot(ChunkFileWriter &file, const ShotRow &row)
 {
     constexpr u32 kFlags = kDefaultSoundFlags | kSoundDistanceDelay;
@@ -287,7 +288,7 @@ static void WriteLayeredShot(ChunkFileWriter &file, const ShotRow &row)
     WriteSoundEventChunk(file, {row.mName, kEffectsCategory, children, settings});
 }
 
-/// What metal sounds like on stone.
+/// Metal that falls on stone.
 static void AddFallingThings(ChunkFileWriter &file)
 {
     const HashedName casing = NameForHash("", WeaponSound::kCasing);
@@ -327,7 +328,7 @@ static void AddFallingThings(ChunkFileWriter &file)
     }
 }
 
-/// The hammer falls, and nothing follows. Whoever fires must notice it in the noise of a fight.
+/// The hammer clicks, but no shot follows. The shooter must notice it in the noise of a fight.
 static void AddEmptyClip(ChunkFileWriter &file)
 {
     constexpr f32 kRange = 12;

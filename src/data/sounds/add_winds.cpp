@@ -1,4 +1,4 @@
-// What is heard wherever nothing else is. Each lasts another time, so that none repeats together with another.
+// Ambient sounds for places where nothing else is heard. Their lengths differ, so that no two repeat together.
 
 #include "audio/engine/streamed_sources.h"
 #include "core/threads/parallel_for.h"

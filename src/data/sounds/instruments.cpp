@@ -21,7 +21,7 @@ static size_t FindSample(const Signal &signal, f32 seconds)
     return size_t((sample % count + count) % count);
 }
 
-/// As loud everywhere. -1 is on the left.
+/// Returns gains of equal loudness everywhere. place: -1 for left, 1 for right.
 static void Pan(f32 place, f32 (&outGains)[2])
 {
     const f32 angle = (place + 1) * kPi / 4;
@@ -42,7 +42,7 @@ static void MixAt(Stage &stage, const Signal &part, f32 start, f32 gain, f32 pla
     }
 }
 
-/// Takes the tones away that a saw's edge would fold down. Both in parts of a wave.
+/// Removes the aliasing of a sawtooth's edge. phase, step: fractions of a wave.
 static f32 SmoothEdge(f32 phase, f32 step)
 {
     if (phase < step)
@@ -58,10 +58,10 @@ static f32 SmoothEdge(f32 phase, f32 step)
     return 0;
 }
 
-/// One of them. His pitch drifts, and his vibrato comes once the note stands.
+/// Plays one member of a section. The pitch drifts, and the vibrato begins once the note has settled.
 static Signal PlayAlone(const Section &section, const PlayedNote &note, u32 player)
 {
-    constexpr u32 kStride = 32; // samples between two looks at pitch and bow
+    constexpr u32 kStride = 32; // samples between updates of pitch and bow
     const u32 seed = 64 * note.mSeed + player;
     const auto roll = [&](i32 number, f32 from, f32 to) { return BlendValue(from, to, Scatter(number, 7, seed)); };
     const f32 hertz = GetHertz(note.mKey) * (1 + roll(0, -0.0028f, 0.0028f));
@@ -110,7 +110,7 @@ void PlayStruckString(Stage &stage, const PlayedNote &note, f32 pan)
     {
         const f32 number = f32(partial);
         const f32 stretched = hertz * number * std::sqrt(1 + kStiffness * number * number);
-        const f32 level = std::fabs(std::sin(kPi * number / 7.5f)) / number; // by where the hammer meets the string
+        const f32 level = std::fabs(std::sin(kPi * number / 7.5f)) / number; // by where the hammer hits the string
         const f32 decay = note.mLength / (1 + 0.22f * number);
         MixInto(sound, MakeTone({.mHertz = stretched, .mDecay = decay, .mAttack = 0.004f}), level);
     }
@@ -121,9 +121,9 @@ void StrikeDrum(Stage &stage, const Drum &drum, f32 start, f32 gain, f32 pan, u3
 {
     const f32 hertz = drum.mHertz * BlendValue(0.992f, 1.008f, Scatter(0, 3, seed));
     Signal sound = MakeTone({.mHertz = hertz, .mDecay = drum.mSeconds, .mAttack = 0.003f});
-    // The blow stretches the skin for a moment.
+    // The stroke stretches the skin for a moment.
     MixInto(sound, MakeTone({.mHertz = 2.2f * hertz, .mDecay = 0.16f, .mAttack = 0.001f, .mGlide = 0.45f}), 0.8f);
-    for (const f32 mode : {1.5f, 2.0f}) // of a kettle, whose skin is in tune
+    for (const f32 mode : {1.5f, 2.0f}) // of a kettledrum, whose overtones are in tune
     {
         MixInto(sound,
                 MakeTone({.mHertz = mode * hertz, .mDecay = 0.45f * drum.mSeconds, .mAttack = 0.002f, .mGlide = 0.9f}),
@@ -151,7 +151,7 @@ void MixStage(Stage &stage, const Stage &part, f32 gain)
     MixInto(stage.mRight, part.mRight, gain);
 }
 
-// Eight delays that feed each other. Each loses high tones at every turn, as stone does.
+// Eight delay lines that feed each other. Each loses high frequencies with every pass, as in a stone room.
 void AddHall(Stage &stage, f32 seconds, f32 level)
 {
     constexpr u32 kLines = 8;
@@ -167,7 +167,7 @@ void AddHall(Stage &stage, f32 seconds, f32 level)
     }
     const size_t count = stage.mLeft.size();
     Signal left(count), right(count);
-    const size_t before = std::min(count, size_t(seconds * kSignalRate)); // what still rings from the end
+    const size_t before = std::min(count, size_t(seconds * kSignalRate)); // the end still rings at the start
     for (size_t n = count - before; n < 2 * count; ++n)
     {
         const size_t i = n % count;

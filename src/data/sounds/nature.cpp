@@ -8,11 +8,11 @@ namespace Kovra
 {
 namespace
 {
-/// Random numbers, one after the other. Draw only one in an expression: the order of arguments isn't fixed.
+/// A sequence of random numbers. Draw only one in an expression: the order of evaluation isn't fixed.
 struct Dice
 {
     f32 Roll(f32 from, f32 to) { return BlendValue(from, to, Scatter(mCount++, 1, mSeed)); }
-    /// Each octave is as likely.
+    /// Each octave is equally likely.
     f32 RollOctaves(f32 from, f32 to) { return from * std::pow(to / from, Roll(0, 1)); }
 
     u32 mSeed;
@@ -20,7 +20,7 @@ struct Dice
 };
 }
 
-static constexpr f32 kLowestHertz = 45; // what is below only moves the loudspeakers
+static constexpr f32 kLowestHertz = 45; // anything lower only moves the loudspeakers
 
 Signal MakeWind(const Wind &wind, u32 seed, u32 side)
 {
@@ -36,7 +36,7 @@ Signal MakeWind(const Wind &wind, u32 seed, u32 side)
     const Signal hiss = Filtered(noise(1), Pass::Band, gusts(1500, 2800));
     MixInto(sound, WithLevel(Multiplied(hiss, gusts(0.15f, 1)), wind.mHiss));
 
-    // An edge sings the higher, the faster the air goes past it.
+    // The faster air passes an edge, the higher it whistles.
     Signal whistle = MakeSilence(wind.mSeconds);
     for (const f32 overtone : {1.0f, 1.62f})
     {
@@ -85,7 +85,7 @@ Signal MakeFire(f32 seconds, u32 seed)
     return sound;
 }
 
-/// Air in water rings like a bell: the smaller the bubble, the higher and shorter. Its pitch rises as it comes up.
+/// Air bubbles in water ring like bells: the smaller, the higher and shorter. The pitch rises as they come up.
 static Signal MakeBubble(f32 hertz, f32 rise)
 {
     constexpr f32 kWaves = 60;
@@ -112,8 +112,8 @@ Signal MakeBrook(f32 seconds, u32 seed)
 
 Signal MakeDrip(u32 seed, bool isInShaft)
 {
-    constexpr f32 kBubbleDelay = 0.012f; // the drop must first have made its hole
-    constexpr f32 kEchoDelay = 0.047f;   // down eight metres, and up again
+    constexpr f32 kBubbleDelay = 0.012f; // the drop must make its hole first
+    constexpr f32 kEchoDelay = 0.047f;   // eight metres down and up again
     constexpr u32 kEchoes = 14;
     Dice dice = {seed};
     Signal drop = MakeSilence(0.12f);

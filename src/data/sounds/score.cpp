@@ -8,11 +8,11 @@ namespace Kovra
 {
 namespace
 {
-/// For two bars of four beats.
+/// A chord for two bars of four beats.
 struct Chord
 {
     f32 mBass;
-    f32 mVoices[3]; // from below
+    f32 mVoices[3]; // from low to high
 };
 constexpr Chord kChords[] = {{38, {45, 50, 53}},  // D minor
                              {36, {45, 48, 52}},  // A minor over C
@@ -39,7 +39,7 @@ constexpr Drum kWarDrum = {73.4f, 0.8f, 520, 0.6f};
 constexpr Drum kMuffledDrum = {110, 0.4f, 620, 0.65f};
 }
 
-/// The voices of a chord, each with its beats. The suspended one resolves in its second half.
+/// Calls `play` for each voice of a chord, with its beats. The suspended voice resolves in the second half.
 template <class Play>
 static void ForEachVoice(u32 chord, Play &&play)
 {
@@ -64,7 +64,7 @@ static PlayedNote Note(f32 beat, f32 beats, f32 key, f32 gain, u32 seed)
     return {beat * kBeat, beats * kBeat, key, gain, seed};
 }
 
-/// Opens and closes once for every so many beats.
+/// Returns filter frequencies that open and close once in this number of beats.
 static Signal MakeBreath(f32 seconds, f32 beats, f32 closed, f32 open)
 {
     Signal hertz = MakeSilence(seconds);
@@ -137,7 +137,7 @@ Stage PlayMist()
     return strings;
 }
 
-/// Long, short, long, long: the step behind a coffin.
+/// Long, short, long, long: the step of a funeral march.
 static void PlaySteps(Stage &stage, f32 gain, u32 seed)
 {
     constexpr struct
@@ -196,7 +196,7 @@ struct Stroke
     const Drum &mDrum;
     f32 mBeat, mGain, mPan;
 };
-/// Of four bars.
+/// Four bars.
 constexpr Stroke kPattern[] = {
     {kGreatDrum, 0, 1, -0.1f},       {kWarDrum, 0.75f, 0.45f, 0.4f},  {kWarDrum, 1.5f, 0.6f, -0.4f},
     {kGreatDrum, 2, 0.8f, 0.1f},     {kWarDrum, 3, 0.6f, 0.4f},       {kWarDrum, 3.5f, 0.45f, -0.4f},
@@ -228,7 +228,7 @@ Stage PlayDrums()
 
 Stage PlayBrass()
 {
-    // In octaves: what the strings of the mist left open.
+    // A theme in octaves, for which the strings of the mist leave room.
     constexpr struct
     {
         f32 mBeat, mBeats, mKey;
@@ -266,7 +266,7 @@ Stage PlayBrass()
     return brass;
 }
 
-/// Every stroke of the bow is heard, four to a beat.
+/// Makes every bow stroke audible, four to a beat.
 static void Tremble(Stage &stage)
 {
     for (u32 i = 0; i < stage.mLeft.size(); ++i)
@@ -285,7 +285,7 @@ Stage PlayTerror()
     Tremble(strings);
     FilterStage(strings, Pass::Low, MakeBreath(kPieceSeconds, 16, 1300, 3200));
 
-    // Two resonances of a mouth that says "oh".
+    // Two resonances of a mouth that sings "oh".
     Stage men(kPieceSeconds), deep(kPieceSeconds);
     PlayChords(men, kMen, 0, 1, 4200);
     MixStage(deep, men, 1);
@@ -356,7 +356,7 @@ Stage PlayEvening()
     {
         PlayStruckString(piano, {note.mBeat * kBeat, note.mBeats + 3, note.mKey, 0.8f}, 0.15f);
     }
-    // Broken chords below: bass, fifth, and the voice on top.
+    // Broken chords as accompaniment: bass, fifth and top voice.
     for (u32 chord = 0; chord < std::size(kChords); ++chord)
     {
         const f32 keys[] = {kChords[chord].mBass + 12, kChords[chord].mVoices[1], kChords[chord].mVoices[2]};
@@ -390,7 +390,7 @@ Stage PlayDawn()
                     {8, 8, 38, {50, 54, 57, 62}},    // D major
                     {16, 4, 43, {47, 50, 55, 62}},   // G
                     {20, 12, 38, {50, 54, 57, 66}}}; // D major, and up
-    constexpr f32 kBeats = 44;                       // with what rings on
+    constexpr f32 kBeats = 44;                       // including the reverb
     Stage stage(kBeats * kBeat);
     Stage struck(kBeats * kBeat);
     u32 seed = 6000;

@@ -11,7 +11,7 @@ namespace Kovra
 {
 namespace
 {
-/// Random numbers, one after the other. Draw only one in an expression: the order of arguments isn't fixed.
+/// A sequence of random numbers. Draw only one in an expression: the order of evaluation isn't fixed.
 struct Dice
 {
     f32 Roll(f32 from, f32 to) { return BlendValue(from, to, Scatter(mCount++, 3, mSeed)); }
@@ -38,7 +38,7 @@ static Signal Clipped(Signal signal, f32 drive)
     return signal;
 }
 
-/// So loud, whatever it was.
+/// Mixes in a part at this peak, whatever its own level.
 static void Add(Signal &sound, const Signal &part, f32 peak, f32 start = 0)
 {
     MixInto(sound, WithPeak(part, 0), peak, start);
@@ -81,7 +81,7 @@ static Signal Thud(f32 hertz, f32 seconds)
     return MakeTone({.mHertz = hertz, .mDecay = seconds, .mAttack = 0.004f, .mGlide = 0.8f});
 }
 
-/// Quiet reflections of what is close, so that there is no black silence between the clicks.
+/// Adds quiet reflections from nearby surfaces, to avoid complete silence between clicks.
 static Signal WithAir(Signal sound, u32 take)
 {
     constexpr f32 kLevel = -13;
@@ -139,7 +139,7 @@ Signal MakeStep(Ground ground, Pace pace, u32 take)
 {
     const GroundRow &row = kGrounds[static_cast<u32>(ground)];
     Dice dice = {take + 400};
-    const f32 rolls = pace == Pace::Run ? 0.028f : pace == Pace::Drag ? 0.12f : 0.072f; // from heel to ball
+    const f32 rolls = pace == Pace::Run ? 0.028f : pace == Pace::Drag ? 0.12f : 0.072f; // seconds from heel to ball
     const f32 ball = pace == Pace::Run ? 0.35f : pace == Pace::Drag ? 0.3f : 0.16f;
     Signal sound = MakeSilence(pace == Pace::Drag ? 0.85f : 0.42f);
     MixInto(sound, MakeSole(row, 2 * take), 1);
@@ -186,7 +186,7 @@ Signal MakeCreak(u32 take)
     constexpr f32 kLength = 1.3f; // seconds
     const Signal pitch = MakeSwell(kLength, 3, take, 170, 260);
     Signal grains = MakeGrains({kLength, 70, 150, 600}, take);
-    grains.resize(pitch.size()); // the last ones ring longer
+    grains.resize(pitch.size()); // the last ones ring longer than the sound
     return WithPeak(Multiplied(Filtered(grains, Pass::Band, pitch, 14), MakeSwell(kLength, 2, take + 9, 0.1f, 1)), -8);
 }
 
@@ -263,7 +263,7 @@ constexpr CryRow kCries[] = {{{0.9f, 1.05f, 0.9f, 0.72f}, {U, O, U}, 1.7f, 0.3f,
                              {{1.2f, 1, 0.8f, 0.65f}, {A, O, U}, 1.1f, 0.04f, 1}};
 }
 
-/// Between four, evenly spread.
+/// Interpolates between four evenly spaced values.
 static f32 Follow(const f32 (&values)[4], f32 share)
 {
     const f32 at = share * 3;
@@ -271,7 +271,7 @@ static f32 Follow(const f32 (&values)[4], f32 share)
     return BlendValue(values[from], values[from + 1], SmoothStep(0, 1, at - static_cast<f32>(from)));
 }
 
-/// Folds that open and close unevenly, with breath while they are open.
+/// Vocal folds that open and close unevenly, with breath while they are open.
 static Signal MakeThroat(const Voice &voice, const CryRow &cry, f32 seconds, u32 take, f32 factor)
 {
     Dice dice = {take + 800};
@@ -311,7 +311,7 @@ Signal MakeCry(const Voice &voice, Cry cry, u32 take)
     Dice dice = {take + 1000};
     const f32 seconds = row.mSeconds * voice.mPace * dice.Roll(0.88f, 1.12f);
     const Signal throat = MakeThroat(voice, row, seconds, take, dice.Roll(0.94f, 1.06f));
-    Signal bright = throat; // lips carry high tones further
+    Signal bright = throat; // lips radiate high frequencies better
     for (size_t i = bright.size() - 1; i > 0; --i)
     {
         bright[i] -= 0.96f * bright[i - 1];
@@ -334,7 +334,7 @@ Signal MakeCry(const Voice &voice, Cry cry, u32 take)
         const Signal part = WithLevel(Filtered(bright, Pass::Band, hertz, middle / kWidths[formant]), kLevels[formant]);
         MixInto(sound, part, formant % 2 ? -1.0f : 1.0f);
     }
-    // The chest goes along.
+    // The chest resonates, too.
     MixInto(sound, WithLevel(Filtered(throat, Pass::Band, std::min(2.3f * voice.mHertz, 330.0f), 1.2f), -22));
     sound = Multiplied(std::move(sound), MakeSwell(seconds, 7, take, 0.75f, 1));
     for (size_t i = 0; i < sound.size(); ++i)

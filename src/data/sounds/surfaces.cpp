@@ -10,12 +10,12 @@ namespace Kovra
 {
 namespace
 {
-/// What it does to bullets. The long rifle's have a power of 160.
+/// Resistance to bullets. Those of the long rifle have a power of 160.
 struct Resistance
 {
-    f32 mBase, mPerMetre; // power that it costs to come through
-    f32 mRicochet;        // and to glance off
-    f32 mFrom, mTo;       // degrees from the normal: some glance off, all do
+    f32 mBase, mPerMetre; // power lost on the way through
+    f32 mRicochet;        // power lost by glancing off
+    f32 mFrom, mTo;       // degrees from the normal at which the first and all bullets glance off
     f32 mDeflection;
 };
 
@@ -24,9 +24,9 @@ struct Surface
     NameHash mName;
     f32 mOcclusion;
     const char *mImpactEffect;
-    const char *mMarks; // of shots
+    const char *mMarks; // of bullets
     Resistance mResistance;
-    const char *mCollisionSound = ""; // of what is made of it, and falls
+    const char *mCollisionSound = ""; // of falling objects made of it
 };
 
 constexpr Surface kStone = {
@@ -65,7 +65,7 @@ void AddSurfaces(DataSet &data)
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float(kSurfaceOcclusionAttribute, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
-            BlueprintAttributeData::Hash("ImpactSound", HashName(surface.mImpactEffect)), // called like it
+            BlueprintAttributeData::Hash("ImpactSound", HashName(surface.mImpactEffect)), // has the same name
             BlueprintAttributeData::Hash("CollisionSound", HashName(surface.mCollisionSound)),
             BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
             BlueprintAttributeData::Float(PenetrationAttribute::kBaseCost, resistance.mBase),

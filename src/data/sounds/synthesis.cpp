@@ -36,7 +36,7 @@ Signal MakeNoise(f32 seconds, u32 seed)
 
 Signal MakeSwell(f32 seconds, f32 hertz, u32 seed, f32 least, f32 most)
 {
-    constexpr u32 kStride = 48; // samples, with a straight line between
+    constexpr u32 kStride = 48; // samples, interpolated in between
     const i32 waves = std::max(i32(std::lround(2 * hertz * seconds)), 2);
     Signal swell = MakeSilence(seconds);
     const u32 count = u32(swell.size());
@@ -73,7 +73,7 @@ Signal MakeTone(const Tone &tone)
 Signal Struck(Signal signal, f32 attack)
 {
     const f32 fall = DecibelsToGain(kDiedAway / f32(signal.size()));
-    const f32 rest = DecibelsToGain(kDiedAway); // taken off, so that it ends at 0
+    const f32 rest = DecibelsToGain(kDiedAway); // subtracted, so that the signal ends at 0
     f32 gain = 1;
     for (u32 i = 0; i < signal.size(); ++i)
     {
@@ -88,7 +88,7 @@ Signal Filtered(const Signal &signal, Pass pass, f32 hertz, f32 sharpness)
     return Filtered(signal, pass, Signal(signal.size(), hertz), sharpness);
 }
 
-// Two integrators by the trapezoidal rule, which stay stable while the frequency moves.
+// Two trapezoidal integrators, which stay stable while the frequency changes.
 Signal Filtered(const Signal &signal, Pass pass, const Signal &hertz, f32 sharpness)
 {
     const f32 damping = 1 / sharpness;
@@ -99,7 +99,7 @@ Signal Filtered(const Signal &signal, Pass pass, const Signal &hertz, f32 sharpn
         for (size_t i = first; i < signal.size(); ++i)
         {
             const f32 angle = kPi * hertz[i] / kSignalRate;
-            const f32 rate = angle * (1 + angle * angle / 3); // nearly its tangent
+            const f32 rate = angle * (1 + angle * angle / 3); // approximates the tangent
             const f32 high = (signal[i] - (damping + rate) * bandState - lowState) / (1 + rate * (damping + rate));
             const f32 band = bandState + rate * high;
             const f32 low = lowState + rate * band;
@@ -108,7 +108,7 @@ Signal Filtered(const Signal &signal, Pass pass, const Signal &hertz, f32 sharpn
             result[i] = pass == Pass::Low ? low : pass == Pass::Band ? band * damping : high;
         }
     };
-    filterFrom(signal.size() - std::min<size_t>(signal.size(), kSignalRate / 2)); // the start follows the end
+    filterFrom(signal.size() - std::min<size_t>(signal.size(), kSignalRate / 2)); // so that the start continues the end
     filterFrom(0);
     return result;
 }

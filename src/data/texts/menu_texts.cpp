@@ -1,4 +1,4 @@
-// All that the player reads, in the five languages. Pages name a text by its key.
+// All texts that players read, in five languages. Pages refer to them by key.
 
 #include "animation/facial_animation.h"
 #include "audio/dialogue/dialogue_data.h"
@@ -21,7 +21,7 @@
 
 namespace Kovra
 {
-/// The numbers of the table's columns: English, French, Italian, German, Spanish.
+/// The languages of the table's columns: English, French, Italian, German, Spanish.
 static constexpr u32 kLanguages[] = {0, 1, 3, 2, 4};
 
 namespace
@@ -29,7 +29,7 @@ namespace
 struct TextRow
 {
     const char *mKey;
-    const char16_t *mTexts[std::size(kLanguages)]; // null: as in English
+    const char16_t *mTexts[std::size(kLanguages)]; // null: same as English
 };
 }
 
@@ -42,7 +42,7 @@ struct TextRow
 #define PAD_LEFT_SHOULDER u"\uE80B"
 #define PAD_RIGHT_SHOULDER u"\uE80E"
 #define MOUSE u"\uE813"
-#define SMALL u"\uE0000.78\uE000" // at the beginning of a text
+#define SMALL u"\uE0000.78\uE000" // scales the text; only at its start
 
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
@@ -64,7 +64,7 @@ static constexpr TextRow kMenuTexts[] = {
       u"Langsam: keine Grafikkarte mit Vulkan-Treiber gefunden",
       u"Lento: no hay tarjeta gráfica con controlador Vulkan"}},
 
-    {"Main.Play", {u"Single player", u"Jouer seul", u"Gioca da solo", u"Allein spielen", u"Jugar solo"}},
+    {"Main.Play", {u"Single player", u"Solo", u"Giocatore singolo", u"Einzelspieler", u"Un jugador"}},
     {"Campaign.New", {u"New campaign", u"Nouvelle campagne", u"Nuova campagna", u"Neue Kampagne", u"Nueva campaña"}},
     {"Campaign.Challenge", {u"Challenge", u"Défi", u"Sfida", u"Herausforderung", u"Desafío"}},
     {"Challenge.Mission", {u"Mission", u"Mission", u"Missione", u"Mission", u"Misión"}},
@@ -100,13 +100,13 @@ static constexpr TextRow kMenuTexts[] = {
       u"Desde hace cuarenta años, la lámpara de la torre muestra el camino sobre el barranco. Esta noche está apagada, y "
       u"los muertos ocupan el fuerte.\n\nEntra por el puente, busca aceite y enciéndela de nuevo. Luego mantenla "
       u"encendida hasta que pase la columna."}},
-    {"Mission.Locked", {u"Locked", u"Pas encore atteinte", u"Non ancora raggiunta", u"Noch nicht erreicht", u"Aún sin alcanzar"}},
+    {"Mission.Locked", {u"Locked", u"Verrouillée", u"Bloccata", u"Gesperrt", u"Bloqueada"}},
     {"Mission.Bottles", {u"Bottles found", u"Bouteilles trouvées", u"Bottiglie trovate", u"Gefundene Flaschen", u"Botellas encontradas"}},
     {"Mission.Gold", {u"Gold found", u"Or trouvé", u"Oro trovato", u"Gefundenes Gold", u"Oro encontrado"}},
     {"Mission.BestScore", {u"Best score", u"Meilleur score", u"Miglior punteggio", u"Beste Punktzahl", u"Mejor puntuación"}},
     {"Mix.Enemies", {u"Enemies", u"Ennemis", u"Nemici", u"Feinde", u"Enemigos"}},
     {"Enemies.easy", {u"Slow", u"Lents", u"Lenti", u"Träge", u"Lentos"}},
-    {"Enemies.medium", {u"Alert", u"Éveillés", u"Attenti", u"Wach", u"Despiertos"}},
+    {"Enemies.medium", {u"Alert", u"Vigilants", u"Attenti", u"Wachsam", u"Atentos"}},
     {"Enemies.hard", {u"Deadly", u"Mortels", u"Letali", u"Tödlich", u"Letales"}},
     {"Mix.Bullets", {u"Bullets", u"Balles", u"Proiettili", u"Kugeln", u"Balas"}},
     {"Bullets.easy", {u"Fly straight", u"Tout droit", u"Dritti", u"Gerade", u"Rectas"}},
@@ -123,17 +123,17 @@ static constexpr TextRow kMenuTexts[] = {
     {"SpawnerPlayers.4", {u"4 players", u"Quatre", u"Quattro", u"Für vier", u"Cuatro"}},
     {"Mix.Start", {u"Start", u"Commencer", u"Comincia", u"Beginnen", u"Empezar"}},
     {"Mix.Take", {u"Apply", u"Appliquer", u"Applica", u"So übernehmen", u"Aplicar"}},
-    {"Difficulty.own", {u"Custom", u"Sur mesure", u"A modo tuo", u"Eigene Mischung", u"A tu manera"}},
+    {"Difficulty.own", {u"Custom", u"Personnalisée", u"Personalizzata", u"Eigene", u"Personalizada"}},
     {"Difficulty.own.Note", {u"Set enemies, bullets and warnings separately.",
                              u"Ennemis, balles et alertes, chacun à part.",
                              u"Nemici, proiettili e avvisi, ognuno per sé.",
                              u"Feinde, Kugeln und Warnungen, jedes für sich.",
                              u"Enemigos, balas y avisos, cada cosa por separado."}},
     {"Question.NewGame", {u"Start a new campaign? Its first checkpoint will overwrite your saved game.",
-                          u"Recommencer\u202F? Le premier point de contrôle remplacera la partie que vous pouviez continuer.",
-                          u"Ricominciare? Il primo checkpoint prenderà il posto della partita che potevi continuare.",
-                          u"Neu beginnen? Der erste Kontrollpunkt überschreibt deinen Spielstand.",
-                          u"¿Empezar de nuevo? El primer punto de control sustituirá la partida que podías continuar."}},
+                          u"Nouvelle campagne\u202F? Le premier point de contrôle remplacera votre partie sauvegardée.",
+                          u"Iniziare una nuova campagna? Il primo checkpoint sostituirà la tua partita salvata.",
+                          u"Neue Kampagne beginnen? Der erste Kontrollpunkt überschreibt deinen Spielstand.",
+                          u"¿Empezar una nueva campaña? El primer punto de control sustituirá tu partida guardada."}},
     {"Main.Continue", {u"Continue", u"Continuer", u"Continua", u"Fortsetzen", u"Continuar"}},
     {"Main.Career", {u"Career", u"Carrière", u"Carriera", u"Karriere", u"Trayectoria"}},
     {"Main.Options", {u"Options", u"Options", u"Opzioni", u"Optionen", u"Opciones"}},
@@ -160,7 +160,7 @@ static constexpr TextRow kMenuTexts[] = {
                        u"Contén la respiración antes de un tiro lejano, y la mira se detiene."}},
     {"Advice.Wind", {u"At long range bullets drop and drift with the wind. Aim higher, and into the wind.",
                      u"De loin, la balle tombe et le vent l’emporte. Visez plus haut, et contre le vent.",
-                     u"Da lontano la pallottola cade e il vento la porta via. Mira più in alto e contro vento.",
+                     u"Da lontano il proiettile cade e il vento lo porta via. Mira più in alto e contro vento.",
                      u"Auf weite Entfernung fällt die Kugel, und der Wind trägt sie fort. Ziel höher und gegen den Wind.",
                      u"De lejos la bala cae y el viento la arrastra. Apunta más alto y contra el viento."}},
     {"Advice.Noise", {u"They hear running feet and every shot. Crouch, and hardly anyone hears you.",
@@ -208,17 +208,17 @@ static constexpr TextRow kMenuTexts[] = {
                       u"\uE837\uE85B per scattare    \uE838 per accovacciarti    \uE828 per mirare    \uE83B per sparare",
                       u"\uE837\uE85B zum Sprinten    \uE838 zum Ducken    \uE828 zum Zielen    \uE83B zum Schießen",
                       u"\uE837\uE85B para esprintar    \uE838 para agacharte    \uE828 para apuntar    \uE83B para disparar"}},
-    {"Loading.Weapons", {u"Press F1 to choose your loadout", u"Appuyez sur F1 pour choisir vos armes", u"Premi F1 per scegliere le armi",
-                         u"F1 drücken, um Waffen zu wählen", u"Pulsa F1 para elegir tus armas"}},
-    {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your loadout", u"Appuyez sur " PAD_X u" pour choisir vos armes", u"Premi " PAD_X u" per scegliere le armi",
-                            PAD_X u" drücken, um Waffen zu wählen", u"Pulsa " PAD_X u" para elegir tus armas"}},
+    {"Loading.Weapons", {u"Press F1 to choose your loadout", u"Appuyez sur F1 pour choisir votre équipement", u"Premi F1 per scegliere l’equipaggiamento",
+                         u"F1 drücken, um Ausrüstung zu wählen", u"Pulsa F1 para elegir tu equipamiento"}},
+    {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your loadout", u"Appuyez sur " PAD_X u" pour choisir votre équipement", u"Premi " PAD_X u" per scegliere l’equipaggiamento",
+                            PAD_X u" drücken, um Ausrüstung zu wählen", u"Pulsa " PAD_X u" para elegir tu equipamiento"}},
     {"Loading.Pad", {u"\uE824 to move    \uE81B to look around    " PAD_START u" to pause",
                      u"\uE824 pour bouger    \uE81B pour regarder    " PAD_START u" pour la pause",
                      u"\uE824 per muoverti    \uE81B per guardarti intorno    " PAD_START u" per la pausa",
                      u"\uE824 zum Bewegen    \uE81B zum Umsehen    " PAD_START u" für Pause",
                      u"\uE824 para moverte    \uE81B para mirar    " PAD_START u" para pausar"}},
 
-    // What keys do. The signs are those of the actions, as the player has bound them: 0xE81A and the action's number.
+    // Functions of the keys. The signs are those of the actions, with the player's own keys: 0xE81A plus the action's number.
     {"Keys.Move", {u"Move", u"Se déplacer", u"Muoversi", u"Bewegen", u"Moverse"}},
     {"Keys.Move.Pad", {u"\uE824"}},
     {"Keys.Look", {u"Look around", u"Regarder", u"Guardarsi intorno", u"Umsehen", u"Mirar"}},
@@ -230,7 +230,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Crouch.Sign", {u"\uE838"}},
     {"Keys.LieDown", {u"Go prone", u"Se coucher", u"Sdraiarsi", u"Hinlegen", u"Tumbarse"}},
     {"Keys.LieDown.Sign", {u"\uE839"}},
-    {"Keys.Vault", {u"Vault, climb", u"Franchir un muret", u"Scavalcare un muretto", u"Über Mauern, klettern", u"Saltar un muro bajo"}},
+    {"Keys.Vault", {u"Vault, climb", u"Franchir, grimper", u"Scavalcare, salire", u"Springen, klettern", u"Saltar, trepar"}},
     {"Keys.Vault.Sign", {u"\uE83F"}},
     {"Keys.Cover", {u"Take cover", u"Se mettre à couvert", u"Mettersi al riparo", u"In Deckung gehen", u"Ponerse a cubierto"}},
     {"Keys.Cover.Sign", {u"\uE848"}},
@@ -261,7 +261,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Backwards", {u"Move back", u"Reculer", u"Indietro", u"Rückwärts", u"Atrás"}},
     {"Keys.Left", {u"Move left", u"À gauche", u"A sinistra", u"Nach links", u"A la izquierda"}},
     {"Keys.Right", {u"Move right", u"À droite", u"A destra", u"Nach rechts", u"A la derecha"}},
-    {"Keys.Walk", {u"Walk", u"Marcher lentement", u"Camminare piano", u"Langsam gehen", u"Caminar despacio"}},
+    {"Keys.Walk", {u"Walk slowly", u"Marcher lentement", u"Camminare piano", u"Langsam gehen", u"Caminar despacio"}},
     {"Keys.Rifle", {u"Rifle", u"Fusil", u"Fucile", u"Gewehr", u"Fusil"}},
     {"Keys.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
     {"Keys.Grenade", {u"Grenades", u"Grenades", u"Granate", u"Granaten", u"Granadas"}},
@@ -277,13 +277,13 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.PreviousItem", {u"Previous item", u"Objet précédent", u"Oggetto precedente", u"Voriger Gegenstand", u"Objeto anterior"}},
     {"Keys.Tripmine", {u"Trip mines", u"Mines à fil", u"Mine a strappo", u"Stolperdrahtminen", u"Minas trampa"}},
     {"Keys.Satchel", {u"Satchel charges", u"Charges explosives", u"Cariche esplosive", u"Sprengladungen", u"Cargas explosivas"}},
-    {"Keys.Chat", {u"Chat", u"Discussion", u"Chat", u"Chat", u"Chat"}},
+    {"Keys.Chat", {u"Chat", u"Chat", u"Chat", u"Chat", u"Chat"}},
     {"Keys.Chat.Sign", {u"\uE842"}},
     {"Keys.Talk.Sign", {u"\uE863"}},
     {"Keys.Talk", {u"Voice chat", u"Chat vocal", u"Chat vocale", u"Sprachchat", u"Chat de voz"}},
     {"KeyGroup.Move", {u"Movement", u"Mouvement", u"Movimento", u"Bewegung", u"Movimiento"}},
     {"KeyGroup.Aim", {u"Combat", u"Tir", u"Tiro", u"Schießen", u"Disparo"}},
-    {"KeyGroup.Arms", {u"Equipment", u"Équipement", u"Dotazione", u"Ausrüstung", u"Equipo"}},
+    {"KeyGroup.Arms", {u"Equipment", u"Équipement", u"Equipaggiamento", u"Ausrüstung", u"Equipamiento"}},
     {"KeyGroup.Other", {u"Other", u"Divers", u"Altro", u"Sonstiges", u"Otros"}},
     {"Keys.PadLayout", {u"Gamepad layout", u"Disposition de la manette", u"Disposizione del pad", u"Gamepad-Belegung", u"Disposición del mando"}},
     {"Keys.PadButtons", {u"Gamepad buttons", u"Boutons de la manette", u"Pulsanti del pad", u"Gamepad-Tasten", u"Botones del mando"}},
@@ -330,7 +330,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Pause.Vote", {u"Vote", u"Vote", u"Votazione", u"Abstimmung", u"Votación"}},
     {"Vote.StartGame", {u"Start the game?", u"Lancer la partie\u202F?", u"Iniziare la partita?", u"Das Spiel beginnen?", u"¿Empezar la partida?"}},
     {"Vote.EndGame", {u"End the game?", u"Arrêter la partie\u202F?", u"Finire la partita?", u"Das Spiel beenden?", u"¿Terminar la partida?"}},
-    {"Vote.Kick", {u"Kick %s?", u"Exclure %s\u202F?", u"Escludere %s?", u"%s hinauswerfen?", u"¿Expulsar a %s?"}},
+    {"Vote.Kick", {u"Kick %s?", u"Exclure %s\u202F?", u"Escludere %s?", u"%s rauswerfen?", u"¿Expulsar a %s?"}},
     {"Vote.Keys", {u"%s: yes, %s: no", u"%s\u202F: oui, %s\u202F: non", u"%s: sì, %s: no", u"%s: ja, %s: nein", u"%s: sí, %s: no"}},
     {"Vote.Pad", {u"Vote in the menu", u"Votez dans le menu", u"Vota nel menu", u"Im Menü abstimmen", u"Vota en el menú"}},
     {"Vote.Nobody", {u"Nobody else is here yet", u"Il n’y a encore personne d’autre", u"Non c’è ancora nessun altro", u"Noch ist niemand sonst da", u"Aún no hay nadie más"}},
@@ -387,7 +387,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Display.MouseLag", {u"Reduce mouse lag", u"Souris plus réactive", u"Mouse più reattivo", u"Mausverzögerung senken", u"Menos retardo del ratón"}},
     {"Sound.Effects", {u"Effects", u"Effets", u"Effetti", u"Geräusche", u"Efectos"}},
     {"Sound.Music", {u"Music", u"Musique", u"Musica", u"Musik", u"Música"}},
-    {"Sound.Speech", {u"Dialogue", u"Voix", u"Voci", u"Dialoge", u"Voces"}},
+    {"Sound.Speech", {u"Dialogue", u"Dialogues", u"Dialoghi", u"Dialoge", u"Diálogos"}},
     {"Sound.Friends", {u"Voice chat", u"Chat vocal", u"Chat vocale", u"Sprachchat", u"Chat de voz"}},
     {"Controls.Reload", {u"Auto-reload", u"Rechargement auto", u"Ricarica automatica", u"Automatisch nachladen", u"Recarga automática"}},
     {"Controls.SpeedX", {u"Horizontal sensitivity", u"Sensibilité horizontale", u"Sensibilità orizzontale", u"Empfindlichkeit, horizontal", u"Sensibilidad horizontal"}},
@@ -404,7 +404,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Level.Medium", {u"Medium", u"Moyen", u"Medio", u"Mittel", u"Medio"}},
     {"Level.High", {u"High", u"Élevé", u"Alto", u"Hoch", u"Alto"}},
     {"Level.Ultra", {u"Very high", u"Très élevé", u"Molto alto", u"Sehr hoch", u"Muy alto"}},
-    {"Level.Custom", {u"Custom", u"Personnalisé", u"Personalizzato", u"Eigene", u"A medida"}},
+    {"Level.Custom", {u"Custom", u"Personnalisé", u"Personalizzato", u"Eigene", u"Personalizado"}},
     {"Level.Supersampling1", {u"2.25 ×", u"2,25 ×", u"2,25 ×", u"2,25 ×", u"2,25 ×"}},
     {"Level.Supersampling2", {u"4 ×"}},
     {"Sign.Less", {u"<"}},
@@ -417,8 +417,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Game.Tutorials", {u"Hints", u"Conseils", u"Consigli", u"Hinweise", u"Consejos"}},
     {"Game.Markers", {u"Objective markers", u"Marqueurs d’objectifs", u"Indicatori di obiettivo", u"Zielmarkierungen", u"Marcadores de objetivos"}},
     {"Game.BulletCams", {u"Bullet camera", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},
-    {"Game.CoopBulletCams", {u"… in co-op", u"Aussi entre amis", u"Anche tra amici", u"Auch unter Freunden", u"También entre amigos"}},
-    {"Game.MatchBulletCams", {u"… in versus", u"Aussi contre d’autres", u"Anche contro altri", u"Auch gegen andere", u"También contra otros"}},
+    {"Game.CoopBulletCams", {u"… in co-op", u"… en coop", u"… in co-op", u"… im Koop", u"… en cooperativo"}},
+    {"Game.MatchBulletCams", {u"… in versus", u"… en versus", u"… in versus", u"… im Versus", u"… en versus"}},
     {"Game.KeepZoom", {u"Remember scope zoom", u"Garder le zoom", u"Mantieni lo zoom", u"Zoom beibehalten", u"Mantener el zoom"}},
     {"Game.Vibration", {u"Vibration", u"Vibrations de la manette", u"Vibrazione del pad", u"Vibration", u"Vibración del mando"}},
     {"Game.PlayerName", {u"Your name", u"Votre nom", u"Il tuo nome", u"Dein Name", u"Tu nombre"}},
@@ -428,7 +428,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"BulletCams.3", {u"Often", u"Souvent", u"Spesso", u"Oft", u"A menudo"}},
     {"BulletCams.4", {u"Always", u"Toujours", u"Sempre", u"Immer", u"Siempre"}},
 
-    // What each option is for.
+    // Explanations of the options.
     {"Mix.Enemies.Note",
      {u"How quickly they spot you, how well they shoot, and how fast your wounds heal.",
       u"S’ils vous repèrent vite, s’ils tirent juste, et si vos blessures guérissent vite.",
@@ -438,7 +438,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Mix.Bullets.Note",
      {u"Whether bullets drop and drift with the wind, and how steadily you hold the scope.",
       u"Si les balles tombent et dérivent au vent, et si la lunette tremble.",
-      u"Se le pallottole cadono e vanno col vento, e quanto è fermo il mirino.",
+      u"Se i proiettili cadono e vanno col vento, e quanto è fermo il mirino.",
       u"Ob Kugeln fallen und mit dem Wind treiben, und wie ruhig du zielst.",
       u"Si las balas caen y las lleva el viento, y lo firme que es la mira."}},
     {"Mix.Signs.Note",
@@ -450,9 +450,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Mix.Players.Note",
      {u"As many enemies as for this many players.",
       u"Autant d’ennemis que pour ce nombre de joueurs.",
-      u"Arrivano tanti nemici quanti per così tanti giocatori.",
-      u"Es kommen so viele Feinde wie sonst für so viele Spieler.",
-      u"Vienen tantos enemigos como para ese número de jugadores."}},
+      u"Tanti nemici quanti per questo numero di giocatori.",
+      u"So viele Feinde wie für diese Zahl von Spielern.",
+      u"Tantos enemigos como para ese número de jugadores."}},
     {"Game.Subtitles.Note", {u"Shows spoken lines as text.", u"Affiche ce qui est dit.", u"Mostra come testo ciò che viene detto.", u"Zeigt als Text, was gesagt wird.", u"Muestra en texto lo que se dice."}},
     {"Game.DialogueSubtitles.Note", {u"When off, only scenes and films have subtitles.", u"Sinon, seulement les scènes et les films.", u"Altrimenti solo scene e filmati.", u"Sonst nur für Szenen und Filme.", u"Si no, solo escenas y películas."}},
     {"Game.Tutorials.Note",
@@ -468,11 +468,11 @@ static constexpr TextRow kMenuTexts[] = {
       u"Zeigt im Bild, wo es etwas zu tun gibt.",
       u"Muestra en pantalla dónde hay algo que hacer."}},
     {"Game.CoopBulletCams.Note", {u"Follows your own good shots in co-op games too. For your friends’ shots it is up to the host.",
-                                  u"Suit vos propres beaux tirs aussi entre amis. Pour ceux des autres, l’hôte décide.",
-                                  u"Segue i tuoi bei colpi anche tra amici. Per quelli degli altri decide l’host.",
-                                  u"Verfolgt deine eigenen guten Schüsse auch unter Freunden. Bei denen der anderen entscheidet der Gastgeber.",
-                                  u"Sigue tus propios buenos tiros también entre amigos. Sobre los de los demás decide el anfitrión."}},
-    {"Game.MatchBulletCams.Note", {u"Follows your good shots in matches too, if the host allows it.", u"Suit vos beaux tirs aussi en match, si l’hôte le permet.", u"Segue i tuoi bei colpi anche negli scontri, se l’host lo permette.", u"Verfolgt deine guten Schüsse auch im Match, wenn der Gastgeber es erlaubt.", u"Sigue tus buenos tiros también en los encuentros, si el anfitrión lo permite."}},
+                                  u"Suit aussi vos propres beaux tirs en coop. Pour ceux des autres, l’hôte décide.",
+                                  u"Segue i tuoi bei colpi anche in co-op. Per quelli degli altri decide l’host.",
+                                  u"Verfolgt deine eigenen guten Schüsse auch im Koop. Bei denen der anderen entscheidet der Gastgeber.",
+                                  u"Sigue tus propios buenos tiros también en cooperativo. Sobre los de los demás decide el anfitrión."}},
+    {"Game.MatchBulletCams.Note", {u"Follows your good shots in matches too, if the host allows it.", u"Suit aussi vos beaux tirs en versus, si l’hôte le permet.", u"Segue i tuoi bei colpi anche in versus, se l’host lo permette.", u"Verfolgt deine guten Schüsse auch im Versus, wenn der Gastgeber es erlaubt.", u"Sigue tus buenos tiros también en versus, si el anfitrión lo permite."}},
     {"Game.BulletCams.Note",
      {u"How often the camera follows a good shot to its target.",
       u"À quelle fréquence la caméra suit un beau tir.",
@@ -488,7 +488,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Game.PlayerName.Note",
      {u"What others call you in lobbies and on leaderboards.",
       u"Celui que voient les autres dans les salons et les classements.",
-      u"Quello che gli altri vedono nelle sale e nelle classifiche.",
+      u"Quello che gli altri vedono nelle lobby e nelle classifiche.",
       u"So heißt du für andere in Lobbys und Ranglisten.",
       u"El que ven los demás en las salas y las clasificaciones."}},
     {"Game.Vibration.Note",
@@ -569,7 +569,7 @@ static constexpr TextRow kMenuTexts[] = {
       u"De combien vous tournez avec la souris ou le stick.",
       u"Quanto ti giri col mouse o con la levetta.",
       u"Wie weit du dich mit Maus oder Stick drehst.",
-      u"Cuánto giras con el ratón o la palanca."}},
+      u"Cuánto giras con el ratón o el stick."}},
     {"Controls.SpeedY.Note",
      {u"How far they make you look up and down.",
       u"De combien vous levez et baissez les yeux.",
@@ -607,7 +607,7 @@ static constexpr TextRow kMenuTexts[] = {
       u"La vista torna all’orizzonte mentre cammini.",
       u"Der Blick kehrt beim Gehen zum Horizont zurück.",
       u"La vista vuelve al horizonte mientras caminas."}},
-    {"Keys.PadLayout.Note", {u"What the sticks and triggers do.", u"Ce que font les sticks et gâchettes.", u"Che cosa fanno levette e grilletti.", u"Was Sticks und Trigger des Pads tun.", u"Qué hacen las palancas y gatillos."}},
+    {"Keys.PadLayout.Note", {u"What the sticks and triggers do.", u"Ce que font les sticks et gâchettes.", u"Che cosa fanno levette e grilletti.", u"Was Sticks und Trigger tun.", u"Qué hacen los sticks y gatillos."}},
 
     {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
     {"GameOver.AllFallen", {u"None of you is left standing.", u"Plus aucun de vous n’est debout.", u"Nessuno di voi è più in piedi.", u"Keiner von euch steht mehr.", u"Ninguno de vosotros sigue en pie."}},
@@ -624,39 +624,39 @@ static constexpr TextRow kMenuTexts[] = {
                                     u"Die Kolonne wartete auf den Tag und eine neue Brücke. Die Lampe brannte noch.",
                                     u"La columna esperó al día y a un puente nuevo. La lámpara seguía encendida."}},
     {"Career.All", {u"All games", u"Toutes les parties", u"Tutte le partite", u"Alle Spiele", u"Todas las partidas"}},
-    {"Career.Campaign", {u"Single player and co-op", u"Seul et entre amis", u"Da solo e con amici", u"Allein und mit Freunden", u"Solo y con amigos"}},
-    {"Career.Adversarial", {u"Versus", u"Contre d’autres", u"Contro altri", u"Gegen andere", u"Contra otros"}},
+    {"Career.Campaign", {u"Single player and co-op", u"Solo et coop", u"Giocatore singolo e co-op", u"Einzelspieler und Koop", u"Un jugador y cooperativo"}},
+    {"Career.Adversarial", {u"Versus", u"Versus", u"Versus", u"Versus", u"Versus"}},
     {"Stat.1009", {u"Games completed", u"Parties terminées", u"Partite finite", u"Beendete Spiele", u"Partidas acabadas"}},
     {"Stat.1076", {u"Bottles found", u"Bouteilles trouvées", u"Bottiglie trovate", u"Gefundene Flaschen", u"Botellas encontradas"}},
-    {"Stat.1085", {u"Gold found", u"Lingots trouvés", u"Lingotti trovati", u"Gefundene Goldbarren", u"Lingotes encontrados"}},
+    {"Stat.1085", {u"Gold found", u"Or trouvé", u"Oro trovato", u"Gefundenes Gold", u"Oro encontrado"}},
     {"Stat.1040", {u"Enemies killed", u"Ennemis tués", u"Nemici uccisi", u"Getötete Feinde", u"Enemigos abatidos"}},
     {"Stat.1041", {u"Enemies marked", u"Ennemis marqués", u"Nemici marcati", u"Markierte Feinde", u"Marcados"}},
     {"Stat.1044", {u"Scoped shots", u"Tirs à la lunette", u"Colpi col mirino", u"Zielfernrohrschüsse", u"Disparos con la mira"}},
     {"Stat.1047", {u"Best shot", u"Meilleur tir", u"Colpo migliore", u"Bester Schuss", u"Mejor disparo"}},
     {"Stat.1048", {u"Headshots", u"Tirs à la tête", u"Colpi alla testa", u"Kopfschüsse", u"Tiros a la cabeza"}},
     {"Stat.1071", {u"Deaths", u"Morts", u"Morti", u"Tode", u"Muertes"}},
-    {"Stat.1072", {u"Team score", u"Score commun", u"Punteggio comune", u"Gemeinsame Punkte", u"Puntuación conjunta"}},
-    {"Stat.1073", {u"Scoped kills", u"Tués à la lunette", u"Uccisi col mirino", u"Durchs Zielfernrohr", u"Bajas con la mira"}},
+    {"Stat.1072", {u"Team score", u"Score d’équipe", u"Punteggio di squadra", u"Teampunkte", u"Puntuación de equipo"}},
+    {"Stat.1073", {u"Scoped kills", u"Tués à la lunette", u"Uccisi col mirino", u"Zielfernrohr-Kills", u"Bajas con la mira"}},
     {"Stat.1074", {u"Marked enemies killed", u"Ennemis marqués tués", u"Nemici marcati uccisi", u"Markierte Feinde getötet", u"Bajas de marcados"}},
     {"Stat.1075", {u"Time", u"Temps", u"Tempo", u"Zeit", u"Tiempo"}},
     {"Stat.1082", {u"Score", u"Score", u"Punteggio", u"Punkte", u"Puntuación"}},
-    {"Stat.1086", {u"Longest kill (m)", u"Tir mortel record (m)", u"Uccisione più lontana (m)", u"Weitester Treffer (m)", u"Baja más lejana (m)"}},
+    {"Stat.1086", {u"Longest kill (m)", u"Tir mortel record (m)", u"Uccisione più lontana (m)", u"Weitester Kill (m)", u"Baja más lejana (m)"}},
     {"Stat.1087", {u"Distance on foot (m)", u"Chemin parcouru (m)", u"Strada percorsa (m)", u"Weg zu Fuß (m)", u"Camino recorrido (m)"}},
     {"Stat.1004", {u"Enemies killed", u"Ennemis tués", u"Nemici uccisi", u"Getötete Feinde", u"Enemigos abatidos"}},
     {"Stat.1011", {u"Score", u"Score", u"Punteggio", u"Punkte", u"Puntuación"}},
     {"Stat.1012", {u"Best shot", u"Meilleur tir", u"Colpo migliore", u"Bester Schuss", u"Mejor disparo"}},
-    {"Stat.1014", {u"Longest kill (m)", u"Tir mortel record (m)", u"Uccisione più lontana (m)", u"Weitester Treffer (m)", u"Baja más lejana (m)"}},
+    {"Stat.1014", {u"Longest kill (m)", u"Tir mortel record (m)", u"Uccisione più lontana (m)", u"Weitester Kill (m)", u"Baja más lejana (m)"}},
     {"Stat.1016", {u"Distance on foot", u"Chemin parcouru", u"Strada percorsa", u"Weg zu Fuß", u"Camino recorrido"}},
     {"Stat.1019", {u"Headshots", u"Tirs à la tête", u"Colpi alla testa", u"Kopfschüsse", u"Tiros a la cabeza"}},
-    {"Stat.1020", {u"Scoped kills", u"Tués à la lunette", u"Uccisi col mirino", u"Durchs Zielfernrohr", u"Bajas con la mira"}},
+    {"Stat.1020", {u"Scoped kills", u"Tués à la lunette", u"Uccisi col mirino", u"Zielfernrohr-Kills", u"Bajas con la mira"}},
     {"Stat.1023", {u"Time", u"Temps", u"Tempo", u"Zeit", u"Tiempo"}},
     {"Stat.1034", {u"Accuracy", u"Précision", u"Precisione", u"Genauigkeit", u"Precisión"}},
     {"MissionComplete.Continue", {u"Continue", u"Continuer", u"Continua", u"Weiter", u"Continuar"}},
     {"MissionComplete.Again", {u"Play again", u"Rejouer", u"Gioca ancora", u"Noch einmal spielen", u"Jugar de nuevo"}},
-    {"MissionComplete.Lobby", {u"Back to the lobby", u"Retour au salon", u"Torna alla sala", u"Zurück in die Lobby", u"Volver a la sala"}},
-    {"GameOver.Restart", {u"Restart mission", u"Depuis le début", u"Dall’inizio", u"Von Anfang an", u"Desde el principio"}},
+    {"MissionComplete.Lobby", {u"Back to the lobby", u"Retour au salon", u"Torna alla lobby", u"Zurück in die Lobby", u"Volver a la sala"}},
+    {"GameOver.Restart", {u"Restart mission", u"Recommencer la mission", u"Ricomincia la missione", u"Mission neu beginnen", u"Reiniciar la misión"}},
 
-    // What the player is shown while he plays. Weapons have their own names as keys.
+    // Texts of the HUD. Weapons use their own names as keys.
     {"rifle", {u"Long rifle", u"Fusil long", u"Fucile lungo", u"Langes Gewehr", u"Fusil largo"}},
     {"pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
     {"submachine_gun", {u"Submachine gun", u"Pistolet-mitrailleur", u"Mitra", u"Maschinenpistole", u"Subfusil"}},
@@ -674,7 +674,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"machine_gun", {u"Machine gun", u"Mitrailleuse", u"Mitragliatrice", u"Maschinengewehr", u"Ametralladora"}},
     {"Gold", {u"Gold", u"Or", u"Oro", u"Gold", u"Oro"}},
     {"binoculars", {u"Binoculars", u"Jumelles", u"Binocolo", u"Fernglas", u"Prismáticos"}},
-    {"grenade", {u"Grenade", u"Grenade", u"Granata", u"Handgranate", u"Granada"}},
+    {"grenade", {u"Grenade", u"Grenade", u"Granata", u"Granate", u"Granada"}},
     {"mine", {u"Mine", u"Mine", u"Mina", u"Mine", u"Mina"}},
     {"tripmine", {u"Trip mine", u"Mine à fil", u"Mina a strappo", u"Stolperdrahtmine", u"Mina trampa"}},
     {"satchel", {u"Satchel charge", u"Charge explosive", u"Carica esplosiva", u"Sprengladung", u"Carga explosiva"}},
@@ -682,7 +682,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.Reload", {u"\uE83A  Reload", u"\uE83A  Recharger", u"\uE83A  Ricarica", u"\uE83A  Nachladen", u"\uE83A  Recargar"}},
     {"Prompt.Vault", {u"\uE83F  Vault", u"\uE83F  Franchir", u"\uE83F  Scavalca", u"\uE83F  Hinüberspringen", u"\uE83F  Saltar"}},
     {"Prompt.Climb", {u"\uE83F  Climb up", u"\uE83F  Grimper", u"\uE83F  Sali", u"\uE83F  Hinaufklettern", u"\uE83F  Trepar"}},
-    {"Prompt.Cover", {u"\uE848  Take cover", u"\uE848  Se mettre à couvert", u"\uE848  Mettiti al riparo", u"\uE848  In Deckung gehen", u"\uE848  Cubrirse"}},
+    {"Prompt.Cover", {u"\uE848  Take cover", u"\uE848  Se mettre à couvert", u"\uE848  Mettiti al riparo", u"\uE848  In Deckung gehen", u"\uE848  Ponerse a cubierto"}},
     {"Prompt.KillSilently", {u"\uE84B  Kill silently", u"\uE84B  Tuer en silence", u"\uE84B  Uccidi in silenzio", u"\uE84B  Lautlos töten", u"\uE84B  Matar en silencio"}},
     {"Prompt.SearchBody", {u"\uE84B  Search the body", u"\uE84B  Fouiller le corps", u"\uE84B  Perquisisci il corpo", u"\uE84B  Leiche durchsuchen", u"\uE84B  Registrar el cuerpo"}},
     {"Prompt.CarryBody", {u"\uE84B  Carry the body", u"\uE84B  Porter le corps", u"\uE84B  Porta via il corpo", u"\uE84B  Leiche tragen", u"\uE84B  Cargar el cuerpo"}},
@@ -737,7 +737,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Shot.Head", {u"Headshot", u"Tir à la tête", u"Colpo alla testa", u"Kopfschuss", u"Tiro a la cabeza"}},
     {"Shot.Explosion", {u"Blown up", u"Soufflé par l’explosion", u"Fatto saltare", u"In die Luft gejagt", u"Por los aires"}},
     {"Shot.Several", {u"%u with one shot", u"%u d’un seul tir", u"%u con un colpo", u"%u mit einem Schuss", u"%u de un tiro"}},
-    {"Shot.SeveralHead", {u"%u headshots at once", u"%u touchés à la tête d’un seul tir", u"%u colpiti alla testa con un colpo", u"%u Kopfschüsse auf einmal", u"%u tiros a la cabeza de una vez"}},
+    {"Shot.SeveralHead", {u"%u headshots at once", u"%u tirs à la tête d’un coup", u"%u colpi alla testa in una volta", u"%u Kopfschüsse auf einmal", u"%u tiros a la cabeza de una vez"}},
     {"Shot.SeveralExplosion", {u"%u blown up", u"%u soufflés par l’explosion", u"%u fatti saltare", u"%u in die Luft gejagt", u"%u por los aires"}},
     {"Taken.Item", {u"+%u  %s"}},
     {"Taken.Rounds", {u"+%u rounds  %s", u"+%u cartouches  %s", u"+%u colpi  %s", u"+%u Patronen  %s", u"+%u balas  %s"}},
@@ -756,23 +756,23 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tagging.Fighting", {u"Fighting", u"Au combat", u"In combattimento", u"Kämpft", u"En combate"}},
     {"Tagging.Searching", {u"Searching", u"Cherche", u"In cerca", u"Sucht", u"Buscando"}},
 
-    {MatchNames::kTeamQuestion, {u"Switch to the other team?\nYou will respawn at its base.", u"Jouer pour l’autre équipe\u202F?\nVous recommencerez à sa base.", u"Giocare per l’altra squadra?\nRicomincerai dalla sua base.", u"Für das andere Team spielen?\nDu beginnst neu an dessen Basis.", u"¿Jugar en el otro equipo?\nEmpezarás de nuevo en su base."}},
+    {MatchNames::kTeamQuestion, {u"Switch to the other team?\nYou will respawn at its base.", u"Jouer pour l’autre équipe\u202F?\nVous réapparaîtrez à sa base.", u"Giocare per l’altra squadra?\nRientrerai dalla sua base.", u"Für das andere Team spielen?\nDein Respawn ist dann an dessen Basis.", u"¿Jugar en el otro equipo?\nReaparecerás en su base."}},
     {Names::kLeaveQuestion, {u"Quit to the main menu?\nUnsaved progress will be lost.",
                              u"Retourner au menu principal\u202F?\nLa progression non sauvegardée sera perdue.",
                              u"Tornare al menu principale?\nI progressi non salvati andranno persi.",
                              u"Zum Hauptmenü zurückkehren?\nNicht gespeicherter Fortschritt geht verloren.",
                              u"¿Volver al menú principal?\nSe perderá el progreso no guardado."}},
-    {Names::kRestartQuestion, {u"Restart the level from the beginning?",
-                               u"Recommencer le niveau depuis le début\u202F?",
-                               u"Ricominciare il livello dall’inizio?",
-                               u"Das Level von vorn beginnen?",
-                               u"¿Reiniciar el nivel desde el principio?"}},
+    {Names::kRestartQuestion, {u"Restart from the beginning?",
+                               u"Recommencer depuis le début\u202F?",
+                               u"Ricominciare dall’inizio?",
+                               u"Von vorn beginnen?",
+                               u"¿Reiniciar desde el principio?"}},
     {Names::kRestartPastCheckpointQuestion,
-     {u"Restart the level from the beginning?\nYour checkpoint will be lost.",
-      u"Recommencer le niveau depuis le début\u202F?\nLe point de contrôle sera perdu.",
-      u"Ricominciare il livello dall’inizio?\nIl checkpoint andrà perso.",
-      u"Das Level von vorn beginnen?\nDer Kontrollpunkt geht verloren.",
-      u"¿Reiniciar el nivel desde el principio?\nSe perderá el punto de control."}},
+     {u"Restart from the beginning?\nYour checkpoint will be lost.",
+      u"Recommencer depuis le début\u202F?\nLe point de contrôle sera perdu.",
+      u"Ricominciare dall’inizio?\nIl checkpoint andrà perso.",
+      u"Von vorn beginnen?\nDer Kontrollpunkt geht verloren.",
+      u"¿Reiniciar desde el principio?\nSe perderá el punto de control."}},
     {Names::kCheckpointQuestion, {u"Go back to the last checkpoint?",
                                   u"Revenir au dernier point de contrôle\u202F?",
                                   u"Tornare all’ultimo checkpoint?",
@@ -807,16 +807,16 @@ static constexpr TextRow kMenuTexts[] = {
                             u"Impossibile caricare il livello: i dati mancano o sono danneggiati.",
                             u"Das Level kann nicht geladen werden: Seine Daten fehlen oder sind beschädigt.",
                             u"No se puede cargar el nivel: sus datos faltan o están dañados."}},
-    {kRestartWish, {u"A player wants to restart the level.\nDo you agree?",
-                    u"Quelqu’un veut recommencer le niveau.\nD’accord\u202F?",
-                    u"Qualcuno vuole ricominciare il livello.\nSei d’accordo?",
-                    u"Jemand möchte das Level neu beginnen.\nEinverstanden?",
-                    u"Alguien quiere volver a empezar el nivel.\n¿De acuerdo?"}},
+    {kRestartWish, {u"A player wants to restart.\nDo you agree?",
+                    u"Quelqu’un veut recommencer.\nD’accord\u202F?",
+                    u"Qualcuno vuole ricominciare.\nSei d’accordo?",
+                    u"Jemand möchte neu beginnen.\nEinverstanden?",
+                    u"Alguien quiere reiniciar.\n¿De acuerdo?"}},
     {kMatchRestartWish, {u"A player wants to restart. To agree, choose Restart in the menu.",
                          u"Quelqu’un veut recommencer. Pour accepter, choisissez Recommencer dans le menu.",
                          u"Qualcuno vuole ricominciare. Per accettare scegli Ricomincia nel menu.",
                          u"Jemand möchte neu beginnen. Zum Zustimmen im Menü „Neu beginnen“ wählen.",
-                         u"Alguien quiere volver a empezar. Para aceptar, elige Reiniciar en el menú."}},
+                         u"Alguien quiere reiniciar. Para aceptar, elige Reiniciar en el menú."}},
     {kCheckpointWish, {u"A player wants to go back to the last checkpoint.\nDo you agree?",
                        u"Quelqu’un veut revenir au dernier point de contrôle.\nD’accord\u202F?",
                        u"Qualcuno vuole tornare all’ultimo checkpoint.\nSei d’accordo?",
@@ -829,7 +829,7 @@ static constexpr TextRow kMenuTexts[] = {
     {kRestartTooEarly, {u"A player is still joining the game.", u"Quelqu’un rejoint encore la partie.",
                         u"Qualcuno sta ancora entrando nella partita.", u"Jemand kommt noch ins Spiel.",
                         u"Alguien está entrando todavía en la partida."}},
-    // Why a game with others ended, by DisconnectReason.
+    // Why a multiplayer game ended, by DisconnectReason.
     {"Lobby_NDR_2", {u"The host has ended the game.", u"L’hôte a mis fin à la partie.",
                      u"L’host ha terminato la partita.", u"Der Gastgeber hat das Spiel beendet.",
                      u"El anfitrión ha terminado la partida."}},
@@ -862,11 +862,11 @@ static constexpr TextRow kMenuTexts[] = {
                          u"Der Spielstand stammt aus einer anderen Version und kann nicht fortgesetzt werden.",
                          u"La partida guardada es de otra versión y no se puede continuar."}},
     {kOldCheckpointQuestion,
-     {u"The saved game comes from another version.\nBegin its level again?",
-      u"La partie sauvegardée provient d’une autre version.\nRecommencer son niveau\u202F?",
-      u"La partita salvata proviene da un’altra versione.\nRicominciare il suo livello?",
-      u"Der Spielstand stammt aus einer anderen Version.\nSein Level von vorn beginnen?",
-      u"La partida guardada es de otra versión.\n¿Reiniciar su nivel?"}},
+     {u"The saved game comes from another version.\nRestart the mission?",
+      u"La partie sauvegardée provient d’une autre version.\nRecommencer la mission\u202F?",
+      u"La partita salvata proviene da un’altra versione.\nRicominciare la missione?",
+      u"Der Spielstand stammt aus einer anderen Version.\nDie Mission neu beginnen?",
+      u"La partida guardada es de otra versión.\n¿Reiniciar la misión?"}},
     {kDamagedFiles, {u"Some of your saved files were damaged. They have been set aside and replaced by new ones.",
                      u"Certaines de vos sauvegardes étaient endommagées. Elles ont été mises de côté, et leur contenu "
                      u"repart de zéro.",
@@ -928,12 +928,12 @@ static constexpr TextRow kMenuTexts[] = {
     {"Wave.LastEnemy", {u"%d enemy left", u"Encore %d ennemi", u"Ancora %d nemico", u"Noch %d Feind", u"Queda %d enemigo"}},
     {"Wave.IsOver", {u"Wave cleared.", u"La vague est passée.", u"L’ondata è finita.", u"Die Welle ist vorbei.", u"La oleada ha terminado."}},
     {"Wave.EnemiesLeft", {u"Enemies left", u"Ennemis restants", u"Nemici rimasti", u"Übrige Feinde", u"Enemigos restantes"}},
-    {"Match.OpponentsLeft", {u"Opponents left", u"Adversaires restants", u"Avversari rimasti", u"Übrige Gegenspieler", u"Rivales restantes"}},
+    {"Match.OpponentsLeft", {u"Opponents left", u"Adversaires restants", u"Avversari rimasti", u"Übrige Gegner", u"Rivales restantes"}},
     {"Sluice_LVL01.SuddenDeath", {u"The canal is flooding. Get out of it!", u"Le canal se remplit. Sortez-en\u202F!", u"Il canale si riempie. Esci!", u"Der Kanal läuft voll. Raus da!", u"El canal se inunda. ¡Sal de ahí!"}},
     {"Match.ScoreLimit", {u"First to %d", u"Premier à %d", u"Si vince a %d", u"Sieg bei %d", u"Gana quien llegue a %d"}},
     {"Match.Watching", {u"Watching %s", u"Vous suivez %s", u"Stai guardando %s", u"Du siehst %s zu", u"Siguiendo a %s"}},
-    {"Match.Away", {u"Move, or you will be removed from the match", u"Bougez, ou vous serez exclu de la partie", u"Muoviti, o sarai escluso dalla partita", u"Beweg dich, sonst fliegst du aus dem Spiel", u"Muévete o quedarás fuera de la partida"}},
-    {"Match.Tie", {u"Sudden death: the next point wins", u"Égalité\u202F: le prochain point décide", u"Parità: il prossimo punto decide", u"Gleichstand: der nächste Punkt entscheidet", u"Empate: el próximo punto decide"}},
+    {"Match.Away", {u"Move, or you will be kicked from the match", u"Bougez, ou vous serez exclu de la partie", u"Muoviti, o sarai escluso dalla partita", u"Beweg dich, sonst fliegst du aus dem Spiel", u"Muévete o serás expulsado de la partida"}},
+    {"Match.Tie", {u"Sudden death: the next point wins", u"Mort subite\u202F: le prochain point décide", u"Morte improvvisa: il prossimo punto decide", u"Sudden Death: Der nächste Punkt gewinnt", u"Muerte súbita: el próximo punto decide"}},
     {"Match.FirstTeamAhead", {u"The red team leads", u"L’équipe rouge mène", u"La squadra rossa conduce", u"Das rote Team führt", u"El equipo rojo va ganando"}},
     {"Match.SecondTeamAhead", {u"The blue team leads", u"L’équipe bleue mène", u"La squadra blu conduce", u"Das blaue Team führt", u"El equipo azul va ganando"}},
     {"Match.Leads", {u"takes the lead", u"prend la tête", u"passa in testa", u"geht in Führung", u"toma la delantera"}},
@@ -952,7 +952,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
     {"Match.Begins", {u"The match begins in", u"La partie commence dans", u"La partita inizia tra", u"Das Spiel beginnt in", u"La partida empieza en"}},
     {"Match.Return", {u"Respawn in", u"Réapparition dans", u"Rientri tra", u"Respawn in", u"Reapareces en"}},
-    {"Match.PressToReturn", {u"Press any key to respawn", u"Appuyez sur une touche pour revenir", u"Premi un tasto per tornare", u"Drücke eine Taste, um zurückzukehren", u"Pulsa una tecla para volver"}},
+    {"Match.PressToReturn", {u"Press any key to respawn", u"Appuyez sur une touche pour réapparaître", u"Premi un tasto per rientrare", u"Drücke eine Taste für den Respawn", u"Pulsa una tecla para reaparecer"}},
     {"Flag.HoldOn", {u"Hold on to the flag until the timer runs out!", u"Gardez le drapeau jusqu’à la fin du décompte\u202F!", u"Tieni la bandiera fino allo scadere del tempo!", u"Halte die Flagge, bis die Zeit um ist!", u"¡Conserva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Protect", {u"Protect the flag carrier until the timer runs out!", u"Protégez le porteur du drapeau jusqu’à la fin du décompte\u202F!", u"Proteggi chi porta la bandiera fino allo scadere del tempo!", u"Schütze den Träger der Flagge, bis die Zeit um ist!", u"¡Protege a quien lleva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Eliminate", {u"Eliminate the flag carrier before the timer runs out!", u"Éliminez le porteur du drapeau avant la fin du décompte\u202F!", u"Elimina chi porta la bandiera prima che scada il tempo!", u"Schalte den Träger der Flagge aus, ehe die Zeit um ist!", u"¡Elimina a quien lleva la bandera antes de que acabe el tiempo!"}},
@@ -977,9 +977,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tag.Assist", {u"Assist: another player has your victim’s tag.", u"Assistance\u202F: un autre joueur a la plaque de votre victime.", u"Assist: un altro giocatore ha la piastrina della tua vittima.", u"Assist: Ein anderer Spieler hat die Marke deines Opfers.", u"Asistencia: otro jugador tiene la chapa de tu víctima."}},
     {"Tag.InHand", {u"tags carried", u"plaques en main", u"piastrine in mano", u"Marken dabei", u"chapas en mano"}},
     {"Chat.Write", {u"Chat with everyone", u"Écrire aux autres", u"Scrivi agli altri", u"An die anderen schreiben", u"Escribe a los demás"}},
-    {"Chat.Keys", {u"\uE842  Chat    \uE863  Hold to talk", u"\uE842  Écrire aux autres    \uE863  Maintenir pour parler",
-                   u"\uE842  Scrivi agli altri    \uE863  Tieni premuto per parlare", u"\uE842  An die anderen schreiben    \uE863  Halten und sprechen",
-                   u"\uE842  Escribe a los demás    \uE863  Mantén pulsado para hablar"}},
+    {"Chat.Keys", {u"\uE842  Chat    \uE863  Hold to talk", u"\uE842  Chat    \uE863  Maintenir pour parler",
+                   u"\uE842  Chat    \uE863  Tieni premuto per parlare", u"\uE842  Chat    \uE863  Halten und sprechen",
+                   u"\uE842  Chat    \uE863  Mantén pulsado para hablar"}},
     {"Chat.ForTeam", {u"Only your team can read this.", u"Seule votre équipe le lit.", u"Lo legge solo la tua squadra.", u"Nur dein Team liest es.", u"Solo lo lee tu equipo."}},
     {"Chat.Team", {u"(Team)", u"(Équipe)", u"(Squadra)", u"(Team)", u"(Equipo)"}},
     {"Chat.Joined", {u"%s has joined.", u"%s est arrivé.", u"%s è arrivato.", u"%s ist gekommen.", u"%s ha llegado."}},
@@ -991,7 +991,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.BlueWins", {u"The blue team has won.", u"L’équipe bleue a gagné.", u"La squadra blu ha vinto.", u"Das blaue Team hat gewonnen.", u"El equipo azul ha ganado."}},
     {"Match.NobodyWins", {u"Nobody has won.", u"Personne n’a gagné.", u"Nessuno ha vinto.", u"Niemand hat gewonnen.", u"Nadie ha ganado."}},
     {"Match.TimeIsUp", {u"Time is up.", u"Le temps est écoulé.", u"Il tempo è scaduto.", u"Die Zeit ist um.", u"Se acabó el tiempo."}},
-    {"Match.ScoreReached", {u"The score limit was reached.", u"La limite de points est atteinte.", u"Il limite di punti è stato raggiunto.", u"Das Punktelimit ist erreicht.", u"Se ha alcanzado el límite de puntos."}},
+    {"Match.ScoreReached", {u"The score limit was reached.", u"La limite de score est atteinte.", u"Il limite di punti è stato raggiunto.", u"Das Punktelimit ist erreicht.", u"Se ha alcanzado el límite de puntos."}},
     {"Match.TooFewPlayers", {u"Not enough players left.", u"Il reste trop peu de joueurs.", u"Sono rimasti troppo pochi giocatori.", u"Es sind zu wenige Spieler übrig.", u"Quedan muy pocos jugadores."}},
     {"Match.IsOver", {u"The match is over.", u"La partie est finie.", u"La partita è finita.", u"Das Spiel ist vorbei.", u"La partida ha terminado."}},
     {"Match.Best", {u"Best player", u"Meilleur joueur", u"Miglior giocatore", u"Bester Spieler", u"Mejor jugador"}},
@@ -1042,7 +1042,7 @@ static constexpr TextRow kPlatformTexts[] = {
       u"la realidad es casual.\n\nAlgunas personas sufren ataques ante luces o patrones intermitentes. Si te encuentras "
       u"mal al jugar, para de inmediato y consulta a un médico."}},
 
-    // Keys that aren't here have their English name (gui/draw2d/button_signs.cpp).
+    // Keys that are missing here have their English name (gui/draw2d/button_signs.cpp).
     {"KEY_HOLD", {u"Hold", u"Maintenez", u"Tieni premuto", u"Halte", u"Mantén"}},
     {"KEY_MOUSE_LEFT", {u"Left mouse", u"Souris gauche", u"Mouse sinistro", u"Maus links", u"Ratón izq."}},
     {"KEY_MOUSE_RIGHT", {u"Right mouse", u"Souris droite", u"Mouse destro", u"Maus rechts", u"Ratón der."}},
@@ -1076,7 +1076,7 @@ static constexpr TextRow kPlatformTexts[] = {
     {"KEY_F5", {u"F5"}},
 };
 
-// What there is to do in the levels.
+// The objectives of the levels.
 static constexpr TextRow kObjectiveTexts[] = {
 #include "data/texts/column_objectives.inc"
     {"GetIn", {u"Cross the bridge and get into the fort.", u"Traversez le pont et entrez dans le fort.",
@@ -1112,7 +1112,7 @@ static constexpr TextRow kObjectiveTexts[] = {
                        u"da dieci passi.",
                        u"Sie kommen durch den Keller, einer nach dem anderen. Leg die Sprengladung aus der Halle in den "
                        u"Stollen, und schieß aus zehn Schritt darauf.",
-                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en la sala, y dispárale "
+                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en el salón, y dispárale "
                        u"desde diez pasos."}},
     {"Attack.Wall", {u"Shoot the climbers before they reach the lamp.",
                      u"Abattez les grimpeurs avant qu’ils n’atteignent la lampe.",
@@ -1137,7 +1137,7 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"Relight", {u"The lamp is out. Light it again.", u"La lampe est éteinte. Rallumez-la.",
                  u"La lampada è spenta. Riaccendila.", u"Die Lampe ist aus. Zünde sie wieder an.",
                  u"La lámpara se ha apagado. Enciéndela de nuevo."}},
-    // What their markers point at.
+    // Names of the places that their markers point at.
     {"Attack.Road.Place", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
     {"Attack.Tunnel.Place", {u"Cellar", u"Cave", u"Cantina", u"Keller", u"Sótano"}},
     {"Attack.Wall.Place", {u"North wall", u"Mur nord", u"Muro nord", u"Nordmauer", u"Muro norte"}},
@@ -1147,7 +1147,7 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"StopCart.Place", {u"Powder", u"Poudre", u"Polvere", u"Pulver", u"Pólvora"}},
     {"HoldLamp.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"Relight.Clock", {u"The lamp is out. Light it again.", u"La lampe est éteinte. Rallumez-la.", u"La lampada è spenta. Riaccendila.",
-                       u"Die Lampe ist aus. Zünde sie wieder an.", u"La lámpara se ha apagado. Vuelve a encenderla."}},
+                       u"Die Lampe ist aus. Zünde sie wieder an.", u"La lámpara se ha apagado. Enciéndela de nuevo."}},
     {"Relight.Place", {u"Lamp", u"Lampe", u"Lampada", u"Lampe", u"Lámpara"}},
     {"LightLamp", {u"Hold \uE858 to light the lamp", u"Maintenez \uE858 pour allumer la lampe",
                    u"Tieni premuto \uE858 per accendere la lampada", u"\uE858 halten, um die Lampe anzuzünden",
@@ -1173,7 +1173,7 @@ static constexpr TextRow kObjectiveTexts[] = {
                    u"\uE847 Fallgitter herunterlassen", u"\uE847 Bajar el rastrillo"}},
 };
 
-// What somebody says when an objective comes up that has the same key, or when the level asks for it.
+// Lines that are spoken when an objective with the same key appears, or when the level asks for it.
 static constexpr TextRow kSpokenTexts[] = {
 #include "data/texts/column_lines.inc"
     {"Closing.Night", {u"There they are. Burn, old girl. One more night.",
@@ -1227,7 +1227,7 @@ static constexpr TextRow kSpokenTexts[] = {
 };
 // clang-format on
 
-/// path: of the file in "Text", without its language.
+/// path: of the file in "Text", without the language.
 static void WriteTexts(DataSet &data, const char *path, const char *category, Span<const TextRow> rows)
 {
     for (u32 column = 0; column < std::size(kLanguages); ++column)
@@ -1244,7 +1244,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
     }
 }
 
-/// What is spoken: each line with an event of its own, so that it can be asked for. Warnings come before all else.
+/// Gives each spoken line its own event, so that levels can ask for it. Warnings take priority over everything else.
 static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
 {
     constexpr const char *kWarnings[] = {"Attack.Tunnel", "Attack.Wall", "StopCart", "Column.Attack", "Column.Turret"};

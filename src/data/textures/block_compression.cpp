@@ -27,7 +27,7 @@ void StoreBytes(u8 *out, u64 value, u32 count)
 }
 }
 
-/// Calls store(block, out) for all blocks, on all processors. Each has `size` bytes.
+/// Calls store(block, out) for all blocks, using all processors. size: bytes per block.
 template <class Store>
 static void StoreBlocks(const u8 *texels, u32 side, u32 size, std::vector<u8> &outBlocks, Store store)
 {
@@ -68,7 +68,7 @@ static Vector3 UnpackColour(u16 colour)
             static_cast<f32>(colour & 31) * 255 / 31};
 }
 
-/// The way along which the colours differ most.
+/// Returns the direction in which the colours differ most.
 static Vector3 FindAxis(const Block &block, const Vector3 &middle)
 {
     Vector3 axis = {1, 1, 1};
@@ -103,9 +103,9 @@ static void CompressColourBlock(const Block &block, u8 *out)
         least = std::min(least, along);
         most = std::max(most, along);
     }
-    const f32 inset = (most - least) / 24; // the ends themselves are rarely asked for
+    const f32 inset = (most - least) / 24; // few texels need the extremes themselves
     u16 ends[2] = {PackColour(middle + axis * (most - inset)), PackColour(middle + axis * (least + inset))};
-    // Their order says whether there are four colours, or three and the hole.
+    // Their order says whether the block has four colours, or three and a hole.
     const bool hasHoles = solid < kTexels;
     if (hasHoles != (ends[0] <= ends[1]))
     {
@@ -154,7 +154,7 @@ static void CompressChannel(const Block &block, u32 channel, u8 *out)
         least = std::min(least, texel[channel]);
         most = std::max(most, texel[channel]);
     }
-    // Stored as: the most, the least, then six steps down between them.
+    // Stored as the largest value, the smallest, then six steps down between them.
     const f32 range = static_cast<f32>(most - least);
     u64 choices = 0;
     for (u32 i = 0; i < kTexels && range > 0; ++i)

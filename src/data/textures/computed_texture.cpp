@@ -22,7 +22,7 @@ struct Canvas
     std::vector<Texel> mTexels;
 };
 
-using Level = std::vector<Vector4>; // square
+using Level = std::vector<Vector4>; // a square of texels
 }
 
 static Texel Paint(const ComputedTexture &texture, u32 x, u32 y)
@@ -67,7 +67,7 @@ static u8 ToByte(f32 value, bool isSrgb)
     return static_cast<u8>(value * 255 + 0.5f);
 }
 
-/// Bytes as they are stored.
+/// Converts a level to the bytes that are stored.
 static void StoreLevel(const std::vector<u8> &texels, u32 side, TexelStorage storage, std::vector<u8> &outPixels)
 {
     switch (storage)
@@ -89,7 +89,7 @@ static void StoreLevel(const std::vector<u8> &texels, u32 side, TexelStorage sto
 
 void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, bool hasHoles, TexelStorage storage)
 {
-    constexpr f32 kAlphaGain = 0.12f; // for each level
+    constexpr f32 kAlphaGain = 0.12f; // per level
     constexpr PixelFormat kFormats[] = {
         PixelFormat::BGRA8Unorm, PixelFormat::BGRA8Unorm, PixelFormat::BC1, PixelFormat::BC5, PixelFormat::BC4};
     const bool isSrgb = storage == TexelStorage::Colours || storage == TexelStorage::SmallColours;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#pragma GCC target("sse4.1") // it multiplies four integers at once; only who makes the data needs it
+#pragma GCC target("sse4.1") // multiplies four integers at once; only the data build needs it
 
 namespace Kovra
 {
@@ -24,7 +24,7 @@ using FourIntegers = i32 __attribute__((vector_size(16)));
 using FourNumbers = f32 __attribute__((vector_size(16)));
 }
 
-/// Scatter of four places at once.
+/// Calculates Scatter for four places at once.
 static FourNumbers ScatterFour(FourBits bits)
 {
     bits = (bits ^ bits >> 15) * 0x2c1b3c6du;
@@ -44,7 +44,7 @@ static FourIntegers WrapFour(FourIntegers index, FourIntegers count)
         Wrap(index[0], count[0]), Wrap(index[1], count[1]), Wrap(index[2], count[2]), Wrap(index[3], count[3])};
 }
 
-/// Places between corners: four octaves side by side, on one axis.
+/// Positions between grid corners on one axis, for four octaves at once.
 struct FourSteps
 {
     FourSteps(FourNumbers place, FourIntegers period, u32 factor)
@@ -52,7 +52,7 @@ struct FourSteps
         FourIntegers whole = __builtin_convertvector(place, FourIntegers);
         whole += place < __builtin_convertvector(whole, FourNumbers);
         FourNumbers part = place - __builtin_convertvector(whole, FourNumbers);
-        part = part > 0 ? part : 0; // panels without a size have places that are no numbers
+        part = part > 0 ? part : 0; // panels without a size have places that are NaN
         part = part < 1 ? part : 1;
         mBlend = part * part * (3 - 2 * part);
         const FourIntegers first = WrapFour(whole, period), next = first + 1;
@@ -64,7 +64,7 @@ struct FourSteps
     FourBits mFirst, mNext;
 };
 
-/// Most of the time that pictures take is spent here.
+/// Painting spends most of its time here.
 f32 TilingNoise(const Vector2 &uv, i32 wavesU, i32 wavesV, u32 octaves, u32 seed)
 {
     constexpr FourIntegers kDoubled = {1, 2, 4, 8};
@@ -74,7 +74,7 @@ f32 TilingNoise(const Vector2 &uv, i32 wavesU, i32 wavesV, u32 octaves, u32 seed
     {
         const FourBits octave = first + FourBits{0, 1, 2, 3};
         const FourIntegers periodX = wavesU * kDoubled, periodY = wavesV * kDoubled;
-        // Shifted, or all octaves are flat along the same lines.
+        // Without the shift all octaves would be flat along the same lines.
         const FourNumbers shift = 0.37f * __builtin_convertvector((FourIntegers)octave, FourNumbers);
         const FourSteps x(uv.x * __builtin_convertvector(periodX, FourNumbers) + shift, periodX, 0x9e3779b1u);
         const FourSteps y(uv.y * __builtin_convertvector(periodY, FourNumbers) + shift, periodY, 0x85ebca77u);
@@ -96,7 +96,7 @@ f32 TilingNoise(const Vector2 &uv, i32 wavesU, i32 wavesV, u32 octaves, u32 seed
 f32 LandNoise(f32 x, f32 y, f32 waveLength, u32 octaves, u32 seed)
 {
     constexpr i32 kWaves = 256;
-    const Vector2 turned = {0.8f * x + 0.6f * y, 0.8f * y - 0.6f * x}; // walls run along the axes
+    const Vector2 turned = {0.8f * x + 0.6f * y, 0.8f * y - 0.6f * x}; // rotated, because walls run along the axes
     return TilingNoise(turned * (1 / (waveLength * kWaves)), kWaves, kWaves, octaves, seed);
 }
 

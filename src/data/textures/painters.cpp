@@ -9,16 +9,16 @@ namespace Kovra
 {
 namespace
 {
-/// A place in a wall of stones that lie in courses.
+/// A point in a wall of stones that are laid in courses.
 struct BondStone
 {
     Vector2 mWithin; // 0 to 1
-    f32 mRim;        // how far the next joint is, in parts of the picture
-    f32 mKind;       // 0 to 1, the same all over the stone
-    f32 mLean;       // -1 to 1, another such number
+    f32 mRim;        // distance to the next joint, as a share of the picture
+    f32 mKind;       // 0 to 1, the same for the whole stone
+    f32 mLean;       // -1 to 1, also the same for the whole stone
 };
 
-/// One of `count` stretches of uneven length that follow each other from 0 to 1.
+/// One of `count` stretches of uneven length that fill 0 to 1 in a row.
 struct Stretch
 {
     i32 mIndex;
@@ -81,7 +81,7 @@ Texel PaintMasonry(const Vector2 &uv)
     const f32 face = SmoothStep(0.0012f, 0.004f, rim);
     Vector3 colour = GetStoneColour(stone.mKind, 0.24f * stone.mLean + 0.2f * rough + 0.1f * grain);
     colour = LerpVector3(Vector3{0.15f, 0.138f, 0.115f} * (1 + 0.4f * grain), colour, face);
-    colour *= 1 - 0.3f * SmoothStep(0, 0.7f, TilingNoise(uv, 14, 2, 3, 6)); // where rain runs down
+    colour *= 1 - 0.3f * SmoothStep(0, 0.7f, TilingNoise(uv, 14, 2, 3, 6)); // streaks of rain
     const f32 moss = SmoothStep(0.25f, 0.8f, TilingNoise(uv, 5, 5, 4, 7) + 0.3f * (1 - face));
     const f32 bulge = SmoothStep(0, 0.011f, rim) * (0.022f + 0.012f * stone.mLean * (stone.mWithin.x - 0.5f));
     return {LerpVector3(colour, kMoss, 0.5f * moss), bulge + 0.007f * rough * face + 0.001f * grain};
@@ -161,7 +161,7 @@ static Texel PaintTiles(const Vector2 &uv, const Vector3 &young, const Vector3 &
     const BondStone tile = FindBondStone(Warp(uv, 5, 0.004f, 70), 12, 10, 0.12f, 72);
     const f32 rough = TilingNoise(uv, 24, 24, 3, 73);
     const f32 aside = 2 * tile.mWithin.x - 1;
-    const f32 end = 0.97f - 0.22f * aside * aside - 0.04f * tile.mLean; // its lower edge is round
+    const f32 end = 0.97f - 0.22f * aside * aside - 0.04f * tile.mLean; // the tile's lower edge is round
     const f32 face = SmoothStep(1, 0.86f, std::fabs(aside)) * SmoothStep(end, end - 0.07f, tile.mWithin.y);
     Vector3 colour = LerpVector3(young, old, tile.mKind);
     colour = LerpVector3(colour, kMoss, 0.6f * SmoothStep(0.15f, 0.8f, TilingNoise(uv, 4, 4, 4, 74)));
@@ -225,7 +225,7 @@ Texel PaintGrass(const Vector2 &uv)
 
 Texel PaintRock(const Vector2 &uv)
 {
-    // Facets in two sizes, each tilted in its own way.
+    // Facets of two sizes, each with its own tilt.
     const Vector2 warped = Warp(uv, 9, 0.012f, 110);
     const NoiseCell slab = FindNoiseCell(warped, 5, 11, 112);
     const NoiseCell chip = FindNoiseCell(warped, 17, 30, 113);
@@ -279,7 +279,7 @@ Texel PaintRipples(const Vector2 &uv)
     return {{}, 0.03f * TilingNoise(Warp(uv, 4, 0.05f, 132), 9, 14, 3, 133)};
 }
 
-/// A golden tower on cloth, with a swallow's tail.
+/// A golden tower on cloth with a swallowtail.
 static Texel PaintCloth(const Vector2 &uv, const Vector3 &cloth)
 {
     const f32 aside = std::fabs(uv.x - 0.5f);
@@ -313,21 +313,21 @@ Texel PaintBough(const Vector2 &uv)
     constexpr f32 kTwigs = 13;
     const bool isLeft = uv.x < 0.5f;
     const f32 aside = std::fabs(uv.x - 0.5f);
-    const f32 root = uv.y + 0.8f * aside; // where its twig leaves the stem
+    const f32 root = uv.y + 0.8f * aside; // where the needle's twig leaves the stem
     const f32 twig = root * kTwigs + (isLeft ? 0.4f : 0);
     const f32 length = 0.6f + 0.4f * Scatter(static_cast<i32>(twig), isLeft, 150);
     const f32 reach = 0.5f * length * SmoothStep(-0.1f, 0.5f, root) * SmoothStep(1.5f, 0.9f, root);
     const f32 ragged = TilingNoise(uv, 60, 60, 2, 151);
     const f32 grown = aside / reach, fromTwig = std::fabs(Fraction(twig) - 0.5f);
     const f32 width = 0.56f - 0.34f * grown * grown + 0.16f * ragged;
-    const f32 needle = Fraction(64 * aside - 2.2f * fromTwig + 0.4f * ragged); // they point outwards
+    const f32 needle = Fraction(64 * aside - 2.2f * fromTwig + 0.4f * ragged); // needles point outwards
     const bool isNeedle = aside < reach && fromTwig < width && (needle < 0.7f || fromTwig < 0.3f - 0.2f * grown);
     const bool isThere = isNeedle || (aside < 0.015f && uv.y > 0.03f);
     return {
         GetNeedleColour(0.5f + 0.7f * grown - 0.9f * fromTwig + 0.4f * ragged - 0.3f * needle), 0, isThere ? 1.0f : 0};
 }
 
-/// Blades that grow from the lower edge. width: of the thickest.
+/// Blades of grass that grow from the lower edge. width: of the thickest.
 static Texel PaintBlades(const Vector2 &uv, i32 blades, f32 width, u32 seed)
 {
     Texel texel = {{0.11f, 0.14f, 0.05f}, 0, 0};
@@ -351,7 +351,7 @@ Texel PaintTuft(const Vector2 &uv)
     return PaintBlades(uv, 36, 0.012f, 170);
 }
 
-/// Small things at the tips of stalks.
+/// Seed heads or flowers at the tips of stalks.
 static Texel PaintStalks(const Vector2 &uv, const Vector2 &headSize, const Vector3 &headColour, u32 seed)
 {
     constexpr i32 kStalks = 5;
@@ -375,7 +375,7 @@ static Texel PaintStalks(const Vector2 &uv, const Vector2 &headSize, const Vecto
 
 Texel PaintMeadow(const Vector2 &uv)
 {
-    constexpr f32 kRim = 0.03f; // of each picture, where the next one would shine through
+    constexpr f32 kRim = 0.03f; // around each picture, or the next one would shine through
     const auto inPicture = [&](f32 left, f32 width) -> Vector2 { return {(uv.x - left) / width, uv.y}; };
     const Vector2 place = uv.x < 0.5f    ? inPicture(0, 0.5f)
                           : uv.x < 0.75f ? inPicture(0.5f, 0.25f)
@@ -389,23 +389,23 @@ Texel PaintMeadow(const Vector2 &uv)
                           : PaintStalks(place, {0.08f, 0.05f}, {0.6f, 0.6f, 0.52f}, 173);
 }
 
-/// Dense at the foot, in strands further up.
+/// Ivy, dense at the foot and in strands further up.
 Texel PaintIvy(const Vector2 &uv)
 {
-    constexpr i32 kLeaves = 32; // from side to side
+    constexpr i32 kLeaves = 32; // across the picture
     const NoiseCell leaf = FindNoiseCell(uv, kLeaves, kLeaves, 180);
     const Vector2 from = leaf.mFromCentre, centre = uv - from * (1.0f / kLeaves);
     const f32 aside = centre.x - 0.5f;
     const f32 growth = (0.38f + 0.15f * centre.y + 0.9f * TilingNoise(centre, 11, 3, 2, 181) - 1.2f * aside * aside) *
                        SmoothStep(0.49f, 0.38f, std::fabs(aside)) * SmoothStep(0.02f, 0.2f, centre.y);
     const f32 kind = Fraction(9 * leaf.mKind), distance = std::hypot(from.x, from.y);
-    const f32 turn = std::atan2(from.x, from.y) + 1.6f * (kind - 0.5f);        // 0 at its tip, which hangs
-    const f32 edge = 0.5f + 0.1f * std::cos(turn) + 0.1f * std::cos(5 * turn); // of five lobes
+    const f32 turn = std::atan2(from.x, from.y) + 1.6f * (kind - 0.5f);        // 0 at the leaf's tip, which hangs down
+    const f32 edge = 0.5f + 0.1f * std::cos(turn) + 0.1f * std::cos(5 * turn); // outline with five lobes
     const bool isLeaf = distance < edge;
     const bool isThere = growth > 0.15f + 0.45f * leaf.mKind;
     const Vector3 colour = LerpVector3({0.025f, 0.055f, 0.02f}, {0.1f, 0.135f, 0.04f}, kind);
     const f32 vein = SmoothStep(0.05f, 0.02f, std::fabs(distance * std::sin(turn)));
-    const f32 light = isLeaf ? 0.55f + 0.6f * distance + 0.35f * vein - 0.3f * from.y : 0.22f; // others hang below it
+    const f32 light = isLeaf ? 0.55f + 0.6f * distance + 0.35f * vein - 0.3f * from.y : 0.22f; // more leaves hang below
     return {colour * light, 0, isThere && (isLeaf || growth > 0.62f) ? 1.0f : 0};
 }
 }

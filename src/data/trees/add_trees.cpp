@@ -15,12 +15,12 @@ namespace
 {
 struct SensesRow
 {
-    f32 mRange;           // of its eyes, metres
-    f32 mAngle;           // degrees, from side to side
+    f32 mRange;           // of sight, metres
+    f32 mAngle;           // of sight from side to side, degrees
     f32 mHearsShots = 60; // metres
 };
 
-/// How the dead fight. Who they are stands in data/characters/.
+/// How the dead fight. Their characters are defined in data/characters/.
 struct MindRow
 {
     const char *mName;
@@ -30,9 +30,9 @@ struct MindRow
 }
 
 static constexpr MindRow kMinds[] = {
-    // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Until it has noticed somebody it
-    // sleeps through a fight before the bridge, not through one before the gate. Once it has forgotten him it goes back
-    // to where the others stand.
+    // Simple, relentless, many. Chases players it sees, and searches where it lost them. Until it has noticed somebody
+    // it sleeps through a fight in front of the bridge, but not through one in front of the gate. When it has forgotten
+    // a player, it returns to the others.
     {"Drudge",
      {12, 100, 34},
      {25, 160},
@@ -49,7 +49,7 @@ static constexpr MindRow kMinds[] = {
             then { not { by 7 way_place }  pace 0.2 { gather way_place 4 } }
             limit 5 { idle } } } }
         idle })"},
-    // Light and fast, and leaps.
+    // Light and fast. Leaps at players.
     {"Climber",
      {8, 160},
      {8, 160},
@@ -61,7 +61,7 @@ static constexpr MindRow kMinds[] = {
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.7 { walk place } }
         idle })"},
-    // Runs at whom it sees, with a keg of powder on its back, and looks for whom it hears.
+    // Runs at players it sees, with a keg of powder on its back, and searches for those it hears.
     {"Fuse",
      {20, 140},
      {20, 140},
@@ -74,10 +74,10 @@ static constexpr MindRow kMinds[] = {
                     pace 1 { follow target 1 2 } } }
             then { alarmed  away 1.5  pace 0.7 { walk place } }
             idle } })"},
-    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to, round to his
-    // enemy's side if he can. He keeps at a distance, and steps back from whoever comes too near. Who hides from him
-    // gets a grenade. He comes nearer when he can't see, and looks where he has heard something. Once he has forgotten
-    // whom he looked for he goes back to his post. A comrade who lies and can get up again is helped.
+    // Shoots at players he sees, over a wall if one is near. Runs ahead when his squad wants him to, if possible to his
+    // enemy's flank. Keeps his distance, and steps back if somebody comes too close. Throws grenades at players who
+    // hide. Moves closer when he can't see, and searches where he has heard something. When he has forgotten a player,
+    // he returns to his post. Helps up comrades who are down.
     {"Rifleman",
      {25, 70},
      {70, 120},
@@ -105,9 +105,9 @@ static constexpr MindRow kMinds[] = {
             rest 2 { limit 6 { pace 0.2 { gather place 3 } } } } }
         then { not { alarmed }  has_way  calm { patrol } }
         idle })"},
-    // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
-    // from where he is: the way to a point could lead right up to him. After a while without anybody
-    // in sight he goes and looks where he has heard somebody.
+    // Shoots from sniper points, and changes to another one when he has been noticed. Shoots at players nearby from
+    // where he stands, because the way to a point could lead right up to them. After a while with nobody in sight he
+    // searches where he has heard somebody.
     {"Marksman",
      {35, 90},
      {120, 40},
@@ -121,7 +121,7 @@ static constexpr MindRow kMinds[] = {
                 not { knows 20 }  alarmed  away 10  limit 8 { pace 1 { walk place } }  limit 10 { watch place } } } }
         while { knows! 2  alert { shoot } }
         idle })"},
-    // Walks through fire, and calls the dead out of the earth. He comes for whom he hears.
+    // Walks through fire, and calls the dead out of the earth. Goes after players he hears.
     {"Captain",
      {60, 120},
      {60, 120},
@@ -144,7 +144,7 @@ struct PartRow
 };
 }
 
-/// What several minds have in common: how they fight from cover.
+/// Parts that several minds share: fighting from cover.
 static constexpr PartRow kParts[] = {
     {"Cover.Enter",
      "then { walk cover_place  limit 3 { shoot }  move %Dravik2_Move_AICover_Enter cover_place cover_rotation "
@@ -160,8 +160,8 @@ static BlueprintAttributeData Number(DataName name, f32 value)
     return BlueprintAttributeData::Float(name, value);
 }
 
-/// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six. Squads search
-/// for a while, then they forget; who comes for the lamp or the lorries is in none.
+/// Sight and hearing. Players close by are noticed after a third of a second, those at the limit of sight after six.
+/// Squads search for a while and then forget. Enemies who attack the lamp or the lorries have no squad.
 static void AddSenses(DataSet &data, const char *name, const char *mood, const SensesRow &senses)
 {
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", senses.mRange),
@@ -170,7 +170,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const S
                                                  Number("Cone.00.Angle.Vertical.Down", 60),
                                                  Number("Cone.00.Range.Score", 30),
                                                  Number("Cone.00.Range.Score.Minimum", 11),
-                                                 // Whoever stands beside it, or on a crate.
+                                                 // For players beside the enemy, or on a crate.
                                                  Number("Cone.01.Range", 3),
                                                  Number("Cone.01.Angle.Horizontal", 170),
                                                  Number("Cone.01.Angle.Vertical.Up", 85),
@@ -197,7 +197,7 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
     return BlueprintAttributeData::Hash(name, value);
 }
 
-/// One that minds can play, by its name.
+/// Writes an animation that minds can play by name.
 static NameHash WriteAnimation(ChunkFileWriter &file, const char *name, const char *clip)
 {
     AnimTemplate animation;
@@ -209,7 +209,7 @@ static NameHash WriteAnimation(ChunkFileWriter &file, const char *name, const ch
     return animation.mId;
 }
 
-/// Whom the captain calls: two, and one more for each further player. They get up around him.
+/// The dead that the captain calls: two, and one more for each further player. They rise around him.
 static void AddCalls(DataSet &data, ChunkFileWriter &file)
 {
     const NameHash rising = WriteAnimation(file, "undead.rise", "undead_get_up");

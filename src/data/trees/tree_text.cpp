@@ -24,7 +24,7 @@ namespace Kovra
 {
 namespace
 {
-/// A kind of nodes with the names of its fields, in the order in which the node has them.
+/// A type of node with the names of its fields, in the node's own order.
 struct NodeForm
 {
     const NodeType &mType;
@@ -43,7 +43,7 @@ constexpr NodeForm kDistance{kDistanceNodeType,
 constexpr NodeForm kFollow{kFollowObjectNodeType, "target near far warp_period warp_distance"};
 constexpr NodeForm kHealth{kHealthNodeType, "is low high"};
 constexpr NodeForm kMoveTo{kMoveToPositionNodeType, "to least_scatter most_scatter arrival"};
-/// What is written when the child starts, stops, and ends well or badly.
+/// Values that are written when the child starts, stops, succeeds or fails.
 constexpr NodeForm kPhases{kPhaseAssignNodeType,
                            "count start start_value stop stop_value success success_value failure failure_value"};
 constexpr NodeForm kPlayMove{kPlayMoveNodeType, "move place rotation clip"};
@@ -59,14 +59,14 @@ struct Word
 {
     std::string_view mName;
     NodeForm mNode;
-    /// "field:value", for those that aren't as without data. "$" is the next value behind the word.
+    /// "field:value" for fields that differ from the defaults. "$" takes the next value after the word.
     const char *mFields = "";
     CompositeMode mMode = CompositeMode::FirstFailure;
-    /// Of a search: what it looks for. The value behind the word is how many metres away that may be.
+    /// Makes the query of a search. The value after the word is the search's radius in metres.
     NodeQuery (*mMakeQuery)() = nullptr;
 };
 
-/// What fields may hold that are neither numbers nor names.
+/// A word for a field's value, besides numbers and names.
 struct Choice
 {
     std::string_view mName;
@@ -76,19 +76,19 @@ struct Choice
 constexpr Choice kChoices[] = {
     {"no", 0},
     {"yes", 1},
-    // Of distances and health.
+    // For distances and health.
     {"below", 0},
     {"between", 1},
     {"above", 2},
-    // Of comparisons.
+    // For comparisons.
     {"somebody", 1},
     {"nobody", 2},
     {"true", 3},
     {"false", 4},
     {"equal", 7},
-    // Of lines: what may be in their way.
+    // For lines of sight: what can block them.
     {"walls", 0},
-    // Of repetitions: how long, and what ends them.
+    // For repetitions: their limit, and what ends them.
     {"count", 0},
     {"a_failure", 0},
     {"eyes", BoneName::kEyes},
@@ -102,7 +102,7 @@ constexpr Choice kChoices[] = {
     {"dead", SeenKind::kDead, PropertyType::kSeenKind},
 };
 
-// Places and people as an agent sees them: steps from itself on.
+// Values that an agent can refer to, as paths of properties that start at the agent itself.
 struct Reference
 {
     std::string_view mName;
@@ -116,21 +116,21 @@ constexpr Reference kReferences[] = {
     {"place", {MindProperty::kBelievedPlace}}, // where it believes the target to be
     {"seen_kind", {MindProperty::kSeenKind}},  // what it sees there
     {"awareness", {MindProperty::kAwareness}},
-    {"cover", {MindProperty::kChosenCover}}, // the point that it has chosen
+    {"cover", {MindProperty::kChosenCover}}, // the cover point that it has chosen
     {"cover_place", {MindProperty::kChosenCover, PositionProperty}},
-    {"cover_rotation", {MindProperty::kChosenCover, RotationProperty}}, // of who sits there
-    {"order", {MindProperty::kRole}},                                   // what its squad wants of it
-    {"doing", {MindProperty::kRoleNow}},                                // and what it does of that
-    {"way", {CharacterProperty::kGuidanceNode}},                        // the first node of the way that it is led
-    {"flank_place", {MindProperty::kNextFlankNode, PositionProperty}},  // the next on its way round
+    {"cover_rotation", {MindProperty::kChosenCover, RotationProperty}}, // of somebody in that cover
+    {"order", {MindProperty::kRole}},                                   // what its squad wants it to do
+    {"doing", {MindProperty::kRoleNow}},                                // the part of the order that it is carrying out
+    {"way", {CharacterProperty::kGuidanceNode}},                        // first node of the route that it is led along
+    {"flank_place", {MindProperty::kNextFlankNode, PositionProperty}},  // next node on its way around the target
     {"cover_used", {MindProperty::kChosenCover, Node::kInUseProperty}},
-    {"helps", {MindProperty::kHelps}}, // somebody of its squad lies, and it is to go to him
+    {"helps", {MindProperty::kHelps}}, // a squad member is down, and it should help him
     {"partner_side", {MindProperty::kPlaceBesidePartner}},
     {"posture", {CharacterProperty::kPosture}},
     {"post", {MindProperty::kSniperPoint}}, // its sniper point
     {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"post_used", {MindProperty::kSniperPoint, Node::kInUseProperty}},
-    {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // where the first node of its way is
+    {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // position of its route's first node
 };
 
 NodeParameter MakeReference(const Reference &reference)
@@ -151,8 +151,8 @@ NodeParameter Number(f32 value)
     return NodeParameter(MakeFloatValue(value));
 }
 
-/// A place from which the target can be shot at, but can't shoot. Not behind him, not too near to the target; the
-/// nearer the better.
+/// Finds a place from which the agent can shoot at the target but is covered from it. The place must not be in the
+/// opposite direction or too close to the target. Nearer places are better.
 NodeQuery MakeCoverQuery()
 {
     NodeQuery query;
@@ -170,7 +170,7 @@ NodeQuery MakeCoverQuery()
     return query;
 }
 
-/// The nearest comrade, who is noted where marksmen note their post.
+/// Finds the nearest comrade, and stores him where marksmen store their post.
 NodeQuery MakeCrowdQuery()
 {
     NodeQuery query;
@@ -185,7 +185,7 @@ NodeQuery MakeCrowdQuery()
     return query;
 }
 
-/// The nearest point of marksmen.
+/// Finds the nearest sniper point.
 NodeQuery MakePostQuery()
 {
     NodeQuery query;
@@ -199,91 +199,91 @@ NodeQuery MakePostQuery()
 }
 
 constexpr Word kWords[] = {
-    // What runs which children.
-    {"then", {kSequenceNodeType}},                                    // one after the other, until one fails
-    {"either", {kSequenceNodeType}, "", CompositeMode::FirstSuccess}, // the next when one has failed
+    // Control of children.
+    {"then", {kSequenceNodeType}},                                    // in order, until one fails
+    {"either", {kSequenceNodeType}, "", CompositeMode::FirstSuccess}, // in order, until one succeeds
     {"while", {kParallelNodeType}},                                   // all at once, until the first ends
     {"first", {kPriorityNodeType}},                                   // the first that has something to do
     {"any", {kAnyNodeType}},
     {"all", {kAllNodeType}},
     {"not", {kNotNodeType}},
-    {"pace", {kControllerValueNodeType, "pace"}, "pace:$"}, // of walks: 0 to 1
-    {"straight", {kRouteSettingsNodeType}},                 // of walks: without bends over open ground
+    {"pace", {kControllerValueNodeType, "pace"}, "pace:$"}, // of walking, 0 to 1
+    {"straight", {kRouteSettingsNodeType}},                 // walks without bends over open ground
     {"limit", {kTimeLimitNodeType, "time"}, "time:$"},
     {"rest", kCooldown, "time:$ after_success:yes after_failure:yes"}, // seconds after it has run, however it ended
-    {"seldom", kCooldown, "time:$"},                                   // the same, but a failure doesn't count
-    {"alert", kPhases, "start:awareness start_value:fighting"},        // it uses its better eyes from now on
-    {"relax", kPhases, "start:awareness start_value:calm stop:awareness stop_value:fighting"}, // its others, meanwhile
+    {"seldom", kCooldown, "time:$"},                                   // seconds after a success
+    {"alert", kPhases, "start:awareness start_value:fighting"},        // better senses from now on
+    {"relax", kPhases, "start:awareness start_value:calm stop:awareness stop_value:fighting"}, // while the child runs
     {"calm", kPhases, "start:awareness start_value:calm"},                                     // from now on
     {"succeed", {kSucceedNodeType}},
     {"fail", {kFailNodeType}},
 
-    // Questions.
+    // Conditions.
     {"alarmed", {kHasThreatNodeType}},
-    {"hurt", kHealth, "is:below low:$"}, // below so many percent
+    {"hurt", kHealth, "is:below low:$"}, // health below this percentage
     {"nearer", kDistance, "from:here is:below inner_radius:$ to:target_place"},
     {"between", kDistance, "from:here is:between inner_radius:$ outer_radius:$ to:target_place"},
     {"farther", kDistance, "from:here is:above inner_radius:$ to:target_place"},
-    {"away", kDistance, "from:here is:above inner_radius:$ to:place"}, // from where it believes the target to be
-    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},       // so near to a place
-    {"knows", {kTargetKnownNodeType, "who whom age"}, "who:self whom:target age:$"}, // from what it has just seen
+    {"away", kDistance, "from:here is:above inner_radius:$ to:place"},               // from the target's supposed place
+    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},                     // within this distance of a place
+    {"knows", {kTargetKnownNodeType, "who whom age"}, "who:self whom:target age:$"}, // noticed within this many seconds
     {"lacks", kCompare, "left:$ is:nobody"},
     {"not_yet", kCompare, "left:$ is:false"},
-    {"found_dead", kCompare, "left:seen_kind is:equal right:dead"}, // what it has noticed is a comrade's body
-    {"goes_ahead", kCompare, "left:order is:equal right:rear"},     // is to, for its squad
+    {"found_dead", kCompare, "left:seen_kind is:equal right:dead"}, // it has noticed a comrade's body
+    {"goes_ahead", kCompare, "left:order is:equal right:rear"},     // its squad wants it to move ahead
     {"has_way", kCompare, "left:way is:somebody"},
     {"is_needed", kCompare, "left:helps is:true"},
-    {"open", kClearLine, "from:$ to:target to_locator:eyes what:walls"}, // the target's eyes see a place
+    {"open", kClearLine, "from:$ to:target to_locator:eyes what:walls"}, // the target can see a place
     {"find_cover", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCoverQuery},
-    {"crowded", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCrowdQuery}, // who stands so near
+    {"crowded", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakeCrowdQuery}, // a comrade nearby
     {"find_post", {kBestNodeConditionNodeType}, "", CompositeMode::FirstFailure, MakePostQuery},
 
-    // Deeds.
+    // Actions.
     {"idle", {kIdleNodeType}},
     {"walk", kMoveTo, "to:$"},
-    {"gather", kMoveTo, "to:$ most_scatter:$ arrival:1"}, // somewhere within so many metres of a place
-    {"follow", kFollow, "target:$ near:$ far:$"},         // whom, from and to which distance
+    {"gather", kMoveTo, "to:$ most_scatter:$ arrival:1"}, // to a random place within so many metres
+    {"follow", kFollow, "target:$ near:$ far:$"},         // target, and the distances to keep
     {"strike", {kMeleeAttackNodeType}},
-    {"leap", {kRangedMeleeAttackNodeType, "distance"}, "distance:$"}, // at who is farther away than that
-    {"shoulder", {kTakeChargeNodeType}},                              // the charge that it carries
-    // The same, for all to see; towards whom.
+    {"leap", {kRangedMeleeAttackNodeType, "distance"}, "distance:$"}, // at targets farther away than this
+    {"shoulder", {kTakeChargeNodeType}},                              // takes the charge on its back
+    // Plays the lighting of the charge for all players to see. The value is what it turns towards.
     {"light", kPlaySuicide, "move:%Dravik2_Move_Suicide towards:$ clip:=undead_suicide"},
-    {"explode", {kLightChargeNodeType}}, // once it is lit
+    {"explode", {kLightChargeNodeType}}, // once the charge is lit
     {"shoot", kAttackTarget, "target:target"},
-    {"shoot_at", kAttackTarget, "target:$"}, // a thing; fails once it is gone
+    {"shoot_at", kAttackTarget, "target:$"}, // an object; fails once it is destroyed
     {"reload", {kReloadWeaponNodeType}},
     {"throw", {kThrowItemNodeType}},
-    {"keep", {kReserveNodeNodeType, "node"}, "node:$"},                               // a node, for itself
-    {"leave_cover", kPhases, "stop:cover stop_value:@none"},                          // in the end
-    {"go_ahead", kPhases, "start:doing start_value:rear stop:doing stop_value:open"}, // its squad sees that it does
+    {"keep", {kReserveNodeNodeType, "node"}, "node:$"},                               // reserves a node for itself
+    {"leave_cover", kPhases, "stop:cover stop_value:@none"},                          // when the child stops
+    {"go_ahead", kPhases, "start:doing start_value:rear stop:doing stop_value:open"}, // tells its squad that it does
     {"help", kPhases, "start:doing start_value:away stop:doing stop_value:open"}, // its squad leaves it alone meanwhile
     {"with_partner", {kPartnerNodeType}},
-    {"raise", {kHelpUpNodeType}},                                                            // him, who lies beside it
-    {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // meanwhile
-    {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // in the end
+    {"raise", {kHelpUpNodeType}},                                                            // the comrade beside it
+    {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // while the child runs
+    {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // when the child stops
     {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
-    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // to the side where there is no room
+    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // sideways if there is no room behind
     {"step_away", kSideStep, "from:$ step:1.3 free:1.3 away_first:yes"},
-    {"dodge", {kGrenadeReactionNodeType}},                                      // grenades
-    {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // itself: nothing moves its body meanwhile
-    {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // others to its side, by the number of players
+    {"dodge", {kGrenadeReactionNodeType}},                                  // avoids grenades
+    {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // rises; nothing else moves the body
+    {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // spawns others beside it, by number of players
     {"watch", kAimAtPosition, "at:$ ends:no"},
     {"patrol", kUseGuidance, "node:way is_led:yes"},
-    {"choose", {kSetValueNodeType, "where what"}, "where:$ what:$"}, // what it notes, and whom
-    {"go", {kCompleteNodeType}},                                     // before questions that can only be asked then
+    {"choose", {kSetValueNodeType, "where what"}, "where:$ what:$"}, // stores a value: where, and which
+    {"go", {kCompleteNodeType}},                                     // delays the conditions after it
     {"man", {kSetSniperPointNodeType, "point"}, "point:$"},
     {"snipe", {kSniperPointFireNodeType}},
     {"lurk", {kSniperPointNodeType}},
-    // Of vehicles: the first gun with what is heavy, the second in bursts, the first with both.
+    // Weapons of vehicles: the first gun's heavy weapon, the second gun in bursts, the first gun with both weapons.
     {"drive", {kVehicleMoveNodeType}},
     {"fire_cannon", {kVehicleMainGunNodeType}},
     {"fire_second", {kVehicleSecondGunNodeType}},
     {"fire_turret", {kVehicleTwinGunNodeType}},
-    // To somebody's side, from place to place. "on" fails behind the last one.
+    // Moves to the target's flank, from place to place. "on" fails after the last one.
     {"flank", kTacticalMove, "from:here target:target_place flanks:yes"},
     {"on", {kNextTacticalNodeNodeType}},
     {"again", kRepeat, "until:count stops_on:a_failure"}, // until it fails
-    // From cover, by the trees of these names.
+    // Fights from cover, using the trees with these names.
     {"fight_behind",
      kCoverSequence,
      "enter:%Cover.Enter wait:%Cover.Wait rise:%Cover.Rise return:%Cover.Return fire:%Cover.Fire cover:$"},
@@ -292,7 +292,7 @@ constexpr Word kWords[] = {
 
 using Tokens = std::vector<std::string_view>;
 
-/// Words, numbers, braces and "!".
+/// Splits the text into words, numbers, braces and "!".
 Tokens SplitTokens(std::string_view text)
 {
     constexpr std::string_view kSpace = " \n\t,", kMarks = "{}!";
@@ -359,7 +359,7 @@ public:
     }
     void Set(bool &field) override { SetNumber(field); }
 
-    /// All values were understood, and no more were there than fields.
+    /// Returns whether all values were understood and all of them were used.
     bool IsRight() const { return mIsRight && mNext == mValues.size(); }
 
 private:
@@ -368,7 +368,7 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// A choice, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
+    /// Reads a choice, an entity ("@1"), an asset ("=name"), a blueprint of minds ("&name") or a place ("[1;2;3").
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes" || value == "no")
@@ -431,10 +431,10 @@ public:
 
     bool IsAtEnd() const { return mNext == mTokens.size(); }
     u32 GetNodeCount() const { return mNodeCount; }
-    /// In the text, where it couldn't go on.
+    /// Returns the position in the text at which reading stopped.
     u32 GetPlace() const { return u32(IsAtEnd() ? mText.size() : mTokens[mNext].data() - mText.data()); }
 
-    /// Null for what can't be understood.
+    /// Returns null if the text can't be understood.
     BehaviourNode *ReadNode()
     {
         const Word *word = FindWord();

@@ -1,4 +1,4 @@
-// What vehicles are made of, and what they can do.
+// The blueprints of vehicles.
 
 #include "ai/perception/vehicle_sight.h"
 #include "ai/squads/squad.h"
@@ -26,20 +26,20 @@ constexpr char kFights[] = "Vehicle.Fights", kEyesName[] = "Vehicle.Eyes";
 
 struct VehicleRow
 {
-    const char *mName; // of its blueprint
+    const char *mName; // of the blueprint
     VehicleModel mModel;
     NameHash mTeam;
     f32 mHealth, mMass; // kilograms
     f32 mTopSpeed, mAcceleration;
-    bool mIsCareful; // stops for people of its side, and for things
+    bool mIsCareful; // stops for people on its side and for obstacles
     const char *mTree = kDrives;
     const char *mIdleSound = kIdleEngineSound, *mEngineSound = kEngineSound, *mRollingSound = kRollingSound;
-    // Of what has guns.
+    // Only for armed vehicles.
     const char *mHeavyWeapon = "", *mLightWeapon = "";
-    f32 mHurtByBullets = 1, mHurtByBlasts = 1; // elsewhere than at its weak parts
-    f32 mSight = 0;                            // metres, all round
+    f32 mHurtByBullets = 1, mHurtByBlasts = 1; // damage factors, except for weak parts
+    f32 mSight = 0;                            // metres in all directions
     bool mStopsToFight = false;
-    f32 mScore = 0; // for whoever destroys it; one of the dead is worth 10
+    f32 mScore = 0; // for destroying it; one of the dead is worth 10
 };
 }
 
@@ -60,7 +60,7 @@ static Attribute Bool(NameHash name, bool value)
     return Attribute::Bool(name, value);
 }
 
-/// Which side a seat is on, and how its rider gets off.
+/// Returns the side that a seat is on, and how its rider gets off.
 static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 seat)
 {
     using namespace SeatAttribute;
@@ -119,7 +119,7 @@ static void AddSeats(DataSet &data, const VehicleRow &row, NameHash set)
     data.AddBlueprint(kVehicleCategory, {set, 0, seats});
 }
 
-/// What a rifle breaks it by counts in full.
+/// Parts that a rifle can destroy take full damage.
 static void AddArmour(DataSet &data, const VehicleRow &row, std::vector<Attribute> &vehicle)
 {
     const NameHash name = HashName((std::string(row.mName) + ".Armour").c_str());
@@ -161,7 +161,7 @@ static void AddGuns(const VehicleRow &row, std::vector<Attribute> &vehicle)
     }
 }
 
-/// It looks out of its turret, ahead and behind.
+/// The gunner looks out of the turret, ahead and behind.
 static NameHash AddGunnersEyes(DataSet &data, const VehicleRow &row)
 {
     const auto &place = VehicleSightAttribute::kPlaces[2];
@@ -176,7 +176,7 @@ static NameHash AddGunnersEyes(DataSet &data, const VehicleRow &row)
     return name;
 }
 
-/// Far ahead, and less far all around.
+/// Sight far ahead, and less far all around.
 static void AddEyes(DataSet &data)
 {
     using namespace VehicleSightAttribute;
@@ -341,7 +341,7 @@ void AddVehicles(DataSet &data)
     {
         AddVehicle(data, row);
     }
-    const Attribute throwsOver = Bool(DamageTypeAttribute::kIsExplosive, true); // as a blast does
+    const Attribute throwsOver = Bool(DamageTypeAttribute::kIsExplosive, true); // people are thrown as by an explosion
     data.AddBlueprint("damagetype", {kRunOverDamage, HashName("Base"), {&throwsOver, 1}});
     AddBlastBlueprint(data, kBlastName, {.mDamage = 130, .mInnerRadius = 3.5f, .mOuterRadius = 8, .mImpulse = 260});
     AddEyes(data);

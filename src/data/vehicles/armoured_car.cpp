@@ -1,5 +1,5 @@
 // An armoured car of the dead: four wheels, riveted plates, a turret with a machine gun. A drum of fuel hangs at its
-// back, for want of a better place, and a smaller one at its left side.
+// back, and a smaller one on its left side.
 
 #include "core/maths/scalar.h"
 #include "data/level/plan.h"
@@ -31,23 +31,23 @@ enum Bone : u8
     BoneCount,
 };
 
-/// What is left of it.
+/// How the car was destroyed.
 enum class Ruin
 {
     None,
     Burnt,
-    TailGone,   // by the drum behind it
-    TurretGone, // by the one at its side
+    TailGone,   // by the drum at the back
+    TurretGone, // by the drum on the side
 };
 
-// Metres: to the side, ahead of the middle between the axles, up.
+// Metres: to the side, forwards from the middle between the axles, up.
 constexpr f32 kWheel = 0.48f, kFrontAxle = 1.45f, kRearAxle = -1.4f, kTrack = 0.84f;
 constexpr f32 kRoof = 1.85f;
 constexpr Vector3 kTurretFoot = At(0, -0.3f, kRoof);
 constexpr Vector3 kTrunnion = At(0, 0.2f, 2.1f);
 constexpr Vector3 kDrum = At(0, -2.58f, 1.16f);
 constexpr Vector3 kSpareDrum = At(-0.9f, -1.4f, 1.4f);
-constexpr f32 kMuzzle = 0.98f; // before the trunnion
+constexpr f32 kMuzzle = 0.98f; // in front of the trunnion
 
 class ArmouredCar : VehicleMaker
 {
@@ -116,7 +116,7 @@ void ArmouredCar::AddHull()
                GetHullRib(-1.0f, {0.98f, 1.04f}, {1.07f, 1.14f}, {0.68f, kRoof}),
                GetHullRib(-1.34f, {0.94f, 1.04f}, {1.0f, 1.13f}, {0.6f, 1.54f}),
                GetHullRib(-2.36f, {0.6f, 1.02f}, {0.66f, 1.1f}, {0.5f, 1.3f})});
-    // The driver and his neighbour look out of the front plate, others out of the sides.
+    // Visors for the driver and his neighbour in the front plate, and for others in the sides.
     const Vector3 front = Normalised(At(0, 0.47f, 0.42f)), side = Normalised(At(0.7f, 0, 0.39f));
     for (const f32 at : {-0.3f, 0.3f})
     {
@@ -124,7 +124,7 @@ void ArmouredCar::AddHull()
     }
     AddVisor(mMesh, At(0.86f, 0.1f, 1.52f), side, 0.28f, 0.16f);
     AddVisor(mMesh, At(-0.86f, 0.1f, 1.52f), {-side.x, side.y, side.z}, 0.28f, 0.16f);
-    // Doors in the sides.
+    // Doors on both sides.
     for (const f32 at : {-1.0f, 1.0f})
     {
         const Vector3 out = {at * side.x, side.y, side.z};
@@ -147,7 +147,7 @@ void ArmouredCar::AddHull()
         }
         Use(Coat::Grim);
     }
-    // Louvres over the engine, at the back.
+    // Louvres over the engine at the back.
     Use(Coat::Iron, Body, true);
     for (i32 slot = 0; slot < 8; ++slot)
     {
@@ -182,7 +182,7 @@ void ArmouredCar::AddTurret()
     constexpr f32 kHeight = 0.44f;
     mMesh.AddTurned(kTurretFoot, kWorldUp, {{0.64f, -0.01f}, {0.6f, 0.05f}, {0.49f, kHeight}, {0, kHeight + 0.02f}}, 8);
     AddRivetRings(mMesh, kTurretFoot, 8, {{0.6f, 0.1f, 0.08f}, {0.515f, kHeight - 0.05f, 0.1f}}, 0.11f);
-    // A hatch of two halves, a bit open, and what shines out of it.
+    // A hatch with two halves, slightly open, and the light that shines out of it.
     mMesh.AddBox({{-0.22f, 0.22f}, {-kRoof - kHeight - 0.05f, -kRoof - kHeight}, {-0.62f, -0.16f}});
     mMesh.mIsFlat = false;
     AddVisor(mMesh, At(0.53f, -0.3f, 2.12f), {1, -0.25f, 0}, 0.24f, 0.14f);
@@ -227,7 +227,7 @@ void ArmouredCar::AddGun()
 void ArmouredCar::AddGear()
 {
     Use(Coat::Iron);
-    // An exhaust along the right side, a ram before the radiator, hooks.
+    // An exhaust along the right side, a ram in front of the radiator, hooks.
     mMesh.AddPipe({At(0.5f, -1.7f, 1.1f), At(0.8f, -1.75f, 1.2f), At(0.86f, -1.95f, 1.2f)}, 0.035f);
     mMesh.AddPipe({At(0.86f, -1.95f, 1.2f), At(0.8f, -2.45f, 1.2f)}, 0.075f, 8);
     mMesh.AddPipe({At(0.8f, -2.45f, 1.2f), At(0.8f, -2.72f, 1.24f)}, 0.035f);
@@ -236,7 +236,7 @@ void ArmouredCar::AddGear()
     {
         mMesh.AddBar(At(side, 2.1f, 0.78f), At(side, 2.5f, 0.8f), 0.07f, 0.1f);
     }
-    for (const f32 side : {-0.62f, 0.62f}) // lamps: one has lost its glass
+    for (const f32 side : {-0.62f, 0.62f}) // lamps, one of them without glass
     {
         const Vector3 lamp = At(side, 2.05f, 1.32f);
         Use(Coat::Grim);
@@ -283,7 +283,7 @@ void ArmouredCar::AddGear()
     }
 }
 
-/// Skulls along the ram, bones tied to the sides, chains.
+/// Skulls along the ram, bones tied to the sides, and chains.
 void ArmouredCar::AddTrophies()
 {
     for (const f32 side : {-0.6f, -0.2f, 0.22f, 0.64f})
@@ -315,7 +315,7 @@ void ArmouredCar::AddTrophies()
     mMesh.AddPipe(chain, 0.016f, 5);
 }
 
-/// The plates round the drum are blown apart, and the car has come down on what is left of its rear wheels.
+/// Blows the plates around the drum apart and drops the car onto the remains of its rear wheels.
 void ArmouredCar::TearTail()
 {
     constexpr f32 kReach = 1.5f; // metres
@@ -332,7 +332,7 @@ void ArmouredCar::TearTail()
     }
 }
 
-/// Off its ring, against the side that hasn't been torn.
+/// Throws the turret off its ring, against the undamaged side.
 void ArmouredCar::ThrowTurret(u32 first)
 {
     const Quaternion turn = QuaternionFromAxisAngle({0, 1, 0}, 1.1f) * QuaternionFromAxisAngle({0, 0, 1}, 0.85f);

@@ -1,4 +1,4 @@
-// A lorry of three tons: a cab for two, a bed with benches for six and hoops for a cover.
+// A three-ton lorry: a cab for two, a bed with benches for six, and hoops for a cover.
 
 #include "data/level/plan.h"
 #include "data/people/figure_files.h"
@@ -25,7 +25,7 @@ enum Bone : u8
     BoneCount,
 };
 
-// Metres: to the side, up, and ahead of the middle between the axles.
+// Metres: to the side, up, and forwards from the middle between the axles.
 constexpr f32 kWheel = 0.46f;
 constexpr f32 kFrontAxle = 1.72f, kRearAxle = -1.72f, kTrack = 0.87f;
 constexpr f32 kFloor = 0.86f, kRoof = 2.2f, kCabBack = 0.12f, kCabFront = 1.08f, kCabSide = 0.96f;
@@ -34,7 +34,7 @@ constexpr f32 kNose = 2.36f;
 constexpr f32 kBed = 1.14f, kBedSide = 1.06f, kBedFront = 0.02f, kBedBack = -2.98f, kBedTop = 1.78f;
 constexpr Vector3 kHinge = At(kCabSide - 0.02f, kCabFront - 0.04f, kSill);
 constexpr Vector3 kWheelHub = At(-0.45f, 0.83f, 1.42f); // of the steering wheel
-constexpr Vector3 kColumn = At(0, 0.27f, -0.3f);        // on which that turns: its direction
+constexpr Vector3 kColumn = At(0, 0.27f, -0.3f);        // direction of the steering column
 
 class Lorry : VehicleMaker
 {
@@ -79,7 +79,7 @@ void Lorry::AddFrame()
     mMesh.AddTurned(
         At(0, kRearAxle, kWheel), {1, 0, 0}, {{0, -0.2f}, {0.13f, -0.12f}, {0.17f, 0}, {0.13f, 0.12f}, {0, 0.2f}}, 10);
     mMesh.AddPipe({At(0, kRearAxle, kWheel), At(0, 0.7f, 0.72f)}, 0.04f);
-    // The exhaust leaves before the left rear wheel.
+    // The exhaust ends in front of the left rear wheel.
     mMesh.AddPipe({At(0.2f, 1.2f, 0.68f), At(0.15f, 0.4f, 0.52f), At(-0.25f, -0.3f, 0.5f)}, 0.03f);
     mMesh.AddPipe({At(-0.25f, -0.3f, 0.5f), At(-0.3f, -0.75f, 0.5f)}, 0.09f, 8);
     mMesh.AddPipe({At(-0.3f, -0.75f, 0.5f), At(-0.6f, -1, 0.5f), At(-1, -1.08f, 0.47f)}, 0.03f);
@@ -107,7 +107,7 @@ void Lorry::AddWheels()
                       .mRightBone = RearRight});
 }
 
-/// From the radiator to the windscreen: half widths and heights.
+/// Returns a section of the bonnet, between radiator and windscreen: half widths and heights.
 static std::vector<Vector3> GetBonnetSection(f32 ahead)
 {
     const f32 back = SmoothStep(kNose, kCabFront, ahead);
@@ -135,7 +135,7 @@ void Lorry::AddNose()
         sections.push_back(GetBonnetSection(ahead));
     }
     mMesh.AddSkin(sections, false);
-    // The shell of the radiator, a little larger and round at its edge.
+    // The radiator's shell, slightly larger and with a round edge.
     sections.clear();
     for (const Vector2 &ring : {Vector2{-0.05f, -0.045f},
                                 {0.02f, -0.035f},
@@ -195,7 +195,7 @@ void Lorry::AddNose()
 
 void Lorry::AddWings()
 {
-    // Along the wing: ahead, up.
+    // The wing's path: forwards, up.
     constexpr Vector2 kPath[] = {{2.45f, 0.74f},
                                  {2.42f, 0.9f},
                                  {2.32f, 1.02f},
@@ -212,7 +212,7 @@ void Lorry::AddWings()
         {1.035f, -0.11f}, {1.01f, -0.05f}, {0.95f, -0.012f}, {0.82f, 0.01f}, {0.62f, 0.012f}, {0.44f, -0.01f}};
     Use(Coat::Paint);
     const u32 first = mMesh.GetCount();
-    // It goes over into the running board, which is flatter.
+    // The wing runs into the running board, which is flatter.
     AddWing(mMesh, kPath, kAcross, 0.012f, [](f32 ahead) { return 1 - 0.5f * SmoothStep(1.1f, 0.85f, ahead); });
     // Between wing and frame.
     mMesh.AddPanel({At(0.45f, 2.4f, 0.72f), At(0.45f, 1.05f, 0.72f), At(0.45f, 1.2f, 1.1f), At(0.45f, 2.3f, 1.05f)},
@@ -236,7 +236,7 @@ void Lorry::AddDoor()
                             At(kCabSide + 0.01f, ahead, kFloor + 0.02f)});
     }
     mMesh.AddSheet(sections, 0.035f);
-    // Round the window.
+    // The window frame.
     const Vector3 corners[] = {At(kCabSide - 0.02f, kFront, kSill),
                                At(kCabSide - 0.07f, kFront - 0.14f, kRoof - 0.13f),
                                At(kCabSide - 0.07f, kBack, kRoof - 0.13f),
@@ -285,14 +285,14 @@ void Lorry::AddCab()
     mMesh.AddBar(At(0, kCabFront, kSill + 0.08f), At(kCabSide - 0.04f, kCabFront, kSill + 0.02f), 0.05f, 0.1f);
     mMesh.AddBar(
         At(0, kCabFront - 0.16f, kRoof - 0.1f), At(kCabSide - 0.1f, kCabFront - 0.16f, kRoof - 0.1f), 0.05f, 0.06f);
-    // The wall behind it, with a window.
+    // The cab's back wall, with a window.
     constexpr f32 kWindow = 0.36f, kLow = 1.56f, kHigh = 1.92f;
     mMesh.AddBox({{0, kCabSide - 0.02f}, {-kLow, -kFloor}, {kCabBack, kCabBack + 0.03f}});
     mMesh.AddBox({{kWindow, kCabSide - 0.06f}, {-kHigh, -kLow}, {kCabBack, kCabBack + 0.03f}});
     mMesh.AddBox({{0, kCabSide - 0.06f}, {-kRoof + 0.2f, -kHigh}, {kCabBack, kCabBack + 0.03f}});
     mMesh.Mirror(first, Body);
     mMesh.AddBar(At(0, kCabFront, kSill + 0.1f), At(0, kCabFront - 0.16f, kRoof - 0.1f), 0.035f, 0.035f);
-    // The roof is round at its rims and reaches over the windscreen.
+    // The roof has round edges and extends over the windscreen.
     std::vector<std::vector<Vector3>> sections;
     for (const Vector2 &rib : {Vector2{kCabFront + 0.0f, -0.045f},
                                {kCabFront - 0.1f, -0.012f},
@@ -344,7 +344,7 @@ void Lorry::AddBed()
     mMesh.AddBox({{-kBedSide, kBedSide}, {-kBedTop, -kBed}, {kBedFront - kBoard, kBedFront}});
     if (!mIsWreck)
     {
-        // The tail board hangs down: one gets on and off there.
+        // The tailboard hangs down, because people get on and off there.
         mMesh.AddBox(
             {{-kBedSide, kBedSide}, {-kBed + 0.04f, -kBed + 0.6f}, {kBedBack - kBoard - 0.02f, kBedBack - 0.02f}});
     }
@@ -372,7 +372,7 @@ void Lorry::AddBed()
             At(kBedSide + 0.015f, ahead, kBed - 0.06f), At(kBedSide + 0.015f, ahead, kBedTop + 0.02f), 0.03f, 0.06f);
         mMesh.AddBar(At(kBedSide - 0.4f, ahead, kBed), At(kBedSide - 0.4f, ahead, kBed + 0.41f), 0.03f, 0.03f);
     }
-    // Mud guards of the twins.
+    // Mudguards of the twin wheels.
     Use(Coat::Paint);
     std::vector<std::vector<Vector3>> sections;
     for (i32 step = 0; step <= 6; ++step)
@@ -415,7 +415,7 @@ void Lorry::AddHoops()
     {
         return;
     }
-    // The cover is rolled up at the first hoop.
+    // The cover, rolled up at the first hoop.
     Use(Coat::Canvas);
     std::vector<std::vector<Vector3>> sections;
     for (i32 step = 0; step <= 14; ++step)
@@ -439,7 +439,7 @@ void Lorry::AddHoops()
 
 void Lorry::AddGear()
 {
-    // The tank under the cab's right side, a box of tools on the left.
+    // The fuel tank under the cab's right side, and a toolbox on the left.
     Use(Coat::Paint);
     mMesh.AddTurned(At(0.72f, -0.75f, 0.78f),
                     {0, 0, 1},
@@ -481,7 +481,7 @@ void Lorry::AddGear()
         Use(Coat::Iron, Body, true);
         mMesh.AddBox({{1.095f, 1.105f}, {-1.45f, -1.24f}, {-1.6f, -1.32f}});
     }
-    // Mud flaps and tail lamp
+    // Mudflaps and tail lamp
     Use(Coat::Rubber);
     for (const f32 side : {-0.77f, 0.77f})
     {
@@ -507,7 +507,7 @@ PanelMesh Lorry::Make()
     return mMesh;
 }
 
-/// A box on both sides of the middle.
+/// Returns a box that is centred from side to side.
 static Bounds Across(f32 half, f32 from, f32 to, f32 back, f32 front)
 {
     return {{-half, half}, {-to, -from}, {back, front}};
@@ -545,7 +545,7 @@ VehicleModel GetLorryModel()
             .mSeats = 8};
 }
 
-/// Where the feet of who sits there stand.
+/// Seats are located where their riders' feet stand.
 static std::vector<ModelLocatorDesc> GetLocators()
 {
     std::vector<ModelLocatorDesc> locators = {
@@ -554,7 +554,7 @@ static std::vector<ModelLocatorDesc> GetLocators()
     constexpr const char *kSeats[] = {"Seat0", "Seat1", "Seat2", "Seat3", "Seat4", "Seat5", "Seat6", "Seat7"};
     for (u32 seat = 0; seat < 8; ++seat)
     {
-        // Two in the cab; on the bed three on the left, from the front to the tail, and three on the right.
+        // Two seats in the cab. On the bed three on the left, from front to back, and three on the right.
         const bool isInCab = seat < 2;
         const f32 side = seat == 1 || seat > 4 ? 1.0f : -1.0f;
         const f32 row = static_cast<f32>((seat - 2) % 3);
@@ -564,7 +564,7 @@ static std::vector<ModelLocatorDesc> GetLocators()
              isInCab ? At(0.45f * side, 0.38f, kFloor - 0.17f) : At(side * 0.66f, -0.5f - 0.95f * row, kBed),
              isInCab ? Matrix3() : MatrixFromDirection({-side, 0, 0})});
     }
-    // They look where one gets off.
+    // These face the way in which people get off.
     locators.push_back({kLeftExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({-1, 0, 0})});
     locators.push_back({kRightExitLocator, Body, At(0, -1.5f, kBed), MatrixFromDirection({1, 0, 0})});
     locators.push_back({kTailLocator, Body, At(0, -2.5f, kBed), MatrixFromDirection({0, 0, -1})});

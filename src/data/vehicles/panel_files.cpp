@@ -1,6 +1,6 @@
-// Paints panels and writes them as a model. Each has its own place in one texture. What a texel shows is worked out
-// from where it is on the vehicle: paint that has faded in the sun, dust on what lies flat, mud behind the wheels, rust
-// along the rims and where little light gets to.
+// Paints panels and writes them as a model. Each panel has its own place in one texture. The colour of a texel depends
+// on its position on the vehicle: faded paint in the sun, dust on flat surfaces, mud behind the wheels, rust along
+// edges and in dark corners.
 
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
@@ -20,7 +20,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kBorder = 2; // texels round a panel, painted like its rim
+constexpr u32 kBorder = 2; // texels around a panel, painted like its rim
 constexpr f32 kRimCosine = 0.62f, kFlatCosine = 0.995f;
 
 struct Texels
@@ -34,9 +34,9 @@ struct Site
     Coat mCoat;
     f32 mOpenness;       // 0 in a deep corner, 1 in the open
     f32 mRim;            // metres to the next sharp edge
-    f32 mAcross, mAlong; // metres on the panel; the longer way is along
-    f32 mKind;           // 0 to 1, the same all over the panel
-    f32 mMud;            // 0 to 1, of the wheels
+    f32 mAcross, mAlong; // metres on the panel, whose longer side is along
+    f32 mKind;           // 0 to 1, the same for the whole panel
+    f32 mMud;            // 0 to 1, from the wheels
 };
 
 class PanelPainter
@@ -87,7 +87,7 @@ static f32 GetHeight(const Panel &panel)
     return std::max(Length3(c[2] - c[1]), Length3(c[3] - c[0]));
 }
 
-/// Panels that meet at a blunt angle share their normals there.
+/// Gives panels that meet at a blunt angle a common normal there.
 void PanelPainter::Smooth()
 {
     using Key = std::tuple<i32, i32, i32>;
@@ -153,7 +153,7 @@ bool PanelPainter::Pack()
                   [&](u32 a, u32 b) {
                       return mTexels[a].mHeight != mTexels[b].mHeight ? mTexels[a].mHeight > mTexels[b].mHeight : a < b;
                   });
-        u32 x = 0, y = 0, row = 0; // shelves
+        u32 x = 0, y = 0, row = 0; // packs the panels in rows
         for (const u32 index : order)
         {
             Texels &texels = mTexels[index];
@@ -186,7 +186,7 @@ bool PanelPainter::Pack()
     return false;
 }
 
-/// Null: the panel belongs to the vehicle itself.
+/// Returns null if the panel belongs to the vehicle itself.
 static const PanelPart *FindPart(const PanelFile &file, const Panel &panel)
 {
     const auto found = std::find_if(
@@ -194,7 +194,7 @@ static const PanelPart *FindPart(const PanelFile &file, const Panel &panel)
     return found != file.mParts.end() ? &*found : nullptr;
 }
 
-/// Where the model at rest has the bone. All on the way there stand straight.
+/// Returns the bone's position in the model at rest. None of its parents is rotated.
 static Vector3 GetBonePlace(const PanelFile &file, i32 bone)
 {
     Vector3 place;
@@ -205,7 +205,7 @@ static Vector3 GetBonePlace(const PanelFile &file, i32 bone)
     return place;
 }
 
-/// Without what is small. False when it has too many corners.
+/// Makes a solid of all but the small panels. Returns false if it has too many corners.
 static bool MakeSolid(const PanelFile &file, const PanelPart *part, bool isWhole, CollisionMesh &outSolid)
 {
     const Vector3 origin = part ? GetBonePlace(file, part->mBone) : Vector3();
@@ -278,7 +278,7 @@ bool PanelPainter::Shade()
     return true;
 }
 
-/// The panel is drawn as two triangles that meet between its first corner and its third.
+/// Returns the weights of the corners. The panel is drawn as two triangles that share its first and third corner.
 static void GetShares(f32 s, f32 t, f32 (&outShares)[4])
 {
     outShares[0] = s >= t ? 1 - s : 1 - t;
@@ -293,16 +293,16 @@ f32 PanelPainter::GetMud(const Vector3 &place) const
     for (const Vector3 &wheel : mFile.mWheels)
     {
         const Vector3 way = place - wheel;
-        const f32 distance = std::hypot(way.x * 0.8f, way.y, way.z + 0.25f); // more of it behind the wheel
+        const f32 distance = std::hypot(way.x * 0.8f, way.y, way.z + 0.25f); // more mud behind the wheel
         mud = std::max(mud, SmoothStep(1.3f, 0.35f, distance));
     }
     return mud;
 }
 
-/// The same on walls of any heading.
+/// Returns noise that looks the same on walls of any direction.
 static f32 Noise(const Vector3 &at, f32 waveLength, u32 octaves, u32 seed)
 {
-    // Askew, or its three grids would show.
+    // Rotated, or the three grids would be visible.
     const Vector3 place = {
         0.79f * at.x + 0.61f * at.y, 0.47f * at.z - 0.78f * at.y + 0.41f * at.x, 0.88f * at.z + 0.47f * at.x};
     return 0.65f * (LandNoise(place.x, place.y, waveLength, octaves, seed) +
@@ -349,7 +349,7 @@ static Kovra::Paint PaintCoat(const Site &site)
         const f32 grain = LandNoise(site.mAcross * 26 + 9 * kind, site.mAlong * 1.6f, 0.5f, 3, 78);
         Vector3 colour = LerpVector3({0.15f, 0.115f, 0.075f}, {0.21f, 0.185f, 0.15f}, kind) * (0.95f + 0.3f * grain);
         const f32 painted = SmoothStep(0.05f, 0.5f, 0.4f - 0.5f * grain + 0.5f * broad - 0.3f * kind);
-        colour = LerpVector3(colour, {0.098f, 0.102f, 0.06f}, 0.75f * painted); // what is left of the paint
+        colour = LerpVector3(colour, {0.098f, 0.102f, 0.06f}, 0.75f * painted); // remains of the paint
         return {colour * (1 - 0.85f * gap), 0.5f * grain - 3 * gap, 0.08f};
     }
     case Coat::Rubber:
@@ -400,7 +400,7 @@ static Kovra::Paint PaintCoat(const Site &site)
     return {};
 }
 
-/// Mud, dust, and shade in the corners.
+/// Adds mud, dust, and shade in the corners.
 static void AddDirt(const Site &site, Kovra::Paint &paint)
 {
     constexpr Vector3 kMud = {0.115f, 0.085f, 0.055f}, kDust = {0.23f, 0.19f, 0.135f};
@@ -413,7 +413,7 @@ static void AddDirt(const Site &site, Kovra::Paint &paint)
     paint.mColour = LerpVector3(paint.mColour, kMud * (1 + 0.3f * blotch), mud * 1.5f * hold);
     paint.mHeight += 0.8f * mud;
     paint.mGloss *= (1 - 0.6f * dust) * (1 - 0.8f * mud);
-    paint.mColour *= 0.75f + 0.75f * SmoothStep(0, 0.85f, site.mOpenness); // the game's light has no corners of its own
+    paint.mColour *= 0.75f + 0.75f * SmoothStep(0, 0.85f, site.mOpenness); // the game's light doesn't darken corners
 }
 
 void PanelPainter::PaintPanel(FigureTexture &texture, std::vector<f32> &heights, u32 index) const
@@ -458,7 +458,7 @@ void PanelPainter::PaintPanel(FigureTexture &texture, std::vector<f32> &heights,
     }
     const u32 left = texels.mX - kBorder, top = texels.mY - kBorder;
     const u32 right = texels.mX + texels.mWidth + kBorder - 1, bottom = texels.mY + texels.mHeight + kBorder - 1;
-    // The outermost are as those beside them.
+    // The outermost texels are copies of their neighbours.
     const auto copy = [&](u32 toX, u32 toY, u32 fromX, u32 fromY)
     {
         const size_t to = toY * size_t(texture.mSide) + toX, from = fromY * size_t(texture.mSide) + fromX;

@@ -15,7 +15,7 @@ void PanelMesh::AddPanel(const Vector3 (&corners)[4], const Vector3 &outwards)
     {
         panel.mCorners[corner] = corners[isTurned ? 3 - corner : corner];
     }
-    if (panel.mCorners[0] == panel.mCorners[1]) // a triangle has its double corner last
+    if (panel.mCorners[0] == panel.mCorners[1]) // the double corner of a triangle comes last
     {
         std::rotate(panel.mCorners, panel.mCorners + 1, panel.mCorners + 4);
     }
@@ -76,7 +76,7 @@ void PanelMesh::AddPipe(const std::vector<Vector3> &places, f32 radius, u32 side
         {
             FindAcross(along, side, up);
         }
-        side = Normalised(side - along * Dot3(side, along)); // it doesn't twist
+        side = Normalised(side - along * Dot3(side, along)); // keeps the pipe from twisting
         up = Cross3(along, side);
         std::vector<Vector3> &section = sections.emplace_back();
         for (u32 j = 0; j < sides; ++j)
@@ -145,7 +145,7 @@ void PanelMesh::AddSheet(const std::vector<std::vector<Vector3>> &sections, f32 
     {
         std::reverse(mPanels[i].mCorners, mPanels[i].mCorners + 4);
     }
-    // Its rims.
+    // The rims.
     for (size_t i = 0; i + 1 < rows; ++i)
     {
         for (const size_t j : {size_t(0), points - 1})
@@ -180,7 +180,7 @@ void PanelMesh::AddTurned(const Vector3 &centre, const Vector3 &axis, const std:
                 return centre + axis * point.mAlong + (side * std::cos(angle) + up * std::sin(angle)) * point.mRadius;
             };
             const Vector3 round = (get(j, {1, 0}) + get(j + 1, {1, 0})) / 2 - centre;
-            // The profile's outside lies to the left of the way it runs, seen with the axis to the right.
+            // The profile's outside is to the left of its direction, with the axis to the right.
             const Vector3 out = round * (b.mAlong - a.mAlong) - axis * (b.mRadius - a.mRadius);
             AddPanel({get(j, a), get(j, b), get(j + 1, b), get(j + 1, a)}, out);
         }

@@ -27,13 +27,13 @@ enum Bone : u8
     BoneCount,
 };
 
-// Metres: to the side, ahead of the middle between the axles, up.
+// Metres: to the side, forwards from the middle between the axles, up.
 constexpr f32 kWheel = 0.37f, kAxle = 1.36f, kTrack = 0.68f;
 constexpr f32 kSide = 0.79f, kSill = 0.5f, kRim = 1.02f; // of the body
 constexpr f32 kScuttle = 0.7f, kPost = -0.12f, kTail = -0.92f;
 constexpr f32 kNose = 2.0f;
 constexpr Vector3 kWheelHub = At(-0.36f, 0.38f, 1.0f); // of the steering wheel
-constexpr Vector3 kColumn = At(0, 0.28f, -0.3f);       // on which that turns: its direction
+constexpr Vector3 kColumn = At(0, 0.28f, -0.3f);       // direction of the steering column
 
 class StaffCar : VehicleMaker
 {
@@ -115,7 +115,7 @@ void StaffCar::AddNose()
         mMesh.AddBar(
             At(side, kNose + 0.01f, 0.52f), At(side, kNose + 0.01f, 0.93f - 1.1f * side * side), 0.014f, 0.02f);
     }
-    // The shell of the radiator.
+    // The radiator's shell.
     Use(Coat::Paint);
     std::vector<Vector3> shell = GetBonnetSection(kNose + 0.005f);
     mMesh.AddPipe(shell, 0.032f, 7);
@@ -140,7 +140,7 @@ void StaffCar::AddNose()
     }
 }
 
-/// Along the path, ahead and up.
+/// path: forwards and up.
 void StaffCar::AddWing(const std::vector<Vector2> &path)
 {
     Use(Coat::Paint);
@@ -154,7 +154,7 @@ void StaffCar::AddWing(const std::vector<Vector2> &path)
 void StaffCar::AddBody()
 {
     Use(Coat::Paint);
-    // Round the back, from the right to the left.
+    // Around the back, from right to left.
     constexpr Vector2 kRound[] = {
         {kSide, kTail}, {kSide, -1.45f}, {0.74f, -1.7f}, {0.6f, -1.86f}, {0.35f, -1.94f}, {0, -1.96f}};
     std::vector<std::vector<Vector3>> sections;
@@ -195,7 +195,7 @@ void StaffCar::AddBody()
     }
 }
 
-/// Its hinge is in front.
+/// The door's hinge is at the front.
 void StaffCar::AddDoor(f32 front, f32 back, u8 left, u8 right)
 {
     const u32 first = mMesh.GetCount();
@@ -252,7 +252,7 @@ void StaffCar::AddGear()
     {
         return;
     }
-    // The roof, folded and strapped.
+    // The roof, folded back and strapped.
     Use(Coat::Canvas);
     std::vector<std::vector<Vector3>> sections;
     for (i32 step = -6; step <= 6; ++step)

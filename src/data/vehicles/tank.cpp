@@ -1,5 +1,5 @@
-// A tank of the dead: riveted plates, a round turret with a short cannon, a machine gun beside the driver. Its fuel
-// stands on the engine, behind the turret: who gets round it can hit that.
+// A tank of the dead: riveted plates, a round turret with a short cannon, a machine gun beside the driver. Its fuel is
+// on the engine behind the turret, where players can hit it from the rear.
 
 #include "core/maths/scalar.h"
 #include "data/level/plan.h"
@@ -40,19 +40,19 @@ enum Bone : u8
     BoneCount = RightWheels + kWheels,
 };
 
-// Metres: to the side, ahead, up.
+// Metres: to the side, forwards, up.
 constexpr f32 kInside = 0.94f, kOutside = 1.34f, kLinkLength = 0.135f; // of the tracks
-constexpr f32 kDeck = 1.66f;                                           // on which the turret turns
+constexpr f32 kDeck = 1.66f;                                           // the turret turns on it
 constexpr Vector3 kTurretFoot = At(0, 0.25f, kDeck);
 constexpr Vector3 kTrunnion = At(0, 1.05f, 1.98f);
 constexpr f32 kMuzzle = 1.95f, kFrontMuzzle = 0.55f;
-constexpr Vector3 kFrontPivot = At(0.5f, 1.66f, 1.51f); // on the plate, as the hatch
+constexpr Vector3 kFrontPivot = At(0.5f, 1.66f, 1.51f); // on the front plate, like the hatch
 constexpr Vector3 kDriver = At(-0.48f, 1.66f, 1.51f);
 constexpr Vector3 kCupola = At(-0.26f, -0.02f, 2.24f);
 constexpr Vector3 kHinge = At(-0.26f, -0.3f, 2.44f);
 constexpr Vector3 kRightDrum = At(0.98f, -1.75f, 1.7f);
 
-/// Those on the ground, from the front on; idler, sprocket.
+/// The track's wheels in order: those on the ground from the front, idler, sprocket.
 const std::vector<TrackWheel> kBelt = {{{1.62f, 0.39f}, 0.345f},
                                        {{0.81f, 0.39f}, 0.345f},
                                        {{0, 0.39f}, 0.345f},
@@ -60,7 +60,7 @@ const std::vector<TrackWheel> kBelt = {{{1.62f, 0.39f}, 0.345f},
                                        {{-1.62f, 0.39f}, 0.345f},
                                        {{-2.32f, 0.78f}, 0.3f},
                                        {{2.36f, 0.84f}, 0.32f}};
-/// By their numbers: sprocket, idler, those on the ground.
+/// Returns the wheels by number: sprocket, idler, those on the ground.
 std::vector<TrackWheel> GetTrackWheels()
 {
     std::vector<TrackWheel> wheels = {kBelt[6], kBelt[5]};
@@ -68,7 +68,7 @@ std::vector<TrackWheel> GetTrackWheels()
     return wheels;
 }
 
-/// What it was destroyed by: its middle, or the drum on one side.
+/// How the tank was destroyed: from the middle, or by the drum on one side.
 enum class Ruin
 {
     None,
@@ -108,7 +108,7 @@ void TankShape::AddRunningGear()
         const Vector3 hub = At((kInside + kOutside) / 2, wheels[i].mHub.x, wheels[i].mHub.y), out = {1, 0, 0};
         const u8 bone = static_cast<u8>(RightWheels + i);
         Use(i < 2 ? Coat::Grim : Coat::Rubber, bone);
-        for (const f32 side : {-0.11f, 0.11f}) // the links' horns run between two discs
+        for (const f32 side : {-0.11f, 0.11f}) // the links' horns run between the two discs
         {
             mMesh.AddTurned(hub + out * side,
                             out,
@@ -138,7 +138,7 @@ void TankShape::AddRunningGear()
                 mMesh.AddBar(hub + up * (0.92f * radius), hub + up * (1.13f * radius), 0.05f, 0.05f);
             }
         }
-        // Arms of the springs
+        // Spring arms
         Use(Coat::Iron);
         if (i >= 2)
         {
@@ -147,7 +147,7 @@ void TankShape::AddRunningGear()
     }
     Use(Coat::Iron);
     AddTrack(mMesh, LayTrack(kBelt, kLinkLength), kBelt, kInside, kOutside, kLinkLength, RightTrack);
-    // Mirror takes one bone for all: each panel finds its own again.
+    // Mirror gives all panels the same bone, so find the right one for each again.
     const u32 end = mMesh.GetCount();
     mMesh.Mirror(first, Body);
     for (u32 i = first; i < end; ++i)
@@ -174,7 +174,7 @@ void TankShape::AddHull()
                GetHullRib(-0.95f, {1.22f, 1.22f}, {1.28f, 1.28f}, {1.08f, kDeck}),
                GetHullRib(-1.15f, {1.22f, 1.22f}, {1.26f, 1.28f}, {1.1f, 1.46f}),
                GetHullRib(-2.62f, {1.1f, 1.2f}, {1.14f, 1.24f}, {1.0f, 1.36f})});
-    // Wings over the tracks.
+    // The wings over the tracks.
     const u32 first = mMesh.GetCount();
     Use(Coat::Grim);
     std::vector<std::vector<Vector3>> sections;
@@ -189,7 +189,7 @@ void TankShape::AddHull()
         mMesh.AddBar(At(1.24f, ahead, 1.36f), At(1.39f, ahead, 1.23f), 0.02f, 0.03f);
     }
     mMesh.Mirror(first, Body);
-    // Grilles over the engine, an exhaust at the back.
+    // Grilles over the engine, and an exhaust at the back.
     Use(Coat::Iron, Body, true);
     for (i32 slot = 0; slot < 12; ++slot)
     {
@@ -204,7 +204,7 @@ void TankShape::AddHull()
     mMesh.AddPipe({At(0.55f, -2.78f, 1.16f), At(0.78f, -2.8f, 1.2f), At(0.8f, -2.86f, 1.42f)}, 0.045f);
 }
 
-/// The driver looks out on the left; on the right is a machine gun in a ball. Where there is none a lid shuts its ring.
+/// The driver's hatch is on the left. On the right is a machine gun in a ball mount, or a lid on its ring.
 void TankShape::AddFront()
 {
     const Vector3 out = Normalised(At(0, 0.34f, 0.36f));
@@ -266,14 +266,14 @@ void TankShape::AddTurret()
         {{1.0f, -0.01f}, {1.0f, 0.04f}, {0.94f, 0.06f}, {0.8f, kHeight - 0.04f}, {0.7f, kHeight}, {0, kHeight + 0.03f}},
         kSides);
     AddRivetRings(mMesh, kTurretFoot, kSides, {{0.92f, 0.12f, 0.06f}, {0.83f, 0.44f, 0.06f}}, 0.12f);
-    // The box behind it, and the front in which the cannon hangs.
+    // The box behind the turret, and the front that holds the cannon.
     AddArmour(mMesh,
               {GetHullRib(-0.45f, {0.5f, 1.76f}, {0.52f, 1.8f}, {0.46f, 2.16f}),
                GetHullRib(-1.08f, {0.46f, 1.82f}, {0.48f, 1.86f}, {0.42f, 2.12f})});
     AddArmour(mMesh,
               {GetHullRib(1.2f, {0.36f, 1.8f}, {0.38f, 1.84f}, {0.34f, 2.14f}),
                GetHullRib(0.8f, {0.46f, 1.72f}, {0.48f, 1.78f}, {0.42f, 2.22f})});
-    // The cupola, with slits all round.
+    // The cupola, with slits all around.
     mMesh.mIsFlat = false;
     mMesh.AddTurned(
         kCupola, kWorldUp, {{0.34f, -0.02f}, {0.33f, 0.17f}, {0.3f, 0.2f}, {0.25f, 0.2f}, {0.25f, 0.05f}}, 14);
@@ -285,7 +285,7 @@ void TankShape::AddTurret()
     }
     AddVisor(mMesh, At(0.9f, 0.25f, 1.98f), {1, -0.25f, 0}, 0.26f, 0.16f);
     AddVisor(mMesh, At(-0.9f, 0.25f, 1.98f), {-1, -0.25f, 0}, 0.26f, 0.16f);
-    // Its lid falls open to the back.
+    // The lid opens backwards.
     Use(Coat::Grim, Hatch);
     mMesh.AddTurned(
         kCupola + kWorldUp * 0.2f, kWorldUp, {{0.31f, -0.004f}, {0.3f, 0.03f}, {0.2f, 0.045f}, {0, 0.05f}}, 14);
@@ -415,7 +415,7 @@ void TankShape::AddTrophies()
     mMesh.Mirror(first, Body);
 }
 
-/// Askew on its ring, or off it and against the side that has gone.
+/// Tilts the turret on its ring, or throws it off against the side that was destroyed.
 void TankShape::ThrowTurret(u32 first)
 {
     const f32 side = mRuin == Ruin::LeftGone ? -1 : mRuin == Ruin::RightGone ? 1 : 0;
@@ -478,7 +478,7 @@ VehicleModel GetTankModel()
         const Vector2 step = stretch.mTurn == 0 ? stretch.mWay * (1 / links) : Vector2();
         addFloat(T::kAhead + i, step.x);
         addFloat(T::kDown + i, -step.y);
-        addFloat(T::kTurn + i, -stretch.mTurn / links); // ahead over the top
+        addFloat(T::kTurn + i, -stretch.mTurn / links); // forwards over the top
         addFloat(T::kLinks + i, links);
         addBone(T::kFirstBone + i, LeftTrack + i);
         addBone(T::kFirstBone + kStretches + i, RightTrack + i);

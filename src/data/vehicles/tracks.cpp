@@ -16,7 +16,7 @@ void TrackStretch::Place(f32 link, f32 radius, Vector2 &outPlace, Vector2 &outWa
         outWay = mWay * (1 / std::hypot(mWay.x, mWay.y));
         return;
     }
-    const f32 angle = mFrom - mTurn * share; // ahead over the top
+    const f32 angle = mFrom - mTurn * share; // forwards over the top
     outPlace = mStart + Vector2{std::cos(angle), std::sin(angle)} * radius;
     outWay = {std::sin(angle), -std::cos(angle)};
 }
@@ -24,7 +24,7 @@ void TrackStretch::Place(f32 link, f32 radius, Vector2 &outPlace, Vector2 &outWa
 std::vector<TrackStretch> LayTrack(const std::vector<TrackWheel> &wheels, f32 link)
 {
     const size_t count = wheels.size();
-    // Of each straight stretch: the way out of the belt, the same at both of its ends.
+    // For each straight stretch, the direction out of the belt, which is the same at both ends.
     std::vector<Vector2> outs;
     for (size_t i = 0; i < count; ++i)
     {
@@ -45,7 +45,7 @@ std::vector<TrackStretch> LayTrack(const std::vector<TrackWheel> &wheels, f32 li
         const f32 from = std::atan2(outs[i].y, outs[i].x), to = std::atan2(outs[next].y, outs[next].x);
         const f32 turn = std::fmod(from - to + 4 * kPi, 2 * kPi);
         constexpr f32 kStraight = 0.01f;
-        if (turn < kStraight || turn > 2 * kPi - kStraight) // it only passes below that wheel
+        if (turn < kStraight || turn > 2 * kPi - kStraight) // the belt passes the wheel without bending
         {
             continue;
         }
@@ -84,7 +84,7 @@ void AddTrack(PanelMesh &mesh, const std::vector<TrackStretch> &stretches, const
             Vector2 place, way;
             stretches[i].Place(static_cast<f32>(number), wheels[stretches[i].mWheel].mRadius, place, way);
             const Vector3 at = middle + At(0, place.x, place.y), along = At(0, way.x, way.y);
-            const Vector3 out = At(0, -way.y, way.x); // of the belt
+            const Vector3 out = At(0, -way.y, way.x); // out of the belt
             mesh.mIsSmall = false;
             AddBlock(mesh, at, half, out * 0.025f, along * (0.47f * link));
             AddBlock(mesh, at + out * 0.038f, half * 0.97f, out * 0.018f, along * (0.13f * link));

@@ -21,7 +21,7 @@ static EffectTemplate MakeEffect(bool loops, f32 seconds)
     return effect;
 }
 
-/// Born in a flat space of this radius.
+/// Emits particles inside a flat disc of this radius.
 static EffectLayer Flow(EffectLayer layer, f32 rate, const Throw &way, f32 radius)
 {
     SetStream(layer, rate, kPass, way);
@@ -53,7 +53,7 @@ static void WriteFire(ChunkFileWriter &file)
                           0.6f)));
 }
 
-/// Fire, and a cloud that shows where it stands.
+/// Fire, and a cloud of smoke that gives away the tank's position.
 static void WriteCannonMuzzle(ChunkFileWriter &file)
 {
     EffectLayer flash = MakeFlash({6, 4.2f, 2.2f}, 0.09f, 1.5f);

@@ -12,7 +12,7 @@ namespace Kovra
 {
 namespace
 {
-/// What is added from now on until it goes, then as before.
+/// Sets the style of panels that are added during its lifetime, then restores the old one.
 class Style
 {
 public:
@@ -131,7 +131,7 @@ void AddWing(PanelMesh &mesh, Span<const Vector2> path, Span<const Vector2> acro
 static void AddTyre(PanelMesh &mesh, const Vector3 &hub, f32 scale)
 {
     const Vector3 out = {1, 0, 0};
-    const f32 w = 0.105f * scale; // half of its width
+    const f32 w = 0.105f * scale; // half of the width
     mesh.mCoat = Coat::Rubber;
     mesh.mIsSmall = false;
     mesh.AddTurned(hub,
@@ -190,7 +190,7 @@ void AddWheels(PanelMesh &mesh, const WheelShape &shape)
         addRim(-0.2f);
     }
     addRim(0.03f);
-    // The disc, dished, with its nuts and holes.
+    // The dished disc, with its nuts and holes.
     const f32 dish = shape.mIsTwin ? -0.09f : 0.05f;
     mesh.AddTurned(hub,
                    out,
@@ -271,7 +271,7 @@ void AddArmour(PanelMesh &mesh, const std::vector<std::vector<Vector3>> &section
         std::copy_n(mesh.mPanels[plate].mCorners, 4, corners);
         const Vector3 out = Normalised(Cross3(corners[2] - corners[0], corners[3] - corners[1]));
         const Vector3 middle = (corners[0] + corners[1] + corners[2] + corners[3]) / 4;
-        if (out.y > 0.3f || corners[2] == corners[3]) // nobody looks at it from below
+        if (out.y > 0.3f || corners[2] == corners[3]) // nobody sees it from below
         {
             continue;
         }
@@ -294,7 +294,7 @@ void AddVisor(PanelMesh &mesh, const Vector3 &place, const Vector3 &out, f32 wid
     const Vector3 side = Normalised(Cross3(out, kWorldDown)) * (width / 2);
     const Vector3 up = Normalised(Cross3(side, out)) * (Cross3(side, out).y < 0 ? height / 2 : -height / 2);
     const Vector3 front = place + out * 0.04f;
-    const f32 slit = 0.14f;              // of its height
+    const f32 slit = 0.14f;              // share of the height
     for (const f32 half : {-1.0f, 1.0f}) // above the slit and below it
     {
         const Vector3 near = up * (half * slit), far = up * half;

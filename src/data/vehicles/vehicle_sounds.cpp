@@ -1,5 +1,5 @@
-// What vehicles sound like. The game changes pitch and volume of the loops, so each stands for one state: an engine
-// that idles, the same at work, wheels that roll.
+// The sounds of vehicles. The game changes pitch and volume of the loops, so each loop is for one state: an idling
+// engine, a working one, rolling wheels.
 
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/nature.h"
@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// Six cylinders, one after the other, no two alike.
+/// Six cylinders firing in turn, each with its own sound.
 static Signal MakeEngine(f32 firings, f32 work, u32 take)
 {
     constexpr f32 kSeconds = 2.4f;
@@ -47,7 +47,7 @@ static Signal MakeEngine(f32 firings, f32 work, u32 take)
     return WithLevel(sound, -18);
 }
 
-/// Tyres on a dirt road, stones under them, boards and chains that rattle.
+/// Tyres on a dirt road, stones under them, and rattling boards and chains.
 static Signal MakeRolling(u32 take)
 {
     constexpr f32 kSeconds = 3.2f;
@@ -69,7 +69,7 @@ static Signal MakeRolling(u32 take)
     return WithLevel(sound, -21);
 }
 
-/// Links that fall on the ground one after the other, squeal on their wheels, and shake the earth.
+/// Links that hit the ground one after the other, squeal on the wheels and shake the earth.
 static Signal MakeTracks(u32 take)
 {
     constexpr f32 kSeconds = 3;
@@ -96,7 +96,7 @@ static Signal MakeTracks(u32 take)
     return WithLevel(sound, -18);
 }
 
-/// Teeth under a turret, turned by hand.
+/// The teeth of a turret that is turned by hand.
 static Signal MakeTurret(u32 take)
 {
     constexpr f32 kSeconds = 2;
@@ -112,7 +112,7 @@ static Signal MakeTurret(u32 take)
 /// Two reeds a third apart, blown twice.
 static Signal MakeHorn()
 {
-    constexpr f32 kBlasts[][2] = {{0, 0.22f}, {0.34f, 0.6f}}; // when, and for how long
+    constexpr f32 kBlasts[][2] = {{0, 0.22f}, {0.34f, 0.6f}}; // start and length in seconds
     Signal sound = MakeSilence(1);
     for (const auto &[start, seconds] : kBlasts)
     {

@@ -14,14 +14,14 @@ namespace Kovra
 static constexpr f32 kToAxis = 0.72f; // metres from the gunner to the axis
 static constexpr char kModel[] = "gun_mount";
 
-/// Where he has the grip, when he aims as with his rifle.
+/// Returns where the gunner holds the grip. He aims as with his rifle.
 static Vector3 FindGrip()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Soldier);
     return FindRifle(PlaceJoints(plan, FindPose(plan, GetAimedStance(0, 0)))).mPlace;
 }
 
-/// A clip that turns one of the mount's bones from one end to the other. degrees: to each side.
+/// Writes a clip that turns one of the mount's bones from one end to the other. degrees: to each side.
 static void WriteTurn(Stream &file, const char *name, u32 bone, f32 height, const Vector3 &axis, f32 degrees)
 {
     constexpr u32 kKeys = 9;
@@ -48,7 +48,7 @@ void WriteGunMount(FigureWriter &writer, Stream &file)
     const f32 height = -grip.y;
     Figure mount = MakeGunMount(kToAxis, height);
     mount.Pack(256);
-    // The gun hangs on the second of two bones that turn: to the sides, and up.
+    // The gun hangs on the second of two bones. The first turns sideways, the second up and down.
     const Vector3 local = grip - Measure(0, height, kToAxis);
     const HashedName back = NameForHash("", kBackLocator);
     writer.Write({.mName = kModel,

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-// Shorter weapons, and what is thrown or laid.
+// Short weapons, and things to throw or lay.
 
 namespace Kovra
 {
@@ -17,7 +17,7 @@ constexpr u32 kBlued = 0x17191b;
 constexpr u32 kWood = 0x48392f;
 constexpr u32 kBrass = 0x9d875a;
 
-/// A figure of firm parts.
+/// A model made of rigid parts.
 class Thing
 {
 public:
@@ -38,7 +38,7 @@ public:
 };
 }
 
-/// Along z, so high above the grip.
+/// Returns a tube along z. up: metres above the grip.
 static Surface Tube(f32 from, f32 to, f32 up, f32 radius, f32 farRadius = 0)
 {
     return Rod(Measure(0, up, from), Measure(0, up, to), radius, farRadius);
@@ -76,7 +76,7 @@ Figure MakePistol()
              9,
              7,
              Wood(kWood))
-        // It hardly makes a sound.
+        // A silencer.
         .Add(Tube(0.14f, 0.29f, 0.036f, 0.0165f), 10, 5, Metal({.mColour = 0x36383a}))
         .Add(Guard(0.012f, 0.06f, -0.022f), 4, 5, steel, true)
         .Add(Box(Measure(0, 0.05f, 0.132f), 0.0015f, 0.005f, 0.004f), 6, 3, steel, true);
@@ -100,7 +100,7 @@ Figure MakeSubmachineGun()
             12,
             Wood(kWood))
         .Add(Tube(-0.05f, 0.2f, 0.042f, 0.0195f), 11, 6, steel)
-        // Holes let the heat out.
+        // Holes that let out the heat.
         .Add(Tube(0.19f, 0.47f, 0.042f, 0.0175f),
              11,
              6,
@@ -117,7 +117,7 @@ Figure MakeSubmachineGun()
         .Add(Box(Measure(-0.075f, 0.04f, 0.12f), 0.07f, 0.011f, 0.018f),
              8,
              5,
-             blued) // its magazine sticks out to the left
+             blued) // the magazine sticks out to the left
         .Add(Guard(0.015f, 0.065f, -0.038f), 4, 5, steel, true)
         .Add(Rod(Measure(0.015f, 0.045f, 0.03f), Measure(0.045f, 0.048f, 0.03f), 0.005f), 6, 4, steel, true)
         .Add(Box(Measure(0, 0.067f, 0.455f), 0.002f, 0.009f, 0.005f), 6, 3, blued, true)
@@ -202,7 +202,7 @@ Figure MakeMachineGun()
              [steel](const PaintSite &site)
              {
                  Paint paint = steel(site);
-                 const f32 rib = std::fabs(std::remainder(site.mPlace.z, 0.026f)) / 0.013f; // fins that cool it
+                 const f32 rib = std::fabs(std::remainder(site.mPlace.z, 0.026f)) / 0.013f; // cooling fins
                  paint.mHeight += 3 * rib;
                  paint.mColour *= 0.4f + 0.6f * SmoothStep(0.1f, 0.5f, rib);
                  return paint;
@@ -294,7 +294,7 @@ Figure MakeMagazine()
     return magazine.mFigure;
 }
 
-/// A box of what is to be taken, large enough to be noticed. Its things stand in it from a height of 0.12 on.
+/// A box of supplies, large enough to be noticed. Its contents start at a height of 0.12.
 static Thing MakeBox(u32 colour)
 {
     Thing box;
@@ -333,7 +333,7 @@ Figure MakeGrenades()
     return box.mFigure;
 }
 
-/// Two of them, one across the other.
+/// Two gold bars, one across the other.
 Figure MakeGoldBar()
 {
     const Painter gold = Metal({.mColour = 0xe0a93a});
@@ -372,7 +372,7 @@ Figure MakeMine()
              9,
              iron)
         .Add(Rod(Measure(0, 0.07f, 0), Measure(0, 0.095f, 0), 0.008f), 7, 4, Metal({.mColour = kBrass}));
-    for (const f32 side : {-1.0f, 1.0f}) // whoever steps on one of them ...
+    for (const f32 side : {-1.0f, 1.0f}) // prongs that set it off when stepped on
     {
         mine.Add(Rod(Measure(0, 0.088f, 0), Measure(0.03f * side, 0.108f, 0.01f), 0.0018f), 5, 3, iron, true);
     }
@@ -404,11 +404,11 @@ Figure MakeSatchel()
     return satchel.mFigure;
 }
 
-/// It lies across its carrier's shoulders. A red band warns of what is in it.
+/// The keg lies across its carrier's shoulders. A red band warns of its contents.
 Figure MakeKeg()
 {
     const Painter iron = Metal({.mColour = 0x4b4c4b, .mRust = 0.4f});
-    const auto round = [](std::initializer_list<Vector2> profile) // aside and radius, in centimetres
+    const auto round = [](std::initializer_list<Vector2> profile) // distance to the side and radius, in centimetres
     {
         std::vector<Ring> rings;
         for (const Vector2 &at : profile)
@@ -492,7 +492,7 @@ Figure MakeBandage()
     Thing roll;
     roll.Add(Rod(Measure(-0.03f, 0, 0), Measure(0.03f, 0, 0), 0.026f), 11, 6, linen)
         .Add(Rod(Measure(-0.034f, 0, 0), Measure(0.034f, 0, 0), 0.008f), 8, 4, linen)
-        // Its loose end.
+        // The loose end.
         .Add(Strap({{Measure(0, -0.025f, 0), {0, 1, 0}},
                     {Measure(0, -0.026f, 0.03f), {0, 1, 0.1f}},
                     {Measure(0, -0.034f, 0.055f), {0, 1, 0.5f}}},

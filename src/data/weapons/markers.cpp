@@ -67,7 +67,7 @@ Figure MakeBullet()
     return bullet;
 }
 
-/// It has been through somebody.
+/// A bullet after it has passed through somebody.
 Figure MakeSpentBullet()
 {
     Figure bullet(GetBodyPlan(Build::Soldier), 1);

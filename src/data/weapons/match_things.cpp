@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-// What teams fight for.
+// Flags and tags that teams fight for.
 
 namespace Kovra
 {
@@ -18,7 +18,7 @@ static void Add(Figure &figure, Surface surface, u32 segments, u32 rows, const P
                 .mLining = lining});
 }
 
-/// Metres. The pole goes from `foot` to `height`; the cloth hangs beside it, to the left where `width` is below 0.
+/// In metres. The pole goes from `foot` to `height`. The cloth hangs beside it, on the left if `width` is negative.
 static void AddFlag(Figure &flag, u32 colour, f32 foot, f32 height, f32 width, f32 drop)
 {
     Add(flag, Rod(Measure(0, foot, 0), Measure(0, height, 0), 0.022f, 0.016f), 8, 6, Wood(0x5a4634));
@@ -27,7 +27,7 @@ static void AddFlag(Figure &flag, u32 colour, f32 foot, f32 height, f32 width, f
         8,
         4,
         Metal({.mColour = 0x9d875a}));
-    // It hangs from a bar, and the wind has left folds in it.
+    // The cloth hangs from a bar, and the wind has left folds in it.
     Add(flag, Rod(Measure(0, height - 0.08f, 0), Measure(width, height - 0.05f, 0), 0.012f), 6, 4, Wood(0x5a4634));
     Surface cloth = Box(Measure(std::copysign(0.02f, width) + width / 2, height - 0.09f - drop / 2, 0),
                         std::fabs(width) / 2,
@@ -54,7 +54,7 @@ Figure MakeFlag(u32 colour)
     return flag;
 }
 
-/// Above his head, and to the left: he looks over his right shoulder.
+/// The flag is above and to the left of its carrier, because players look over his right shoulder.
 Figure MakeCarriedFlag(u32 colour)
 {
     Figure flag(GetBodyPlan(Build::Soldier), 1);
@@ -62,7 +62,7 @@ Figure MakeCarriedFlag(u32 colour)
     return flag;
 }
 
-/// A disc of metal on its chain, larger than such tags are, so that it is seen.
+/// A metal disc on a chain, larger than real tags so that it is visible.
 Figure MakeTag(u32 colour)
 {
     const Painter metal = Metal({.mColour = colour});

@@ -7,7 +7,7 @@
 
 #include <cmath>
 
-// A bolt-action rifle with a scope. Its origin is where the right hand holds it; the muzzle points along +z.
+// A bolt-action rifle with a scope. The origin is at the right hand's grip, and the muzzle points along +z.
 
 namespace Kovra
 {
@@ -38,7 +38,7 @@ Figure MakeRifle()
     const auto rod = [&](f32 from, f32 to, f32 up, f32 radius, f32 farRadius = 0)
     { return Rod(Measure(0, up, from), Measure(0, up, to), radius, farRadius); };
 
-    // From the butt over the wrist, which the hand holds, to the fore-end.
+    // The stock, from the butt over the grip to the fore-end.
     add(Carve({{-34.5f, -4.2f, 0.1f, 0.1f, 0.1f, 2.5f},
                {-34.4f, -4.2f, 1.9f, 5.6f, 6.4f, 2.8f},
                {-32, -4, 2.1f, 5.8f, 6.2f, 2.6f},
@@ -95,7 +95,7 @@ Figure MakeRifle()
             brass,
             true);
     }
-    // Rags round the fore-end keep it from glinting and the hand from slipping.
+    // Rags around the fore-end, against glinting and for a better grip.
     Surface rags = Carve({{28.5f, 1.4f, 2, 2, 2, 2.3f},
                           {29, 1.4f, 2.6f, 2.5f, 2.8f, 2.3f},
                           {34, 1.5f, 2.7f, 2.5f, 2.8f, 2.3f},
@@ -163,7 +163,7 @@ Figure MakeRifle()
     return rifle;
 }
 
-/// The trigger comes back, the striker falls.
+/// Writes the clips for the trigger and the striker.
 void WriteRifleClips(Stream &file)
 {
     constexpr u32 kKeys = 6;

@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kKnowsNobody = 2; // as a doubt
+static constexpr f32 kKnowsNobody = 2; // doubt of an enemy who doesn't see the player
 
 static AwarenessMeter sMeter;
 
@@ -69,7 +69,7 @@ void AwarenessMeter::ForgetEnemy(EntityId enemy)
 
 static void UpdateIndicator(AwarenessIndicator &indicator, f32 seconds)
 {
-    constexpr f32 kMostInDoubt = 0.8f; // of the vision
+    constexpr f32 kMostInDoubt = 0.8f; // highest vision while in doubt
     using enum AwarenessIndicator::State;
     indicator.mFadeIn = std::min(indicator.mFadeIn + seconds, 1.0f);
     if (indicator.mDoubt <= 1)
@@ -82,7 +82,7 @@ static void UpdateIndicator(AwarenessIndicator &indicator, f32 seconds)
     {
         indicator.mFadeOut = std::min(indicator.mFadeOut + seconds, 1.0f);
     }
-    else if (indicator.mFadeIn == 1) // a short look is shown for a while, too
+    else if (indicator.mFadeIn == 1) // even a short look is shown for a second
     {
         PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mLostSound)});
         indicator.mState = Lost;
@@ -116,7 +116,7 @@ static void FollowCharacters(const ActorClient &player, f32 warningDoubt)
     }
 }
 
-/// What has guns looks for him, too.
+/// Armed vehicles look for the player, too.
 static void FollowVehicles(const ActorClient &player, f32 warningDoubt)
 {
     const u32 place = GetFriendPlace(player.GetPlayerId());

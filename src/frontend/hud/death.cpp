@@ -19,7 +19,7 @@ namespace Kovra
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
 static f32 sTimeSinceDeath;
-static bool sWasAlive; // in games with others, which have no page of his death
+static bool sWasAlive; // multiplayer only, which has no death page
 
 void UpdateDeath(const ActorClient *character)
 {
@@ -43,7 +43,7 @@ void UpdateDeath(const ActorClient *character)
     }
     const f32 before = sTimeSinceDeath;
     sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
-    if (before < kDelay && sTimeSinceDeath >= kDelay) // who is just being restored has no health for a moment
+    if (before < kDelay && sTimeSinceDeath >= kDelay) // a player who is being restored briefly has no health
     {
         AddToStatistic(Statistic::Deaths, 1);
     }
@@ -52,7 +52,7 @@ void UpdateDeath(const ActorClient *character)
     {
         return;
     }
-    // Who dies when all is done has lost nothing: the end that is on its way comes now.
+    // If the mission is already won or lost, its delayed end comes now in place of the death page.
     if (!HastenDelayedLinks(MessageId::EndGame))
     {
         OpenDeathPage();

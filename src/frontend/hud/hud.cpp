@@ -53,7 +53,7 @@ namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
 static bool sIsHiddenForCutscene;
-static f32 sPartNewsTime; // seconds for which he still reads that he has taken a part, or brought it
+static f32 sPartNewsTime; // seconds left to show that the player took or delivered a part
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -93,7 +93,7 @@ static void DestroyPlayerHUD()
         ResetSupplies();
         UpdateMap(false);
         ShowHUD(false);
-        sIsHiddenForCutscene = false; // the next one is still to be hidden
+        sIsHiddenForCutscene = false; // the next HUD must be hidden, too
         sPartNewsTime = 0;
         ClearHUDEffects();
     }
@@ -120,7 +120,7 @@ static void ShowHit(const ActorClient &victim, const DamageRecord &record)
     {
         return;
     }
-    constexpr f32 kAssumedDistance = 10; // of an attacker who is gone: the way that the bullet came
+    constexpr f32 kAssumedDistance = 10; // metres back along the bullet's path, if the attacker is gone
     const ActorClient *attacker = FindActorClient(record.mInstigator);
     sHUD->AddHitIndicator(record.mInstigator,
                           attacker ? attacker->GetPosition() : record.mPosition - record.mDirection * kAssumedDistance);
@@ -136,7 +136,7 @@ static void ShowNearMiss(const ActorClient &character)
     }
 }
 
-/// It comes back by itself.
+/// Hides the HUD during cutscenes and shows it again afterwards.
 static void HideForCutscene()
 {
     const bool isPlaying = IsInCutscene();
@@ -160,7 +160,7 @@ static HUDFrame DescribeFrame()
     return frame;
 }
 
-/// Once the camera is at the eye.
+/// Opens the page of the scope or binoculars once the camera has reached the eye.
 static void RequestView(const ActorClient &character)
 {
     const ThirdPersonCamera *camera = character.GetCharacterCamera();
@@ -175,14 +175,14 @@ static void RequestView(const ActorClient &character)
     }
 }
 
-/// The dead do nothing, and the level may have taken the control from him that would do it.
+/// Returns false if the character is dead or the level has blocked the action.
 static bool HasControl(const ActorClient &character, PlayerAction action)
 {
     const PlayerController *controls = character.GetPlayerController();
     return controls && character.IsAlive() && !controls->IsActionBlocked(action);
 }
 
-/// Behind a scope.
+/// Offers to hold the breath while looking through a scope.
 static void OfferBreath(const ActorClient &character)
 {
     const ThirdPersonCamera *camera = character.GetCharacterCamera();
@@ -238,7 +238,7 @@ static void OfferMoves(const ActorClient &character)
         PromptId::Revive, character.mReviveCandidate != kNoEntity && HasControl(character, PlayerAction::Interact));
 }
 
-/// That he has taken it, or that it is where it belongs.
+/// Shows for some seconds that the player has taken a part or delivered it.
 static void ShowPart(bool isCarried, f32 time)
 {
     constexpr f32 kShownTime = 4; // seconds
@@ -247,7 +247,7 @@ static void ShowPart(bool isCarried, f32 time)
     gHUD.mShowsPartCollected = sPartNewsTime > 0;
 }
 
-/// What he can use where he stands, and how far he has come with it.
+/// Shows what the player can use where he stands, and how far he has got with it.
 static void OfferTrigger(const ActorClient &character, f32 time)
 {
     const TriggerOffer &offer = GetTriggerOffer();
@@ -259,7 +259,7 @@ static void OfferTrigger(const ActorClient &character, f32 time)
     gHUD.mShowsPartWarning = offer.mHasHandsFull;
 }
 
-/// Of himself while he lies there, else of a friend whom he helps.
+/// Shows the player's own revival while he is down, else that of the friend he is reviving.
 static void ShowRevival(const ActorClient &character)
 {
     gHUD.mShowsDownTime = character.IsAlive() && character.IsDowned();
@@ -272,14 +272,14 @@ static void ShowRevival(const ActorClient &character)
         gHUD.mShowsRevival ? ClampToUnit(1 - std::max(lying->mReviveTimeLeft, 0.0f) / lying->mReviveDuration) : 0;
 }
 
-/// While he holds the key he sees the map.
+/// Shows the map while the player holds the key.
 static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
 {
     constexpr f32 kMapDelay = 0.25f; // seconds
     static f32 sHeldTime;
     if (IsAdversarialGame())
     {
-        return; // there the same key shows how it stands
+        return; // in matches the same key shows the scoreboard
     }
     const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
     const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
@@ -309,14 +309,14 @@ void UpdateHUD()
     }
     if (!character)
     {
-        UpdateDeath(nullptr); // what is left of him may go before the picture has faded
+        UpdateDeath(nullptr); // the character may be removed before the picture has faded
         SilenceTeamMates();
         return;
     }
     if (!sHUD)
     {
         sHUD = std::make_unique<PlayerHUD>(character->GetId());
-        ResetShotScoreState(); // the level has its statistics by now
+        ResetShotScoreState(); // by now the level has its statistics
         character->mHud = sHUD.get();
         ShowHUD(true);
     }
@@ -335,7 +335,7 @@ void UpdateHUD()
     }
     if (frame.mIsPlaying)
     {
-        UpdateCareer(); // of the dead too: their death counts, whatever comes next
+        UpdateCareer(); // also for dead players: the death counts whatever comes next
     }
     const bool isSeen = !IsBulletCamActive() && !IsInCutscene();
     if (frame.mIsPlaying && isSeen)

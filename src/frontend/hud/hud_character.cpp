@@ -50,7 +50,7 @@ static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);
 }
 
-/// Something on the straight way to the place hides it.
+/// Returns whether something blocks the straight line to the place.
 static bool IsHidden(const Vector3 &place, EntityId looker)
 {
     constexpr f32 kSlack = 0.1f; // metres
@@ -69,7 +69,7 @@ static void DescribeImpact(const ActorClient &character, HUDCharacter::Weapon &w
     const ScopeReadings &readings = GetScopeReadings();
     weapon.mHits = readings.mHits;
     weapon.mImpact = readings.mImpact;
-    // Without drop and wind he hits what he aims at.
+    // Without bullet drop and wind, shots hit where the player aims.
     const GameRuleOptions &options = gGameSettings.mOptions;
     weapon.mHasAimAid = options.mAimAssist && (options.mBulletDrop || IsWindEnabled());
     weapon.mIsImpactHidden = readings.mHits && IsHidden(readings.mImpact, character.GetId());

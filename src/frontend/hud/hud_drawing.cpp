@@ -22,7 +22,7 @@ static const ImageElement *GetStamp(u32 index)
     return element ? AsImage(element->GetChild(index)) : nullptr;
 }
 
-/// `place`: in the world.
+/// Draws the stamp on the side of the screen that points to `place`, a position in the world.
 static void DrawTowards(const ImageElement &stamp, const Vector3 &place, f32 alpha)
 {
     const RenderView &view = GetCurrentView();
@@ -56,7 +56,7 @@ bool DrawHitDirections(bool showHelp)
 
 bool DrawLowHealth(bool showHelp)
 {
-    constexpr f32 kThreshold = 0.35f; // of his health
+    constexpr f32 kThreshold = 0.35f; // share of full health
     constexpr f32 kLeast = 0.2f;      // alpha at the threshold
     constexpr f32 kMost = 0.7f;
     const ImageElement *stamp = GetStamp(0);
@@ -76,10 +76,10 @@ bool DrawLowHealth(bool showHelp)
     return true;
 }
 
-/// From 1, beside the player, to 0.
+/// Returns 1 beside the player, falling to 0 far away.
 static f32 GetNearness(const AwarenessIndicator &indicator)
 {
-    constexpr f32 kExponent = 1.05f, kFarthest = 50; // metres, raised by it
+    constexpr f32 kExponent = 1.05f, kFarthest = 50; // metres to the power of kExponent
     const f32 distance = Length3(indicator.mPlace - GetPlayerHUD()->GetCharacter().mPosition);
     return ClampToUnit(1 - std::pow(distance, kExponent) / kFarthest) * (1 - indicator.mFadeOut);
 }
@@ -94,7 +94,7 @@ bool DrawAwarenessMeterOnHUD(bool showHelp)
     }
     for (const AwarenessIndicator &indicator : GetAwarenessMeter().Get())
     {
-        constexpr f32 kLeast = 0.4f; // alpha of who has just noticed something
+        constexpr f32 kLeast = 0.4f; // alpha of an enemy who has just noticed something
         constexpr f32 kFadeInTime = 0.3f;
         gHUD.mAwarenessVision = indicator.mVision;
         gHUD.mAwarenessDistance = GetNearness(indicator);

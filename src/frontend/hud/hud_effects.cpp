@@ -31,7 +31,7 @@ static constexpr NameHash kNarrow = HashName(kNarrowPicture);
 static constexpr NameHash kPale = HashName(kPalePicture);
 
 static ScreenEffectStack *sStack;
-static f32 sFocusDistance; // metres; 0: the eye has just come to the scope
+static f32 sFocusDistance; // metres; 0: the player has only just raised the scope
 static f32 sLastFov;
 static NameHash sBulletPicture;
 static f32 sBulletPictureOutTime;
@@ -50,7 +50,7 @@ void FlashScreenEffect(NameHash set, f32 seconds)
     }
 }
 
-/// What is over needn't be started again in each frame.
+/// Sets the effect's strength. Doesn't restart an effect that is off and stays off.
 static void KeepScreenEffect(NameHash set, f32 intensity, f32 fadeTime)
 {
     if (sStack && (intensity > 0 || sStack->GetWeight(set) > 0))
@@ -61,7 +61,7 @@ static void KeepScreenEffect(NameHash set, f32 intensity, f32 fadeTime)
 
 void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
 {
-    constexpr f32 kThreshold = 0.4f; // of his health
+    constexpr f32 kThreshold = 0.4f; // share of full health
     constexpr f32 kFadeTime = 0.4f;
     const bool isHisView = !IsBulletCamActive();
     KeepScreenEffect(kNarrow, isHisView ? 1 - character.mBreath.mSightWidth : 0, 0);
@@ -74,7 +74,7 @@ void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
     }
     gHUD.mSplatter = 0;
     KeepScreenEffect(kSplatter, 0, 0);
-    const bool seesScene = SeesCutscene(); // not with his own eyes
+    const bool seesScene = SeesCutscene(); // the player isn't looking through his own eyes
     const bool isWeak = gHUD.mShowsLowHealth && !seesScene;
     KeepScreenEffect(kLowHealth, isWeak ? ClampToUnit(1 - gHUD.mHealth / kThreshold) : 0, kFadeTime);
     const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0 && !seesScene;
@@ -118,10 +118,10 @@ static void SetScreenEffectFocusDepths(NameHash name, const Vector4 &depths)
     }
 }
 
-/// The quicker the view grows or shrinks, the more it is smeared.
+/// Blurs the picture more the faster the view zooms.
 static void ShowZoom(f32 seconds)
 {
-    constexpr f32 kFullRate = 4; // times a second
+    constexpr f32 kFullRate = 4; // ln(fov) per second for the full blur
     const f32 fov = GetCurrentView().mVertical.mTangent;
     const f32 change = sLastFov > 0 && seconds > 0 ? std::abs(std::log(fov / sLastFov)) / seconds : 0;
     sLastFov = fov;
@@ -131,7 +131,7 @@ static void ShowZoom(f32 seconds)
 void FocusScreen(const char *instrument, f32 distance, f32 seconds)
 {
     AllowStereo(gGraphicsOptions.mUseStereoWhenScoped);
-    constexpr f32 kRate = 8; // a second
+    constexpr f32 kRate = 8; // per second
     const f32 share = sFocusDistance > 0 ? 1 - std::exp(-kRate * seconds) : 1;
     sFocusDistance += (distance - sFocusDistance) * share;
     const Blueprint *data = FindBlueprint(kPlayerCategory, HashName(instrument));
@@ -156,7 +156,7 @@ void EndScreenFocus()
 
 // Start and end
 
-/// Levels start and end sets by their events.
+/// Lets levels start and end effect sets by message.
 static bool HandleEffectMessage(const EntityMessage &message)
 {
     if (const auto *effect = message.GetPayload<EffectSetPayload>())

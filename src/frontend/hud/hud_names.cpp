@@ -24,7 +24,7 @@ static constexpr f32 kLargest = 2147483647;
 
 namespace
 {
-/// A variable of one of three types.
+/// A console variable of one of three types.
 struct VariableRow
 {
     constexpr VariableRow(const char16_t *name, bool *value) : mName(name), mBool(value) {}
@@ -135,7 +135,7 @@ static constexpr VariableRow kVariables[] = {
 };
 // clang-format on
 
-/// Written by the game alone.
+/// Pages can read these but not set them.
 static constexpr const char16_t *kReadOnly[] = {u"DV2.HUD.ShowBulletDropMarker", u"DV2.HUD.BulletDropMarkerObscured"};
 
 void RegisterHUDVariables()
@@ -162,9 +162,9 @@ void RegisterHUDVariables()
     }
 }
 
-// Commands. Those with a number do nothing without one.
+// Commands. Those that take a number do nothing without one.
 
-/// Names of things are keys of texts; a name without a text stands for itself.
+/// Prints the text whose key is the name, or the name itself if it has no text.
 static bool PrintThing(const char *name)
 {
     const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(name));

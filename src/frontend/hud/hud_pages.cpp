@@ -68,7 +68,7 @@ void ProcessInGameMenuRequests()
         else if (!isWanted && isOpen && !IsPauseMenuShown(true))
         {
             CloseMenuPage(page, true);
-            ShowHUD(true); // to the dead too: it darkens the picture, and says when they come back
+            ShowHUD(true); // dead players need it, too: it darkens the picture and shows the respawn time
         }
     }
 }

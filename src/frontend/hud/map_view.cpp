@@ -35,7 +35,7 @@ namespace Kovra
 {
 namespace
 {
-/// What players call a place. Its text is a key of the menu texts.
+/// A place name on the map. mText is a key of the menu texts.
 struct NamedPlace
 {
     NameHash mText = 0;
@@ -44,7 +44,7 @@ struct NamedPlace
 }
 
 static std::optional<MapView> sView;
-static NamedPlace sNames[12]; // of the level's places, without a text from the first free one on
+static NamedPlace sNames[12]; // the level's places; the first one without a text ends the list
 
 const MapView *GetMapView()
 {
@@ -62,7 +62,7 @@ void MapView::Pan(f32 right, f32 up)
     }
 }
 
-/// A range of this size within the limits, as near as can be to where it was.
+/// Fits a range of the same size into the limits, as close as possible to where it was.
 static void FitRange(f32 &least, f32 &most, f32 lowest, f32 highest)
 {
     const f32 size = std::min(most - least, highest - lowest);
@@ -97,7 +97,7 @@ Rect MapView::GetPictureRect() const
 {
     if (mLimits.GetWidth() <= 0 || mLimits.GetHeight() <= 0)
     {
-        return {{0, 0}, {1, 1}}; // the level doesn't say what the picture shows
+        return {{0, 0}, {1, 1}}; // the level doesn't say which area the map shows
     }
     const auto across = [this](f32 x) { return (x - mLimits.mLeft) / mLimits.GetWidth(); };
     const auto down = [this](f32 z) { return (mLimits.mTop - z) / mLimits.GetHeight(); };
@@ -177,8 +177,8 @@ void ZoomMapAt(const Vector3 &place, f32 inwards)
     }
 }
 
-// Drawing. The element's children are the pictures: the map, the player, a place, the one to go to next, a friend, an
-// enemy whom the player has marked, and the text that names a place.
+// Drawing. The element's children are the pictures: map, player, place, next place, friend, marked enemy, and the text
+// for place names.
 
 namespace
 {
@@ -194,7 +194,7 @@ enum Stamp : u32
 };
 }
 
-/// The page may have turned the picture, about its middle.
+/// Returns the angle by which the page has turned the map about its middle.
 static f32 GetMapAngle(const CustomElement &element)
 {
     const ImageElement *picture = AsImage(element.GetChild(Picture));
@@ -321,7 +321,7 @@ static bool DrawMap(bool showHelp)
     return true;
 }
 
-/// Only while the page is seen: in the level an open map hides what else stands on the screen.
+/// Draws the map only while the page is visible: in the level an open map would hide the rest of the HUD.
 static bool DrawMapWhileLoading(bool showHelp)
 {
     const bool isClosed = !showHelp && !sView;
@@ -337,13 +337,13 @@ static bool DrawMapWhileLoading(bool showHelp)
     return true;
 }
 
-/// Not every level has one.
+/// Prints whether the level has a map. Not every level does.
 static bool PrintIsMapThere(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", IsWaitingForPlayer() && GetTextureIndex(GetLevelMapPicture()) != kNoTexture);
 }
 
-// The list. Pages count it from its end.
+// The objective list. Pages count it from its end.
 
 static const ObjectiveClient *GetFromEnd(i32 place)
 {
@@ -374,7 +374,7 @@ static bool PrintObjective(i32 place, bool noArgument, bool showHelp)
     return ConsolePrintLine(hasText ? text : u"") || true;
 }
 
-// The same from its beginning
+// The objective list, counted from its beginning
 
 static const ObjectiveContent *FindContent(i32 place, bool noArgument, bool showHelp)
 {
@@ -404,7 +404,7 @@ static bool PrintText(i32 place, bool noArgument, bool showHelp)
     return content && ConsolePrintLine(DescribeObjective(*content, content->mCount, text) ? text : u"");
 }
 
-// The list beside the map: what is to be done, and below it what has been done, the latest first
+// The list beside the map: open objectives first, then completed ones, latest first
 
 static const ObjectiveContent *FindListed(i32 place)
 {

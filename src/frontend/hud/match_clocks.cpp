@@ -25,7 +25,7 @@ static bool PrintMenuText(const char *key)
 
 static bool PrintSuddenDeathClock(bool showHelp)
 {
-    constexpr f32 kLongest = 59; // there is room for seconds only
+    constexpr f32 kLongest = 59; // seconds; the display has room for two digits
     const f32 left = std::clamp(GetSuddenDeathEnd() - gFrameTimer.mGameClock, 0.0f, kLongest);
     return showHelp || gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
 }
@@ -42,7 +42,7 @@ static bool PrintSuddenDeathText(bool showHelp)
     return showHelp || PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
 }
 
-/// What this level does then that players must know of.
+/// Prints what players must know about this level's sudden death.
 static bool PrintSuddenDeathWarning(bool showHelp)
 {
     const char16_t *text =
@@ -55,7 +55,7 @@ static bool PrintRemainingLabel(bool showHelp)
     return showHelp || PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft");
 }
 
-/// The page's own pictures tell how long a thing has yet.
+/// Prints nothing: the page shows the remaining time with its own pictures.
 static bool PrintNoExplosiveClock(i32, bool noArgument, bool showHelp)
 {
     return noArgument || showHelp || !GetLocalPlayer() || ConsolePrintLine(u"");

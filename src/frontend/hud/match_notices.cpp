@@ -22,7 +22,7 @@ static constexpr u32 kNoTeamLeads = 2;
 
 namespace
 {
-/// The best so far. Who only draws level doesn't lead.
+/// The best results so far. Drawing level doesn't take the lead.
 struct MatchLeaders
 {
     i32 mScore = 0;
@@ -34,8 +34,8 @@ struct MatchLeaders
 
 static MatchNoticeQueue sQueue;
 static MatchLeaders sLeaders;
-static f32 sPlayTime;                                             // seconds, on this machine
-static bool sIsShown[static_cast<u32>(MatchNotice::Kind::Count)]; // for the pages
+static f32 sPlayTime;                                             // seconds that this player has been in the match
+static bool sIsShown[static_cast<u32>(MatchNotice::Kind::Count)]; // by kind, for the pages
 
 bool MatchNoticeQueue::Push(const MatchNotice &notice)
 {
@@ -92,7 +92,7 @@ void PushMatchNotice(const MatchNotice &notice)
     notice.mKind == MatchNotice::Kind::Flag ? sQueue.PushFirst(notice) : sQueue.Push(notice);
 }
 
-/// How the match stands when a player joins late is no news.
+/// Queues the notice, except for scores that already stood when the player joined late.
 static void Announce(const MatchNotice &notice)
 {
     constexpr f32 kFirstLook = 1, kLate = 5; // seconds
@@ -162,7 +162,7 @@ void UpdateMatchNotices(f32 seconds)
     }
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintName(bool showHelp)
 {
@@ -170,7 +170,7 @@ static bool PrintName(bool showHelp)
     return showHelp || ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
 }
 
-/// What has become of a flag or a tag.
+/// Prints what has happened to a flag or a tag.
 static bool PrintEvent(bool showHelp)
 {
     const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();

@@ -20,11 +20,11 @@ namespace
 struct NoiseMeter
 {
     f32 mAllowed = 1, mCurrent = 0;
-    f32 mMask = 0;          // 0 to 1: how loud the others are
-    bool mIsAllowed = true; // nobody is there who mustn't hear it
+    f32 mMask = 0;          // 0 to 1: how loud everybody else is
+    bool mIsAllowed = true; // no enemy is near who mustn't hear the player
     bool mIsAllowedShownForTagsOnly = false;
     bool mIsBreached = false, mPulses = false;
-    f32 mNeedTime = 0; // seconds for which it is still shown
+    f32 mNeedTime = 0; // seconds left to show the meter
 };
 }
 static NoiseMeter sMeter;
@@ -46,7 +46,8 @@ void RegisterNoiseVariables()
     RegisterFloatVariable(u"DV2.HUD.MaskSound", &sMeter.mMask, 0, 1);
 }
 
-/// The nearest one who could still be surprised. Null while others fight nearby: then nobody listens for steps.
+/// Returns the nearest enemy who could still be surprised. Null if enemies nearby are fighting: then nobody listens for
+/// steps.
 static const ActorClient *FindListener(const ActorClient &player, f32 &outDistance)
 {
     constexpr f32 kFightRadius = 80; // metres
@@ -73,7 +74,7 @@ static const ActorClient *FindListener(const ActorClient &player, f32 &outDistan
     return listener;
 }
 
-/// How well he hears now. His mind has the same, but only on the host.
+/// Returns how well the enemy hears now, read from his blueprint: his AI exists only on the host.
 static const SensesSettings &GetSenses(const ActorClient &listener)
 {
     static SensesSettings sSenses;
@@ -93,7 +94,7 @@ static const SensesSettings &GetSenses(const ActorClient &listener)
     return sSenses;
 }
 
-/// It matters to who creeps up on somebody, or is about to be heard.
+/// Shows the meter to players who are sneaking up on an enemy or are about to be heard.
 static void UpdateNeed(const ActorClient &player, f32 time)
 {
     constexpr f32 kRadius = 50; // metres
@@ -108,7 +109,7 @@ static void UpdateNeed(const ActorClient &player, f32 time)
 
 void UpdateNoiseMeter(const ActorClient &player, f32 time)
 {
-    constexpr f32 kFall = 60; // metres a second
+    constexpr f32 kFall = 60; // metres per second
     f32 own = 0, others = 0;
     const ActorClient *listener = FindListener(player, sMeter.mAllowed);
     const SensesSettings *senses = listener ? &GetSenses(*listener) : nullptr;

@@ -40,7 +40,7 @@ enum Stamp : u32
 }
 
 static constexpr f32 kDesignedHeight = 720;
-static constexpr f32 kAimedAt = 60; // from the middle of the picture
+static constexpr f32 kAimedAt = 60; // from the middle of the screen
 static constexpr f32 kHere = 3;     // metres
 
 Rect GetMarkerArea(const Vector2 &picture)
@@ -52,7 +52,7 @@ Rect GetMarkerArea(const Vector2 &picture)
 
 namespace
 {
-/// Where the HUD's pages have something to read now, in pixels.
+/// Where HUD pages show text now, in pixels.
 struct ReadPlaces
 {
     static constexpr u32 kMost = 6;
@@ -64,7 +64,7 @@ struct ReadPlaces
 
 static ReadPlaces FindReadPlaces(const Vector2 &picture)
 {
-    // As data/pages/hud_pages.cpp has them, on a page that stands in the middle of the picture.
+    // Matches data/pages/hud_pages.cpp, whose page is centred on the screen.
     constexpr Vector2 kPage = {1280, 720};
     constexpr Rect kObjective = {{0, 40}, {850, 152}}, kAdvice = {{0, 152}, {740, 212}};
     constexpr Rect kWheel = {{1050, 350}, {1280, 560}}, kScore = {{430, 385}, {850, 492}};
@@ -88,7 +88,7 @@ static ReadPlaces FindReadPlaces(const Vector2 &picture)
     return places;
 }
 
-/// Null when it hides no text.
+/// Returns the text area that contains the point, or null.
 static const Rect *FindReadPlaceAt(const ReadPlaces &places, const Vector2 &point)
 {
     const Rect *end = places.mRects + places.mCount;
@@ -101,7 +101,7 @@ static const Rect *FindReadPlaceAt(const ReadPlaces &places, const Vector2 &poin
     return found != end ? found : nullptr;
 }
 
-/// A sign at the border may as well stand beside what there is to read.
+/// Moves a sign at the screen's edge beside any text that it would cover.
 static Vector2 KeepOffTexts(const ReadPlaces &places, const Vector2 &picture, Vector2 point)
 {
     while (const Rect *rect = FindReadPlaceAt(places, point))
@@ -112,19 +112,19 @@ static Vector2 KeepOffTexts(const ReadPlaces &places, const Vector2 &picture, Ve
     return point;
 }
 
-static f32 sPulseStart = -1; // in the game's time
+static f32 sPulseStart = -1; // scaled time in seconds; -1: no pulse
 
 void PulsePlaceSigns()
 {
     sPulseStart = gFrameTimer.mScaledTime;
 }
 
-/// Twice larger and smaller, so that the eye finds them.
+/// Makes the signs grow and shrink twice, so that they catch the eye.
 static f32 GetPulse()
 {
-    constexpr f32 kBeat = 0.4f, kBeatCount = 2; // seconds
+    constexpr f32 kBeat = 0.4f, kBeatCount = 2; // seconds per beat, number of beats
     constexpr f32 kGrowth = 0.25f;
-    sPulseStart = sPulseStart <= gFrameTimer.mScaledTime ? sPulseStart : -1; // the time has begun anew
+    sPulseStart = sPulseStart <= gFrameTimer.mScaledTime ? sPulseStart : -1; // the clock has restarted
     const f32 beats = (gFrameTimer.mScaledTime - sPulseStart) / kBeat;
     const bool isOn = sPulseStart >= 0 && beats < kBeatCount;
     return isOn ? 1 + kGrowth * std::fabs(std::sin(beats * kPi)) : 1;
@@ -145,7 +145,7 @@ void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f
 
 namespace
 {
-/// The distances that are written in this frame, and signs at the border.
+/// The distances, signs and arrows that were drawn in this frame.
 struct PlacedLabels
 {
     static constexpr u32 kCapacity = 32;
@@ -157,7 +157,7 @@ struct PlacedLabels
 };
 }
 
-// In place of a distance
+// Values of mMetres that stand for something else than a distance
 static constexpr i32 kBorderArrow = -1;
 static constexpr i32 kSign = -2;
 
@@ -186,8 +186,8 @@ static bool DoOverlap(const Rect &a, const Rect &b)
     return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
 }
 
-/// Places behind each other would print theirs over each other: the later one moves up, or down. False when the same is
-/// said there already.
+/// Moves a label up or down until it covers no other, so that places behind each other stay readable. Returns false if
+/// it would cover one that says the same.
 static bool PlaceLabel(Rect &rect, i32 metres, bool movesDown)
 {
     BeginFrame();
@@ -218,7 +218,7 @@ static Rect MoveAside(const Rect &rect, const Rect &other)
     return {rect.mMin + aside, rect.mMax + aside};
 }
 
-/// Two that stand behind each other would cover each other. Returns the middle of the place.
+/// Moves a sign aside if it would cover another. Returns the middle of its final place.
 static Vector2 TakeSignPlace(const Vector2 &middle, const Vector2 &half)
 {
     BeginFrame();
@@ -254,7 +254,7 @@ bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle
     return true;
 }
 
-/// Above or below a sign. said: the number under which PlaceLabel knows the words.
+/// Draws a label above or below a sign. said: identifies the words for PlaceLabel, as mMetres does.
 static void DrawLabel(const CustomElement &element, u32 child, const Vector2 &middle, const char16_t *words, i32 said,
                       bool isBelow)
 {
@@ -321,7 +321,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
     const ReadPlaces texts = FindReadPlaces(picture);
     if (!place.mIsSeen)
     {
-        // In the middle below the sights are the enemies, so that what lies behind him has its place at the edge.
+        // The area below the sights must stay free for enemies, so signs of places behind the player go to the edge.
         constexpr f32 kLower = 100;
         area.mMax.y += kLower * picture.y / kDesignedHeight;
         place = FindScreenPlace(GetCurrentView(), picture, area, marker.GetPosition());
@@ -338,7 +338,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveContent &obj
     const Vector2 aside = place.mPoint - picture * 0.5f;
     if (metres < kHere || (gHUD.mIsAiming && std::hypot(aside.x, aside.y) < kAimedAt * unit))
     {
-        return; // he sees for himself what is there
+        return; // the player is there or aiming at it
     }
     const Vector2 half = GetRectSize(sign->GetRect()) * 0.4f;
     place.mPoint = TakeSignPlace(place.mPoint, half);
@@ -368,7 +368,7 @@ bool DrawObjectiveMarkers(bool showHelp)
     {
         return true;
     }
-    constexpr f32 kSamePlace = 1; // metres: one sign is enough for all that is to be done there
+    constexpr f32 kSamePlace = 1; // metres; places that are closer share one sign
     constexpr u32 kMostPlaces = 16;
     Vector3 places[kMostPlaces];
     u32 count = 0;
@@ -378,7 +378,7 @@ bool DrawObjectiveMarkers(bool showHelp)
         for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
         {
             const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
-            // One with a volume holds only for players inside.
+            // A marker with a volume counts only for players inside it.
             const bool isMeant = marker && marker->IsActive() &&
                                  (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId());
             const auto isThere = [&](const Vector3 &place)

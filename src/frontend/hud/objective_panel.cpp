@@ -76,7 +76,7 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
     Entry entry{.mObjective = objective.GetId(), .mNumber = content.mNumber, .mValue = content.mCount};
     if (content.mState == ObjectiveState::Completed)
     {
-        Remove(entry.mObjective); // what was to be done is of no interest any more
+        Remove(entry.mObjective); // the task itself is no longer of interest
         entry.mDone = entry.mObjective;
         entry.mLines[entry.mLineCount++] = Line::Completed;
     }
@@ -93,7 +93,7 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
         std::find_if(mEntries, end, [&](const Entry &other) { return other.mObjective == entry.mObjective; });
     if (present != end)
     {
-        present->mValue = entry.mValue; // it says the new count, and stays as long as it would have
+        present->mValue = entry.mValue; // show the new count without extending the time
         return;
     }
     if (mCount == kMostEntries)
@@ -109,7 +109,7 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
     Flash();
 }
 
-/// What is done and what comes next are told together, whichever was heard of first.
+/// Joins a completed objective and the next one into one entry, whichever was reported first.
 void ObjectivePanel::JoinStories()
 {
     for (u32 i = 0; i + 1 < mCount; ++i)
@@ -146,7 +146,7 @@ void ObjectivePanel::ShowAll()
     Flash();
 }
 
-/// The way to a new place is shown until the player has set out.
+/// Keeps the markers visible until the player has set out for a new place.
 void ObjectivePanel::FollowMarkers()
 {
     constexpr f32 kFirstSteps = 3; // metres
@@ -221,13 +221,13 @@ bool ObjectivePanel::IsLineShown(u32 line) const
            (line == 0 || entry->mDoneCount > 0 || mSecondLineDelay >= gHUDTuning.mObjectiveLineDelay);
 }
 
-// What the objectives tell
+// Reactions to changes of objectives
 
 static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, ObjectiveState before, u32 countBefore)
 {
     const ObjectiveContent &content = objective.GetContent();
     const bool isToBeDone = content.mState == ObjectiveState::Ready;
-    // Who comes into a game that goes on is told what it is about, but not of an attack that may be long over.
+    // Players who join a running game are told the current objective, but not of an attack that may be long over.
     const bool isTold = !content.mIsSecondary && (!IsLevelFromCheckpoint() || IsLevelContinued());
     if (isToBeDone && (isNew ? isTold : before == ObjectiveState::NotReady))
     {
@@ -258,7 +258,7 @@ static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, Obj
     }
 }
 
-/// One with a clock shows that instead.
+/// Adds the objective when its timer starts and removes it when the timer stops.
 static void OnTimerSwitched(const ObjectiveClient &objective, bool isRunning)
 {
     if (!isRunning)
@@ -278,7 +278,7 @@ static bool GetPlayerPosition(Vector3 &outPosition)
     return character != nullptr;
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintIsLineShown(i32 line, bool noArgument, bool showHelp)
 {
@@ -298,7 +298,7 @@ static bool PrintLine(i32 line, bool noArgument, bool showHelp)
     }
     if (entry->mLines[u32(line)] != ObjectivePanel::Line::Text)
     {
-        constexpr const char *kNews[] = {"Objective.New", "Objective.Updated", "Objective.Done"}; // by Line
+        constexpr const char *kNews[] = {"Objective.New", "Objective.Updated", "Objective.Done"}; // indexed by Line
         const u32 news = static_cast<u32>(entry->mLines[u32(line)]);
         const bool isDone = entry->mLines[u32(line)] == ObjectivePanel::Line::Completed;
         const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kNews[news]));
@@ -340,7 +340,7 @@ static bool PrintTimer(bool showHelp)
     return objective && ConsolePrint(u"%02d:%02d", left / 60, left % 60);
 }
 
-/// What has to be done before the clock goes on. Its words stay as long as that.
+/// Prints what to do until the clock ends, or to start a stopped clock again.
 static bool PrintClockReason(bool showHelp)
 {
     if (const char *order = showHelp ? nullptr : GetModeOrder())

@@ -18,7 +18,7 @@ static constexpr i32 kNearlyEmpty = 2; // rounds
 PlayerHUD::PlayerHUD(EntityId owner) : mOwner(owner)
 {
     ReadHUDTuning();
-    // Settings stay, and so does what others than the HUD write.
+    // Resets everything except settings and values that other code writes.
     const HUDState before = gHUD;
     gHUD = {};
     gHUD.mIsReticuleOnlyForAiming = before.mIsReticuleOnlyForAiming;
@@ -59,7 +59,7 @@ void PlayerHUD::UpdatePlayerHUD(const HUDCharacter &character, const HUDFrame &f
     OfferReload();
 }
 
-/// Not over the loading screen, nor while the picture is still black.
+/// Fades the HUD in once the level is playing, not over the loading screen or a black picture.
 void PlayerHUD::UpdateFadeIn(const HUDFrame &frame)
 {
     constexpr f32 kFadeInTime = 0.3f;
@@ -96,10 +96,10 @@ void PlayerHUD::UpdateThrowableIndicator()
     gHUD.mShowsExplosiveTimer = false;
 }
 
-/// From -1 to 1, by how fast it rises or falls.
+/// Returns -1 to 1: how fast the heart rate falls or rises.
 static f32 GetRateOfChange(i32 before, i32 now, f32 seconds)
 {
-    constexpr f32 kScale = 0.02f; // 50 beats a minute more in a second are all
+    constexpr f32 kScale = 0.02f; // a change of 50 beats per minute each second gives 1
     return seconds > 0 ? ClampValue(static_cast<f32>(now - before) / seconds * kScale, -1, 1) : 0;
 }
 
@@ -115,11 +115,11 @@ void PlayerHUD::UpdateHeartRateDisplay(const HUDFrame &frame)
     gHUD.mHeartRate = static_cast<i32>(breath.mHeartRate);
     mIsHeartBlinking = isScoped && !gHUD.mCanHoldBreath;
 
-    // The sign beats while it is seen.
+    // The heart sign beats only while visible.
     const bool isSeen = (frame.mIsPageOpen[0] || gHUD.mIsAiming) && mCharacter.mHealth > 0;
     gHUD.mHeartPhase = isSeen ? gHUD.mHeartPhase + breath.mHeartRate / 60 * frame.mTime : 0;
     gHUD.mHeartPhase -= std::floor(gHUD.mHeartPhase);
-    constexpr f32 kBlinkRate = 1.5f; // a second
+    constexpr f32 kBlinkRate = 1.5f; // per second
     gHUD.mIsHeartShown =
         gHUD.mShowsHeartRate && (!mIsHeartBlinking || std::sin(2 * kPi * kBlinkRate * frame.mGameTime) >= 0);
 
@@ -140,7 +140,7 @@ void PlayerHUD::UpdateHeartRateDisplay(const HUDFrame &frame)
     }
 }
 
-/// Only what blows across his view moves a bullet aside.
+/// Shows only the wind across the player's view: that is what moves a bullet aside.
 void PlayerHUD::UpdateWindMeter()
 {
     gHUD.mShowsWind = mCharacter.mIsWindy;
@@ -157,7 +157,7 @@ void PlayerHUD::UpdateWindMeter()
     gHUD.mWindSide = share > 0 ? 1 : share < 0 ? -1 : 0;
 }
 
-/// While he holds his breath he can judge where his shot will end.
+/// Shows where the shot will land while the player holds his breath.
 void PlayerHUD::UpdateBulletDropMarker()
 {
     const HUDCharacter::Weapon &weapon = mCharacter.mWeapon;
@@ -224,7 +224,7 @@ void PlayerHUD::UpdateWeapon()
     gHUD.mIsLowOnAmmo = gHUD.mClipRounds == 0 && gHUD.mReserveRounds == 0 && weapon.mIsFirstWeaponEmpty;
 }
 
-/// An empty weapon shows itself once, until it is tried again.
+/// Shows an empty weapon once, then not again until the player tries to fire it.
 void PlayerHUD::UpdateWeaponsDisplay(f32 seconds)
 {
     const HUDCharacter::Weapon &weapon = mCharacter.mWeapon;
@@ -247,7 +247,7 @@ void PlayerHUD::UpdateItem()
 {
     constexpr u32 kMostItems = 100;
     const char *name = mCharacter.mItem.mExists ? mCharacter.mItem.mName : nullptr;
-    if (name && mLastItem && name != mLastItem) // he has chosen another
+    if (name && mLastItem && name != mLastItem) // the player has chosen another item
     {
         gHUD.mShowsWeapon = true;
         RestartWeaponTimer();

@@ -22,14 +22,14 @@ static constexpr i32 kFirstWithoutData = 31, kLastWithoutData = 45;
 static constexpr i32 kSpecialInformation = 69;
 
 static HUDPromptManager sPrompts;
-static bool sIsHintKnown[static_cast<u32>(PromptId::Finished)]; // since the program has started
+static bool sIsHintKnown[static_cast<u32>(PromptId::Finished)]; // since the program started
 
 HUDPromptManager &GetHUDPrompts()
 {
     return sPrompts;
 }
 
-/// What the data says of it.
+/// Fills in the prompt's values from its blueprint.
 static void ReadPromptData(HUDPrompt &prompt)
 {
     const i32 id = static_cast<i32>(prompt.mId);
@@ -187,7 +187,7 @@ static void Age(HUDPrompt &prompt, f32 seconds)
     }
 }
 
-/// Of the messages only the one that is seen ages.
+/// Messages wait their turn: only the visible one ages.
 void HUDPromptManager::UpdatePromptTimers(f32 seconds)
 {
     for (HUDPrompt &prompt : mInformation)
@@ -232,7 +232,7 @@ const char16_t *GetPromptText(const HUDPrompt &prompt)
     return forKeyboard ? forKeyboard : prompt.mText ? prompt.mText : FindText(prompt.mTextCategory, prompt.mTextKey);
 }
 
-// Console names. What a command prints is the text that is seen.
+// Console names. Commands print the text that is visible.
 
 static const char16_t *FindSubjectText(NameHash subject)
 {
@@ -242,7 +242,7 @@ static const char16_t *FindSubjectText(NameHash subject)
     return FindText(HashName(Names::kMenuTexts), HashName(name));
 }
 
-/// These say how many there are before they name the thing.
+/// Returns whether the prompt's text gives a number before the thing's name.
 static bool HasCount(PromptId id)
 {
     const i32 number = static_cast<i32>(id);

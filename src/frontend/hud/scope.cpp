@@ -44,7 +44,7 @@ void ResetScopeDisplay()
     sRange = -1;
 }
 
-/// His eye is focused on it. What is far away is misty, and out of reach for his shots.
+/// Measures the distance to what the player looks at and focuses on it. Beyond kLongestRange it finds nothing.
 static void LookAtWhatIsAhead(const char *instrument)
 {
     const PlayerHUD *hud = GetPlayerHUD();
@@ -58,7 +58,7 @@ static void LookAtWhatIsAhead(const char *instrument)
     FocusScreen(instrument, sRange < 0 ? kLongestRange : sRange, gFrameTimer.mScaledFrameTime);
 }
 
-/// Each frame that the page is open.
+/// Called in each frame while the page is open.
 static void CountDown(f32 &time, bool &isShown)
 {
     if (time >= 0)

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// How far one can go from there before the border comes, in parts of the way.
+/// Returns how far the line can go before it leaves the range, as a multiple of `way`.
 static f32 GetReach(f32 from, f32 way, f32 least, f32 most)
 {
     constexpr f32 kFar = 1e30f;
@@ -16,8 +16,8 @@ static f32 GetReach(f32 from, f32 way, f32 least, f32 most)
 
 ScreenPlace FindScreenPlace(const RenderView &view, const Vector2 &picture, const Rect &area, const Vector3 &place)
 {
-    // What is behind lies below: a place that passes right behind the camera runs along the lower border. Without this
-    // its arrow would leap from one side to the other.
+    // Places behind the camera count as lower than they are. Their arrow then passes along the lower edge instead of
+    // jumping from one side to the other.
     constexpr f32 kDrop = 3;
     const Vector3 way = ToLocal(view.mOrientation, place - view.mPosition);
     const f32 depth = way.z;

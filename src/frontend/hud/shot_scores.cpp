@@ -22,25 +22,25 @@
 namespace Kovra
 {
 static constexpr u32 kMostRewards = 8;
-static constexpr u32 kMostVictims = 12; // of one frame: as many as can play
+static constexpr u32 kMostVictims = 12; // per frame: as many as can play
 
 namespace
 {
 struct ScoreDisplay
 {
     ShotScoreRecord mShot;
-    // Of its score. What bullets are worth is only known after they have hit.
+    // Parts of the shot's score. The points for bullets are known only after they have hit.
     f32 mKillPoints = 0;
     u32 mBulletPoints = 0;
-    u32 mDistancePoints = 0; // that it brings where matches are won by distance
+    u32 mDistancePoints = 0; // for the shot, in modes that are won by distance
     struct
     {
         EntityId mPlayer, mHelper;
-    } mVictims[kMostVictims] = {}; // who aren't told yet what it was worth
+    } mVictims[kMostVictims] = {}; // players who haven't been told yet how much the shot scored
     u32 mVictimCount = 0;
     Reward mRewards[kMostRewards];
     u32 mRewardCount = 0;
-    Reward mReward; // that is shown
+    Reward mReward; // the visible one
     f32 mRewardTime = 0;
     bool mIsRewardNew = false;
     bool mIsShown = false;
@@ -53,7 +53,7 @@ void ResetShotScoreState()
     sDisplay = {};
 }
 
-/// Another player, who had marked him.
+/// Returns another player who had marked the victim, or kNoEntity.
 static EntityId FindHelper(EntityId victim)
 {
     const TagMarker *marker = FindTagMarker(victim);
@@ -63,7 +63,7 @@ static EntityId FindHelper(EntityId victim)
 static void UpdateScore()
 {
     ShotScoreRecord &shot = sDisplay.mShot;
-    sDisplay.mBulletPoints = std::max(sDisplay.mBulletPoints, GetShotPoints(shot.mShot)); // which is soon forgotten
+    sDisplay.mBulletPoints = std::max(sDisplay.mBulletPoints, GetShotPoints(shot.mShot)); // soon forgotten
     shot.mScore = sDisplay.mKillPoints + static_cast<f32>(sDisplay.mBulletPoints);
     for (u32 i = 0; i < sDisplay.mVictimCount; ++i)
     {
@@ -82,9 +82,9 @@ void ShowKill(const KillReport &report)
     ShotScoreRecord &shot = sDisplay.mShot;
     const bool hitsHead = (report.mFlags & KillReport::HitHead) != 0;
     const bool isExplosion = (report.mFlags & KillReport::WasExplosion) != 0;
-    if (shot.mTimeLeft <= 0 || shot.mShot != report.mShot || report.mShot == 0) // a blow has no number
+    if (shot.mTimeLeft <= 0 || shot.mShot != report.mShot || report.mShot == 0) // melee kills have no shot number
     {
-        UpdateScore(); // whoever fell to another one in this frame is told what that was worth
+        UpdateScore(); // tells earlier victims of this frame their shot's score before it is replaced
         shot = {.mShot = report.mShot, .mHitsHead = hitsHead, .mIsExplosion = isExplosion};
         sDisplay.mKillPoints = 0;
         sDisplay.mBulletPoints = 0;
@@ -95,7 +95,7 @@ void ShowKill(const KillReport &report)
     const f32 distancePoints = report.mFlags & KillReport::Scoped ? GetDistancePoints(report.mDistance) : 0;
     sDisplay.mDistancePoints += static_cast<u32>(std::ceil(distancePoints));
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
-    shot.mHitsHead &= hitsHead; // only what all of them have in common is told
+    shot.mHitsHead &= hitsHead; // true only if all hits were headshots
     shot.mIsExplosion &= isExplosion;
     shot.mTimeLeft = kShownTime;
     if (report.mVictimPlayer != kNoEntity && sDisplay.mVictimCount < std::size(sDisplay.mVictims))
@@ -134,7 +134,7 @@ void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
     {
         UpdateScore();
     }
-    if (!isSeen) // the bullet camera shows it itself
+    if (!isSeen) // the bullet camera shows the score itself
     {
         return;
     }
@@ -178,7 +178,7 @@ void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[12
     }
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintShot(i32, bool noArgument, bool showHelp)
 {

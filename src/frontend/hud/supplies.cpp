@@ -34,12 +34,12 @@
 
 namespace Kovra
 {
-static constexpr i32 kFirstNotice = 58; // PromptId; successive notices take them by turns
+static constexpr i32 kFirstNotice = 58; // PromptId; notices take turns using this and the next ones
 static constexpr u32 kNoticeCount = 5;
 
 namespace
 {
-/// What he had in the frame before.
+/// The player's inventory in the previous frame.
 struct Stock
 {
     static constexpr u32 kCapacity = 24;
@@ -77,11 +77,11 @@ static u32 sNextNotice;
 static Text sOffer;
 static EntityId sOffered = kNoEntity;
 static bool sShowsAll;
-static constexpr i32 kNoItemType = -1, kUsedUpType = -2; // next to the values of ItemType
+static constexpr i32 kNoItemType = -1, kUsedUpType = -2; // besides the values of ItemType
 static i32 sChosenType = kNoItemType;
-static u32 sExplainedTypes; // a bit for each ItemType, since the program has started
+static u32 sExplainedTypes; // one bit for each ItemType, since the program started
 
-/// The player can still put it back.
+/// Returns whether the item is in his hand and can still be put back.
 static bool IsInHand(const Item &item)
 {
     return item.TestItemStateForAction(item.GetState(), false);
@@ -101,9 +101,9 @@ void ShowAllSupplies()
     sShowsAll = true;
 }
 
-// What he has taken
+// Things that the player has picked up
 
-/// format: the key of a text with places for a number and a name.
+/// format: the key of a text with placeholders for a number and a name.
 static void AddNotice(const char *format, u32 count, const char *thing)
 {
     Text &text = sNotices[sNextNotice];
@@ -125,11 +125,11 @@ static void CountWeapon(const Firearm &weapon, Stock &stock)
         AddNotice("Taken.Item", 1, weapon.GetDisplayName());
         NoteFoundWeapon(weapon.GetId());
     }
-    if (ammo == 0 || stock.Find(ammo)) // another weapon shares them
+    if (ammo == 0 || stock.Find(ammo)) // another weapon uses the same ammo
     {
         return;
     }
-    // With those in the clip, or each reload would count. Endless rounds come from nowhere.
+    // Counts the rounds in the clip, too, or each reload would look like a pickup. Endless ammo is never picked up.
     const u32 count = (weapon.HasEndlessAmmo() ? 0 : weapon.GetClipRounds()) + (reserve ? reserve->GetCount() : 0);
     const Stock::Entry *before = sStock.Find(ammo);
     if (!isNew && before && count > before->mCount)
@@ -164,7 +164,7 @@ static void CompareStock(const ActorClient &character)
     sStock = stock;
 }
 
-// What he could take
+// Things that the player could pick up
 
 static const char *GetThingName(const PickupObjectClient &pickup)
 {
@@ -188,7 +188,7 @@ static void OfferThing(const ActorClient &character)
     GetHUDPrompts().OfferAction({.mId = PromptId::TakeThing, .mText = sOffer}, thing != nullptr);
 }
 
-// What he carries
+// Things that the player carries
 
 static const char *GetItemHint(i32 type)
 {
@@ -207,8 +207,8 @@ static const char *GetItemHint(i32 type)
     }
 }
 
-/// Once for each kind, when he has it in reach of the key for the first time. Everybody starts with grenades, and they
-/// needn't be explained before he has looked round.
+/// Explains each kind of item once, when the player first selects it. The grenades that everybody starts with are
+/// explained only if he selects them again.
 static void ExplainChosenItem(const Item *item)
 {
     const i32 type = !item ? kNoItemType : item->IsEmpty() && !IsInHand(*item) ? kUsedUpType : item->mItemType;
@@ -220,7 +220,7 @@ static void ExplainChosenItem(const Item *item)
         GetHUDPrompts().FinishPrompt(PromptId::ChosenItem);
         if (hint && !isFromStart && gPlayerProfile.mOptions.mHasTutorials && !(sExplainedTypes >> type & 1))
         {
-            for (i32 i = 0; i < static_cast<i32>(kNoticeCount); ++i) // it can't wait for them
+            for (i32 i = 0; i < static_cast<i32>(kNoticeCount); ++i) // the hint can't wait behind other notices
             {
                 GetHUDPrompts().FinishPrompt(PromptId{kFirstNotice + i});
             }
@@ -234,10 +234,10 @@ static void ExplainChosenItem(const Item *item)
     sExplainedTypes |= shown && shown->mId == PromptId::ChosenItem ? 1u << type : 0;
 }
 
-/// To a player who is badly hurt: first how to choose it, then how to use it.
+/// Tells a badly hurt player how to select a bandage, then how to use it.
 static void OfferBandage(const ActorClient &character)
 {
-    constexpr f32 kBadlyHurt = 0.35f; // of his health
+    constexpr f32 kBadlyHurt = 0.35f; // share of full health
     const PlayerController *controls = character.GetPlayerController();
     const InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
     const Item *chosen = character.GetSelectedItem();
@@ -257,7 +257,7 @@ static void OfferBandage(const ActorClient &character)
     const bool isChosen = chosen && isBandage(chosen);
     if (isNeeded && isChosen)
     {
-        GetHUDPrompts().FinishPrompt(PromptId::ChosenItem); // it says the same
+        GetHUDPrompts().FinishPrompt(PromptId::ChosenItem); // it says the same as the prompt below
     }
     offer(PromptId::ChooseBandage, "Item.ChooseBandage", !isChosen);
     offer(PromptId::UseBandage, "Item.Bandage", isChosen);
@@ -272,9 +272,9 @@ void UpdateSupplies(const ActorClient &character)
     sShowsAll = sShowsAll && gHUD.mShowsWeapon;
 }
 
-// Where rounds lie
+// Places with ammo
 
-/// At his feet he sees them himself.
+/// Fades the sign out close by, where the player sees the ammo himself.
 static f32 GetSupplyAlpha(f32 distance)
 {
     constexpr f32 kNear = 5, kAtFeet = 2; // metres
@@ -299,7 +299,7 @@ static void DrawSupply(const ImageElement &sign, const Vector3 &position, f32 di
     }
 }
 
-/// A marked place has its sign as long as nothing that lies there has one.
+/// Draws the sign of each marked place unless a pickup there has its own.
 static void DrawSupplyPlaces(const ImageElement &sign, const ActorClient &character)
 {
     constexpr f32 kReach = 4; // metres

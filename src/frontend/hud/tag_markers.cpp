@@ -31,12 +31,12 @@ enum Stamp : u32
     Sign,
     Arrow,
     Distance,
-    CalmSign, // of a place or a friend, and of whom he could mark
+    CalmSign, // for places, friends, and targets that the player could mark
     CalmArrow,
 };
 }
 
-/// It comes and goes softly.
+/// Fades the marker in and out.
 static f32 GetAlpha(const TagMarker &marker)
 {
     const f32 part = ClampToUnit(marker.mStateTime / kTagFadeTime);
@@ -45,7 +45,7 @@ static f32 GetAlpha(const TagMarker &marker)
                                                         : 1;
 }
 
-/// A danger.
+/// Returns whether the marker is on an enemy.
 static bool IsEnemy(const TagMarker &marker)
 {
     const PhysicalObjectClient *target = FindPhysicalObjectClient(marker.mTarget);
@@ -73,7 +73,7 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
         DrawBorderArrow(*arrow, place.mPoint, place.mAngle, alpha);
         return;
     }
-    // Its tip points at him.
+    // The tip of the sign points at the target.
     const f32 half = GetRectSize(sign->GetRect()).y / 2;
     DrawPlaceSign(*sign, place.mPoint - Vector2{0, half}, 0, alpha);
     constexpr f32 kAbove = 12;
@@ -81,7 +81,7 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
         element, Distance, place.mPoint - Vector2{0, 2 * half + kAbove * unit}, Length3(marker.mAnchor - player));
 }
 
-/// Whom he looks at and hasn't marked yet.
+/// Draws a sign on the target that the player looks at if it isn't marked yet.
 static void DrawCandidate(const CustomElement &element)
 {
     const PlayerObject *player = GetLocalPlayer();
@@ -122,7 +122,7 @@ static bool PrintText(const char *key)
     return ConsolePrintLine(GetMenuText(key));
 }
 
-/// What kind of vehicle it is.
+/// Returns the text key for the kind of vehicle.
 static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
 {
     switch (vehicle.GetClassId())
@@ -138,7 +138,7 @@ static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
     }
 }
 
-/// A line about whom the player looks at: what he is, what he is about, how far away. Nothing about rivals in matches.
+/// Prints a line about the target that the player looks at: kind, state or distance. Prints nothing in matches.
 static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
 {
     constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};

@@ -34,7 +34,7 @@ namespace Kovra
 {
 namespace
 {
-/// In the order in which they show.
+/// In order of priority.
 enum News : u32
 {
     IsDown,
@@ -52,14 +52,14 @@ struct TeamMate
 
 struct TeamDisplay
 {
-    static constexpr u32 kMostMates = 11; // all others of the largest game
+    static constexpr u32 kMostMates = 11; // everybody else in the largest game
 
     TeamMate mMates[kMostMates];
-    f32 mTimeLeft[NewsCount] = {}; // of each piece of news, while none before it is shown
+    f32 mTimeLeft[NewsCount] = {}; // seconds for each kind of news; runs only while the news is visible
     EntityId mWho[NewsCount] = {kNoEntity, kNoEntity, kNoEntity};
     bool mIsShown[NewsCount] = {};
-    bool mNeedsHelp = false; // whoever was drawn last
-    f32 mDistance = 1;       // of him, 0 to 1 at 50 metres
+    bool mNeedsHelp = false; // of the friend who was drawn last
+    f32 mDistance = 1;       // 0 to 1 at 50 metres, of the friend who was drawn last
 };
 
 /// Children of the element.
@@ -73,7 +73,7 @@ enum Stamp : u32
 };
 }
 static TeamDisplay sTeam;
-static SoundHandle sDownSound = kNoSound; // while one of them lies there
+static SoundHandle sDownSound = kNoSound; // plays while a friend is down
 
 void SilenceTeamMates()
 {
@@ -94,7 +94,7 @@ static void Tell(News news, EntityId player, NameHash sound)
     PlaySound({.mEvent = FindSoundEvent(sound)});
 }
 
-/// A player who changes sides falls for that, which is no loss for his new friends.
+/// Returns whether the player has just changed teams. That kills his character, which is no loss for his new team.
 static bool HasJustChangedTeam(EntityId player)
 {
     constexpr f32 kMoment = 2; // seconds
@@ -104,7 +104,7 @@ static bool HasJustChangedTeam(EntityId player)
 
 static void FollowMate(TeamMate &mate, const ActorClient &character)
 {
-    constexpr u32 kLeastFrames = 15; // who is up sooner hasn't really been down
+    constexpr u32 kLeastFrames = 15; // ignores friends who were down for a shorter time
     const bool isAlive = character.IsAlive(), isDown = isAlive && character.IsDowned();
     if (mate.mIsAlive && !isAlive && !HasJustChangedTeam(mate.mPlayer))
     {
@@ -117,14 +117,14 @@ static void FollowMate(TeamMate &mate, const ActorClient &character)
     else if (isAlive && !isDown && mate.mDownFrames >= kLeastFrames)
     {
         Tell(IsUpAgain, mate.mPlayer, gHUDTuning.mFriendUpSound);
-        sTeam.mTimeLeft[IsDown] = 0; // that is no news any more
+        sTeam.mTimeLeft[IsDown] = 0; // the news that he is down is out of date
     }
     mate.mIsAlive = isAlive;
     mate.mIsDown = isDown;
     mate.mDownFrames = isDown ? mate.mDownFrames + 1 : 0;
 }
 
-/// Calls visit(player, character) for all other players that have one.
+/// Calls visit(player, character) for every other player who has a character.
 template <class Visit>
 static void VisitOthers(Visit &&visit)
 {
@@ -146,7 +146,7 @@ static bool IsFriend(const ActorClient &character, const ActorClient &player)
                : true;
 }
 
-/// Somebody else may need the place.
+/// Frees the entries of players who have left.
 static void ForgetWhoHasLeft()
 {
     for (TeamMate &mate : sTeam.mMates)
@@ -160,7 +160,7 @@ static void ForgetWhoHasLeft()
 
 static void FollowDownSound()
 {
-    const bool seesScene = SeesCutscene(); // nobody could help
+    const bool seesScene = SeesCutscene(); // during cutscenes nobody could help
     const bool isAnyDown = !seesScene && std::ranges::any_of(sTeam.mMates, &TeamMate::mIsDown);
     if (isAnyDown && sDownSound == kNoSound)
     {
@@ -191,13 +191,13 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
             {
                 if (mate->mPlayer != id)
                 {
-                    *mate = {.mPlayer = id, .mIsAlive = character.IsAlive()}; // how he begins is no news
+                    *mate = {.mPlayer = id, .mIsAlive = character.IsAlive()}; // his state on joining is no news
                 }
                 FollowMate(*mate, character);
             }
             else if (mate != end && mate->mPlayer == id)
             {
-                *mate = {}; // he has changed sides
+                *mate = {}; // he has changed teams
             }
         });
     FollowDownSound();
@@ -210,7 +210,7 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
     }
 }
 
-// What the pages ask
+// Console commands for the pages
 
 const char16_t *GetPlayerName(EntityId player)
 {
@@ -225,7 +225,7 @@ static bool PrintWho(bool showHelp)
                            shown != std::end(sTeam.mIsShown) ? GetPlayerName(sTeam.mWho[shown - sTeam.mIsShown]) : u"");
 }
 
-/// Through whose eyes the player sees since he has fallen.
+/// Prints whom the dead player is watching.
 static bool PrintWatchedFriend(bool showHelp)
 {
     const PlayerObject *player = showHelp ? nullptr : GetLocalPlayer();
@@ -233,14 +233,14 @@ static bool PrintWatchedFriend(bool showHelp)
     return showHelp || (watched && ConsolePrint(GetMenuText("Match.Watching"), GetPlayerName(watched->GetPlayerId())));
 }
 
-/// Against others one doesn't see so far.
+/// Fades distant friends in matches, where the signs reach less far.
 static f32 GetMateAlpha(f32 distance)
 {
     constexpr f32 kNear = 10, kRange = 100, kLeast = 0.1f;
     return IsAdversarialGame() ? std::max(1 - std::max(distance - kNear, 0.0f) / kRange, kLeast) : 1;
 }
 
-/// Only of whom he looks at.
+/// Draws the name only if the player looks towards the friend.
 static void DrawName(const CustomElement &element, const char16_t *name, const Vector2 &middle, const Vector3 &way,
                      f32 alpha)
 {

@@ -27,9 +27,9 @@ namespace
 struct WaveDisplay
 {
     i32 mNumber = 0;
-    i32 mRemaining = -1; // -1: no wave has come
-    u32 mCounts[2] = {}; // as the level announces them: the wave's number, and of how many
-    f32 mTime = 0;       // seconds since it was announced, or since its end
+    i32 mRemaining = -1; // -1: no wave is running
+    u32 mCounts[2] = {}; // as the level announces them: number of the wave, number of waves
+    f32 mTime = 0;       // seconds since the wave was announced, or since it ended
     bool mIsAnnounced = false;
     bool mIsOver = false;
     bool mShowsRemaining = false;
@@ -38,7 +38,7 @@ struct WaveDisplay
 };
 }
 static WaveDisplay sWave;
-static DynamicArray<EntityId> sDead; // who counts no more
+static DynamicArray<EntityId> sDead; // dead enemies that have been counted
 
 void ResetWaves()
 {
@@ -51,7 +51,7 @@ static bool IsDeadEnemy(const ActorClient &character, const ActorClient &player)
     return !character.IsAlive() && character.GetTeam() != player.GetTeam();
 }
 
-/// The dead lie there for a while.
+/// Subtracts new dead enemies from the rest. Remembers them, because bodies stay for a while.
 static void CountTheDead(const ActorClient &player)
 {
     for (const ActorClient *character : GetActorClients())
@@ -76,7 +76,7 @@ void StartWaveHud(const EntityMessage &message)
     }
     std::memcpy(words, message.mPayload, sizeof(words));
     sWave.mRemaining = 0;
-    CountTheDead(*player); // of the waves before
+    CountTheDead(*player); // marks the dead of earlier waves as counted
     sWave.mRemaining = static_cast<i32>(std::min(words[1], u32(kMostWaves)));
     sWave.mCounts[0] = words[2];
     sWave.mCounts[1] = words[3];
@@ -116,7 +116,7 @@ void UpdateWaves(const ActorClient &player, f32 seconds)
     sWave.mShowsRemaining = !sWave.mIsAnnounced && sWave.mRemaining > 0 && sWave.mRemaining <= kFew;
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintCount(i32 which, bool noArgument, bool showHelp)
 {

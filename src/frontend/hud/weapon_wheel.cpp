@@ -26,7 +26,7 @@ namespace
 {
 struct WeaponWheel
 {
-    NameHash mWeapons[kMostWeapons] = {}; // in the order in which one goes through them
+    NameHash mWeapons[kMostWeapons] = {}; // in the order of the wheel
     const char *mNames[kMostWeapons] = {};
     u32 mCount = 0;
     NameHash mChosen = 0;
@@ -70,7 +70,7 @@ static bool IsAnyPressed(const PlayerController &controls, std::initializer_list
     return std::any_of(actions.begin(), actions.end(), [&](PlayerAction action) { return controls.IsPressed(action); });
 }
 
-/// Through a scope the same wheel zooms.
+/// Returns whether the player is changing weapons. With a scope, the mouse wheel zooms instead.
 static bool IsChoosing(const PlayerController &controls)
 {
     using enum PlayerAction;
@@ -112,7 +112,7 @@ void UpdateWeaponWheel(const ActorClient &character, f32 time)
     gHUD.mIsPreviousItemPressed = controls->IsPressed(PlayerAction::PreviousItem);
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool ShowPicture(NameHash name)
 {
@@ -120,7 +120,7 @@ static bool ShowPicture(NameHash name)
     return texture == kNoTexture || ApplyImageSourceToTarget({.mTexture = texture, .mTextureRect = {{0, 0}, {1, 1}}});
 }
 
-/// The picture of a weapon or an item, by its name.
+/// Shows the picture of a weapon or an item by name.
 static bool ShowThing(const char *name)
 {
     char path[64];
@@ -138,7 +138,7 @@ static bool ShowWeaponInSlot(i32 slot, bool noArgument, bool showHelp)
     return noArgument || showHelp || !IsInWheel(slot) || ShowThing(sWheel.mNames[slot]);
 }
 
-/// 0: none; 1: a weapon; 2: the one that he takes.
+/// Prints 0 for an empty slot, 1 for a weapon, 2 for the chosen weapon.
 static bool PrintSlotState(i32 slot, bool noArgument, bool showHelp)
 {
     return noArgument || showHelp ||

@@ -49,7 +49,7 @@ HudEventPacket ReadHudEventPacket(BitReader &reader)
     return packet;
 }
 
-/// To the machine of that player, from the host; to the host from all others.
+/// Sends the event to the player's machine if this is the host, otherwise to the host.
 static void Post(MessageId id, u32 address, EntityId player, const void *bytes, u32 size)
 {
     if (EntityMessage *message = CreateEntityMessage(id, size))
@@ -100,7 +100,7 @@ static HudEventPacket ReadPacket(const EntityMessage &message)
     return reader.HasFailed() ? HudEventPacket() : packet;
 }
 
-/// Host. Nobody tells of others' shots.
+/// Host only. Players can send events only for their own shots.
 static bool PassOn(const EntityMessage &message)
 {
     const HudEventPacket packet = ReadPacket(message);

@@ -30,12 +30,12 @@ namespace
 struct KillNotes
 {
     MatchKillPayload mOwnDeath;
-    EntityId mMarksman = kNoEntity; // who has told what his last shot at this player was worth
+    EntityId mMarksman = kNoEntity; // the player who last reported the score of a shot at this player
     f32 mWorth = 0;
-    EntityId mHelper = kNoEntity; // who had marked this player for him
-    f32 mDeathTime = 0;           // seconds that it is still shown
+    EntityId mHelper = kNoEntity; // the player who had marked this player for him
+    f32 mDeathTime = 0;           // seconds left to show the death
     bool mIsDeathShown = false;
-    EntityId mVictim = kNoEntity; // of his own last shot
+    EntityId mVictim = kNoEntity; // of this player's last kill
 };
 KillNotes sNotes;
 }
@@ -85,14 +85,14 @@ void ResetKillNotes()
     sNotes = {};
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintKiller(bool showHelp)
 {
     return showHelp || ConsolePrintLine(sNotes.mIsDeathShown ? GetPlayerName(sNotes.mOwnDeath.mKiller) : u"");
 }
 
-/// It may come before the kill itself.
+/// Stores how much the killer's shot scored. This can arrive before the kill itself.
 static void NoteWorth(const HudEventPacket &event, bool hasHelped)
 {
     if (hasHelped)

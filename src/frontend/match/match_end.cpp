@@ -35,11 +35,11 @@ namespace
 {
 struct MatchView
 {
-    // Of the match that runs. Its own first.
+    // The running match. Index 0: own team or player, 1: the opponents.
     i32 mScores[2] = {};
-    f32 mProgress[2] = {};    // towards the limit
-    bool mIsRecorded = false; // it is over, and the scores are the last ones
-    f32 mEndTime = -1;        // real seconds when the page of its end opened; below 0: it hasn't
+    f32 mProgress[2] = {};    // 0 to 1: share of the score limit
+    bool mIsRecorded = false; // the match is over and the scores are final
+    f32 mEndTime = -1;        // real seconds when the page of results opened; below 0: not yet
 };
 MatchView sView;
 }
@@ -60,7 +60,7 @@ static i32 GetOwnScore()
     return record ? record->mScore.mScore : 0;
 }
 
-/// Of all others.
+/// Returns the best score of all other players.
 static i32 GetBestScore()
 {
     i32 best = 0;
@@ -115,7 +115,7 @@ void UpdateMatchPages()
 void OpenMatchEnd()
 {
     sView.mEndTime = gFrameTimer.mUnscaledTime;
-    UpdateTeamLists(); // with the shot that has ended it
+    UpdateTeamLists(); // include the shot that ended the match
     UpdateScores();
     sView.mIsRecorded = true;
     CloseAllMenuPages(true);
@@ -127,7 +127,7 @@ bool IsMatchEndShown()
     return IsMenuPageListedOpen(kEndPage);
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintText(const char *key)
 {
@@ -146,14 +146,14 @@ static bool PrintSideScore(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
 }
 
-/// How many points win. Nothing in a match that only time ends.
+/// Prints the score limit, or nothing if only time ends the match.
 static bool PrintScoreLimit(bool showHelp)
 {
     const i32 limit = IsAdversarialGame() ? gGameSettings.mOptions.mScoreLimit : 0;
     return showHelp || (limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit));
 }
 
-/// Two teams, or the best players, have the same score.
+/// Returns whether both teams, or the two best players, have the same score.
 static bool IsUndecided()
 {
     const TeamList &all = GetTeamList(0);
@@ -176,13 +176,13 @@ static bool IsLosing()
     return !IsLocalNotBehind();
 }
 
-/// Victory, defeat or a draw, as this machine's player sees it.
+/// Prints victory, defeat or draw for this machine's player.
 static bool PrintResult(bool showHelp)
 {
     return showHelp || PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
 }
 
-/// Who has won.
+/// Prints the winner.
 static bool PrintWinner(bool showHelp)
 {
     if (showHelp)
@@ -198,7 +198,7 @@ static bool PrintWinner(bool showHelp)
     return IsUndecided() ? PrintText("Match.NobodyWins") : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 
-/// Why it is over.
+/// Returns the text that says why the match is over.
 static const char16_t *GetReason()
 {
     const auto outcome = static_cast<GameOutcome>(GetLevelResult().mOutcome);
@@ -250,7 +250,7 @@ void PrintMatchResult()
         ConsolePrint(u"Match ended without a result");
         return;
     }
-    UpdateTeamLists(); // with the shot that has ended it
+    UpdateTeamLists(); // include the shot that ended the match
     ConsolePrint(u"Match ended. %s", GetReason());
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
@@ -280,7 +280,7 @@ static bool PrintKillsOf(i32 index, bool noArgument, bool showHelp)
     return noArgument || showHelp;
 }
 
-/// Of the first one who isn't this machine's player.
+/// Prints the kills of the first player who isn't this machine's.
 static bool PrintKillsOfOther(bool showHelp)
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
@@ -295,7 +295,7 @@ static bool PrintKillsOfOther(bool showHelp)
     return showHelp;
 }
 
-/// Everybody is asked, wherever there is a level.
+/// Allows a vote to restart whenever a level is running.
 static bool MayRestart()
 {
     return GetLevelState() == LevelState::Play || GetLevelState() == LevelState::Results;
@@ -338,7 +338,7 @@ static bool ChangeTeam(bool showHelp)
                        []
                        {
                            AskForOtherTeam();
-                           SetLocalPauseRequest(false); // back into the match
+                           SetLocalPauseRequest(false); // return to the match
                        });
     }
     return true;
@@ -349,7 +349,7 @@ static bool PrintRespawnTime(bool showHelp)
     return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
 }
 
-/// Seconds until everybody may move.
+/// Prints the seconds until players can move.
 static bool PrintWarmupTime(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));

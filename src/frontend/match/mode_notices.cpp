@@ -40,10 +40,10 @@ namespace
 struct FlagSight
 {
     bool mIsAtHome = false, mIsLying = false;
-    EntityId mCarrier = kNoEntity; // a player
+    EntityId mCarrier = kNoEntity; // player id
     f32 mSince = 0;                // game clock
-    i32 mCaptures = 0;             // that he had when he took it
-    f32 mHomeTime = 0;             // seconds for which it has been home, and nobody knows how it came there
+    i32 mCaptures = 0;             // his captures when he took the flag
+    f32 mHomeTime = 0;             // seconds at home without an explanation of how it got there
     Vector3 mPlace;
 
     bool IsKnown() const { return mIsAtHome || mIsLying || mCarrier != kNoEntity; }
@@ -54,8 +54,8 @@ struct ModeView
     FlagSight mFlags[kMatchTeams];
     i32 mTagsInHand = 0, mScore = 0, mTagAssists = 0;
     i32 mPoints[kMatchTeams] = {};
-    i32 mZoneOwners[8] = {};   // in the order of the zones
-    i32 mOwnerOfAll = kNoTeam; // that has all zones
+    i32 mZoneOwners[8] = {};   // by zone number
+    i32 mOwnerOfAll = kNoTeam; // the team that holds all zones
 };
 ModeView sView;
 }
@@ -143,7 +143,8 @@ static i32 CountCaptures(EntityId player)
     return record ? record->mScore.mOfModes[u32(ModeCounter::FlagsCaptured)] : 0;
 }
 
-/// He may have fallen beside a defender, who has touched it at once. His score comes by another message.
+/// Returns whether it is clear how the flag got home. The carrier's score arrives in another message, so wait for it
+/// briefly: without a capture he died beside a defender, who returned the flag at once.
 static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
 {
     constexpr f32 kPatience = 0.5f; // seconds
@@ -170,7 +171,7 @@ static void UpdateFlagNotices()
         const bool isSame = now.mCarrier == before.mCarrier;
         now.mSince = isSame ? before.mSince : gFrameTimer.mGameClock;
         now.mCaptures = isSame ? before.mCaptures : CountCaptures(now.mCarrier);
-        if (now.IsKnown() && IsItsWayKnown(before, now)) // else it is on its way from one to the other
+        if (now.IsKnown() && IsItsWayKnown(before, now)) // otherwise the flag is changing hands, or waits for the score
         {
             if (HasFlags())
             {
@@ -223,7 +224,7 @@ const char *GetModeOrder()
     return nullptr;
 }
 
-/// A turn is over: the flag may be gone before anybody has seen by whose deed.
+/// A point ends the turn. The flag may be gone before it is known who earned the point, so the notice names no player.
 static void UpdateTurnNotices()
 {
     constexpr const char *kPoints[] = {"Flag.RedPoint", "Flag.BluePoint"};
@@ -269,7 +270,7 @@ static void UpdateZoneNotices()
         });
 }
 
-/// kNoTeam: each team has some, or nobody has one.
+/// Returns kNoTeam if the teams share the zones or a zone has no owner.
 static i32 FindOwnerOfAllZones()
 {
     i32 first = kNoTeam;
@@ -283,7 +284,7 @@ static i32 FindOwnerOfAllZones()
     return count > 1 && same == count ? first : kNoTeam;
 }
 
-/// The host counts for himself, and may be a moment ahead.
+/// Counts down on this machine. The host runs its own clock, which may be slightly ahead.
 static void UpdateDominationClock()
 {
     const i32 owner = gGameSettings.mDomination.mHasTotalDomination != 0 ? FindOwnerOfAllZones() : kNoTeam;
@@ -350,7 +351,7 @@ void ResetModeNotices()
     std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kNoTeam);
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static bool PrintHasTags(bool showHelp)
 {
@@ -367,7 +368,7 @@ static bool PrintTagScore(bool showHelp)
     return showHelp || !HasTags() || ConsolePrint(u"%d", sView.mScore);
 }
 
-/// The element has a sign and an arrow for each team, and for neither.
+/// The element has a sign and an arrow for each team, and a pair for neither.
 static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
 {
     const ImageElement *sign = AsImage(element.GetChild(2 * team));
@@ -385,7 +386,7 @@ static void DrawSign(const CustomElement &element, u32 team, const Vector3 &plac
     }
 }
 
-/// Where tags are played for the flags only show where to bring them.
+/// Returns whether to show the flag. In tag modes flags only mark where to take the tags.
 static bool IsFlagWanted(u32 team)
 {
     const EntityId own = GetLocalPlayerEntityId();

@@ -30,7 +30,7 @@
 namespace Kovra
 {
 static TeamList sBoards[kMatchTeams];
-static i32 sTeams[64]; // of the players, by their ids, as they were in the last frame
+static i32 sTeams[64]; // by player id, as of the last frame
 
 const TeamList &GetTeamList(u32 team)
 {
@@ -47,7 +47,7 @@ bool IsBetter(const ScoreRow &row, const ScoreRow &other)
                                               : row.mPlayer > other.mPlayer;
 }
 
-/// All read who plays for whom now.
+/// Tells everybody in the chat that the player has changed teams.
 static void TellNewTeam(EntityId player, i32 team)
 {
     const char16_t *format =
@@ -67,7 +67,7 @@ void UpdateTeamLists()
     const bool hasTeams = HasTeamScores();
     i32 teamsBefore[std::size(sTeams)];
     std::copy(std::begin(sTeams), std::end(sTeams), teamsBefore);
-    ResetTeamNotices(); // who has left must not be taken for the next with his id
+    ResetTeamNotices(); // ids are reused: a new player must not inherit the team of one who has left
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         sBoards[team].mCount = 0;
@@ -117,7 +117,7 @@ i32 GetBoardWinner()
     }
     if (IsLevelComplete() && GetLevelResult().mOutcome == static_cast<u32>(GameOutcome::TooFewPlayers))
     {
-        return GetPlayerTeam(GetLocalPlayerEntityId()); // all others have gone
+        return GetPlayerTeam(GetLocalPlayerEntityId()); // everybody else has left
     }
     const i32 first = sBoards[0].mPoints, second = sBoards[1].mPoints;
     return first == second ? kNoTeam : second > first;
@@ -137,7 +137,7 @@ bool IsLocalNotBehind()
     return own != end && own->mScore.mScore == all.mRows[0].mScore.mScore;
 }
 
-// What the pages ask
+// Console commands for the pages
 
 static EntityId FindLongestShot()
 {
@@ -193,7 +193,7 @@ namespace
 struct RowFunction
 {
     const char *mName;
-    const char *mHelp, *mEnding; // around the team's number
+    const char *mHelp, *mEnding; // help text before and after the team's number
     bool (*mPrint)(const ScoreRow &row);
 };
 
@@ -259,7 +259,7 @@ static bool PrintHelp(const char *help, u32 team, const char *ending)
     return ConsolePrint(u"%S%d%S", help, team, ending);
 }
 
-/// False ends a list.
+/// Returns false behind the last row, which ends the list.
 template <u32 Team, size_t Function>
 static bool PrintOfRow(i32 row, bool noArgument, bool showHelp)
 {
@@ -286,7 +286,7 @@ static bool PrintTeamPoints(i32 row, bool noArgument, bool showHelp)
                                   : row == 0 && PrintNumber(sBoards[Team].mPoints);
 }
 
-/// As he is dressed now. Null: nothing is shown.
+/// Shows the face of the character as he is dressed now, or no picture if he is null.
 static bool ShowFaceOf(const ActorClient *character)
 {
     constexpr NameHash kNobody = HashName("Nobody"); // no picture has that name
@@ -299,7 +299,7 @@ static bool ShowOwnFace(bool showHelp)
     return showHelp || ShowFaceOf(FindLocalPlayerActor());
 }
 
-/// Of the first one who isn't this machine's player.
+/// Shows the face of the first player who isn't this machine's.
 static bool ShowOtherFace(bool showHelp)
 {
     const ActorClient *other = nullptr;

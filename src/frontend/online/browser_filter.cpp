@@ -17,7 +17,7 @@ namespace
 {
 using Block = LobbySettingsBlock;
 
-/// Places of LobbyFilterSettings::mSwitches.
+/// Indices into LobbyFilterSettings::mSwitches.
 enum Switch : u32
 {
     ShowDedicated,
@@ -38,7 +38,7 @@ struct ModeSwitch
 struct RuleFilter
 {
     const char16_t *mName;
-    u32 mSwitch; // of the game's settings; 0: it isn't one
+    u32 mSwitch; // bit of LobbySettingsBlock::mSwitches; 0: not a switch there
 };
 
 constexpr const char16_t *kSwitches[] = {
@@ -71,21 +71,21 @@ constexpr RuleFilter kRules[] = {{u"FriendlyFire", Block::FriendlyFire},
                                  {u"Items", Block::Items},
                                  {u"Glint", Block::ScopeGlint},
                                  {u"ShowPlayerKiller", Block::ShowsPlayersKiller},
-                                 {u"BulletCam", 0}, // matches have none
+                                 {u"BulletCam", 0}, // matches have no bullet camera
                                  {u"BulletTrails", Block::BulletTrails},
                                  {u"BulletDrop", Block::BulletDrop},
                                  {kWind, 0},
                                  {u"HeadShotsOnly", Block::HeadShotsOnly},
                                  {u"SuddenDeath", Block::SuddenDeath},
-                                 {u"NoCross", 0}, // no game has such a rule
+                                 {u"NoCross", 0}, // no game has this rule
                                  {u"Grenades", Block::Items},
                                  {u"TripMines", Block::TripMines},
                                  {u"LandMines", Block::LandMines},
                                  {u"TNT", Block::Explosives}};
 static_assert(std::size(kRules) == LobbyFilterSettings::kRuleCount);
 
-LobbyFilterSettings sBackup; // while the player edits
-bool sShowedPlayerHosted;    // in the frame before
+LobbyFilterSettings sBackup; // restored if the player cancels
+bool sShowedPlayerHosted;    // in the previous frame
 }
 
 static LobbyFilterSettings &GetFilter()

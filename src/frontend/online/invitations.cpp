@@ -31,7 +31,7 @@ struct InvitePage
 };
 InvitePage sPage;
 
-/// Somebody calls this player.
+/// Asks the player whether to accept an invitation.
 class InvitationBox final : public MessageBox
 {
 public:
@@ -92,7 +92,7 @@ static bool IsInvited(u64 user)
     return std::ranges::find(invited, user) != invited.end();
 }
 
-/// Who has gone is forgotten after some seconds.
+/// Asks regularly who is online. People who have left disappear after a few seconds.
 static void AskAround()
 {
     constexpr u32 kInterval = 2000; // milliseconds

@@ -26,10 +26,10 @@ struct BoardView
 {
     i32 mBoard = kFirstSoloBoard; // console variable
     bool mIsFriendsOnly = false;  // console variable
-    bool mIsOwnMissing = false;   // he was looked for, and isn't there
-    i32 mSelection = 0;           // console variable, of the page's list
-    u32 mFirst = 0;               // row of the board that stands first on the page
-    u32 mCount = 0;               // of all rows
+    bool mIsOwnMissing = false;   // the player looked for himself but isn't on the board
+    i32 mSelection = 0;           // console variable: the selected row of the page
+    u32 mFirst = 0;               // first row of the board on the page
+    u32 mCount = 0;               // rows on the board
     bool mIsRead = false;
     BoardRow mRows[kPageRows];
 };
@@ -53,7 +53,7 @@ static void ShowFrom(u32 first)
     }
 }
 
-/// With him in the middle.
+/// Scrolls to the player's own row, in the middle of the page.
 static void ShowOwnPlace()
 {
     const i32 own = FindOwnPlace(static_cast<u32>(sView.mBoard), sView.mIsFriendsOnly);
@@ -62,7 +62,7 @@ static void ShowOwnPlace()
     sView.mSelection = own < 0 ? 0 : own - static_cast<i32>(sView.mFirst);
 }
 
-// Which boards there are
+// The boards
 
 static const LevelEntry *FindMission(u32 board)
 {
@@ -72,7 +72,7 @@ static const LevelEntry *FindMission(u32 board)
                                                     isSolo ? LevelList::Solo : LevelList::Campaign);
 }
 
-/// Of missions that exist. Those of friends, and that of all matches, only once somebody has played so.
+/// Returns whether to list the board: only for missions that exist. Co-op and match boards also need an entry.
 static bool IsOffered(u32 board)
 {
     const bool isSolo = board >= kFirstSoloBoard && board < kFirstCoopBoard;
@@ -88,7 +88,7 @@ static void SelectBoard(i32 board)
     }
 }
 
-/// To the next one that is offered, round at the ends.
+/// Selects the next board in the list, wrapping around at the ends.
 template <i32 kStep>
 static void ToggleBoard()
 {
@@ -105,7 +105,7 @@ static void ToggleBoard()
     SelectBoard(board);
 }
 
-// What the page does
+// Actions of the page
 
 static void OpenBoards()
 {
@@ -136,7 +136,7 @@ static void PageUp()
     ShowFrom(sView.mFirst > kPageRows ? sView.mFirst - kPageRows : 0);
 }
 
-/// One key is enough for all pages.
+/// Shows the next rows and starts again after the last, so that one key is enough.
 static void TurnPage()
 {
     const u32 before = sView.mFirst;
@@ -153,7 +153,7 @@ static void GoToTop()
     ShowFrom(0);
 }
 
-/// The player of a row becomes a friend, or is one no more.
+/// Adds the player of a row to the friends, or removes him.
 static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
 {
     if (!noArgument && !showHelp && row >= 0 && row < static_cast<i32>(GetShownCount()))
@@ -165,7 +165,7 @@ static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
     return true;
 }
 
-// What it prints
+// Console commands for the page
 
 template <class Get, Get kGet>
 static bool PrintNumber(bool showHelp)
@@ -225,7 +225,7 @@ static bool PrintValue(const BoardRow &row, u32 column)
 {
     const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
     const bool hasMore = column < board.mColumnCount && row.mEntry.mValues[board.mColumnCount - 1] == 1;
-    if (column != 0 && !hasMore) // than the score
+    if (column != 0 && !hasMore) // the entry has only a score
     {
         return ConsolePrintLine(u"0");
     }
@@ -242,7 +242,7 @@ static bool PrintColumn(const BoardRow &row)
     return PrintValue(row, kColumn);
 }
 
-/// Boards have it in different columns.
+/// Finds the column first: it differs between boards.
 template <u32 kStatistic>
 static bool PrintStatistic(const BoardRow &row)
 {
@@ -262,7 +262,7 @@ static bool PrintStatName(i32 column, bool noArgument, bool showHelp)
     return name ? ConsolePrintLine(name) : ConsolePrint(u"Stat %d (ID: %d)", column, i32(board.mStatistics[column]));
 }
 
-/// "Last Light, alone".
+/// Prints for example "Last Light, alone".
 static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
 {
     if (!noArgument && !showHelp && board == static_cast<i32>(kMatchBoard))
@@ -281,7 +281,7 @@ static bool SelectBoardByNumber(i32 board, bool noArgument, bool showHelp)
     return true;
 }
 
-/// Whether the number is that of the board, or of the row, that is chosen.
+/// Prints whether the number is that of the selected board or row.
 template <i32 BoardView::*kValue, bool kIsIt>
 static bool PrintIsValue(i32 number, bool noArgument, bool showHelp)
 {
@@ -332,7 +332,7 @@ void RegisterLeaderboardCommands()
     RegisterUnsignedCommand(BOARDS("Name"), ForRow<PrintName>);
     RegisterUnsignedCommand(BOARDS("LoggedInUserVis"), ForRow<PrintIsOwn>);
     RegisterUnsignedCommand(BOARDS("DoPlayerListAction"), ChangeFriend);
-    RegisterColumns(std::make_integer_sequence<u32, 15>()); // pages may ask for more than boards have
+    RegisterColumns(std::make_integer_sequence<u32, 15>()); // pages may ask for more columns than boards have
     RegisterUnsignedCommand(PAGE("Kills"), ForRow<PrintStatistic<1004>>);
     RegisterUnsignedCommand(PAGE("BestShot"), ForRow<PrintStatistic<1012>>);
     RegisterUnsignedCommand(PAGE("FarthestKill"), ForRow<PrintStatistic<1014>>);
@@ -387,7 +387,7 @@ void EnterGameOnBoards()
 {
     if (IsDedicatedServer())
     {
-        return; // nobody plays there
+        return; // nobody has played here
     }
     if (IsAdversarialGame())
     {

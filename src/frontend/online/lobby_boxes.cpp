@@ -19,7 +19,7 @@ static bool IsLeftByPlayer(DisconnectReason reason)
     return reason == DisconnectReason::None || reason == DisconnectReason::ClientQuit;
 }
 
-/// "" when there is no text at all.
+/// Returns "" if neither the reason nor the general error has a text.
 static const char16_t *GetReasonText(DisconnectReason reason)
 {
     char key[32];
@@ -31,7 +31,7 @@ static const char16_t *GetReasonText(DisconnectReason reason)
 
 namespace
 {
-/// Stands over the menus while the player can only wait, and says why he is no longer in the lobby.
+/// Covers the menus while the player can only wait, and says why he is no longer in the lobby.
 class LobbyStateBox final : public MessageBox
 {
 public:
@@ -73,7 +73,7 @@ public:
 
 private:
     static constexpr i32 kPriority = 1;
-    static constexpr u32 kLastLook = 500; // milliseconds, so that it doesn't flicker
+    static constexpr u32 kLastLook = 500; // milliseconds that the box stays at least, so that it doesn't flicker
 
     static bool IsWaiting(LobbyState state)
     {
@@ -128,7 +128,7 @@ class PasswordBox final : public MessageBox
 public:
     PasswordBox() : MessageBox(YesNoWithStatus | TextInput, kPriority, HashName("Lobby.Password")) {}
 
-    /// Players who call a lobby by its address don't know before that it has one.
+    /// Also needed by players who join by address: they learn only then that the lobby has a password.
     bool IsWanted() override
     {
         return GetFeSubState() == FeMainMenu && GetLobby().GetState() == LobbyState::Idle && GetLobby().NeedsPassword();
@@ -143,7 +143,7 @@ public:
         }
     }
     void OnRemoved() override { ForgetTyped(); }
-    /// Somebody may have called him into another game meanwhile.
+    /// Closes the box if an invitation has taken the player to another game.
     Result Poll() override { return GetLobby().GetState() == LobbyState::Idle ? Result::Keep : Result::Remove; }
     Result OnAccept() override
     {
@@ -158,7 +158,7 @@ public:
         return Result::Remove;
     }
 
-    PlayerSlot mGame; // that wants it. Meanwhile the list may have another order.
+    PlayerSlot mGame; // needs the password; its row in the list can change meanwhile
 
 private:
     static constexpr i32 kPriority = 2;
@@ -174,7 +174,7 @@ PasswordBox *sPasswordBox;
 void JoinGame(u32 row, bool needsPassword)
 {
     const PlayerSlot *game = GetLobby().GetSearchResults().GetPlayerSlot(row);
-    if (game && needsPassword && !GetLobby().HasPassword()) // it may stand there from the console
+    if (game && needsPassword && !GetLobby().HasPassword()) // the console may have set the password
     {
         sPasswordBox->mGame = *game;
         ShowMessageBox(*sPasswordBox);

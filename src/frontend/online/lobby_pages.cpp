@@ -34,14 +34,14 @@
 
 namespace Kovra
 {
-static i32 sSelectedRow; // of the list of players
-// Others may come while the game runs: as the lobby has it, and whether the player has just chosen it.
+static i32 sSelectedRow; // in the list of players
+// Whether players may join the running game, and whether the player has just changed that.
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
-static bool sWasInLobby;    // in the frame before
-static NameHash sWonLevel;  // that the lobby has just come back from
-static NameHash sNextLevel; // behind it; 0: none, or the lobby has gone on
-static i32 sCharacters[4];  // of the first members, as console variables
+static bool sWasInLobby;    // in the previous frame
+static NameHash sWonLevel;  // mission that the lobby has just won
+static NameHash sNextLevel; // mission after it; 0: none, or already selected
+static i32 sCharacters[4];  // characters of the first members, as console variables
 static bool sIsCharacterNew;
 
 static constexpr const char *kLobbyPages[] = {Names::kLobbyPage, Names::kTeamLobbyPage};
@@ -51,7 +51,7 @@ static GameMode GetLobbyMode(const LobbyMemberList &members)
     return static_cast<GameMode>(std::min(members.mBlock.mSettings.mGameMode, static_cast<u32>(GameMode::Unknown)));
 }
 
-// From page to page
+// Changing pages
 
 u32 GetLobbyPageId()
 {
@@ -60,13 +60,13 @@ u32 GetLobbyPageId()
     return teams >= 1 && teams <= std::size(kLobbyPages) ? HashName(kLobbyPages[teams - 1]) : 0;
 }
 
-/// In place of the one that the player sees, whatever he is doing there.
+/// Replaces the page that the player sees, whatever he is doing there.
 static void ReplacePage(u32 id, u32 backTarget)
 {
     const u32 current = GetCurrentMenuPageName();
     u32 before = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
-    before = IsMenuPageListedOpen(before) ? before : 0;          // a box may have come while it was closing
-    before = before == id && IsMenuPageClosing(id) ? 0 : before; // that one comes back
+    before = IsMenuPageListedOpen(before) ? before : 0;          // it may have closed below a message box
+    before = before == id && IsMenuPageClosing(id) ? 0 : before; // a closing page opens again
     MenuPage *page = FindMenuPage(id);
     if (!page || before == id || !OpenMenuPage(id))
     {
@@ -84,7 +84,7 @@ static void ReplacePage(u32 id, u32 backTarget)
     }
 }
 
-/// What he has chosen before he opens a lobby counts for that one.
+/// Applies a choice that the player made before he opened the lobby.
 static void FollowJoinChoice()
 {
     Lobby &lobby = GetLobby();
@@ -100,7 +100,7 @@ static void FollowJoinChoice()
     }
 }
 
-/// The host may have gone after a mission that all have won, before he went on to the next one.
+/// Selects the next mission if the old host left after a victory, before he could do so.
 static void GoOnToNextMission()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -126,17 +126,17 @@ void FollowLobby()
     const u32 menu = HashName(GetMenuToReturnTo());
     if (isInLobby && !sWasInLobby)
     {
-        DropConfirmBox(); // about what he did before he was called
+        DropConfirmBox(); // its question no longer applies
         ReplacePage(GetLobbyPageId(), menu);
-        CloseMenuPage(menu); // it opens in this frame when the player comes from a level, so nobody has the focus yet
+        CloseMenuPage(menu); // after a level it opens in this frame, too, so no page has the focus yet
     }
     else if (isOut && sWasInLobby)
     {
-        DropConfirmBox(); // whether he wants to leave
+        DropConfirmBox(); // it may ask whether to leave the lobby
         ReplacePage(menu, HashName(Names::kMainMenuPage));
         for (const char *name : kLobbyPages)
         {
-            CloseMenuPage(HashName(name)); // it may still be waiting for the menu to go
+            CloseMenuPage(HashName(name)); // it may still be waiting for the menu to close
         }
     }
     sWasInLobby = isInLobby || (sWasInLobby && !isOut);
@@ -144,7 +144,7 @@ void FollowLobby()
 
 void ForgetLobbyPage()
 {
-    DropEditedSettings(); // the match may have begun while its host was changing the next one
+    DropEditedSettings(); // the match may have started while the host was editing the next one
     sNextLevel = TakeNextLevelTogether();
     sWonLevel = gGameSettings.mLevel;
     if (GetLobby().IsLobbyActive() && IsAdversarialMode(gGameSettings.mMode))
@@ -162,7 +162,7 @@ static void SetCharacter(u8 character)
     GetLobby().SetLocalMemberData(data);
 }
 
-/// Each player chooses for himself, and who is ready stays who he is.
+/// Sends the player's new choice of character unless he is ready, and reads everybody else's.
 static void UpdateCharacters()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -180,7 +180,7 @@ static void UpdateCharacters()
     }
 }
 
-/// Another mode may have another number of teams, and so another page.
+/// Changes the lobby page if the new mode has another number of teams.
 static void UpdateLobbyPage()
 {
     const u32 wanted = GetLobbyPageId();
@@ -201,7 +201,7 @@ static void CloseLobbyPage()
     CloseMenuPage(GetLobbyPageId(), true);
 }
 
-// The list of players. With several teams each has a row of its own above its places.
+// The list of players. With several teams, each has a header row above its slots.
 
 namespace
 {
@@ -241,13 +241,13 @@ static ListRow GetListRow(i32 row)
             .mSlot = placeInBlock == 0 ? 0 : placeInBlock - 1};
 }
 
-/// Null for a header and for a free place.
+/// Returns null for headers and free slots.
 static LobbyMember *FindMember(const ListRow &row)
 {
     return row.mExists && !row.mIsHeader ? FindTeamMember(row.mTeam, row.mSlot) : nullptr;
 }
 
-/// Headers and free places answer 0; behind the last row the list ends.
+/// Prints 0 for headers and free slots. Returns false behind the last row, which ends the list.
 template <bool (*kAsk)(const LobbyMember &)>
 static bool ForPlayer(i32 row, bool noArgument, bool showHelp)
 {
@@ -387,7 +387,7 @@ static void ChangeTeam()
     }
 }
 
-// Roles: on a few maps one shoots, and the other looks for him.
+// Roles: on a few maps one player shoots and the other spots for him.
 
 static bool DoRolesApply()
 {
@@ -439,7 +439,7 @@ static bool HasInvalidRoles()
     return false;
 }
 
-// The start of the game
+// Starting the game
 
 static bool IsReady()
 {
@@ -488,14 +488,14 @@ static bool IsAnyoneFinishing()
                                           [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
 }
 
-/// Who has come in shows the others what he is.
+/// Prepares menus and chat for the lobby, and tells the others that the player has left his results.
 static void EnterLobby()
 {
     if (const LobbyMemberList *members = GetLobby().GetMembers())
     {
         TakeMenusOfLobby(GetLobbyMode(*members));
     }
-    gUsesTeamChat = false; // as it was in the last match
+    gUsesTeamChat = false; // the last match may have used it
     EndEditingSettings();
     LobbyMemberData data = GetLobby().GetLocalMemberData();
     data.mReadsResults = 0;
@@ -516,12 +516,12 @@ static void OpenSettings()
 {
     if (IsHost())
     {
-        GetLobby().SetReady(false); // or the game could begin while he is changing it
+        GetLobby().SetReady(false); // the game could start while he edits the settings
         LeadToPage(HashName(IsAdversarialMenuActive() ? Names::kMatchSettingsPage : Names::kCoopSettingsPage));
     }
 }
 
-/// With the rules that are usual.
+/// Creates a lobby with the default rules.
 static bool CreateGame(bool showHelp)
 {
     if (showHelp)
@@ -552,7 +552,7 @@ static void ToggleRole()
     GetLobby().SetLocalMemberData(data);
 }
 
-// What stands beside the list
+// Information beside the list
 
 static bool PrintPlayerCount(i32 row, bool noArgument, bool showHelp)
 {
@@ -572,7 +572,7 @@ static bool PrintReady(bool showHelp)
     return showHelp || PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
 }
 
-/// Empty if the host hasn't given the game a name.
+/// Prints nothing if the host hasn't named the game.
 static bool PrintLobbyName(bool showHelp)
 {
     char16_t name[kLobbyNameSize];
@@ -594,7 +594,7 @@ static bool PrintMode(bool showHelp)
     return showHelp || ConsolePrintLine(members ? GetGameTypeName(GetLobbyMode(*members)) : u"");
 }
 
-/// Of a mission how hard it is, of a match how it ends.
+/// Prints the difficulty of a mission, or the limits of a match.
 static bool PrintDetails(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -619,7 +619,7 @@ static bool PrintDetails(bool showHelp)
     return ConsolePrint(time[0] && score[0] ? u"%s, %s" : u"%s%s", time, score);
 }
 
-/// What it waits for.
+/// Prints what the lobby is waiting for.
 static bool PrintStatus(bool showHelp)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -631,7 +631,7 @@ static bool PrintStatus(bool showHelp)
                                                                         : "Lobby.WhenReady");
 }
 
-// What a row tells of its player
+// Details about the player in a row
 
 static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
 {
@@ -711,7 +711,7 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
-/// The way that the menus' camera takes back.
+/// Leaves the lobby. way: path of the menu camera.
 static bool ShutdownAndMoveCamera(const char *way, bool noArgument, bool showHelp)
 {
     if (showHelp)

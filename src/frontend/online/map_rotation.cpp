@@ -25,7 +25,7 @@ struct MapRotationEntry
     i32 mTimeLimit = kPreviousLimit; // minutes
     i32 mScoreLimit = kPreviousLimit;
     u8 mTeams = 1;
-    char16_t mName[128] = u""; // of the place, as players read it
+    char16_t mName[128] = u""; // of the map, as players read it
 };
 
 struct MapRotation
@@ -33,7 +33,7 @@ struct MapRotation
     MapRotationEntry mEntries[kMostMaps];
     i32 mCount = 0; // console variable
     u32 mCurrent = 0;
-    bool mIsChosen = false; // while a match runs, whose rules stay as they are
+    bool mIsChosen = false; // chosen during a match, whose rules must not change
 };
 MapRotation sRotation;
 }
@@ -49,7 +49,7 @@ static const char16_t *GetName(const LevelEntry &level)
     return name ? name : u"";
 }
 
-/// Null when there is none. All places are for all modes.
+/// Returns null if there is no such map. Every map supports all modes.
 static const LevelEntry *FindRotationMap(const char16_t *name)
 {
     u32 index = 0;
@@ -75,7 +75,7 @@ const LevelEntry *GetRotationEntryLevel(u32 index)
     return IsEntry(index) ? FindRotationMap(sRotation.mEntries[index].mName) : nullptr;
 }
 
-/// The points of another mode mean nothing in this one.
+/// Keeps the previous limit only within a mode: points differ between modes.
 static i32 GetScoreLimit(const MapRotationEntry &entry, GameMode modeBefore, i32 before)
 {
     return entry.mScoreLimit != kPreviousLimit ? entry.mScoreLimit
@@ -83,7 +83,7 @@ static i32 GetScoreLimit(const MapRotationEntry &entry, GameMode modeBefore, i32
                                                : GetUsualSettings(entry.mMode, 0).mOptions.mScoreLimit;
 }
 
-/// The host's next game is this one.
+/// Makes the entry the host's next game.
 static bool RotateMapIndex(i32 index, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -198,7 +198,7 @@ void RotateAfterMatch()
 
 // Adding from the console: "<map>" <gametype> [TL=<minutes>] [SL=<score>]
 
-/// What stands in quotes, or the first word. Returns the rest.
+/// Reads a name in quotes, or else the first word. Returns the rest.
 static const char16_t *TakeMapName(const char16_t *text, char16_t (&outName)[128])
 {
     const bool isQuoted = *text == u'"';
@@ -220,7 +220,7 @@ static const char16_t *TakeMapName(const char16_t *text, char16_t (&outName)[128
     return text;
 }
 
-/// most: as in the menus. Guests don't believe in more.
+/// most: the highest limit in the menus. Guests reject higher ones.
 static i32 ReadLimit(const char *text, const char *mark, i32 most, const char16_t *complaint)
 {
     const char *found = std::strstr(text, mark);
@@ -333,7 +333,7 @@ static bool ListRotation(bool showHelp)
         return ConsolePrint(u"Map rotation list is empty.");
     }
     ConsolePrint(u"%u maps in rotation:", sRotation.mCount);
-    // Before the first match comes the one that is set up now.
+    // Entries without limits take over the previous ones, the first entry those of the current game.
     i32 timeLimit = static_cast<i32>(gGameSettings.mMatchTimeLimit), scoreLimit = gGameSettings.mOptions.mScoreLimit;
     GameMode mode = gGameSettings.mMode;
     bool isCarriedOver = false;
@@ -388,7 +388,7 @@ static void PrintMap(const char16_t *format, u32 index)
     }
 }
 
-// For pages
+// Console commands for the pages
 
 template <auto kPrint>
 static bool ForEntry(i32 index, bool noArgument, bool showHelp)

@@ -23,7 +23,7 @@ namespace Kovra
 {
 static constexpr i32 kLastModeNumber = static_cast<i32>(kLastMatchMode);
 static i32 sModeNumber; // console variable
-static bool sIsModeSet; // by its name, since the last frame
+static bool sIsModeSet; // the console has set it since the last frame
 
 static GameMode GetMode()
 {
@@ -71,7 +71,7 @@ static bool IsTimerShown()
     return IsTimedMatch() && GetLevelState() == LevelState::Play;
 }
 
-/// Nobody else would have to wait.
+/// Returns whether pages can pause the game: only if nobody else would have to wait.
 static bool DoesGamePause()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -149,7 +149,7 @@ static bool PrintLevelName(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
-/// Only in his own lobby, and who has come for a mission doesn't find himself in a match.
+/// Returns whether the player can change to the mode: only in his own lobby, and never between missions and matches.
 static bool MayHostMode(GameMode mode)
 {
     return GetLobby().IsLobbyActive() && IsAdversarialMode(mode) == IsAdversarialMode(GetMode()) &&
@@ -163,7 +163,7 @@ void FollowModeNumber()
         const GameRuleOptions usual = GetUsualSettings(mode, 0).mOptions;
         HostSettings settings = gGameSettings;
         settings.mMode = mode;
-        settings.mOptions.mScoreLimit = usual.mScoreLimit; // a turn takes longer than a kill
+        settings.mOptions.mScoreLimit = usual.mScoreLimit; // modes score at different rates
         settings.mOptions.mRespawnTime = usual.mRespawnTime;
         ChangeHostedGame(settings);
     }
@@ -180,7 +180,7 @@ void RegisterModeQuestions()
     RegisterCommand(SETTINGS("NumOfTeams"), PrintTeamCount);
     RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
     {
-        const ConsolePermissionScope scope(kConsoleEveryone); // for modes that no list offers
+        const ConsolePermissionScope scope(kConsoleEveryone); // also reaches modes that no list offers
         RegisterIntVariable(SETTINGS("GameType"), &sModeNumber, 0, kLastModeNumber)->mChanged = &sIsModeSet;
     }
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
@@ -189,7 +189,7 @@ void RegisterModeQuestions()
     RegisterFloatVariable(SETTINGS("GameTypes.CTF.FlagRespawnTime"), &gFlagTuning.mRespawnTime, 1, 30);
     RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagDefenceTime"), &gFlagTuning.mDefenceTime, 60, 600);
     RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagCaptureTime"), &gFlagTuning.mCaptureTime, 3, 30);
-    // The same by other names
+    // Aliases
     RegisterBoolVariable(SETTINGS("FriendlyFireOn"), &options.mFriendlyFire);
     RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);
     RegisterBoolVariable(u"Player.UseDeathCamera", &options.mDeathCam);

@@ -52,10 +52,10 @@ void TakeMenusOfLobby(GameMode mode)
 {
     sMenus = IsAdversarialMode(mode) ? Menus::Versus : Menus::Together;
     gGameSettings.mIsCampaign = false;
-    SelectMission(kNoMission); // he may have been about to begin one alone
+    SelectMission(kNoMission); // he may have selected one to play alone
 }
 
-/// From now on others can see this machine.
+/// Opens the multiplayer menus. From now on others can see this machine.
 template <Menus kMenus>
 static bool EnterNetworkMenu(bool showHelp)
 {
@@ -63,7 +63,7 @@ static bool EnterNetworkMenu(bool showHelp)
     {
         return true;
     }
-    if (GetUserId() == 0) // the key that proves to others who plays can't be stored
+    if (GetUserId() == 0) // the player's key can't be stored, so he can't prove his identity
     {
         ShowMessageBox(
             *new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, HashName("Notice.NoUserFolder")), true);
@@ -78,7 +78,7 @@ static bool EnterNetworkMenu(bool showHelp)
     return LeadToPage(HashName(GetMenuToReturnTo()));
 }
 
-/// The player is back where he can play alone.
+/// Returns to the menu for playing alone.
 static bool OpenMainMenu(bool showHelp)
 {
     if (showHelp)
@@ -91,7 +91,7 @@ static bool OpenMainMenu(bool showHelp)
     }
     sMenus = Menus::Alone;
     gGameSettings.mIsCampaign = true;
-    return RunConsoleLine(u"Frontend.SinglePlayer.Campaign.OnInit"); // the menu offers to continue it
+    return RunConsoleLine(u"Frontend.SinglePlayer.Campaign.OnInit"); // the menu offers to continue the campaign
 }
 
 static bool OpenNetworkMenu(bool showHelp)
@@ -105,7 +105,7 @@ static bool OpenNetworkMenu(bool showHelp)
     return true;
 }
 
-/// type: as StartNetworkLink takes it.
+/// type: see StartNetworkLink.
 static bool ConnectLink(i32 type, bool noArgument, bool showHelp)
 {
     constexpr i32 kLastType = 4;

@@ -22,7 +22,7 @@ namespace Kovra
 {
 namespace
 {
-/// What has happened since the search began, the latest last.
+/// Messages since the search began, latest last.
 class Notices
 {
 public:
@@ -40,7 +40,7 @@ public:
     }
     void Clear() { mNext = 0; }
     u32 GetCount() const { return std::min(mNext, kMost); }
-    /// From the oldest on.
+    /// index: 0 is the oldest.
     const char16_t *GetNotice(u32 index) const { return mTexts[(mNext - GetCount() + index) % kMost]; }
 
 private:
@@ -48,7 +48,7 @@ private:
     u32 mNext = 0;
 };
 
-/// What he has chosen in a list of the page: 0 for any, then the entries in turn.
+/// The player's choice in a list of the page: 0 for any, then the entries in order.
 struct Wish
 {
     i32 mIndex = 0;          // console variable
@@ -56,7 +56,7 @@ struct Wish
 };
 Wish sMode, sMap;
 
-/// Of an entry of the list. Unknown: any, or behind the last.
+/// Returns Unknown for "any" and behind the last entry.
 GameMode GetModeOfList(i32 index)
 {
     const i32 last = IsAdversarialMenuActive() ? i32(GameMode::TeamTagHarvest) : i32(GameMode::CoopCampaign);
@@ -69,7 +69,7 @@ const LevelEntry *GetWantedMap()
     return sMap.mIndex > 0 ? GetMapOfMode(u32(sMap.mIndex - 1), GetModeOfList(sMode.mIndex)) : nullptr;
 }
 
-/// A game that fits what he wants; the rest is left to chance.
+/// Makes a game that fits the player's choices. Everything else is random.
 HostSettings MakeWantedGame()
 {
     RandomState &random = GetThreadRandom();
@@ -91,12 +91,12 @@ HostSettings MakeWantedGame()
     return GetUsualSettings(mode, u32(GetWantedMap() ? sMap.mIndex - 1 : RandomIntInRange(random, 0, count - 1)));
 }
 
-/// With whom the player doesn't want to play. The oldest is forgotten.
+/// Hosts that the player doesn't want to play with. A new one replaces the oldest.
 u64 sIgnoredHosts[16];
 u32 sIgnoredCount;
 bool sSearchesAfterLeaving;
 
-/// Stands over the menus from the first search to a lobby.
+/// Covers the menus from the start of the search until the player is in a lobby.
 class QuickMatchBox final : public MessageBox, AutomatchObserver
 {
 public:
@@ -190,7 +190,7 @@ static void IgnoreHostAndFindAnother()
         sIgnoredHosts[sIgnoredCount++ % std::size(sIgnoredHosts)] = host->mUser;
     }
     sSearchesAfterLeaving = members != nullptr;
-    sBox->mAutomatch.CancelAutomatch(); // leaves
+    sBox->mAutomatch.CancelAutomatch(); // also leaves the lobby
 }
 
 void UpdateQuickMatch()
@@ -202,14 +202,14 @@ void UpdateQuickMatch()
     }
     if (sBox && sBox->mAutomatch.IsActive())
     {
-        sBox->mAutomatch.AnswerPrompt(true); // nobody wants to be asked who has said "now"
+        sBox->mAutomatch.AnswerPrompt(true); // the player has already said that he wants to play now
         sBox->mAutomatch.UpdateAutomatch();
     }
     const bool hasLostLobby =
         sBox && sBox->mAutomatch.GetMode() == AutomatchMode::Searching && GetLobby().GetState() == LobbyState::Idle;
     if (hasLostLobby && !IsMessageBoxQueued(*sBox))
     {
-        ShowMessageBox(*sBox); // he can stop it
+        ShowMessageBox(*sBox); // so that the player can cancel
     }
 }
 
@@ -236,7 +236,7 @@ static bool FindQuickMatch(bool showHelp)
 
 // "Frontend.QuickMatch."
 
-/// Who takes any mode takes any place.
+/// Any mode also means any map.
 static void TakeWishes()
 {
     if (sMode.mHasChanged || !GetWantedMap())
@@ -259,7 +259,7 @@ static bool OpenQuickMatch(bool showHelp)
     {
         return ConsolePrint(u"Initialise the quick match filters.");
     }
-    sMode = {IsAdversarialMenuActive() ? 0 : 1}; // friends play missions
+    sMode = {IsAdversarialMenuActive() ? 0 : 1}; // in co-op, missions are the default
     sMap = {};
     TakeWishes();
     return true;
@@ -309,7 +309,7 @@ static bool IsInMode()
     return sBox->mAutomatch.GetMode() == kMode;
 }
 
-/// The newest one has dots that come and go.
+/// The latest message ends in blinking dots.
 static bool PrintNotice(i32 index, bool noArgument, bool showHelp)
 {
     const u32 count = sBox->mNotices.GetCount();

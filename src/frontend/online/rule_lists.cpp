@@ -16,8 +16,8 @@ struct RuleLine
 {
     const char16_t *mVariable;
     const char *mText;
-    const char *mGroup = nullptr;  // begins with this line
-    const char *mValues = nullptr; // texts of its numbers: "Rule.Wind.0" for 0. Null: a switch, or seconds
+    const char *mGroup = nullptr;  // heading, if this line begins a group
+    const char *mValues = nullptr; // "Wind" for the texts "Wind.0" and so on. Null: a switch, or seconds
     bool (*mIsOffered)() = nullptr;
 };
 
@@ -112,7 +112,7 @@ constexpr RuleList kLists[] = {
 };
 }
 
-/// Without the lines that mean nothing at the moment. Null behind the last.
+/// Skips lines that don't apply at the moment. Returns null behind the last.
 static const RuleLine *FindLine(u32 list, i32 row)
 {
     for (const RuleLine &line : kLists[list].mLines)
@@ -152,13 +152,13 @@ static bool PrintValue(const RuleLine &line)
     return PrintMenuText(key);
 }
 
-static constexpr i32 kMapsOwnWind = -1; // that can only be chosen here, not on the console
+static constexpr i32 kMapsOwnWind = -1; // the map's own wind, which can be chosen only here, not on the console
 
-/// Wraps around at the ends.
+/// Changes the value by one step, wrapping around at the ends.
 template <i32 kStep>
 static bool Change(const RuleLine &line)
 {
-    constexpr i32 kSeconds = 5; // at once
+    constexpr i32 kSeconds = 5; // per step
     Var *variable = FindConsoleVariable(line.mVariable);
     if (!variable)
     {

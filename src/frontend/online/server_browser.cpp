@@ -35,20 +35,20 @@ enum class SortColumn : u32
 };
 constexpr u32 kColumnCount = 6;
 constexpr u32 kPingBars = 5;
-constexpr u32 kListInterval = 150; // milliseconds, at least, between two looks of the list
+constexpr u32 kListInterval = 150; // milliseconds, the shortest time between updates of the list
 constexpr u16 kNoPing = 0xFFFF;    // not measured yet
 
 struct Browser
 {
     bool mIsOpen = false;
-    bool mHasRefreshed = true; // by itself, after the page was opened
+    bool mHasRefreshed = true; // the page searches once when it opens
     SortColumn mColumn = SortColumn::Ping;
     bool mIsAscending = true;
-    i32 mShownColumn = 5;                      // console variable, the column
-    i32 mSelected = 0;                         // console variable, a row
-    u32 mListedAt = 0;                         // milliseconds, when the rows were last filled
-    u32 mSortedAt = 0;                         // the same
-    u32 mResultCount = 0;                      // that are sorted
+    i32 mShownColumn = 5;                      // console variable: the sorted column
+    i32 mSelected = 0;                         // console variable: the selected row
+    u32 mListedAt = 0;                         // milliseconds, when the rows were last updated
+    u32 mSortedAt = 0;                         // milliseconds, when the games were last sorted
+    u32 mResultCount = 0;                      // number of games when they were last sorted
     u32 mPingTimes[SearchResults::kMost] = {}; // milliseconds, when the bars of a row began to fill; 0: not yet
 };
 Browser sBrowser;
@@ -60,7 +60,7 @@ static bool IsSearching()
     return state == SearchState::Listing || state == SearchState::Measuring;
 }
 
-/// Null in a lobby, and behind the last.
+/// Returns null in a lobby and behind the last row.
 static const PlayerSlot *FindGame(i32 row)
 {
     return row >= 0 && GetLobby().GetState() == LobbyState::Idle
@@ -78,13 +78,13 @@ static bool IsInProgress(const PlayerSlot &game)
     return GetGameSettings(game).mSwitches & LobbySettingsBlock::IsInProgress;
 }
 
-/// As its host has called it; else it's the game of that player.
+/// Returns the name that the host gave the game, or else the host's own.
 static const char16_t *GetGameName(const PlayerSlot &game)
 {
     return game.mDescription[0] ? game.mDescription : game.mName;
 }
 
-/// Null for one that this machine doesn't have.
+/// Returns null if this machine doesn't have the map.
 static const char16_t *GetMapName(const PlayerSlot &game)
 {
     const LevelEntry *entry = FindMap(GetGameSettings(game).mLevel, GetMode(game));
@@ -97,7 +97,7 @@ static i32 CompareMaps(const PlayerSlot &first, const PlayerSlot &second)
 {
     const char16_t *firstName = GetMapName(first);
     const char16_t *secondName = GetMapName(second);
-    // Those that aren't known stand together, or the order would contradict itself.
+    // Unknown maps count as equal, or the order would contradict itself.
     return firstName && secondName ? CompareWideNoCase(firstName, secondName)
                                    : (firstName ? 0 : 1) - (secondName ? 0 : 1);
 }
@@ -117,7 +117,7 @@ static i32 CompareGames(const PlayerSlot &first, const PlayerSlot &second)
     case SortColumn::Progress:
         return IsInProgress(first) - IsInProgress(second);
     case SortColumn::Ping:
-        return first.mPing - second.mPing; // those that aren't measured come last
+        return first.mPing - second.mPing; // games without a ping come last
     }
     return 0;
 }
@@ -131,7 +131,7 @@ static void SelectRow(i32 row)
     }
 }
 
-/// The player's choice stays with its game. On the first row he hasn't chosen yet.
+/// Keeps the selection on the same game. The first row counts as not selected by the player.
 static void SortGames()
 {
     SearchResults &results = GetLobby().GetSearchResults();
@@ -140,7 +140,7 @@ static void SortGames()
                  { return sBrowser.mIsAscending ? CompareGames(first, second) < 0 : CompareGames(second, first) < 0; });
     sBrowser.mResultCount = results.GetCount();
     sBrowser.mSortedAt = gFrameTimer.mMilliseconds;
-    sBrowser.mListedAt = 0; // the rows follow at once
+    sBrowser.mListedAt = 0; // update the rows at once
     for (u32 row = 0; chosen && row < results.GetCount(); ++row)
     {
         if (results.GetPlayerSlot(row) == chosen)
@@ -151,7 +151,7 @@ static void SortGames()
     }
 }
 
-/// The same column once more turns the order round.
+/// Choosing the same column again reverses the order.
 static void SortBy(SortColumn column)
 {
     sBrowser.mIsAscending = column != sBrowser.mColumn || !sBrowser.mIsAscending;
@@ -175,7 +175,7 @@ static bool SortCommand(bool showHelp)
     return true;
 }
 
-/// For who has no pointer: each column, first one way and then the other.
+/// For players without a mouse: steps through the columns, each in both directions.
 static void SortNextWay()
 {
     const bool isNextColumn = !sBrowser.mIsAscending;
@@ -183,7 +183,7 @@ static void SortNextWay()
                         : sBrowser.mColumn);
 }
 
-// What the page does
+// Actions of the page
 
 static void Refresh()
 {
@@ -218,7 +218,7 @@ static void UpdateBrowser()
         Refresh();
         sBrowser.mHasRefreshed = true;
     }
-    // While games come in, and their distances are measured
+    // Sorts again while games arrive and their pings are measured.
     const bool isTime = gFrameTimer.mMilliseconds - sBrowser.mSortedAt > kListInterval;
     if (GetLobby().GetSearchResults().GetCount() != sBrowser.mResultCount || (IsSearching() && isTime))
     {
@@ -250,11 +250,11 @@ static bool JoinRow(i32 row, bool noArgument, bool showHelp)
     return game != nullptr;
 }
 
-// What a row shows
+// Contents of a row
 
 using Game = const PlayerSlot &;
 
-/// outText: "" or "0" where there is no game.
+/// Returns false if the row has no game.
 template <auto kPrint>
 static bool ForRow(i32 row, bool noArgument, bool showHelp)
 {
@@ -317,7 +317,8 @@ static bool PrintIsSelected(i32 row, bool noArgument, bool showHelp)
     return !noArgument && !showHelp && FindGame(row) && PrintAnswer(row == sBrowser.mSelected);
 }
 
-// How far a game is away. Its bars fill one after the other; until that is known, one of them wanders.
+// Connection quality. The bars light up one after the other. Until the ping is known, a single light moves through
+// them.
 
 static u32 GetBarsOfPing(i32 ping)
 {
@@ -375,14 +376,14 @@ static bool PrintPing(i32 row, bool noArgument, bool showHelp)
            (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 
-/// Why there are none.
+/// Says why the list is empty.
 static bool PrintNoResults(bool showHelp)
 {
     const bool hasDouble = IsSteamRunning() && GetOnlineNode().People().HasDouble();
     return showHelp || PrintMenuText(hasDouble ? "Browser.Double" : "Browser.Empty");
 }
 
-/// The rows needn't be filled in each frame.
+/// Prints whether it is time to update the rows, which isn't necessary in each frame.
 static bool PrintMayUpdate(bool showHelp)
 {
     const u32 now = gFrameTimer.mMilliseconds;
@@ -417,7 +418,7 @@ static void RegisterRowNames()
     RegisterCommand(BROWSE("Vis.Selected.IsFriendlyFire"), ForSelected<PrintSwitch<Block::FriendlyFire>>);
     RegisterCommand(BROWSE("Vis.Selected.IsTimeLimit"), ForSelected<PrintHasTimeLimit>);
     RegisterCommand(BROWSE("Pop.Selected.TimeLimit"), ForSelected<PrintTimeLimit>);
-    // No game has a limit for its score.
+    // The browser doesn't show score limits.
     RegisterCommand(BROWSE("Vis.Selected.IsScoreLimit"), ForSelected<[](Game) { return PrintAnswer(false); }>);
     RegisterCommand(BROWSE("Pop.Selected.ScoreLimit"), ForSelected<[](Game) { return ConsolePrintLine(u""); }>);
 }

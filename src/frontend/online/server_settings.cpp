@@ -29,10 +29,10 @@ namespace Kovra
 namespace
 {
 constexpr const char *kPresets[] = {"easy", "medium", "hard"};
-constexpr i32 kOwnMix = std::size(kPresets); // behind them in the list
+constexpr i32 kOwnMix = std::size(kPresets); // follows the presets in the list
 constexpr const char *kSettingsPages[] = {Names::kMatchSettingsPage, Names::kCoopSettingsPage, Names::kMatchRulesPage};
 
-/// What the player has chosen in a list of the pages.
+/// The player's choice in a list of the pages.
 struct ListChoice
 {
     i32 mIndex = 0;          // console variable
@@ -47,9 +47,9 @@ struct ServerSettingsPage
     ListChoice mDifficulty;
     ListChoice mSimulatedPlayers;
     i32 mPreviousMap = 0;
-    bool mIsBegun = false;    // one of its pages leads to another and back
-    DifficultyChoice mOwnMix; // offered if it has no preset
-    // Which rules the pages show beside those of all games
+    bool mIsBegun = false;    // stays true while the player moves between the pages
+    DifficultyChoice mOwnMix; // offered only if its mPreset is 0
+    // Which rules the pages show in addition to the general ones
     bool mShowsTagRules = false;
     bool mShowsFlagRules = false;
     bool mShowsDominationRules = false;
@@ -101,7 +101,7 @@ static NameHash GetMapNameHash(i32 index, GameMode mode)
     return level ? GetLevelEntryNameHash(*level) : 0;
 }
 
-/// 0 for one that isn't in the list.
+/// Returns 0 if the map isn't in the list.
 static i32 FindMapIndex(NameHash level, GameMode mode)
 {
     i32 index = 0;
@@ -170,9 +170,9 @@ void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced)
     sPage.mMap.mIndex = FindMapIndex(settings.mLevel, settings.mMode);
 }
 
-// What follows from a choice
+// Consequences of a choice
 
-/// On whichever of the pages is open.
+/// Selects the entry on each page that has the list.
 static void SelectInList(const char *list, i32 index)
 {
     for (const char *page : {Names::kMatchSettingsPage, Names::kCoopSettingsPage})
@@ -186,7 +186,7 @@ static void SelectInList(const char *list, i32 index)
     }
 }
 
-/// So that a few presses lead to a score that a match can reach.
+/// Sets a step that reaches a sensible score limit with a few presses.
 static void SetScoreStep(GameMode mode)
 {
     GUIWidget *line = FindGUIWidget(HashName("HostMatch.Score"));
@@ -207,7 +207,7 @@ static void TakeMode()
     sPage.mShowsFlagRules = mode == GameMode::KeepTheFlag;
     if (edited.mMode == mode)
     {
-        return; // the rules are those that somebody has chosen for it
+        return; // keep the rules that the host has chosen for it
     }
     edited.mMode = std::min(mode, kLastMatchMode);
     TakeUsualRules(edited.mOptions, mode);
@@ -222,7 +222,7 @@ static void TakeMode()
     }
 }
 
-/// Behind the last one the first follows, and the other way round.
+/// Applies the selected map, wrapping around at the ends.
 static void TakeMap()
 {
     const GameMode mode = sPage.mEdited.mMode;
@@ -262,7 +262,8 @@ static void TakeDifficulty()
     SelectInList("Difficulty", index);
 }
 
-/// Players may come while the host of a lobby is changing its game: nobody has to go for that.
+/// Keeps the limit at or above the number of players in the lobby, so that nobody has to leave when players join while
+/// the host is editing.
 static void UpdatePlayerRange()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
@@ -320,7 +321,7 @@ void EndEditingSettings()
     }
 }
 
-/// Outside a lobby the pages begin with what is usual.
+/// Starts with the default settings, or with those of the current lobby.
 static void OpenSettings()
 {
     if (std::exchange(sPage.mIsBegun, true))
@@ -335,7 +336,7 @@ static void OpenSettings()
     else
     {
         ApplyLobbyGameSettings(gGameSettings, false);
-        if (!sPage.mEdited.mLobbyName[0]) // others find a game without a name by its host's
+        if (!sPage.mEdited.mLobbyName[0]) // without a name, others see the game under its host's
         {
             TakeOwnName(sPage.mEdited);
         }
@@ -352,7 +353,7 @@ static void OpenSettings()
     UpdateSettings();
 }
 
-/// The game on this machine will be played by them.
+/// Applies the settings to the game on this machine.
 static void TakeSettings(const HostSettings &settings)
 {
     static_cast<HostSettings &>(gGameSettings) = settings;
@@ -382,7 +383,7 @@ void ChangeHostedGame(const HostSettings &settings)
 {
     if (GetLobby().GetMembers() && !GetLobby().IsLobbyActive())
     {
-        return; // the rules are those of its host
+        return; // the host chooses the rules
     }
     TakeSettings(settings);
     if (GetLobby().IsLobbyActive())
@@ -399,7 +400,7 @@ void ChangeHostedGame(const HostSettings &settings)
 void CommitEditedSettings()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    if (members && !members->mIsHosting) // he may have to go on with them
+    if (members && !members->mIsHosting) // he needs the settings if he becomes host
     {
         (void)ApplyLobbySettingsBlock(members->mBlock.mSettings);
         GetLobby().GetLobbyName(gGameSettings.mLobbyName);
@@ -430,7 +431,7 @@ static bool CreateGame(bool showHelp)
     return true;
 }
 
-// What the lists show
+// Contents of the lists
 
 template <bool (*kPrint)(i32 row)>
 static bool ForRow(i32 row, bool noArgument, bool showHelp)
@@ -499,7 +500,7 @@ static bool PrintIsNoCrossAllowed(bool showHelp)
                     : PrintAnswer(mode == GameMode::TeamDeathmatch || mode == GameMode::TeamDistanceKing);
 }
 
-/// zero: the text that stands for no amount.
+/// zero: text key for an amount of 0.
 template <auto kGet>
 static bool PrintAmount(const char16_t *format, const char *zero, bool showHelp)
 {
@@ -551,7 +552,7 @@ static void CancelEditing()
     UpdateSettings();
 }
 
-/// What a text box has taken.
+/// Stores the text of a text box.
 template <char16_t (HostSettings::*kText)[HostSettings::kTextSize]>
 static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
 {
@@ -562,7 +563,7 @@ static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
-/// Servers have no page for it.
+/// Sets the game's name from the console: dedicated servers have no page for it.
 static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)

@@ -59,7 +59,7 @@ constexpr RuleName kRules[] = {
     {u"FixedFlags", &Rules::mHasFixedFlags},
 };
 
-/// Its range keeps it from being negative.
+/// Console variables are signed. The variable's range keeps the unsigned field from becoming negative.
 template <auto kField>
 i32 &GetField(HostSettings &settings)
 {

@@ -32,7 +32,7 @@ const char16_t *GetTeamName(u32 team)
     return GetMenuText(key);
 }
 
-/// The player of this machine sees his own choice at once.
+/// Returns this machine's player's own choice at once, without waiting for the host.
 bool IsMemberReady(const LobbyMember &member)
 {
     return member.mIsLocal ? GetLobby().IsReady() : member.mIsReady != 0;
@@ -83,7 +83,7 @@ bool ShowSignOf(const LobbyMember *member)
     return ApplyImageSourceToTarget({.mTile = HashName(tile)});
 }
 
-// Commands get the place of a member in his team.
+// Commands that take a member's index in his team.
 
 template <u32 kTeam, bool (*kPrint)(const LobbyMember &)>
 static bool ForMember(i32 place, bool noArgument, bool showHelp)
@@ -169,7 +169,7 @@ static void RegisterTeams(std::integer_sequence<u32, kTeams...>)
     (RegisterTeam<kTeams>(), ...);
 }
 
-// All players in one list, in the order in which they came.
+// All players in one list, in the order in which they joined.
 
 static bool ShowSignOfMember(i32 index, bool noArgument, bool showHelp)
 {

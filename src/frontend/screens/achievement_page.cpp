@@ -36,7 +36,7 @@ static bool PrintProgress(const AchievementState &state)
     return state.mTarget > 1 ? ConsolePrint(u"%u / %u", state.mCurrent, state.mTarget) : ConsolePrintLine(u"");
 }
 
-/// For commands that get the number of a row.
+/// For commands that take the index of a row.
 template <bool (*Print)(const AchievementState &)>
 static bool ForRow(i32 row, bool noArgument, bool showHelp)
 {
@@ -61,7 +61,7 @@ void ShowAchievementNotices()
                           .mTarget = static_cast<f32>(notice->mTarget),
                           .mIsWon = notice->mIsWon}))
         {
-            return; // the HUD has enough to tell
+            return; // the HUD's queue is full
         }
     }
 }

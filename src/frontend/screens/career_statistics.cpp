@@ -21,10 +21,10 @@
 
 namespace Kovra
 {
-static StatisticsTable sSeen; // of the running game
+static StatisticsTable sSeen; // the running game's statistics when they were last added
 
-/// What is new since the last call: after a restart or from a checkpoint on the game counts from less. True when there
-/// is something.
+/// Adds what is new since the last call. After a restart or a checkpoint the game may count from a lower value. Returns
+/// whether anything was added.
 template <class T>
 static bool AddNew(T &total, T before, T now, bool isRecord)
 {
@@ -73,7 +73,7 @@ void UpdateCareer()
 
 void BeginCareerLevel()
 {
-    sSeen = GetGameStatsTable(); // what a checkpoint knows was counted when it happened
+    sSeen = GetGameStatsTable(); // what a checkpoint contains was added when it happened
 }
 
 void CountCareerGame()
@@ -134,7 +134,7 @@ u32 GetCareerValue(u32 id, Career career)
     return 0;
 }
 
-// What the page asks. It has a heading before each section.
+// Console commands for the page, which has a heading above each section
 
 static constexpr u16 kAllGames[] = {1075, 1040, 1071, 1064, 1049, 1050, 1051, 1052, 1044, 1045,
                                     1048, 1065, 1086, 1087, 1073, 1053, 1054, 1055, 1056, 1057,
@@ -157,7 +157,7 @@ struct Section
 
 struct CareerRow
 {
-    const Section *mSection = nullptr; // null beyond the list
+    const Section *mSection = nullptr; // null behind the end of the list
     u32 mId = 0;                       // 0: the heading
 };
 }
@@ -216,7 +216,7 @@ static bool PrintIsHeading(i32 place, bool noArgument, bool showHelp)
     return noArgument || showHelp || ConsolePrint(u"%d", row.mSection && row.mId == 0);
 }
 
-// What goes on from game to game, by its id
+// Statistics that carry on from game to game, by id
 
 static bool PrintLastingName(i32 id, bool noArgument, bool showHelp)
 {

@@ -58,10 +58,10 @@ public:
     }
     ~ConfirmBox() override { Forget(); }
 
-    static inline ConfirmBox *sQueued = nullptr; // the queue owns it
-    char16_t mName[64] = u"";                    // that the question is about
+    static inline ConfirmBox *sQueued = nullptr; // owned by the queue of message boxes
+    char16_t mName[64] = u"";                    // a name that the question mentions
     bool mIsOfOthers = false;
-    bool mUndoesUnanswered = false; // whatever takes the box away is a no
+    bool mUndoesUnanswered = false; // counts as a no if the box is removed without an answer
 
 private:
     Result Answer(void (*action)())
@@ -74,7 +74,7 @@ private:
         return Result::Remove;
     }
 
-    /// Milliseconds until it counts as a no.
+    /// Returns the milliseconds until no answer counts as a no.
     u32 GetTimeLeft() const
     {
         const u32 time = gFrameTimer.mMilliseconds - mShownTime;
@@ -116,7 +116,7 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
     ShowMessageBox(*box, true);
     if (before)
     {
-        FinishMessageBox(*before); // afterwards, or the page would close
+        FinishMessageBox(*before); // only now, or the page would close
     }
 }
 

@@ -26,7 +26,7 @@ static constexpr char kOwnMix[] = "own";
 
 namespace
 {
-/// A part of the mix: a list on its pages, and a text for each preset.
+/// A part of a custom mix: a list on its pages, with a text for each preset.
 struct Aspect
 {
     const char *mName;
@@ -36,21 +36,21 @@ constexpr Aspect kAspects[] = {{"Enemies", &DifficultyChoice::mAi},
                                {"Bullets", &DifficultyChoice::mWeapons},
                                {"Signs", &DifficultyChoice::mTactics}};
 
-// What has the focus, for conditions of pages.
+// Items with the focus, for conditions of pages.
 i32 sButton;
 i32 sList;
 i32 sListIndex;
 
-i32 sSpawnerPlayers; // since a difficulty was chosen
+i32 sSpawnerPlayers; // as of the last choice of a difficulty
 
-SavedDifficulty *sSavedGame; // that runs, or that the main menu would continue. Null for a new game
+SavedDifficulty *sSavedGame; // the running game, or the one that the main menu offers to continue. Null for a new game
 
 // Before the player's last choice
 DifficultyChoice sChoiceBefore;
 i32 sPlayersBefore;
 }
 
-/// For games of the selected kind.
+/// Returns the last choice for the selected kind of game.
 static DifficultyChoice &GetLastChoice()
 {
     return !gGameSettings.mIsCampaign  ? gPlayerProfile.mDifficultyTogether
@@ -68,7 +68,7 @@ static const DifficultyChoice &GetActiveChoice()
     return GetSavedGame() ? GetSavedGame()->mChoice : GetLastChoice();
 }
 
-/// 0 to 2. Unknown presets count as the first.
+/// Returns 0 to 2. Unknown presets count as the first.
 static i32 FindPreset(NameHash name)
 {
     const auto isNamed = [name](const char *preset) { return HashName(preset) == name; };
@@ -83,7 +83,7 @@ static const char *GetPresetName(const DifficultyChoice &choice)
 
 void ApplyDifficultySettings()
 {
-    if (IsAdversarialGame() || !gGameSettings.mIsHosting) // guests play by the rules of their host
+    if (IsAdversarialGame() || !gGameSettings.mIsHosting) // guests play by the host's rules
     {
         return;
     }
@@ -106,7 +106,7 @@ void TakeDifficultyFromProfile()
     ApplyDifficultySettings();
 }
 
-/// Friends hear of it, also in the middle of a level.
+/// Sends the difficulty to the other players, even in the middle of a level.
 static void ShareDifficulty()
 {
     if (IsCoopMultiplayerGame() && GetLobby().IsLobbyActive())
@@ -166,10 +166,10 @@ void KeepDifficulty(SavedDifficulty &game)
     ChangeProfile(ProfileFile::Settings);
 }
 
-// The presets. They count at once, also in a level that runs.
+// The presets. They take effect at once, even in a running level.
 
-/// The page opens with the focus on what is chosen. Players who return from the mix without taking it have changed
-/// nothing.
+/// Opens the page with the focus on the current choice. Players who leave the custom mix without confirming it have
+/// changed nothing.
 static bool FocusOnChosen(bool showHelp)
 {
     gPlayerProfile.mSpawnerPlayers = showHelp ? gPlayerProfile.mSpawnerPlayers : sSpawnerPlayers;
@@ -210,7 +210,7 @@ static bool PrintPreset(bool showHelp)
     return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(gPlayerProfile.*kChoice));
 }
 
-/// 0 for a mix.
+/// Prints 1 to 3, or 0 for a custom mix.
 template <DifficultyChoice PlayerProfile::*kChoice>
 static bool PrintPresetNumber(bool showHelp)
 {
@@ -224,7 +224,7 @@ static bool PrintActivePreset(bool showHelp)
     return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice()));
 }
 
-// A mix of one's own: three lists of which each shows one line
+// The custom mix: three lists that show one line each
 
 static ListBox *FindAspectList(const Aspect &aspect)
 {
@@ -296,9 +296,9 @@ static bool PrintAspect(i32 row, bool noArgument, bool showHelp)
     return showHelp || (!noArgument && row >= 0 && row < 3 && PrintKey(kAspects[kAspect].mName, kPresets[row]));
 }
 
-// Enemies can be scaled for more players, also for one who plays alone
+// Enemies can be scaled for more players, even if one plays alone
 
-/// On the page of the options, the number counts without a choice of a preset.
+/// Applies the number from the options page without a choice of preset.
 static bool KeepSpawnerPlayers(bool showHelp)
 {
     if (!showHelp && gPlayerProfile.mSpawnerPlayers != sSpawnerPlayers)
@@ -330,7 +330,7 @@ static bool SetSpawnerPlayers(i32 step, bool noArgument, bool showHelp)
     return true;
 }
 
-/// Matches have no difficulty, and guests play by the host's.
+/// Prints 0 in matches, which have no difficulty, and for guests, who play by the host's.
 static bool PrintCanChoose(bool showHelp)
 {
     const bool isGuest = !gGameSettings.mIsCampaign && !gGameSettings.mIsHosting;

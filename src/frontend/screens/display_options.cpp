@@ -15,11 +15,11 @@
 
 namespace Kovra
 {
-static bool sIsUnsaved;                 // the settings are not those of the file
+static bool sIsUnsaved;                 // the settings differ from those in the file
 static DisplaySettings sSettingsBefore; // when the page was opened
-static i32 sWidthBefore, sHeightBefore; // the resolution that a question may bring back
+static i32 sWidthBefore, sHeightBefore; // the resolution to return to if the player doesn't confirm the new one
 
-/// Whether the picture has this size. The settings may have another: a window can be pulled larger.
+/// Returns whether the picture has this size. The settings can differ, because players can resize the window.
 static bool IsSeen(const DisplayMode &mode)
 {
     i32 width, height;
@@ -43,7 +43,7 @@ static void StartEditing()
 {
     sSettingsBefore = gDisplaySettings;
     gEditedDisplaySettings = gDisplaySettings;
-    // Pages step through as many as there are.
+    // Pages can step through all available resolutions.
     Var *selected = FindConsoleVariable(u"Frontend.Options.Display.SelectedResolution");
     if (selected && GetMenuModes().mCount != 0)
     {
@@ -67,7 +67,7 @@ static void FollowEditing()
     }
 }
 
-/// The resolution has a list of its own, and stays.
+/// Resets everything except the resolution, which has its own list.
 static void SetToDefaults()
 {
     gEditedDisplaySettings.ResetDefaults();
@@ -106,10 +106,10 @@ static bool SetResolution(i32 width, i32 height)
 static void RevertResolution()
 {
     SetResolution(sWidthBefore, sHeightBefore);
-    SaveSettings(); // the page may have been left meanwhile
+    SaveSettings(); // the player may have left the page meanwhile
 }
 
-/// Whoever sees nothing any more only has to wait.
+/// Changes the resolution and asks whether to keep it. If the screen stays black, waiting brings the old one back.
 static void ChangeResolution(u32 index)
 {
     const Span<const DisplayMode> modes = GetMenuModes();
@@ -160,7 +160,7 @@ static bool PrintIsCurrentResolution(i32 index, bool, bool showHelp)
     return isThere ? ConsolePrintLine(IsSeen(modes[place]) ? u"1" : u"0") : showHelp;
 }
 
-/// The page's list has as many rows as the screen has resolutions.
+/// Gives the page's list one row for each resolution.
 static void UpdateResolutionList()
 {
     if (ListBox *list = AsListBox(FindGUIWidget(HashName("DisplayOptions.Resolutions"))))
@@ -169,7 +169,7 @@ static void UpdateResolutionList()
     }
 }
 
-// What an option is set to, as a text
+// The texts of the options' values
 
 static constexpr const char *kLevels[] = {"Level.Low", "Level.Medium", "Level.High", "Level.Ultra", "Level.Custom"};
 static constexpr const char *kQualities[] = {"Level.Off", "Level.Low", "Level.Medium", "Level.High"};
@@ -196,7 +196,7 @@ static bool PrintAnisotropy(i32, bool, bool showHelp)
 
 // Leaving the page
 
-/// When the page was opened, but for the resolution: the player has said that he keeps it.
+/// Returns the settings from before the page was opened, but keeps the resolution, which the player has confirmed.
 static DisplaySettings GetSettingsBefore()
 {
     DisplaySettings settings = sSettingsBefore;
@@ -207,13 +207,13 @@ static DisplaySettings GetSettingsBefore()
 
 static void TakeSettingsBack()
 {
-    gEditedDisplaySettings.ResetDefaults(); // all options count as changed
+    gEditedDisplaySettings.ResetDefaults(); // marks all options as changed
     gEditedDisplaySettings = GetSettingsBefore();
     ApplyEditedSettings();
     SaveSettings();
 }
 
-/// Not everybody leaves by going back: a level may end, or the program.
+/// Saves changes even if the player doesn't leave by going back: the level or the program may end.
 static void SaveUnsavedSettings()
 {
     if (sIsUnsaved)

@@ -40,10 +40,10 @@ constexpr Option kOptions[] = {
 
 constexpr i32 kMostBulletCams = 4;
 i32 sBulletCams;          // console variable
-char16_t sPlayerName[33]; // likewise. What others see from the next time on that he meets them
+char16_t sPlayerName[33]; // console variable; players whom he meets later see the new name
 }
 
-/// The controls have their own copy of what concerns them.
+/// Applies the options. The controls have their own copies of some.
 static bool ApplyOptions(bool showHelp)
 {
     if (!showHelp)
@@ -51,7 +51,7 @@ static bool ApplyOptions(bool showHelp)
         gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
         const GamePreferences &options = gPlayerProfile.mOptions;
         SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
-        SetCaptionsShown(options.mHasSubtitles); // of films
+        SetCaptionsShown(options.mHasSubtitles); // captions of films
         gControlOptions.mVibrates = options.mVibrates;
         gControlOptions.mKeepsZoom = options.mKeepsScopeZoom;
         gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;
@@ -84,7 +84,7 @@ static bool ClosePage(bool showHelp)
     return true;
 }
 
-/// The player keeps his name.
+/// Resets everything except the player's name.
 static bool SetToDefaults(bool showHelp)
 {
     if (!showHelp)

@@ -23,16 +23,16 @@
 
 namespace Kovra
 {
-static u32 sEdited;      // the command that gets a new key
-static u32 sWanted;      // the key that another command would lose
-static i32 sBoundLayout; // of the pad
+static u32 sEdited;      // command that gets a new key
+static u32 sWanted;      // the chosen key, which another command would lose
+static i32 sBoundLayout; // pad layout that was last applied
 
-/// Not what menus, votes, the console and the system need, nor what isn't pressed.
+/// Returns false for keys that menus, votes, the console and the system need, and for input that isn't a key press.
 static bool CanBeChosen(u32 key)
 {
     constexpr u8 kReserved[] = {kKeyShift,
                                 kKeyControl,
-                                kKeyAlt, // each of the two keys has its own number
+                                kKeyAlt, // code for either key; the left and the right one have their own, too
                                 kKeyEscape,
                                 kKeyLeftSystem,
                                 kKeyRightSystem,
@@ -75,7 +75,7 @@ static const char16_t *FindCommandText(const char *group, const char *name)
     return FindText(HashName(Names::kMenuTexts), HashName(key));
 }
 
-/// Another command that has it and would lose it, or the number of commands.
+/// Returns another command that would lose the key, or kKeyCommandCount if there is none.
 static u32 FindOwner(u32 key)
 {
     u32 command = 0;
@@ -109,7 +109,7 @@ static void ChooseKey(u32 key)
     TakeKey(key);
 }
 
-/// Each frame of the page that asks for a key. Backspace can be chosen, which leads back everywhere else.
+/// Called in each frame of the page that asks for a key. Backspace can be chosen here, but goes back everywhere else.
 static bool WaitForKey(bool showHelp)
 {
     const MenuPage *page = GetFocusedPage();
@@ -144,7 +144,7 @@ static bool PrintCommand(u32 command)
     return PrintText("Keys", GetKeyCommandName(command));
 }
 
-/// "W A S D", as a rule, in a text that says what for.
+/// Prints the movement keys, usually "W A S D", in a text that says what they are for.
 static bool PrintMoveKeysIn(const char16_t *format)
 {
     char16_t keys[128] = u"";
@@ -165,7 +165,7 @@ static bool PrintMoveKeys(bool showHelp)
     return showHelp || PrintMoveKeysIn(u"%s");
 }
 
-/// For who waits for his first level.
+/// Shown to players who are waiting for their first level.
 static bool PrintFirstKeys(bool showHelp)
 {
     const char16_t *format = FindCommandText("Loading", "Keys");
@@ -185,7 +185,7 @@ static bool StartEditing(u32 command)
     return LeadToPage(HashName(Names::kPressKeyPage));
 }
 
-/// In the first line of each group.
+/// Prints the group's name in its first line, and nothing in the others.
 static bool PrintGroup(u32 command)
 {
     const char *group = GetKeyCommandGroup(command);
@@ -193,7 +193,7 @@ static bool PrintGroup(u32 command)
     return isFirst ? PrintText("KeyGroup", group) : ConsolePrintLine(u"");
 }
 
-/// For commands that get the number of a line.
+/// For commands that take the index of a line.
 template <bool (*Function)(u32)>
 static bool ForLine(i32 line, bool, bool showHelp)
 {
@@ -215,7 +215,7 @@ static bool PrintLayout(i32, bool noArgument, bool showHelp)
 
 namespace
 {
-/// What the button does, by one of its actions. Its text is that of the key for it.
+/// A pad button, named after one of its actions. Its text is that of the key for the action.
 struct PadLine
 {
     PlayerAction mAction;
@@ -238,8 +238,8 @@ constexpr PadLine kPadLines[] = {{PlayerAction::Fire, "Fire"},
                                  {PlayerAction::ShowMarkers, "Map"},
                                  {PlayerAction::Talk, "Talk"}};
 
-u32 sEditedLine;     // of those
-bool sAwaitsRelease; // the button that has chosen the line is still down
+u32 sEditedLine;     // index into kPadLines
+bool sAwaitsRelease; // the button that selected the line is still pressed
 }
 
 static u32 FindPressedButton()
@@ -254,7 +254,7 @@ static u32 FindPressedButton()
     return kNoInput;
 }
 
-/// Each frame of the page that asks for a button. The pad's start leaves it, as escape does.
+/// Called in each frame of the page that asks for a button. The pad's start button leaves it, as Escape does.
 static bool WaitForButton(bool showHelp)
 {
     MenuPage *page = GetFocusedPage();

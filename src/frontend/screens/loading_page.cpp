@@ -29,13 +29,13 @@ namespace Kovra
 namespace
 {
 bool sIsRequested;
-bool sWaits; // console variable: all is loaded, and the player reads
+bool sWaits; // console variable: the level is loaded, but the player is still reading
 bool sIsOver;
-bool sHasHint; // chosen for this load
+bool sHasHint; // a hint has been chosen for this load
 NameHash sHint;
-RandomState sRandom; // its own: a game goes the same way whatever is shown while it loads
+RandomState sRandom; // its own, so that loading screens don't affect the game's random numbers
 f32 sMatchStartTime;
-DialogueHandle sSpeech = kNoDialogue; // of the briefing
+DialogueHandle sSpeech = kNoDialogue; // the spoken briefing
 }
 
 void RequestBriefing()
@@ -79,7 +79,7 @@ static const char16_t *FindHintText(NameHash key)
     return FindText(HashName(Names::kMenuTexts), key);
 }
 
-/// As the data number them: "Hint00", "Hint01" and so on.
+/// Returns a hint from the data, which names them "Hint00", "Hint01" and so on.
 static NameHash GetHint(const Blueprint *hints, u32 index)
 {
     char name[16];
@@ -116,7 +116,7 @@ static bool PrintHint(bool showHelp)
 
 // The briefing
 
-/// What a match is about. ending: "" for its name, ".Note" for more.
+/// Returns a text about the match's mode. ending: "" for its name, ".Note" for a description.
 static const char16_t *FindModeText(const char *ending)
 {
     char key[64];
@@ -148,7 +148,7 @@ static void ShowLevel(const LevelEntry &level, const char16_t *name, const char1
     }
 }
 
-/// To who has time to listen.
+/// Speaks the briefing if the player has time to listen.
 static void SpeakBriefing(NameHash dialogue)
 {
     DialogueEvent *speech = FindDialogueEvent(dialogue);
@@ -181,7 +181,7 @@ static bool PrintModeNote(bool showHelp)
     return showHelp || ConsolePrintLine(text ? text : u"");
 }
 
-/// Nobody else does it while a level loads.
+/// Updates the dialogue, which nothing else does while a level loads.
 static bool UpdateLoadingPage(i32, bool, bool showHelp)
 {
     if (!showHelp && sSpeech != kNoDialogue)
@@ -191,7 +191,7 @@ static bool UpdateLoadingPage(i32, bool, bool showHelp)
     return true;
 }
 
-/// page: 0 for the briefing, 1 for the choice of weapons in games against each other.
+/// page: 0 for the briefing, 1 for the loadout in matches.
 static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
 {
     if (showHelp || noArgument)
@@ -216,7 +216,7 @@ static bool Begin(bool showHelp)
     return true;
 }
 
-/// Back to the menus, for players who have chosen the wrong mission.
+/// Returns to the menus, for players who have chosen the wrong mission.
 static bool Leave(bool showHelp)
 {
     if (!showHelp && sWaits)

@@ -23,19 +23,19 @@ namespace
 {
 constexpr i32 kMostOfAThing = 20;
 
-/// What the lines of the page show. A second weapon counts from 1 on: 0 is none.
+/// Selected indices of the page's lines. Second weapons count from 1: 0 is none.
 struct Selection
 {
     i32 mWeapons[Loadout::kWeaponCount] = {};
     i32 mThings[Loadout::kThingCount] = {};
 };
 Selection sSelection;
-Loadout sBefore; // what he had when he opened the page
+Loadout sBefore; // the loadout when the page was opened
 Loadout sShown;  // what the page showed of it at first
 Var *sWeaponVariables[Loadout::kWeaponCount];
 Var *sThingVariables[Loadout::kThingCount];
-bool sIsFull;      // there is no room for more things
-bool sIsCancelled; // what he has set is forgotten
+bool sIsFull;      // there is no room for more items
+bool sIsCancelled; // the player's changes are dropped
 bool sIsConfirmed;
 }
 
@@ -64,8 +64,8 @@ static Loadout GetSelectedLoadout()
     return loadout;
 }
 
-/// What this game keeps from him stays his choice for the next one: the page shows other weapons in its place, and
-/// leaves out things.
+/// Keeps weapons and items that this game doesn't allow as the player's choice for the next one. The page shows other
+/// weapons in their place and leaves out the items.
 static Loadout GetChosenLoadout()
 {
     Loadout chosen = GetSelectedLoadout();
@@ -110,7 +110,7 @@ static void Select(const Loadout &loadout)
     }
 }
 
-/// More of a kind only while there is room.
+/// Limits each kind of item to the room that is left.
 static void LimitThings()
 {
     const u32 room = GetLoadoutRoom(GetSelectedLoadout());
@@ -178,7 +178,7 @@ static bool Confirm(bool showHelp)
     return true;
 }
 
-/// Over the page that is seen while the level loads.
+/// Opens on top of the page that is visible while the level loads.
 static bool OpenPage(bool showHelp)
 {
     return showHelp || OpenMenuPage(HashName(Names::kLoadoutPage));
@@ -189,7 +189,7 @@ void ResetLoadoutPage()
     sIsConfirmed = sIsCancelled = false;
 }
 
-// What the lines show
+// Contents of the lines
 
 static bool PrintName(NameHash thing)
 {
@@ -209,7 +209,7 @@ static bool PrintIsNew(i32, bool, bool showHelp)
     return showHelp || ConsolePrint(u"%d", IsNewWeapon(GetSelectedWeapon(kPlace)));
 }
 
-/// By its place among the new ones.
+/// index: among the new weapons.
 static bool PrintNewWeapon(i32 index, bool noArgument, bool showHelp)
 {
     const bool isThere = !noArgument && index >= 0 && index < static_cast<i32>(std::size(gPlayerProfile.mNewWeapons)) &&
@@ -223,21 +223,21 @@ static bool PrintHasNewWeapons(bool showHelp)
     return showHelp || ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0);
 }
 
-/// Whether the rules leave anything to choose.
+/// Prints whether the rules allow any weapon in this place.
 template <u32 kPlace>
 static bool PrintHasWeapons(i32, bool, bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
 }
 
-/// More than one thing can stand in this place.
+/// Prints whether there is more than one weapon to choose from.
 static bool PrintHasChoice(i32 place, bool noArgument, bool showHelp)
 {
     const bool isThere = !noArgument && place >= 0 && place < static_cast<i32>(Loadout::kWeaponCount);
     return showHelp || (isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0));
 }
 
-/// Commands that get the number of a thing's line.
+/// For commands that take the index of an item's line.
 template <bool (*Print)(u32)>
 static bool ForThing(i32 line, bool noArgument, bool showHelp)
 {
@@ -266,7 +266,7 @@ static bool PrintRoom(i32, bool, bool showHelp)
     return showHelp || ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout()));
 }
 
-/// Of the weapon in its place, or behind them of a thing.
+/// Shows the picture of the weapon in the line. The lines after the weapons are items.
 static bool ShowPicture(i32 line, bool noArgument, bool showHelp)
 {
     if (showHelp || noArgument || line < 0)
@@ -288,7 +288,8 @@ static bool PrintIsConfirmed(bool showHelp)
     return showHelp || ConsolePrint(u"%d", sIsConfirmed);
 }
 
-/// He may change it as long as no level runs, and among others for his next life.
+/// Players can change the loadout until the level starts. In multiplayer they can do so at any time, for their next
+/// life.
 static bool PrintIsOffered(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsMultiplayerGame());

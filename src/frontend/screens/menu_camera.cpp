@@ -23,7 +23,7 @@ namespace Kovra
 namespace
 {
 constexpr f32 kWayTime = 1.7f;   // seconds
-constexpr f32 kBusyTime = 0.35f; // of them, in which the menus take no input: their pages change meanwhile
+constexpr f32 kBusyTime = 0.35f; // seconds of it in which the menus take no input, because their pages change
 constexpr f32 kFadeTime = 0.3f;
 constexpr u32 kBlack = 0xFF000000;
 
@@ -44,7 +44,7 @@ constexpr Spot kSpots[] = {{"start", MenuView::Title},
                            {"pregame", MenuView::Lobby},
                            {"leaderboards", MenuView::Career}};
 
-/// For pages that don't send the camera themselves.
+/// The camera's place for pages that don't move it themselves.
 struct PageSpot
 {
     const char *mPage;
@@ -62,16 +62,16 @@ constexpr PageSpot kPages[] = {{Names::kTitlePage, "start"},
 
 struct MenuCamera
 {
-    char mCurrent[64] = "";     // the place or the way that was asked for last
-    char mDestination[32] = ""; // of a way
+    char mCurrent[64] = "";     // the place or path that was requested last
+    char mDestination[32] = ""; // where the path leads
     bool mIsTransition = false;
     bool mForcesNext = false;
-    u32 mPage = 0; // that was seen last
+    u32 mPage = 0; // the last page seen
 
     CameraView mStart;
     const ViewPointClient *mTarget = nullptr; // null: nowhere yet
     f32 mElapsed = 0;
-    bool mFades = false; // something stands in the way: the picture goes black, and comes back there
+    bool mFades = false; // something is in the way: fades to black and reappears at the target
 };
 MenuCamera sCamera;
 }
@@ -88,7 +88,7 @@ static const Spot *FindSpot(const char *name)
     return nullptr;
 }
 
-/// Between the first hyphen and the next. Empty for a place.
+/// Copies the part between the first and the second hyphen. Empty for a place.
 static void FindDestination(const char *name, char (&outDestination)[32])
 {
     const char *hyphen = std::strchr(name, '-');
@@ -101,7 +101,7 @@ static const ViewPointClient *FindView(const Spot &spot)
     return GetViewPoints().FindClassInstance(kFirstMenuViewId + static_cast<u32>(spot.mView));
 }
 
-/// It never stands quite still.
+/// Adds a slow sway, so that the camera never stands quite still.
 static CameraView GetView(const ViewPointClient &place)
 {
     const f32 time = gFrameTimer.mUnscaledTime;
@@ -190,7 +190,7 @@ static void FollowPages()
     sCamera.mPage = page;
 }
 
-/// Half of it in black.
+/// Jumps to the target once the picture is black.
 static void FadeToTarget()
 {
     if (IsScreenFadeSettled())
@@ -236,7 +236,7 @@ static bool ActivateByConsole(const char *name, bool noArgument, bool showHelp)
     return !showHelp && !noArgument;
 }
 
-/// Pages of options name their way as they open.
+/// Pages of options name their camera path when they open.
 static bool OpenOptions(const char *way, bool noArgument, bool showHelp)
 {
     ActivateByConsole(way, noArgument, showHelp);

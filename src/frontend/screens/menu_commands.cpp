@@ -16,14 +16,14 @@ struct MenuSwitch
 };
 }
 
-// For the conditions of pages.
+// Switches for conditions of pages.
 static MenuSwitch sSwitches[] = {
     {u"Frontend.Dravik2.IsDemo", false},
     {u"Frontend.Dravik2.IsPrologue", false},
     {u"Frontend.Dravik2.NewDLCMapInstalled", false},
     {u"Dravik2.Render.IsStandardDef", false},
 };
-static i32 sBackToMenu; // whatever pages mean by the number
+static i32 sBackToMenu; // pages give the number its meaning
 
 static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
 {

@@ -30,7 +30,7 @@ namespace Kovra
 {
 namespace
 {
-/// Of the selected mission, for pages.
+/// Results in the selected mission, for pages.
 struct MissionRecord
 {
     i32 mBottles = 0, mFoundBottles = 0;
@@ -44,12 +44,12 @@ constexpr i32 kAllMissions = 100;
 
 MissionRecord sRecord;
 i32 sSelected = kNoMission;
-i32 sShown;       // row of the page
-i32 sLatest;      // that he has reached
+i32 sShown;       // row of the page that has the focus
+i32 sLatest;      // last mission that the player has reached
 bool sIsUnlocked; // by a cheat
 
 bool sIsChallenge; // console variable
-// Lines of the page of challenges, console variables
+// Selected lines on the page of challenges, console variables
 i32 sChallengeMission;
 i32 sChallengeKind;
 }
@@ -123,9 +123,9 @@ void KeepMissionScore()
     }
 }
 
-// The page shows a card for each mission that there is.
+// The page shows a card for each available mission.
 
-/// Null behind the last.
+/// Returns null behind the last card.
 static const LevelEntry *FindMissionOfRow(i32 row, u32 &outPlace, bool withChallenge = false)
 {
     for (outPlace = 0; outPlace < kLevelsInList; ++outPlace)
@@ -176,7 +176,7 @@ static bool PrintIsLocked(const LevelEntry &, u32 place)
     return ConsolePrintLine(IsReached(place) ? u"0" : u"1");
 }
 
-/// For commands that get the number of a card.
+/// For commands that take the index of a card.
 template <bool (*Function)(const LevelEntry &, u32)>
 static bool ForCard(i32 row, bool noArgument, bool showHelp)
 {
@@ -185,7 +185,7 @@ static bool ForCard(i32 row, bool noArgument, bool showHelp)
     return showHelp || (level && Function(*level, place));
 }
 
-/// What the page tells about the card that has the focus, by its line.
+/// Prints a line of details about the card that has the focus.
 static bool PrintDetail(i32 line, bool, bool showHelp)
 {
     u32 place = 0;
@@ -223,7 +223,7 @@ static bool OpenMissions(bool showHelp)
     return true;
 }
 
-/// The difficulty comes next.
+/// Selects the mission. The choice of difficulty comes next.
 static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
 {
     u32 place = 0;
@@ -235,7 +235,7 @@ static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
     return LeadToNewGame();
 }
 
-/// Of the card that has the focus. Not each mission has a film.
+/// Finds the film of the card that has the focus. Not every mission has one.
 static bool FindFilm(char (&film)[96])
 {
     u32 place = 0;
@@ -274,9 +274,9 @@ static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
     return true;
 }
 
-// The page of challenges: a mission, and what of it is to be played.
+// The page of challenges: a mission, and which of its challenges to play.
 
-/// Not each mission has one. Null behind the last.
+/// Returns null behind the last. Not every mission has a challenge.
 static const LevelEntry *FindChallenge(i32 row, u32 &outPlace)
 {
     return FindMissionOfRow(row, outPlace, true);
@@ -300,7 +300,7 @@ static bool OpenChallenges(bool showHelp)
     return true;
 }
 
-/// Lists ask for each row, the page's line only for what is chosen.
+/// Prints the selected mission.
 static bool PrintChallengeMission(i32, bool, bool showHelp)
 {
     u32 place = 0;
@@ -315,14 +315,14 @@ static bool PrintChallengeKind(i32 kind, bool, bool showHelp)
     return showHelp || (level && PrintText(GetLevelChallenge(*level)));
 }
 
-/// line: 0 for the mission, 1 for what of it.
+/// line: 0 for the mission, 1 for the kind of challenge.
 static bool PrintHasChoice(i32 line, bool, bool showHelp)
 {
     const Var *variable = FindConsoleVariable(line == 0 ? CHALLENGE("MapIndex") : CHALLENGE("GameTypeIndex"));
     return showHelp || ConsolePrintLine(variable->mMaximum.mInt > 0 ? u"1" : u"0");
 }
 
-/// The difficulty comes next.
+/// Selects the challenge. The choice of difficulty comes next.
 static bool ChooseChallenge(bool showHelp)
 {
     u32 place = 0;
@@ -351,7 +351,7 @@ static void RegisterChallenges()
 }
 #undef CHALLENGE
 
-// The campaign's page: what he has found in all missions that there are.
+// The campaign page: what the player has found in all missions
 
 static bool PrintFound(i32 MissionRecord::*found, i32 MissionRecord::*all)
 {
@@ -399,7 +399,7 @@ void RegisterMissionCommands()
     sIsUnlocked = false;
     gFlowHooks.mEnterSoloLevel = [](NameHash level)
     {
-        if (!sIsChallenge) // it may be one of a mission that he hasn't reached yet
+        if (!sIsChallenge) // the player may not have reached the challenge's mission yet
         {
             NoteCampaignLevel(level);
         }

@@ -49,16 +49,16 @@ namespace Kovra
 static constexpr f32 kLeastTimeScale = 0.000001f;
 static constexpr u32 kPauseAction = 0;
 
-/// A film's blueprint: its file, without folder and ending.
+/// A film's blueprint: its file name without folder and extension.
 static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName("File");
 
-static bool sIsRequested; // by a lone player, or in a match, which goes on: there each has a menu of his own
+static bool sIsRequested; // by this player, alone or in a match. Matches go on behind the menu
 static bool sIsPaused;
-static f32 sGameSpeed = 1;     // as the level wants it
-static bool sIsCutOff;         // the player, in the last frame
+static f32 sGameSpeed = 1;     // as set by the level
+static bool sIsCutOff;         // IsPlayerCutOff in the previous frame
 static u32 sPage = kPagePause; // or kPageMovie
 static bool sHasOtherResumed;
-// Console variable: whether others may come into the running game, and what it was in the last frame.
+// Console variable: whether players may join the running game, and its value in the previous frame.
 static bool sAllowsJoining, sAllowedJoining;
 static ActionMap sKeys;
 
@@ -75,7 +75,7 @@ void ApplyGameSpeed()
 void SetGameSpeed(f32 speed)
 {
     sGameSpeed = speed;
-    if (!IsBulletCamActive()) // that has its own until it ends
+    if (!IsBulletCamActive()) // it sets its own speed until it ends
     {
         ApplyGameSpeed();
     }
@@ -123,20 +123,20 @@ bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)
     return IsMenuPageShown(GetLevelPage(sPage), failsIfClosing, needsActive);
 }
 
-/// Dimmed, behind the pause and the options. The results come when the picture has faded.
+/// Returns whether the level stays visible, dimmed, behind the pause menu and options. Results wait for the fade.
 static bool IsLevelSeen()
 {
     return AreMenusBeforeWorld() && GetApplicationState() == ApplicationState::InLevel &&
            GetLevelState() == LevelState::Play && (!IsLevelComplete() || IsInCutscene());
 }
 
-/// While the page fades in or out, the world is seen through it.
+/// Returns false while the page fades in or out, because the world shows through.
 static bool DoesPauseMenuHideWorld()
 {
     return !IsLevelSeen() && IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
-/// Their picture doesn't reach to the ends of every window.
+/// Hides the HUD behind the menus, whose backdrop doesn't fill every window.
 static bool DoMenusHideHUD()
 {
     const MenuPage *backdrop = FindMenuPage(HashName(Names::kBackdropPage));
@@ -148,7 +148,7 @@ static bool PrintIsLevelSeen(bool showHelp)
     return showHelp || ConsolePrint(u"%d", IsLevelSeen());
 }
 
-/// By menus that cover it.
+/// Prints whether menus cover the level.
 static bool PrintIsLevelHidden(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", GetApplicationState() == ApplicationState::InLevel && !IsLevelSeen());
@@ -172,7 +172,7 @@ bool IsPauseKeyPressed()
 
 void RequestPauseMenu()
 {
-    // Without its page nothing could end the pause. After the player's death there is nothing to go on with.
+    // Without the pause page nothing could end the pause. After the player's death there is nothing to continue.
     if (GetLevelState() == LevelState::Play && FindMenuPage(GetLevelPage(kPagePause)) &&
         !IsMenuPageListedOpen(HashName(Names::kGameOverPage)))
     {
@@ -188,7 +188,7 @@ static void PauseWhileAway()
     }
 }
 
-/// He plays, but another program has the keys, or the pad that he plays with is gone.
+/// Returns whether the player can't control the game: another program has the keyboard, or his pad is gone.
 static bool IsPlayerCutOff()
 {
     return GetLevelState() == LevelState::Play && (!IsMainWindowActive() || IsPadLost());
@@ -212,7 +212,7 @@ static FMVElement *FindFilmElement()
     return object && object->GetGUIObjectType() == GUIType::FMV ? static_cast<FMVElement *>(object) : nullptr;
 }
 
-/// Whoever has begun a film shows it to all.
+/// Opens the page of a film for all players if one of them has started it.
 static void ChoosePage()
 {
     if (IsPauseMenuShown())
@@ -271,14 +271,14 @@ void ResetPauseForLevel()
     ApplyGameSpeed();
 }
 
-/// The film's page is open, and nothing plays on it any more.
+/// Returns whether the film's page is open and the film has ended.
 static bool HasFilmEnded()
 {
     const FMVElement *film = sPage == kPageMovie ? FindFilmElement() : nullptr;
     return film && !film->IsPlaying() && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
-/// Of the lobby, which the variable follows as long as nobody sets it.
+/// Sends a change of the variable to the lobby. Otherwise the variable follows the lobby.
 static void ApplyAllowsJoining()
 {
     if (sAllowsJoining != sAllowedJoining && GetLobby().IsLobbyActive())
@@ -352,7 +352,7 @@ static bool Resume(bool showHelp)
     return true;
 }
 
-/// Whoever stops the program from outside keeps what he has set and achieved.
+/// Saves options and progress, so that nothing is lost if the program is killed.
 static bool LeavePausePage(bool showHelp)
 {
     if (!showHelp)
@@ -388,7 +388,7 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelHidden", PrintIsLevelHidden);
     RegisterCommand(u"Frontend.InGame.Pause.PopulateLevelPicture", ShowLevelPicture);
-    // The level may ask for it, too.
+    // Levels can pause the game, too.
     SetGameRule(MessageId::RequestPause, [](const EntityMessage &) { return RequestPauseMenu(), true; });
     SetGameRule(MessageId::RequestResume, [](const EntityMessage &) { return SetLocalPauseRequest(false), true; });
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;

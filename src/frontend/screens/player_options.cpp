@@ -22,7 +22,7 @@ struct Volumes
     f32 mOptions[kVolumeOptionCount] = {1, 1, 1, 1};
 };
 
-/// A variable that pages edit. One of the three places holds the value.
+/// A variable that pages edit. One of the three other members says where its value is.
 struct Option
 {
     const char16_t *mVariable;
@@ -73,7 +73,7 @@ void SavePlayerOptions(bool areChanged)
     SaveProfile();
 }
 
-// The page of the sound. What is set is heard at once.
+// The sound page. Changes are heard at once.
 
 static void ApplyEditedVolumes()
 {
@@ -104,7 +104,7 @@ static void ResetVolumes()
     ApplyEditedVolumes();
 }
 
-// The page of the controls
+// The controls page
 
 static void OpenControlsPage()
 {
@@ -127,7 +127,7 @@ static void CloseControlsPage()
     SavePlayerOptions();
 }
 
-/// But for what stands on the page of the game.
+/// Resets the controls, except for options on the game page.
 static void ResetControls()
 {
     sEditedControls = {.mBulletCams = gControlOptions.mBulletCams,

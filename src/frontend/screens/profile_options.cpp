@@ -23,7 +23,7 @@ static constexpr u32 kMostBulletCams = 4;
 
 static_assert(LocalOptions::kVolumeCount == kVolumeOptionCount);
 
-// Keys that are as the data have them aren't chosen: they follow the data.
+// Keys that equal the data's defaults don't count as chosen, so that they follow the data.
 
 static void ApplyKeys()
 {

@@ -36,9 +36,9 @@ namespace Kovra
 static constexpr NameHash kCompletePage = HashName(Names::kMissionCompletePage);
 static constexpr NameHash kFailurePage = HashName(Names::kGameOverPage);
 
-static bool sIsLastMission;    // of its list
+static bool sIsLastMission;    // in its list
 static NameHash sReason;       // key of a text that the level has sent with its end, or 0
-static NameHash sNextTogether; // the level behind the one that friends have won, until they are in their lobby
+static NameHash sNextTogether; // the mission after the one that friends have won, until they are in their lobby
 
 static const LevelEntry *FindNextLevel()
 {
@@ -57,7 +57,7 @@ bool IsShowingResults()
     return IsMenuPageListedOpen(kCompletePage) || IsMenuPageListedOpen(kFailurePage) || IsMatchEndShown();
 }
 
-/// A single mission that the player has won before. It doesn't change how the campaign goes on.
+/// Returns whether this is a single mission that the player had won before. It doesn't affect the campaign's progress.
 static bool IsMissionRepeated()
 {
     const i32 mission = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);
@@ -66,14 +66,14 @@ static bool IsMissionRepeated()
     return wasWon && GetSelectedMission() != kNoMission;
 }
 
-/// Stores in the profile what the player has won.
+/// Stores the victory in the profile.
 static void KeepSuccess()
 {
     if (IsChallengeSelected())
     {
         return;
     }
-    const bool isRepeated = IsMissionRepeated(); // before its score is kept
+    const bool isRepeated = IsMissionRepeated(); // check before the score is stored
     IsMultiplayerGame() ? NoteMissionWon(GetCurrentLevelName(), GetPlayerInfoClients().GetCount()) : KeepMissionScore();
     if (FindLevelEntry(GetCurrentLevelName()))
     {
@@ -95,11 +95,11 @@ static void KeepSuccess()
 
 void OnLevelEnd()
 {
-    UpdateCareer(); // with the last shot
+    UpdateCareer(); // include the last shot
     DropConfirmBox();
     if (IsAdversarialGame())
     {
-        if (GetGameStats().mCounters[static_cast<u32>(Statistic::PlayTime)] != 0) // else it was over when he came
+        if (GetGameStats().mCounters[static_cast<u32>(Statistic::PlayTime)] != 0) // else he joined after the end
         {
             EnterGameOnBoards();
             CountCareerGame();
@@ -116,7 +116,7 @@ void OnLevelEnd()
         return;
     }
     const EndGamePayload &result = GetLevelResult();
-    for (const u32 silent : {3u, 4u, 8u}) // outcomes of which the player knows
+    for (const u32 silent : {3u, 4u, 8u}) // outcomes that the player knows about
     {
         if (result.mOutcome == silent)
         {
@@ -142,13 +142,13 @@ void OnLevelEnd()
 
 void OpenDeathPage()
 {
-    sReason = 0; // of an earlier end
+    sReason = 0; // it may be left from an earlier end
     OpenMenuPage(kFailurePage);
 }
 
-// What the pages ask
+// Console commands for the pages
 
-/// Friends go back to their lobby together.
+/// Returns whether the player can go on to the next mission. Friends return to their lobby together.
 static bool MayContinue()
 {
     return IsMenuPageListedOpen(kCompletePage) && !sIsLastMission;
@@ -168,7 +168,7 @@ static bool ContinueToNext(bool showHelp)
     return true;
 }
 
-/// A campaign has its own page for failure. What a mission says at its end may have a heading of its own.
+/// Prints the heading. Campaigns have their own page for failure. The reason can bring its own heading.
 static bool PrintTitle()
 {
     const char *key = gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
@@ -177,7 +177,7 @@ static bool PrintTitle()
     return ConsolePrintLine(title ? title : u"Mission Success / Failed");
 }
 
-/// Without a reason the page says what it has been given.
+/// Returns false if there is no reason. The page then keeps its own text.
 static bool PrintReason()
 {
     const char16_t *text = sReason != 0 ? FindText(HashName(Names::kMenuTexts), sReason) : nullptr;

@@ -27,8 +27,8 @@
 namespace Kovra
 {
 static constexpr u32 kScore = 1011, kBestShot = 1012, kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
-static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy}; // the score stands above them
-static constexpr u32 kShownCount = 3;                                        // of them at a time
+static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy}; // the score has its own place above them
+static constexpr u32 kShownCount = 3;                                        // shown at a time
 static constexpr f32 kShownTime = 5;                                         // seconds
 
 static u32 sOthers[std::size(kOthers)]; // in the order in which they are shown
@@ -51,13 +51,13 @@ u32 GetStatValue(u32 id)
     {
     case kLongestKill:
         return static_cast<u32>(std::ceil(stats.mLongestKill));
-    case 1015: // the same, in tenths
+    case 1015: // longest kill in tenths of a metre
         return static_cast<u32>(stats.mLongestKill * 10 + 0.5f);
     case kWay:
         return static_cast<u32>(std::ceil(stats.mWay));
     case kAccuracy:
         return shots > 0 ? stats.mCounters[u32(Statistic::Hits)] * 100 / shots : 0;
-    case 1009: // players
+    case 1009: // games completed: this one
     case 1036:
     case 1038: // nobody is ahead of him
         return 1;
@@ -115,7 +115,7 @@ static bool PrintName(u32 id)
     return ConsolePrintLine(name ? name : u"");
 }
 
-// Commands of the page
+// Console commands for the page
 
 static bool OnInit(bool showHelp)
 {
@@ -156,7 +156,7 @@ static bool PrintOtherName(i32 place, bool noArgument, bool showHelp)
     return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintName(sOthers[place]));
 }
 
-/// Empty for a frame when the next ones come, so that the change is seen.
+/// Prints a space for one frame when new values come, so that the change is noticed.
 static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
 {
     return noArgument || showHelp ||
@@ -164,7 +164,7 @@ static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
             (sTimeLeft == kShownTime ? ConsolePrintLine(u" ") : PrintValue(sOthers[place])));
 }
 
-/// A challenge is a part of a mission, and nobody counts its waves.
+/// Returns the mode whose statistics are shown. Challenges are parts of missions and don't count waves.
 static GameMode GetShownMode()
 {
     return IsChallengeSelected() ? GameMode::Solo : gGameSettings.mMode;
@@ -186,7 +186,7 @@ void TellResultStatistics()
     TellPlayerResults(results);
 }
 
-/// By his row. kNoEntity: nobody has it.
+/// Returns the player in the row, or kNoEntity.
 static EntityId FindFriend(i32 row)
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
@@ -199,7 +199,7 @@ static EntityId FindFriend(i32 row)
     return kNoEntity;
 }
 
-/// False until he has told it.
+/// Returns false until the player's machine has sent the value.
 static bool FindFriendsValue(EntityId player, u32 column, u32 &outValue)
 {
     const bool isLocal = player == GetLocalPlayerEntityId();
@@ -208,7 +208,7 @@ static bool FindFriendsValue(EntityId player, u32 column, u32 &outValue)
     return isLocal || results;
 }
 
-/// Of who has this row; alone it is his own whatever the row.
+/// Prints a value of the player in the row. Alone, it is always the player's own.
 template <u32 kColumn>
 static bool PrintColumn(i32 row, bool noArgument, bool showHelp)
 {
@@ -223,7 +223,7 @@ static bool PrintColumn(i32 row, bool noArgument, bool showHelp)
     return isKnown ? ConsolePrint(u"%u", value) : ConsolePrintLine(u"");
 }
 
-// Of all players together: what is one man's own has no sum.
+// Totals of all players. Personal records have none.
 
 static bool HasSum(u32 id)
 {
@@ -256,7 +256,7 @@ static bool PrintCombined(bool showHelp)
     return ConsolePrint(u"%u", all);
 }
 
-/// In a game with friends.
+/// Prints a name only in co-op.
 static bool PrintPlayerName(i32 place, bool noArgument, bool showHelp)
 {
     constexpr i32 kMostPlayers = 4;

@@ -24,12 +24,12 @@ struct AchievementRow
     bool mIsOffered = false;
     Statistic mStatistic = {};
     u32 mTarget = 0; // of the statistic; 0: it doesn't count one
-    // The player is told how far he has come at each step from the first on; 0: he isn't.
+    // The player is told his progress every mStep, from mFirst on. mStep 0: never.
     u32 mStep = 0;
     u32 mFirst = 0;
 };
 
-/// In the course of a level; kept with its checkpoints.
+/// Progress within a level, kept with its checkpoints.
 struct AchievementTracking
 {
     bool mFlags[5] = {false, true, true, true, true};
@@ -51,7 +51,7 @@ Notices sNotices;
 AchievementTracking sTracking;
 }
 
-// The profile stores them by their place: a new one goes to the end.
+// The profile stores them by index: add new ones at the end.
 using enum Statistic;
 static constexpr AchievementRow kAchievements[] = {
     {"ACHIEVEMENT_KILL_50_GRUNTS", true, RiflemanKills, 500, 50},
@@ -131,7 +131,7 @@ void QueueAchievementProgress(u32 achievement, u32 current, u32 target, bool isW
     sNotices.mNotices[sNotices.mCount++] = {achievement, current, target, isWon};
 }
 
-/// Finds are told in any case: each mission has some.
+/// Returns true if the player is notified. He always hears of finds: each mission has some.
 static bool IsTold(const AchievementNotice &notice)
 {
     const bool isFind = notice.mAchievement == kAllGold || notice.mAchievement == kAllBottles;
@@ -176,7 +176,7 @@ void CountForAchievements(u32 statistic, u32 before, u32 now)
     }
 }
 
-// What the pages ask
+// Queries of the menus
 
 static NameHash HashEntry(u32 achievement, const char *ending)
 {
@@ -211,9 +211,9 @@ bool GetOfferedAchievement(u32 place, AchievementState &outState)
     return true;
 }
 
-// What happens
+// Events
 
-/// With four players, at the end of a level.
+/// Checks the chapters won by four players, at the end of a level.
 static void CheckChapters(i32)
 {
     if (gGameSettings.mMode != GameMode::CoopCampaign)
@@ -233,7 +233,7 @@ static void CheckChapters(i32)
     }
 }
 
-/// He is told how many of the mission's he has; the achievement wants those of all missions.
+/// Records a find. The player is told how many he has of this mission, but the achievement needs those of all missions.
 template <u32 N>
 static void Find(bool (&found)[N], u32 first, u32 inMission, i32 index, u32 achievement)
 {

@@ -12,7 +12,7 @@ namespace Kovra
 {
 static constexpr u32 kLongestLine = 1024;
 
-/// Cuts the next field off. Two blanks in a row have an empty one between them.
+/// Cuts off the next field. Two spaces in a row have an empty one between them.
 static const char *TakeField(char *&text)
 {
     char *field = text;
@@ -35,7 +35,7 @@ static bool TakeFloats(char *&text, f32 *values, u32 count)
     return isComplete;
 }
 
-/// Four decimals don't make an exact rotation. False for what is none at all.
+/// Makes the rotation exact, because files hold only four decimals. Returns false if the matrix is no rotation.
 static bool MakeRotation(Matrix3 &matrix)
 {
     constexpr f32 kTolerance = 0.01f;
@@ -64,7 +64,7 @@ static void ReadLine(CameraSlots &slots, char *line)
 void LoadCameraSlots(CameraSlots &slots, const char *path)
 {
     const i32 file = FileExists(path) ? OpenDataFile(path) : kNoDataFile;
-    // Up to where nothing more can be read, which may be before the end of a damaged file.
+    // Reads until the position stops advancing, which may be before the end of a damaged file.
     for (u32 before = ~0u; file != kNoDataFile && GetDataFilePosition(file) != before;)
     {
         before = GetDataFilePosition(file);

@@ -33,7 +33,7 @@ enum FlyAction : u32
     kSlow,
     kResetRoll,
     kToggleInvertY,
-    kPreview, // with the following ones
+    kPreview, // held together with one of the following
     kNextAnimation,
     kPreviousAnimation,
     kTogglePreview,
@@ -45,27 +45,27 @@ struct Speeds
     f32 mFast = 20; // metres or radians a second
     f32 mNormal = 5;
     f32 mSlow = 0.5f;
-    f32 mAcceleration = 20; // the most that the input may change in a second
+    f32 mAcceleration = 20; // largest change of the input per second
 };
 
 struct FlyCamera
 {
     i32 mSlot = 0;
-    f32 mDeadZone = 0.266f; // only kept, sticks have their own
+    f32 mDeadZone = 0.266f; // only stored: sticks have dead zones of their own
     bool mInvertY = false;
     bool mUseAcceleration = false;
     Speeds mMove;
     Speeds mTurn = {.mNormal = 2, .mSlow = 0.5f, .mAcceleration = 10};
 
     bool mIsLoadPending = false;
-    bool mWaitsForRelease = false; // the buttons that close a page are also those that sink and roll
+    bool mWaitsForRelease = false; // the buttons that close a page also move down and roll
     Vector3 mSmoothMove;
     Vector3 mSmoothTurn;
 };
 }
 
 bool gIsFlyCameraOn = false;
-static bool sIsLent; // by the level, to who has no character
+static bool sIsLent; // started by the level, for a player without a character
 bool (*gControlPreviewObject)(const Vector3 &position, f32 radius, PreviewControl control) = nullptr;
 
 static FlyCamera sCamera;
@@ -169,7 +169,7 @@ static f32 Get(FlyAction action)
     return GetActionValue(sActions, action);
 }
 
-/// The modifier is held beside an object that can be controlled.
+/// Controls a nearby preview object while the modifier is held. Returns false if there is none.
 static bool ControlPreview()
 {
     const auto control = [](PreviewControl what)
@@ -204,7 +204,7 @@ static f32 GetMoveSpeed()
                           : BlendValue(speeds.mNormal, speeds.mSlow, Get(kSlow));
 }
 
-/// Brings the smooth value nearer to the input, and returns what counts.
+/// Moves the smoothed value towards the input, and returns the value to use.
 static Vector3 Accelerate(Vector3 &smooth, const Vector3 &input, f32 acceleration)
 {
     if (!sCamera.mUseAcceleration || acceleration <= 0)
@@ -239,7 +239,7 @@ static void Fly()
     {
         sCamera.mInvertY = !sCamera.mInvertY;
     }
-    // Exactly, or it would never get going at a high frame rate.
+    // Exact, or the small steps at a high frame rate would be ignored.
     SetViewPosition(position, true);
     SetViewOrientation(orientation, true);
 }
@@ -278,7 +278,7 @@ void UpdateFlyCamera()
         SetViewPosition(sSlots.mSlots[sCamera.mSlot].mPosition, true);
         SetViewOrientation(sSlots.mSlots[sCamera.mSlot].mOrientation, true);
     }
-    // While somebody types or uses a menu, the map is off.
+    // The actions are off while the player types or uses a menu.
     const bool isButtonHeld = Get(kMoveDown) != 0 || Get(kRoll) != 0;
     sCamera.mWaitsForRelease = !sActions.mEnabled || (sCamera.mWaitsForRelease && isButtonHeld);
     if (!sCamera.mWaitsForRelease && !ControlPreview())

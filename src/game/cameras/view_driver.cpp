@@ -23,7 +23,7 @@ static ThirdPersonCamera *ChooseCamera(PlayerObject &player)
                : &player.mCamera;
 }
 
-/// In some parts of a level the camera stands where the level wants it, and turns with him.
+/// In some parts of a level the camera stands where the level puts it, and turns to follow the character.
 static void ApplyCameraVolume(const ActorClient &character, CameraView &view)
 {
     const CameraVolumeClient *volume = FindCameraVolume(character.GetPosition(), character.GetId());
@@ -43,7 +43,7 @@ static void ApplyCameraVolume(const ActorClient &character, CameraView &view)
     }
 }
 
-/// With "Player.FixCam" the picture stays where it is, while cameras go on. So they do behind a cutscene.
+/// Keeps the picture while "Player.FixCam" is on or a cutscene plays. The cameras themselves go on.
 static void ShowView(const CameraView &view)
 {
     if (!gIsCameraFixed && !SeesCutscene())
@@ -93,7 +93,7 @@ void UpdatePlayerView()
     }
     if (SeesCutscene())
     {
-        player->mBulletCam.StopBulletCam(true); // or the scene would crawl
+        player->mBulletCam.StopBulletCam(true); // or the scene would run in slow motion
     }
     player->mBulletCam.UpdateThirdPersonCamera();
     if (player->mBulletCam.IsActive())

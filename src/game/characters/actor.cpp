@@ -160,7 +160,7 @@ void Actor::ChooseSkin()
 
 void Actor::ApplyBlueprint(const Blueprint &blueprint)
 {
-    // Whom nobody plays has a mind, when there is a tree for it.
+    // Characters without a player get an AI controller if there is a tree for it.
     if (mPlayer == kNoEntity && GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, 0) != 0)
     {
         CreateAiController();
@@ -171,7 +171,7 @@ void Actor::ApplyBlueprint(const Blueprint &blueprint)
     mType = static_cast<CharacterType>(
         GetBlueprintInteger(&blueprint, ActorAttribute::kCharacterType, static_cast<i32>(CharacterType::Ordinary)));
     const f32 health = GetBlueprintFloat(&blueprint, ActorAttribute::kMaximumHealth, mMaximumHealth);
-    // Whoever is hurt stays so.
+    // Keeps the fraction of its health that is left.
     mHealth = mMaximumHealth > 0 ? mHealth * (health / mMaximumHealth) : health;
     mMaximumHealth = health;
     mTree = GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, mTree);
@@ -227,7 +227,7 @@ void Actor::GiveLoot(Actor &searcher)
     }
 }
 
-/// A player dies, and stays: his camera and his way back need him.
+/// Kills a player's character but keeps it: his camera and his respawn need it.
 void Actor::DestroyFallen()
 {
     if (!IsPlayerControlled(GetId()))
@@ -236,7 +236,7 @@ void Actor::DestroyFallen()
     }
     else if (GetHealth() > 0)
     {
-        mDowned.mPlayerDownTime = mDowned.mProtectionTime = 0; // nobody can help him up there
+        mDowned.mPlayerDownTime = mDowned.mProtectionTime = 0; // nobody can revive him there
         mFlags.mIsDownAndOut = false;
         KillCharacter(GetId());
     }
@@ -254,7 +254,7 @@ void Actor::Update()
     UpdateRevive();
     UpdateMarkupVolumeFlags();
     mItems.UpdateInventoryCategories();
-    // The dead block nobody's way. They have to land first.
+    // Dead characters don't block others, but they have to land first.
     if (PhysicsComponent *body = GetPhysicsComponent();
         body && GetHealth() <= 0 && !HasStateFlag(CollisionsOff) && body->HasLanded())
     {
@@ -262,7 +262,7 @@ void Actor::Update()
     }
 }
 
-/// When a match begins again its players come anew, where their team does now.
+/// Returns false for players of a match: when it restarts, they respawn where their team does then.
 bool Actor::IsSaved() const
 {
     return mPlayer == kNoEntity || !IsAdversarialGame();
@@ -297,7 +297,7 @@ extern const EntityClass DRAVIK2_ENTITYCLASS_ACTOR = {
     .mOnCreate = CreateClientFromMessage<ActorClient, EntityMessage>,
 };
 
-/// Level data has players of their own class. They are characters like all others.
+/// Level data has a class of its own for players. They are characters like all others.
 extern const EntityClass DRAVIK2_ENTITYCLASS_PLAYER = {
     .mId = 0x8002,
     .mName = "DRAVIK2_ENTITYCLASS_PLAYER",

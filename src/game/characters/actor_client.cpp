@@ -83,7 +83,7 @@ void ActorClient::Shutdown()
     PhysicalObjectClient::Shutdown();
 }
 
-// Who it is
+// Identity
 
 Actor *ActorClient::FindEntityHalf() const
 {
@@ -101,7 +101,7 @@ bool ActorClient::IsSimulatedHere() const
     return mFlags.mIsPlayerControlled || (mPlayer == kNoEntity && FindEntityHalf());
 }
 
-/// To the player of this machine.
+/// Returns true if it is an enemy of this machine's player.
 bool ActorClient::IsHostile() const
 {
     if (!IsAdversarialGame())
@@ -148,7 +148,7 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     mLookDirection = GetOrientation().GetForward();
     mFlags.mIsPlayers = player != kNoEntity;
     mFlags.mIsAiDriven = !mFlags.mIsPlayers;
-    mFlags.mIsRagdollProtected = mFlags.mIsPlayers; // his camera needs it, and his way back
+    mFlags.mIsRagdollProtected = mFlags.mIsPlayers; // his camera and his respawn need it
     if (!mItems.ReadInventoryCategories(stream, true))
     {
         return;
@@ -165,7 +165,7 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     {
         return;
     }
-    // His entity half has its body elsewhere. This machine's player walks with one, the others take theirs along.
+    // The entity half has its body on the host. Here this machine's player walks with one; others drag theirs along.
     const Vector3 position = GetPosition();
     const Matrix3 orientation = GetOrientation();
     if (PhysicsComponent *body =
@@ -181,7 +181,7 @@ void ActorClient::BeginLocalControl(EntityId player)
 {
     PhysicalObjectClient::BeginLocalControl(player);
     mFlags.mIsPlayerControlled = true;
-    ReleaseIdleRagdolls(!IsMultiplayerGame()); // he starts anew, and sees none of them go
+    ReleaseIdleRagdolls(!IsMultiplayerGame()); // he respawns, and doesn't see them disappear
     mItems.SetAuthority(true);
     if (!mExertion)
     {
@@ -216,7 +216,7 @@ bool ActorClient::CreateMoves()
 
 // Posture, stance, speed
 
-/// The body changes with the posture, and the entity half is told: no message carries an AI's moves.
+/// Changes the body's shape as well, and tells the entity half: no message carries an AI's moves.
 void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
 {
     if (posture == mPosture || posture == Posture::None)
@@ -253,7 +253,7 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
 }
 
-/// He lies there with his pistol, and has this one again when he is up. Binoculars he would put back at once.
+/// Remembers his weapon, because he lies there with his pistol. Skips binoculars: he would put them away at once.
 void ActorClient::NoteWeaponBeforeFall()
 {
     const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
@@ -282,7 +282,7 @@ void ActorClient::FollowPosture(Posture posture)
     if (falls)
     {
         NoteWeaponBeforeFall();
-        SetCharacterStance(Stance::None); // he no longer sits behind the wall
+        SetCharacterStance(Stance::None); // he leaves his cover
         FallDown(*this);
     }
 }
@@ -294,7 +294,7 @@ Posture ActorClient::GetPostureWithItem(bool previous) const
     return wanted != Posture::None ? wanted : previous ? mPreviousPosture : mPosture;
 }
 
-/// Null without a running move.
+/// Returns null if no move runs.
 static GameMove *GetMove(const ActorClient &character)
 {
     const MoveManager *moves = character.GetMoveManager();
@@ -477,7 +477,7 @@ void ActorClient::TakeWeaponBack()
     {
         DrawWeapon(false);
     }
-    // While it is still on its way to the back it can't be drawn.
+    // A weapon that is still being put away can't be drawn yet.
     const Item *weapon = GetCurrentWeapon();
     mHasPutWeaponAway = mHasPutWeaponAway && weapon &&
                         (!hasFreeHands || weapon->HasPendingChange() || weapon->GetState() != ItemState::Ready);
@@ -497,7 +497,7 @@ bool ActorClient::IsCurrentWeaponPutAway() const
     return weapon && weapon->GetState() == ItemState::Stowed;
 }
 
-// The rest
+// Place, recovery, updates
 
 const ActorClient *ActorClient::FindBearer() const
 {
@@ -524,7 +524,7 @@ Matrix3 ActorClient::GetOrientation() const
 
 void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
 {
-    // Both would take him back.
+    // The move or the turret would pull him back.
     if (const Move *move = GetMove(*this); move && move->GetPositionMode() == PositionMode::Place)
     {
         mMoveManager->AbortCurrentMove();
@@ -535,9 +535,9 @@ void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
     {
         body->SetFrameVelocity({});
     }
-    SetCharacterStance(Stance::None); // the wall stays behind
+    SetCharacterStance(Stance::None); // he leaves his cover
     mFlags.mIsAirborne = false;
-    mFallStartHeight = position.y; // else he would be hurt by a fall that is over
+    mFallStartHeight = position.y; // or he would be hurt by a fall that is over
 }
 
 void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld)
@@ -598,7 +598,7 @@ void ActorClient::LeaveTurret()
     }
 }
 
-/// After some time without being hurt a player's character gets better. Only the host's client half does it, for all.
+/// Heals players' characters some time after their last injury. Only the host's client half does it, for all machines.
 void ActorClient::Regenerate()
 {
     Actor *entity = FindEntityHalf();
@@ -626,7 +626,7 @@ void ActorClient::Regenerate()
     mLastHealth = health;
 }
 
-/// What begins in the clips that play on him is for his steps, and for his move.
+/// Passes tags that begin in the playing clips to its footsteps and its move.
 void ActorClient::FollowClipTags()
 {
     const u32 tags = CollectActiveChildFlags(GetModel()->GetAnimationTree());
@@ -713,7 +713,7 @@ void ActorClient::OnDied()
     BeginDeath(mRunningHit);
 }
 
-/// Once, whoever tells of it first.
+/// Runs only once, whichever message tells of the death first.
 void ActorClient::BeginDeath(const DamageRecord *record)
 {
     if (mFlags.mHasHadKillingReaction)
@@ -735,7 +735,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
-    LeaveTurret(); // some rise again
+    LeaveTurret(); // it may rise again
     ShowDeath(record);
     const bool isWatched = !IsMultiplayerGame() || gGameSettings.mOptions.mDeathCam;
     if (PlayerObject *player = mPlayerController && mCamera && isWatched ? GetLocalPlayer() : nullptr)
@@ -768,7 +768,7 @@ void ActorClient::HearBullet(const EntityMessage &message) const
     }
 }
 
-/// Where the whole body goes along, a move carries out what his mind has him play.
+/// Plays an animation for the AI. One that moves the whole body is played by a move.
 static void PlayForMind(const ActorClient &character, const AiAnimation &animation)
 {
     constexpr u32 kHasNoPlace = 1, kMovesBody = 2, kIsHeld = 4;

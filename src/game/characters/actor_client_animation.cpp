@@ -1,4 +1,4 @@
-// What the character's animation is told of it, and when it moves on.
+// Describes the character's state to its animation, and advances it.
 
 #include "animation/character/animation_controller.h"
 #include "animation/character/character_rig.h"
@@ -47,7 +47,7 @@ static PoseStance GetCrouchedPose(const ActorClient &character)
     case Stance::AtRightEnd:
         return PoseStance::CoverFaceRight;
     default:
-        // He looks over something low.
+        // He looks over low cover.
         return character.mFlags.mIsLedgeAhead ? PoseStance::CrouchHigh : PoseStance::Crouch;
     }
 }
@@ -127,7 +127,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
     Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
-    // What hangs on him doesn't matter.
+    // A weapon on his back doesn't matter.
     const bool isInHands = weapon && weapon->GetState() != ItemState::Stowed;
     state.mPoseTable = isInHands && weapon->GetHolderPoseTable() != 0 ? weapon->GetHolderPoseTable() : mPoseTable;
     state.mHasWeapon = weapon != nullptr;
@@ -196,7 +196,7 @@ void ActorClient::UpdatePose()
     PhysicalObjectClient::UpdatePose();
 }
 
-/// What is played for a scene says when a thing comes into the hand, and when the weapon is in the way.
+/// Follows the tags of a scene's animation: when an object comes into the hand, and when the weapon is in the way.
 void ActorClient::FollowTemplateTags()
 {
     const TemplateLayerPlayer &player = mAnimationController->GetTemplatePlayer();
@@ -223,7 +223,7 @@ void ActorClient::FollowTemplateTags()
     }
 }
 
-/// A clip leads over to another gait or another way, where his weapon's clips have one.
+/// Starts a clip that leads to another gait or direction, if his weapon's clips have one.
 static void StartTransition(const ActorClient &character, CharacterAnimationController &controller)
 {
     MovementTransition transition;
@@ -244,7 +244,7 @@ static void StartTransition(const ActorClient &character, CharacterAnimationCont
     (void)RequestMove(character.GetId(), request);
 }
 
-/// His hands are at the gun that he mans.
+/// Keeps his hands on the gun that he mans.
 static void HoldTurret(const ActorClient &gunner, CharacterRig &rig)
 {
     const TurretClient *turret = gunner.IsInMove() ? nullptr : FindTurretClient(gunner.mTurret);
@@ -299,7 +299,7 @@ void ActorClient::AdvancePose()
 // Hits
 
 static constexpr f32 kThrowingImpulse = 20; // of a blast, newton seconds: less only makes him fall
-static constexpr f32 kBlastOnBody = 3;      // it finds more of a person to push at than of a barrel
+static constexpr f32 kBlastOnBody = 3;      // it has more of a person to push at than of a barrel
 
 static bool IsChargeFromNear(const ActorClient &character, const ActorClient *attacker)
 {
@@ -327,7 +327,7 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
-/// What he loads he goes on with.
+/// Stops firing. A reload continues.
 static void BreakOffBurst(const ActorClient &shooter)
 {
     Item *weapon = shooter.GetCurrentWeapon();
@@ -361,12 +361,12 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
     }
 }
 
-/// Who lies about is still moved by what hits him.
+/// Also moves a body that already lies on the ground.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
     mRunningHit = nullptr;
     DamageRecord hit = record;
-    hit.mSurfaceEffect = kFleshSurface; // strikes and blasts don't say what they meet
+    hit.mSurfaceEffect = kFleshSurface; // melee hits and blasts don't name a surface
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);
     if (gCharacterHooks.mShowHit)
     {
@@ -376,13 +376,13 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     {
         TryHitKnockOff(record);
     }
-    if (mRagdoll && (!isFatal || record.mWasDown)) // else that has pushed it already
+    if (mRagdoll && (!isFatal || record.mWasDown)) // else the killing hit has pushed it already
     {
         mRagdoll->HitAgain(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
     }
 }
 
-/// A clip leads to the ragdoll, unless a blast throws it over. Whoever is held sinks out of those arms.
+/// A clip leads to the ragdoll, unless a blast throws it over. A character that is held sinks out of its killer's arms.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {
     if (!mAnimationController)
@@ -438,7 +438,7 @@ void ActorClient::LeaveRagdoll(const Vector3 &position, const Matrix3 &orientati
     SetTransform(position, orientation);
 }
 
-/// There were too many. A guest can't take it away, and without its ragdoll it would stand up.
+/// Hides a body if there were too many. A guest can't delete it, and without its ragdoll it would stand up.
 void ActorClient::SetFaded(bool hasFaded)
 {
     mHasFaded = hasFaded;

@@ -1,5 +1,4 @@
-// A hit as the character takes it. GamePhysicalObject::TakeDamage leads; what is asked for here makes a character of
-// the object.
+// How characters take damage. GamePhysicalObject::TakeDamage runs the steps, and calls the overrides in this file.
 
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -65,7 +64,7 @@ bool Actor::AcceptsDamage(const DamageEvent &event) const
     return IsAdversarialGame() && (team == kNoTeam || team != attacker->GetActorTeam());
 }
 
-/// Bullets that find a tank's commander in his open hatch hurt him from all sides. The hull shields him from blasts.
+/// A tank's commander can be hurt only while his hatch is open. The hull shields him from blasts below.
 bool Actor::AcceptsDamageInTank(const DamageEvent &event) const
 {
     bool isOpen = false;
@@ -108,7 +107,7 @@ bool Actor::IsFinishedBy(const DamageEvent &event, const Blueprint *type) const
            (event.mHitsHeart && IsLastStandFinishable() && mType == CharacterType::LastStand);
 }
 
-/// A big one loses at most what is left of the fifth of its health that it is in.
+/// Limits the damage to a big character: one hit takes it at most down to the next fifth of its health.
 static f32 LimitToBand(f32 amount, f32 health, f32 maximum)
 {
     const f32 band = maximum * 0.2f;
@@ -120,7 +119,7 @@ static f32 LimitToBand(f32 amount, f32 health, f32 maximum)
     return std::fmin(amount, rest > 0 ? rest : band);
 }
 
-/// Blows are counted for players who play together.
+/// Counts melee hits of players in co-operative games.
 static void CountBlow(const Actor &victim, const DamageEvent &event)
 {
     const Actor *attacker =
@@ -153,13 +152,13 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     {
         hit.mFinishes = hit.mKills = hit.mAmount + 0.1f >= mDowned.mHealth;
         mDowned.mHealth -= hit.mAmount;
-        hit.mAmount = 0; // it has only that health left
+        hit.mAmount = 0; // its downed health has taken the hit
     }
     if (hit.mApplies && (hit.mKills || event.mType == kMeleeDamage))
     {
         ApplyDownRules(event, hit);
     }
-    // Somebody who got up for a last stand has died once already.
+    // A character in its last stand has already been reported dead.
     hit.mIsReported = !(hit.mWasDown && mType == CharacterType::LastStand);
     mDownedByHit = mDowned;
     if (hit.mWasDown && hit.mFinishes)
@@ -303,7 +302,7 @@ void Actor::Heal(f32 health, f32 duration)
     {
         return;
     }
-    // What the last one hasn't given yet comes with it.
+    // Adds what the previous healing hasn't given yet.
     mHealthChange = {.mIsRunning = true, .mAmount = health + GetHealthToCome(), .mDuration = std::fmax(duration, 0.0f)};
 }
 }

@@ -26,7 +26,7 @@ namespace Kovra
 {
 static constexpr u16 kRevivedByHitEvent = 10025;
 static constexpr f32 kReviveTime = 5;                              // seconds that helping somebody up takes
-static constexpr u32 kUprightCategory = ~0u, kDownedCategory = 16; // of his body
+static constexpr u32 kUprightCategory = ~0u, kDownedCategory = 16; // of the body
 
 DownRules gDownRules;
 
@@ -93,7 +93,7 @@ void Actor::MarkRevivedByHit()
     FireEvent(kRevivedByHitEvent);
 }
 
-// What a hit that would kill does instead
+// Hits that put a character down instead of killing it
 
 void Actor::TellSurvivedHit(bool wasDown)
 {
@@ -132,7 +132,7 @@ void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
     gDownRules.mIsExtended ? ApplyExtendedDownRules(event, hit) : ApplyBasicDownRules(event, hit);
 }
 
-/// Beside the character, so that it falls where there is room.
+/// Finds a point beside the character where it has room to fall.
 bool Actor::FindDownPoint(Vector3 &outPosition) const
 {
     constexpr Vector3 kOffsets[] = {{0, 0, -1}, {0, 0, 1}, {1, 0, 0}, {-1, 0, 0}};
@@ -168,7 +168,7 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
 {
     if (!hit.mKills)
     {
-        return; // a blow that he survives would let him lie with his body upright
+        return; // or a blow that it survives would make it lie down with its body upright
     }
     const bool wasMarked = mDowned.mWasByHit || mDowned.mWasByRevive;
     ClearDownedState();
@@ -213,7 +213,7 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
     }
 }
 
-// As time goes by
+// Each frame
 
 void Actor::UpdateMarkupVolumeFlags()
 {
@@ -234,7 +234,7 @@ void Actor::UpdateDowned()
     }
     if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived() || IsHeldByScene())
     {
-        return; // in a scene nobody could help him
+        return; // nobody could revive him in a scene
     }
     mDowned.mDownTimer -= time;
     if (mDowned.mDownTimer <= 0)
@@ -247,7 +247,7 @@ void Actor::UpdateDowned()
 
 // Enemies that get up again
 
-/// A hit has put it down. It has no health, and a mind that waits.
+/// Call it when a hit has put it down. It has no health, and its AI is paused.
 void Actor::LieDown()
 {
     StartDownTimer();
@@ -266,7 +266,7 @@ void Actor::UpdateLying()
         RiseAgain();
         return;
     }
-    // The move that was to raise it hasn't begun. It must not fight on as it lies.
+    // The move that was to raise it hasn't begun: makes it stand, so that it doesn't fight lying down.
     if (ActorClient *client = FindClient())
     {
         client->LeaveRagdoll(GetPosition(), GetOrientation());
@@ -278,8 +278,8 @@ void Actor::UpdateLying()
     SetAiPaused(false);
 }
 
-/// Where somebody who lies there will stand: on the ground below his hips, with his face where his feet are, or the
-/// other way round when he lies on it.
+/// Returns where a lying character will stand up: on the ground below its hips, facing where its feet point, or the
+/// opposite way if it lies on its face.
 static BodyPlace FindUprightPlace(const Vector3 &hips, const Matrix3 &lying)
 {
     constexpr f32 kReach = 1; // metres

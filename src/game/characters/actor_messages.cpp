@@ -1,4 +1,4 @@
-// What others tell a character. What it doesn't know goes on to the physical object that it is.
+// Messages to a character. Those that it doesn't handle go to its base class.
 
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/guest_cams.h"
@@ -20,7 +20,7 @@
 
 namespace Kovra
 {
-/// Only the client halves can do it: here and on all machines.
+/// Passes the message to the client halves on all machines: only they can carry it out.
 bool Actor::PassToClients(const EntityMessage &message)
 {
     RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes, false);
@@ -36,7 +36,7 @@ bool Actor::PassToMind(const EntityMessage &message)
     return true;
 }
 
-/// The reviver is told, and starts with whoever lies there.
+/// The reviver receives it, and starts or stops reviving the downed character.
 bool Actor::HandleReviveMessage(const EntityMessage &message)
 {
     if (message.mId == MessageId::StopReviving)
@@ -66,7 +66,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
     {
     case MessageId::EndMove:
         PassToClients(message);
-        return PassToMind(message); // which may wait for the move's end
+        return PassToMind(message); // it may wait for the move's end
     case MessageId::RequestMove:
     case MessageId::PickUpBody:
     case MessageId::SetActionsDisabled:
@@ -80,7 +80,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::SetModelPart:
         return PassToClients(message);
-    case MessageId::RaiseAchievementEvent: // counts for whoever plays it
+    case MessageId::RaiseAchievementEvent: // counts for its player
         if (mPlayer != kNoEntity)
         {
             RepostEntityMessage(message, mPlayer);
@@ -136,7 +136,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::StartReviving:
     case MessageId::StopReviving:
         return HandleReviveMessage(message);
-    case MessageId::ItemSelection: // he fires, throws or loads
+    case MessageId::ItemSelection: // he fires, throws or reloads
         mDowned.mProtectionTime = IsAdversarialGame() ? 0 : mDowned.mProtectionTime;
         [[fallthrough]];
     case MessageId::ItemStep:

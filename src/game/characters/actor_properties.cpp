@@ -1,5 +1,5 @@
-// What trees, squads and scripts may ask about a character's body, and change. Its mind answers for itself
-// (ai/characters/character_properties.cpp). Only data knows the names behind the keys.
+// Properties of a character's body that behaviour trees, squads and scripts can read and set. Those of its AI are in
+// ai/characters/character_properties.cpp. Only data knows the names behind the keys.
 
 #include "entity/core/entity_lists.h"
 #include "entity/values/typed_value.h"
@@ -36,18 +36,18 @@ enum PropertyKey : NameHash
     SpawnerFullProperty = 0x35BA62A7,
     CoverProperty = MindProperty::kCover,
 };
-// What is only noted (Actor::Notes), in the order of its fields.
+// Keys of values that are only stored (Actor::Notes), in the order of its fields.
 constexpr NameHash kNotedFlags[] = {0x0BBF159E, 0x68D3357A, 0xBD4D526F, 0xC99484A3, 0xDD5F5C95};
 constexpr NameHash kNotedNumbers[] = {0x16E09A9A, 0x693C99B5};
 constexpr NameHash kNotedAmounts[] = {0x6644D62F, 0x73D547FB};
-// What may be asked, and nothing ever sets.
+// Keys that can be read, but are never set.
 constexpr NameHash kEmptyNumbers[] = {0x1EC591CE, 0x3CAA8176, 0xC0989A7D, 0xE8F6074C};
 constexpr NameHash kEmptyFlag = 0xA5A014E8;
 
 constexpr NameHash kMuzzle = 0x0001A7D2;
 constexpr u32 kSquadClass = 0x8010, kGuidanceNodeClass = 80, kAnchorClass = 0x800E, kTurretClass = 0x8018;
 
-/// The field that goes with a key. Null for none.
+/// Returns the field of a key, or null if it has none.
 template <class Field, size_t kCount>
 Field *FindNote(NameHash key, const NameHash (&keys)[kCount], Field (&fields)[kCount])
 {
@@ -76,7 +76,7 @@ bool ReadNote(const Actor::Notes &notes, NameHash key, TypedValue &outValue)
     return true;
 }
 
-/// False when there is no such note. outIsRight: the value is of its kind.
+/// Returns false if there is no such note. outIsRight: whether the value has the note's type.
 bool WriteNote(Actor::Notes &notes, NameHash key, const TypedValue &value, bool &outIsRight)
 {
     if (bool *flag = FindNote(key, kNotedFlags, notes.mFlags))
@@ -95,7 +95,7 @@ bool WriteNote(Actor::Notes &notes, NameHash key, const TypedValue &value, bool 
 }
 }
 
-/// A player by how he sits, others while they play the part.
+/// Tells by the stance of players, and by the cover that the AI of others has chosen.
 bool Actor::IsSittingInCover() const
 {
     if (mFlags.mIsPlayerSide)

@@ -1,4 +1,4 @@
-// What checkpoints hold of a character.
+// Characters in checkpoints.
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -15,7 +15,7 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 6;
 
-/// Switches that survive: written and read in one order.
+/// Visits all saved flags, so that they are written and read in the same order.
 template <class Visit>
 static void VisitFlags(ActorFlags &flags, DownedState &downed, Visit &&visit)
 {
@@ -80,7 +80,7 @@ void Actor::Write(Stream &stream) const
     const f32 healingTime = mHealthChange.mIsRunning ? mHealthChange.mDuration - mHealthChange.mElapsed : 0;
     WriteStreamF32(stream, GetHealthToCome());
     WriteStreamF32(stream, std::max(healingTime, 0.0f));
-    // What he holds ready to throw, or on his back, isn't saved itself: it is among his things again.
+    // An object that he holds ready to throw, or on his back, isn't saved itself: it counts among his items again.
     const GenericProjectile *held = FindProjectileInHand(*this, kNoEntity);
     Item *item = held ? mItems.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
     const u32 added = item ? item->AddCountReportAdded(1) : 0;
@@ -122,7 +122,7 @@ void Actor::Read(Stream &stream)
     mLookDirection = ReadVector3(stream);
     if (!IsReadingSavedState())
     {
-        mLookDirection = GetOrientation().GetForward(); // until his mind looks elsewhere
+        mLookDirection = GetOrientation().GetForward(); // until its AI looks elsewhere
     }
     mFlags.mParts = version >= 2 ? ReadStreamU8(stream) : 0;
     mIsSearched = version >= 3 && ReadStreamBool(stream);

@@ -24,14 +24,14 @@
 
 namespace Kovra
 {
-static constexpr f32 kLongestSilence = 0.5f; // seconds after which a player's line counts as down
+static constexpr f32 kLongestSilence = 0.5f; // seconds after which a player's connection counts as down
 
 namespace
 {
-// Flags on the way to the client halves. No other file knows these bits.
+// Flags in messages to the client halves. No other file knows these bits.
 enum FirstFlag : u32
 {
-    FirstIsHeard = 0x2, // cleared while its player's line is down
+    FirstIsHeard = 0x2, // cleared while its player's connection is down
     FirstAimsThroughSight = 0x4,
     FirstPlayerDriven = 0x8,
     FirstPlayerSide = 0x10,
@@ -114,7 +114,7 @@ ActorState Actor::BuildActorState() const
     state.mAttachParameter = mAttachParameter;
     state.mBlueprintName = mBlueprintName;
     state.mStatusEffect = GetStatusEffect();
-    constexpr Vector3 kNowhere = {0, 0, 1}; // until his mind runs: then he looks ahead
+    constexpr Vector3 kNowhere = {0, 0, 1}; // until its AI runs: then it looks ahead
     PackAngles(mLookDirection == kNowhere ? GetOrientation().GetForward() : mLookDirection, state.mAim);
     PackAngles(mMoveDirection, state.mMove);
     state.mSpeedClass = static_cast<u32>(mSpeedClass);
@@ -153,14 +153,14 @@ ActorState Actor::BuildActorState() const
 
 f32 ActorClient::GetDoubt(EntityId player) const
 {
-    constexpr f32 kRounding = 0.01f; // on its way to other machines
+    constexpr f32 kRounding = 0.01f; // of values packed for other machines
     const u32 index = GetFriendPlace(player);
     const f32 doubt = index < std::size(mDoubts) ? mDoubts[index] : 1;
     return doubt < kRounding ? 0 : doubt > 1 - kRounding ? 1 : doubt;
 }
 
-/// Over the level's ground, up to what is in his way. Who falls, climbs or stands on something that moves is where he
-/// was last.
+/// Returns how far a character can go on that way: over the level's ground, up to the first obstacle. Returns zero if
+/// it falls, climbs or stands on something that moves.
 static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
 {
     constexpr f32 kStep = 0.5f, kChest = 1, kHalfWidth = 0.4f; // metres
@@ -186,7 +186,8 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-/// On its bed, or on its roof: he has to be seen as late as the vehicle, or he would stand before it.
+/// Returns true for a place on a vehicle's bed or roof. Riders must be shown as late as the vehicle, or they would
+/// appear in front of it.
 static bool IsOnVehicle(const Vector3 &place)
 {
     constexpr f32 kOffGround = 0.7f, kReach = 5; // metres
@@ -207,7 +208,7 @@ bool ActorClient::IsOutOfTouch() const
     return !IsSimulatedHere() && (mFlags.mIsSilent || hostSilence > kLongestSilence);
 }
 
-/// What the machine that moves the character knows better isn't taken: it is a tick old.
+/// Ignores values that this machine itself controls: the host's are a tick old.
 void ActorClient::ApplyActorState(const ActorState &told, f32 time)
 {
     constexpr f32 kLag = 1; // seconds that its health may lag behind its death or resurrection
@@ -232,13 +233,13 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
         SetSpeedClass(static_cast<SpeedClass>(state.mSpeedClass & 3));
         mStance = static_cast<Stance>(state.mStance & 15);
     }
-    // Who goes down and gets up again is decided by the entity half.
+    // The entity half decides who goes down and gets up again.
     const auto posture = static_cast<Posture>(state.mPosture & 3);
     if (isRemote || (!FindEntityHalf() && (posture == Posture::Down) != (mPosture == Posture::Down)))
     {
         FollowPosture(posture);
     }
-    if (isRemote || !mFlags.mIsPlayerControlled) // an AI's mind decides in the entity half
+    if (isRemote || !mFlags.mIsPlayerControlled) // an AI decides in the entity half
     {
         mFlags.mAimsThroughSight = state.mFirstFlags & FirstAimsThroughSight;
         mFlags.mUsesBinoculars = state.mFirstFlags & FirstBinoculars;
@@ -250,7 +251,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     mFlags.mCarriesPart = state.mSecondFlags & SecondCarriesPart;
     mFlags.mMayRise = state.mSecondFlags & SecondMayRise;
     mFlags.mIsFinishable = !(state.mSecondFlags & SecondUnfinishable);
-    mIsSearched = mIsSearched || (state.mSecondFlags & SecondSearched); // who has searched it knows first
+    mIsSearched = mIsSearched || (state.mSecondFlags & SecondSearched); // the searcher's machine knows first
     for (u32 player = 0; player < 4; ++player)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];
@@ -267,7 +268,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     if (IsAlive() && mFlags.mHasHadKillingReaction && mPlayer == kNoEntity && !FindEntityHalf() &&
         gFrameTimer.mGameClock - mDeathTime > kLag)
     {
-        ResetRecoveryState(); // it rose while the line was down
+        ResetRecoveryState(); // it rose while the connection was down
         if (IsRagdoll())
         {
             LeaveRagdoll(state.mPosition, MatrixFromQuaternion(state.mRotation));
@@ -275,15 +276,15 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     }
     if (!IsAlive() && mAnimationController && !mFlags.mHasHadKillingReaction)
     {
-        // Who was dead before this half was made lies too. His model may not have been anywhere yet.
+        // Characters that died before this half was created lie down too. Their model may not have been placed yet.
         GetModel()->SetModelTransform(GetPosition(), GetOrientation());
         BeginDeath(nullptr);
     }
 }
 
-// From the player's machine
+// Records from the player's machine
 
-/// The host compares it with its own.
+/// Adds checksums of this machine's data, which the host compares with its own.
 static void AddDataCheck(CharacterStateRecord &record)
 {
     constexpr u32 kLevelCheckFrames = 100;
@@ -303,7 +304,7 @@ bool HasSameData(const CharacterStateRecord &record)
 
 CharacterStateRecord ActorClient::BuildPlayerState() const
 {
-    // The place is that of the body. What is drawn lags, and would pull the body back in each frame.
+    // Sends the body's position: the drawn one lags, and would pull the body back each frame.
     const PhysicsComponent *body = GetPhysicsComponent();
     CharacterStateRecord record;
     record.mLookDirection = mLookDirection;
@@ -326,7 +327,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// By himself. Whom the host has put somewhere else is there as soon as his own machine knows it.
+/// Returns true if he could have got there by himself. Rejects records from before the host has moved him.
 static bool CouldHaveGotTo(const Actor &character, const Vector3 &place, f32 time)
 {
     constexpr f32 kFastest = 40, kSlack = 5; // metres a second, metres
@@ -339,7 +340,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     {
         return;
     }
-    // They overtake each other on their way.
+    // Records can arrive out of order.
     if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
     {
         return;
@@ -361,7 +362,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mSpeedClass = static_cast<SpeedClass>(record.mSpeedClass & 3);
     mStance = static_cast<Stance>(record.mStance & 15);
-    // Who goes down and gets up again is decided here alone.
+    // Only this half decides who goes down and gets up again.
     if (mPosture != Posture::Down && !record.mIsDowned)
     {
         SetActorConditionState(record.mIsCrouched ? Posture::Crouch
@@ -371,15 +372,15 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
     mLastStateTime = time;
-    mStateReceivedTime = gFrameTimer.mGameClock; // later, by as much as his line takes
+    mStateReceivedTime = gFrameTimer.mGameClock; // later than `time`, by his connection's delay
     mStateVelocity = record.mVelocity;
     mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
     mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;
     mFlags.mIsTaken = record.mIsTaken != 0;
 }
 
-/// A guest's machine tells ten times a second where he is. On the ground a body stops with each frame, and he would be
-/// seen to go in jerks.
+/// Keeps a guest's character moving between his records, which come ten times a second. On the ground a body stops each
+/// frame, so he would be seen to jerk.
 void Actor::GoOnAsLastTold()
 {
     constexpr f32 kLongest = 0.3f; // seconds
@@ -392,7 +393,7 @@ void Actor::GoOnAsLastTold()
     }
 }
 
-// On the way
+// Packing for the network
 
 static constexpr u32 kCheckWords = LevelProgress::kDigestSize / sizeof(u32);
 
@@ -432,7 +433,7 @@ EntityId FindVehicleBelow(const ActorClient &character)
     return now >= sTime && now - sTime < kLongestHop ? sVehicle : kNoEntity;
 }
 
-/// Null when there is no such vehicle.
+/// Returns null if there is no such vehicle.
 static const PhysicsComponent *FindVehicleBody(EntityId id)
 {
     const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(id);
@@ -450,7 +451,7 @@ static void WritePlaceOnVehicle(BitWriter &writer, EntityId id, const Vector3 &p
     }
 }
 
-/// Nothing follows the record of who stands elsewhere. False: cut off.
+/// Reads the position relative to a vehicle, if he stands on one. Returns false if the message is cut off.
 static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
 {
     constexpr f32 kFarthest = 10; // metres; nobody stands on it beyond

@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// A mark, and what is thrown up.
+/// Leaves a mark on the ground, with the effect of its surface.
 static void StrikeGround(const ActorClient &character, const ModelPlace &place, NameHash effect)
 {
     const RayQuery query = {.mStart = place.mPosition + kWorldUp * 0.1f,

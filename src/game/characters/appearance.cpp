@@ -43,7 +43,7 @@ NameHash GetHatLocator()
     return GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), kKnockOffLocator, 0);
 }
 
-/// It flies the way of the shot.
+/// Throws the hat in the direction of the shot.
 static void ThrowHat(ActorClient &character, NameHash hat, const DamageRecord &record)
 {
     constexpr f32 kLeastSpeed = 6, kMostSpeed = 9; // metres a second
@@ -69,7 +69,7 @@ NameHash ActorClient::FindWornHat() const
     return body ? FindCharacterSkin(FindObjectBlueprint(*this), body->mId).mHat : 0;
 }
 
-/// The model has another first part from now on. Who is down keeps what he wears until he is finished.
+/// Shoots off his hat by replacing the model's first part. Downed characters keep theirs until they are finished.
 bool ActorClient::TryHitKnockOff(const DamageRecord &record)
 {
     const bool isLight = mType == CharacterType::Big || mType == CharacterType::Unnamed8;
@@ -91,15 +91,15 @@ bool ActorClient::TryHitKnockOff(const DamageRecord &record)
     GetModel()->SetModelPart(bare, 0);
     if (Actor *actor = FindEntityHalf())
     {
-        actor->SetModelPartWord(bare, 0); // for those who come later, and for checkpoints
+        actor->SetModelPartWord(bare, 0); // for players who join later, and for checkpoints
     }
     return true;
 }
 
-// What else can change about them
+// Other changes of appearance
 
-/// Emerged, vulnerable, recharging and so on: each has a set of its own that shows it on who has two looks. Only the
-/// landing is shown on everybody.
+/// Shows a state by its animation set: emerged, vulnerable, recharging and so on. Only characters with two looks show
+/// them all; the others show just the landing.
 void ActorClient::SetStateEffect(NameHash condition, bool isOn)
 {
     const bool isShown = mType == CharacterType::Special || condition == kLandingSet;
@@ -124,7 +124,7 @@ void ActorClient::SetStateEffect(NameHash condition, bool isOn)
     }
 }
 
-/// Each look has a model for the body, one for the skin, and something on the head and on the chest.
+/// Each look has models for body and head, and something worn on the head and on the chest.
 void ActorClient::SetSecondAppearance(bool isSecond)
 {
     if (mType != CharacterType::Special || isSecond == mFlags.mHasSecondAppearance)
@@ -165,7 +165,7 @@ void ActorClient::SetSecondAppearance(bool isSecond)
     swap(findSet("TorsoSet0"), "TorsoAttachment");
 }
 
-/// On his back, in its colour: it is always that of the other team.
+/// Returns the flag on the carrier's back. It is always that of the other team.
 static NameHash ChooseCarrierMarker(const ActorClient &carrier)
 {
     const i32 team = carrier.GetActorTeam();
@@ -174,7 +174,7 @@ static NameHash ChooseCarrierMarker(const ActorClient &carrier)
 
 void ActorClient::SetCarriesFlag(bool carries)
 {
-    const bool isShown = !carries || mCarrierMarker != 0; // who has just joined may not know his team yet
+    const bool isShown = !carries || mCarrierMarker != 0; // a player who has just joined may not know his team yet
     if (carries == mFlags.mCarriesFlag && isShown)
     {
         return;

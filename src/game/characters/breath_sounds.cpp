@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kShortRun = 3; // seconds, which cost him no breath
+static constexpr f32 kShortRun = 3; // seconds; it doesn't leave him out of breath
 
 void BreathSounds::Stop()
 {
@@ -48,7 +48,7 @@ void BreathSounds::Request(u32 state)
         Play("Breath.Strain", false, state == Strains ? 0.6f : 1);
         mState = Silent;
         break;
-    default: // what he wears and carries has sounds of its own
+    default: // his clothes and gear have sounds of their own
         break;
     }
 }

@@ -59,7 +59,7 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     next->SetCharacterSquad(character.mSquad);
     next->mSpawner = character.mSpawner;
     next->mSpawnPoint = character.mSpawnPoint;
-    (void)next->SetEventLinks(character.GetEventLinks()); // without memory nobody hears of him
+    (void)next->SetEventLinks(character.GetEventLinks()); // if out of memory, no other object hears of it
     next->ReapplyState();
     if (HasLevelStarted())
     {
@@ -69,7 +69,7 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     {
         GiveTree(*next, tree);
     }
-    // He comes for whoever did that to him.
+    // It goes looking for the attacker.
     SendEntityMessage(*next, CreateEntityMessage(MessageId::SetStance, StancePayload{i32(Awareness::Searching)}));
     NotifySpawnedReplaced(character.GetId(), next->GetId());
     character.SetHealth(0);
@@ -77,7 +77,7 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     return true;
 }
 
-/// Into somebody else, or only what it has in mind, as its blueprint says.
+/// Turns it into another character, or only gives it another behaviour tree, as its blueprint says.
 bool Actor::ChangeByBlast(NameHash damageType)
 {
     constexpr NameHash kOther = 0xFBA58E20;

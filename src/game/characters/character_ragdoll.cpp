@@ -24,14 +24,14 @@
 
 namespace Kovra
 {
-// Among others that lie about.
+// Priorities among all ragdolls: if there are too many, the lowest are removed first.
 static constexpr i32 kPriority = 10, kDeadPriority = 1000, kProtectedPriority = 10000;
 
-// Whom a fallen character meets.
+// Collision category of fallen characters, and what they collide with.
 static constexpr u32 kCategory = 8, kMask = ~0x22u;
-static constexpr u16 kPassedSurface = 0x200; // as props
+static constexpr u16 kPassedSurface = 0x200; // as for props
 
-static f32 sExistingRagdollImpulse = 1; // the part of a hit that moves those who have fallen before
+static f32 sExistingRagdollImpulse = 1; // fraction of a hit's impulse that moves existing ragdolls
 
 void RegisterRagdollImpulseVariables()
 {
@@ -103,7 +103,7 @@ void ForgetFallenPoses()
     sFallenPoses.ClearBuffer();
 }
 
-/// Of this machine alone: whoever waits for help, or for somebody to carry him, may be moved again.
+/// Returns true if the host decides how it lies. Downed, carried and players' characters may still be moved.
 static bool MayLieElsewhere(const ActorClient &character)
 {
     return character.GetHealth() <= 0 && character.mPlayer == kNoEntity && character.mCarrier == kNoEntity;
@@ -156,7 +156,7 @@ void StartFallenPoses()
     SetEngineMessageHandler(MessageId::FallenPoses, TakeFallenPoseOfHost);
 }
 
-/// Whoever was dead before his client half was made falls no second time.
+/// Places the ragdoll as stored: a character that died before its client half was created must not fall again.
 static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
 {
     for (u32 i = 0; i < sFallenPoses.GetCount(); ++i)
@@ -283,7 +283,7 @@ void CharacterRagdoll::Disturb()
     mDisturbedTime = gFrameTimer.mScaledTime;
 }
 
-/// Whoever goes here goes on all machines, so their players are asked too.
+/// Includes the views of other players: a body that is removed here is removed on all machines.
 bool CharacterRagdoll::IsSeen() const
 {
     constexpr f32 kAhead = 0.5f; // cosine
@@ -315,7 +315,8 @@ void CharacterRagdoll::UpdateProtection()
     }
 }
 
-/// A player waits for whoever may help him up, and sees himself lie there. Among friends the host says who goes.
+/// Returns true if the body may be removed. Players who can be revived keep theirs. In co-operative games the host
+/// decides.
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
     return (IsAdversarialGame() || mCharacter.FindEntityHalf()) && !mCharacter.IsAlive() && !MayRise() &&

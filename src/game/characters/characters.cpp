@@ -30,7 +30,7 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
-/// Who plays on another machine waits as long as the match wants it.
+/// Players on other machines have to wait for the respawn time of the match.
 static bool RespawnPlayer(const EntityMessage &message)
 {
     return (IsSentByHost(message) || MayRespawn(message.mSecondId)) && SpawnPlayer(message.mSecondId);

@@ -52,7 +52,7 @@ DamageRecord MakeDamageRecord(const DamageEvent &event)
     return record;
 }
 
-// Fields that events and records end with. Their order is that of all machines.
+// Writes the fields that events and records end with. All machines must use the same order.
 template <class T>
 static void WriteDamageBase(BitWriter &writer, const T &event)
 {
@@ -74,7 +74,7 @@ static void ReadDamageBase(BitReader &reader, T &event)
     event.mAmount = ReadPackedFloat(reader);
 }
 
-/// 1 bit for -1, else 33.
+/// Writes 1 bit for -1, else 33.
 static void WriteOptionalIndex(BitWriter &writer, i32 index)
 {
     writer.WriteBool(index != -1);
@@ -202,7 +202,7 @@ static DamageRecord ReadObjectDamageEvent(BitReader &reader)
     return record;
 }
 
-/// The record as it lies in memory, or packed where other machines take part.
+/// Creates a message with the record as it lies in memory, or packed if other machines take part.
 template <class T>
 static EntityMessage *CreateDamageMessage(const T &record, MessageId plain, MessageId packed,
                                           void (*write)(BitWriter &, const T &))
@@ -248,7 +248,7 @@ static bool ReadDamageMessage(const EntityMessage &message, MessageId packed, T 
            IsFinite(outRecord.mNormal);
 }
 
-/// Another machine only hurts in the name of its own player's character.
+/// Other machines may only cause damage in the name of their own player's character.
 static bool MayHurt(const EntityMessage &message, const DamageEvent &event)
 {
     return IsSentByHost(message) ||
@@ -270,7 +270,7 @@ EntityMessage *CreateDamageRecordMessage(const DamageRecord &record)
     return CreateDamageMessage(record, MessageId::DamageTaken, MessageId::PackedDamageTaken, WriteObjectDamageEvent);
 }
 
-// What couldn't be sent yet.
+// Events that couldn't be sent yet.
 static constexpr u32 kMostWaiting = 10;
 static DamageEvent sWaiting[kMostWaiting];
 static u32 sWaitingCount;
@@ -312,7 +312,7 @@ void SendDamageEvent(const DamageEvent &event)
 
 void SendWaitingDamageEvents()
 {
-    // What the first one sets off may wait in its turn.
+    // Sending an event may add new ones to the list.
     DamageEvent events[kMostWaiting];
     const u32 count = sWaitingCount;
     for (u32 i = 0; i < count; ++i)

@@ -29,7 +29,7 @@ void ExertionMeter::ReadTuning()
         return;
     }
     const auto read = [tuning](f32 &value, NameHash attribute) { value = GetBlueprintFloat(tuning, attribute, value); };
-    // What isn't given is as at rest.
+    // Missing values are the same as at rest.
     read(mRestingRate, BreathAttribute::kRestingRate);
     read(mLowestRate, BreathAttribute::kLowestRate);
     mFocusStart = mFocusEnd = mHighestStart = mHighestHold = mRestingRate;
@@ -117,7 +117,7 @@ void ExertionMeter::UpdateHits(f32 time)
 
 void ExertionMeter::UpdateTarget()
 {
-    // Climbing costs breath once for each move.
+    // Climbing costs breath once per move.
     const i32 move = mOwner.GetCurrentMoveKind();
     if (!mOwner.IsInMove())
     {

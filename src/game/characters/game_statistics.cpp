@@ -21,16 +21,16 @@ static f32 sPlayTime; // seconds that aren't counted yet
 
 namespace
 {
-/// Of several bullets one is enough for a hit.
+/// A shot counts as one hit, however many of its bullets hit.
 struct RecentShot
 {
     i32 mSerial = 0;
     bool mHasHit = false;
     u32 mPoints = 0;
-    u32 mKillPoints = 0; // where each kill is worth something for itself, as with pellets
+    u32 mKillPoints = 0; // for weapons that score each kill, such as those with pellets
 };
 }
-static RecentShot sShots[16]; // by their serials: some are still on their way when the next one is fired
+static RecentShot sShots[16]; // by serial: some are still in flight when the next one is fired
 
 namespace
 {
@@ -67,7 +67,7 @@ static void RaiseBestShot(const RecentShot &shot)
     GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), shot.mPoints + shot.mKillPoints);
 }
 
-/// Not a number is worth nothing.
+/// Returns 0 if the score is not a number.
 static u32 RoundPoints(f32 score)
 {
     return score > 0 ? static_cast<u32>(score + 0.5f) : 0;
@@ -98,7 +98,7 @@ u32 GetShotPoints(i32 serial)
     return shot.mSerial == serial ? shot.mPoints : 0;
 }
 
-/// How he died, and who he was.
+/// Counts how the victim died, and what kind of enemy it was.
 static void CountKind(const KillReport &report)
 {
     AddToStatistic(Statistic::ShotgunKills, report.mItemType == ItemType::kShotgun);
@@ -131,7 +131,7 @@ void NoteKill(const KillReport &report)
     }
     if (!report.IsKill() || !report.mIsCharacterOrVehicle)
     {
-        return; // a thing only scores
+        return; // objects only score
     }
     AddToStatistic(Statistic::Kills, 1);
     AddToStatistic(Statistic::VehiclesDestroyed, !report.mIsCharacter);
@@ -156,7 +156,7 @@ bool NoteKillDistance(f32 points)
 
 void NotePlay(const Vector3 &position, f32 seconds)
 {
-    constexpr f32 kFastest = 12; // metres a second; faster ones were put somewhere
+    constexpr f32 kFastest = 12; // metres a second; faster ones were teleported
     const f32 way = Length3(position - sLastPlace);
     sStats.mWay += way <= kFastest * seconds ? way : 0;
     sLastPlace = position;
@@ -171,13 +171,13 @@ void StartGameStats()
     const GameStatistics before = sStats;
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
-    std::fill(std::begin(sShots), std::end(sShots), RecentShot()); // their numbers begin again, too
+    std::fill(std::begin(sShots), std::end(sShots), RecentShot()); // their serials restart, too
     sLastBlast = {};
     if (!isGoingOn)
     {
         RaiseAchievementEvent(AchievementEvent::kLevelBegins, 0);
     }
-    else // these can't be undone
+    else // a checkpoint doesn't undo these
     {
         for (const Statistic lasting : {Statistic::Deaths, Statistic::PlayTime, Statistic::BestShot})
         {
@@ -210,7 +210,7 @@ StatisticsTable GetGameStatsTable()
 
 void KeepGameStats(const StatisticsTable &table)
 {
-    if (table == MakeTable(sKept)) // which has more than the table
+    if (table == MakeTable(sKept)) // sKept has more than the table
     {
         return;
     }

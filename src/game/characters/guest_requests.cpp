@@ -33,11 +33,11 @@ namespace Kovra
 {
 namespace
 {
-// Metres.
+// Reach in metres.
 constexpr f32 kHand = 3;
-constexpr f32 kMove = 4; // to where a move leads, or to whom
+constexpr f32 kMove = 4; // to the place or the partner of a move
 constexpr f32 kBlow = 3;
-constexpr f32 kSlack = 1.01f; // what was packed on its way has lost some digits
+constexpr f32 kSlack = 1.01f; // packed values have lost some digits
 }
 
 EntityId FindPlayerBehind(EntityId id)
@@ -62,12 +62,12 @@ EntityId FindPlayerBehind(EntityId id)
 
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)
 {
-    return Length3(place - character.GetPosition()) <= reach; // no number is in nobody's reach
+    return Length3(place - character.GetPosition()) <= reach; // false for NaN
 }
 
 // Moves
 
-/// Nobody else has it, and it is no player who could defend himself.
+/// Returns true if nobody else has the partner, and it isn't a living player, who could defend himself.
 static bool IsFreeFor(const Actor &character, EntityId partner)
 {
     if (const Actor *other = FindActor(partner))
@@ -90,7 +90,7 @@ static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
     {
         return false;
     }
-    if (message.mPayloadSize < sizeof(request)) // others name neither a place nor a partner
+    if (message.mPayloadSize < sizeof(request)) // shorter ones name neither a place nor a partner
     {
         return true;
     }
@@ -102,7 +102,7 @@ static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
             (IsInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
 }
 
-/// His machine has begun already.
+/// Ends a refused move, which the guest's machine has already begun.
 static void BreakMoveOff(const Actor &character, const EntityMessage &message)
 {
     const MoveRequestView view = {message.mPayload, message.mPayloadSize};
@@ -117,7 +117,7 @@ static void BreakMoveOff(const Actor &character, const EntityMessage &message)
     }
 }
 
-// Things
+// Items
 
 static const Firearm *FindFirearmInUse(const Actor &character)
 {
@@ -126,7 +126,7 @@ static const Firearm *FindFirearmInUse(const Actor &character)
     return weapon && weapon->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(weapon) : nullptr;
 }
 
-/// A thing for the hand says nothing of its flight yet.
+/// Accepts all objects created in the hand: their flight comes with a later message.
 static bool IsPossibleLaunch(const Actor &character, const LaunchProjectilePayload &launch)
 {
     const Firearm *weapon = launch.mIsMounted ? FindFirearmInUse(character) : nullptr;
@@ -157,7 +157,7 @@ static bool IsPossiblePlacement(const Actor &character, const EntityMessage &mes
     return IsInReach(character, record.mPosition, reach) && IsInReach(character, record.mWireEnd, reach);
 }
 
-/// It is used up before it helps.
+/// The item may be empty already: it is used up before it takes effect.
 static bool IsPossibleCure(const Actor &character, const ConsumablePayload &used)
 {
     const InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
@@ -196,7 +196,7 @@ bool IsPossible(const Actor &character, const EntityMessage &message)
             return false;
         }
         return true;
-    case MessageId::EndMove: // only what it names
+    case MessageId::EndMove: // it must name a move
         return ReadMoveRequest<MoveRequestPayload>({message.mPayload, message.mPayloadSize}).mMove != 0;
     case MessageId::StartReviving:
         return test(message.GetPayload<WordPayload>(), IsPossibleRevival);
@@ -217,9 +217,9 @@ bool IsPossible(const Actor &character, const EntityMessage &message)
     }
 }
 
-// What he does to others
+// Damage to others
 
-/// What he carries, or the gun that he mans.
+/// Returns the firearm if he carries it or mans it, else null.
 static const Firearm *FindFirearm(const Actor &shooter, NameHash id)
 {
     const Firearm *inUse = FindFirearmInUse(shooter);
@@ -260,7 +260,7 @@ bool IsPossibleHit(const DamageEvent &event)
 
 namespace
 {
-/// What a player has just shot at somebody else.
+/// An explosive that a player has just shot on somebody else's body.
 struct ClearedItem
 {
     EntityId mShooter = kNoEntity;
@@ -314,7 +314,7 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
                               charge->mOuterRadius);
 }
 
-// Players who come back, and who go
+// Players who respawn or leave
 
 bool MayRespawn(EntityId player)
 {
@@ -324,7 +324,7 @@ bool MayRespawn(EntityId player)
            (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
 }
 
-/// A friend has from now on what he carries and the level needs.
+/// Passes the parts that he carries for the level to another player.
 static void LeaveParts(Actor &character)
 {
     for (const PlayerInfo *player : GetPlayerInfos())

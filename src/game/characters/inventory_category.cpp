@@ -71,7 +71,7 @@ void InventoryCategory::RemoveItem(NameHash id)
             Item *item = mItems[i];
             if (!mRemovedItems.GrowAndAppend(item))
             {
-                return; // he keeps it
+                return; // out of memory: he keeps it
             }
             mItems.RemoveArrayElements(i);
             item->ReleaseFromOwner();
@@ -124,8 +124,7 @@ void InventoryCategory::SetCurrentItem(NameHash id)
     }
 }
 
-/// Nothing is drawn before the other thing is put away. Some states refuse that for a while, so it is asked for in each
-/// frame.
+/// Draws the next item once the last one is put away. Some states refuse that for a while, so it asks in each frame.
 void InventoryCategory::StepSwitch()
 {
     const auto isAway = [](const Item *item)
@@ -133,7 +132,7 @@ void InventoryCategory::StepSwitch()
     if (mSwitchState == SwitchState::PuttingAway)
     {
         Item *item = GetCurrentItem();
-        // A copy that can't follow in order does it at once.
+        // A copy doesn't wait: if the item refuses, it puts it away immediately.
         if (isAway(item))
         {
             mSwitchState = SwitchState::Changing;
@@ -173,7 +172,7 @@ void InventoryCategory::Update()
     StepSwitch();
     if (mSwitchState == SwitchState::Done && !mHolder.HasAuthority())
     {
-        // A copy may hear late of what was done with a weapon before it was put away.
+        // On copies, actions from before a weapon was put away may arrive late and bring it out again.
         for (Item *item : mItems)
         {
             if (item->GetKind() == ItemKind::Firearm && item->GetId() != mCurrentItem &&
@@ -212,7 +211,7 @@ bool InventoryCategory::Read(Stream &stream, bool isReplicated)
     {
         const NameHash id = ReadStreamU32(stream);
         Item *item = FindItem(id) ? nullptr : CreateInventoryItem(*this, id);
-        // Without the item nobody knows how long its record is.
+        // If the item can't be created, the length of its record is unknown.
         if (!item || !(isReplicated ? item->ReadReplicatedItemState(stream) : item->ReadItemState(stream)))
         {
             stream.Fail("an item is unknown or damaged");

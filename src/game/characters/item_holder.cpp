@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kMostUnits = 9999; // of anything, whatever a message says
+static constexpr u32 kMostUnits = 9999; // of any item, whatever a message says
 
 ItemHolder::~ItemHolder()
 {
@@ -60,7 +60,7 @@ InventoryCategory *ItemHolder::MakeInventoryCategory(NameHash key)
     InventoryCategory *category = FindInventoryCategory(key);
     if (!category && mCategories.GrowArray())
     {
-        category = new (std::nothrow) InventoryCategory(*this, key); // enters itself
+        category = new (std::nothrow) InventoryCategory(*this, key); // adds itself to the holder
     }
     return category;
 }
@@ -125,7 +125,7 @@ void ItemHolder::UpdateInventoryCategories()
     }
 }
 
-/// Zero or less: none are left.
+/// Adds units, or removes the item if `change` is negative.
 void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
 {
     InventoryCategory *target = MakeInventoryCategory(category);
@@ -149,7 +149,7 @@ void ItemHolder::ApplyChange(NameHash category, NameHash id, i32 change)
         if (units != 0 && item->GetKind() == ItemKind::Firearm)
         {
             item->SetUnits(units);
-            item->AddCountReportAdded(units - item->GetUnits()); // what doesn't fit into the clip
+            item->AddCountReportAdded(units - item->GetUnits()); // the rest that doesn't fit into the clip
         }
         else if (units != 0)
         {
@@ -162,7 +162,7 @@ bool ItemHolder::DispatchItemMessage(const EntityMessage &message)
 {
     const u16 id = static_cast<u16>(message.mId);
     const bool isItems = (id >= 32846 && id <= 32850) || (id >= 32857 && id <= 32862);
-    // The shortest has only the category and the item.
+    // The shortest message has only the category and the item.
     const KeyValuePayload *target = isItems ? message.GetPayload<KeyValuePayload>() : nullptr;
     if (!target)
     {
@@ -188,7 +188,7 @@ bool ItemHolder::DispatchItemMessage(const EntityMessage &message)
     {
         return item->HandleItemMessage(message);
     }
-    // Who decides listens to requests, the others to what has been decided.
+    // The holder with authority follows requests, the copies follow its decisions.
     const bool isRequest = !payload || payload->mCounts == 0;
     if (isRequest && HasAuthority())
     {
@@ -218,7 +218,7 @@ void ItemHolder::WriteInventoryCategories(Stream &stream, bool isReplicated) con
 bool ItemHolder::ReadInventoryCategories(Stream &stream, bool isReplicated)
 {
     RemoveAll();
-    // The rounds come last, and weapons want them: so the weapons are bound at the end.
+    // Weapons need the rounds, which are read last. So all items are bound at the end.
     for (u32 count = ReadStreamCount(stream, 17); count > 0 && !stream.HasFailed(); --count)
     {
         const NameHash key = ReadStreamU32(stream);
@@ -257,7 +257,7 @@ bool QueryOwnerState(const ItemHolder &holder)
     return owner && owner->GetPlayerId() != kNoEntity;
 }
 
-/// To the entity half, which passes it on, or from it to the client halves.
+/// Sends it to the entity half, which passes it on, or from there to the client halves.
 static void PostItemWord(const ItemHolder &holder, MessageId id, NameHash category, NameHash item, u32 word)
 {
     if (EntityMessage *message = CreateEntityMessage(id, ItemPayload{category, item, word}))
@@ -314,7 +314,7 @@ void ItemHolder::GiveItem(NameHash id)
     ApplyChange(group, id, 0);
     if (Item *weapon = isWeapon ? FindItem(group, id) : nullptr)
     {
-        weapon->AddCountReportAdded(kMostUnits); // all the rounds that one can carry
+        weapon->AddCountReportAdded(kMostUnits); // as many rounds as one can carry
     }
     if (InventoryCategory *category = FindInventoryCategory(group); category && !category->GetCurrentItem())
     {

@@ -58,7 +58,7 @@ f32 GetRulesScoreFactor()
     return factor;
 }
 
-/// What the kill is worth, before the display rounds it.
+/// Returns the score for the kill, before it is rounded for display.
 static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *character, const DamageEvent &event)
 {
     f32 value = GetBlueprintFloat(FindObjectBlueprint(victim), ActorAttribute::kScore, 0);
@@ -68,7 +68,7 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *chara
     }
     else if (const Blueprint *weapon = FindBlueprint(kWeaponCategory, event.mWeapon))
     {
-        // A single bullet is worth what it does on its whole way, not each kill for itself.
+        // A single bullet scores for its whole flight, not for each kill.
         value *= GetBlueprintInteger(weapon, WeaponAttribute::kPelletCount, 0) <= 1
                      ? 0
                      : GetBlueprintFloat(weapon, WeaponAttribute::kScoreFactor, 1);

@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-static f32 sFallenTime; // seconds since the last one fell; below 0: nobody has stood yet
+static f32 sFallenTime; // seconds since the last player fell; below 0: nobody has stood yet
 
 static bool IsAnyoneStanding()
 {
@@ -59,11 +59,11 @@ void UpdateLastFriend()
     }
     if (IsInCutscene())
     {
-        return; // it may be the one that they have fought for
+        return; // it may be the ending that they have fought for
     }
     const f32 before = sFallenTime;
     sFallenTime += before < 0 ? 0 : gFrameTimer.mScaledFrameTime;
-    // Who falls when all is done has lost nothing: the end that is on its way comes now.
+    // Players who fall after the mission's end was triggered have lost nothing: the pending end comes now.
     if (before < kLastLook && sFallenTime >= kLastLook && !HastenDelayedLinks(MessageId::EndGame))
     {
         EndForAll();

@@ -23,7 +23,7 @@ namespace Kovra
 {
 namespace
 {
-/// Host: of a player at another machine.
+/// On the host: the loadout of a player on another machine.
 struct ToldLoadout
 {
     EntityId mPlayer;
@@ -33,7 +33,7 @@ struct ToldLoadout
 
 static constinit DynamicArray<ToldLoadout> sTold;
 
-// What there is
+// Available items
 
 static const Blueprint *GetChoices()
 {
@@ -71,7 +71,7 @@ static bool IsAllowed(NameHash thing)
     }
 }
 
-/// 0 behind the last, and for what the rules forbid. Without `mustBeAllowed` they don't count.
+/// Returns 0 past the end of the list. `mustBeAllowed` skips items that the rules forbid.
 static NameHash GetFromList(NameHash list, u32 index, bool mustBeAllowed)
 {
     NameHash found = 0;
@@ -101,14 +101,14 @@ static bool IsInList(NameHash list, NameHash thing)
     return false;
 }
 
-// Weapons that he has found
+// Weapons that the player has found
 
 static bool IsKept(Span<const NameHash> list, NameHash weapon)
 {
     return weapon != 0 && std::find(list.begin(), list.end(), weapon) != list.end();
 }
 
-/// 0 ends the list. What has no room is lost.
+/// Adds a weapon to a list that ends with 0. Drops it if the list is full.
 static void Keep(Span<NameHash> list, NameHash weapon)
 {
     const auto end = std::find(list.begin(), list.end(), NameHash{0});
@@ -262,7 +262,7 @@ Loadout GetOwnLoadout()
     NameHash &second = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)];
     if (!IsAdversarialGame() && !IsKept(gPlayerProfile.mFoundWeapons, second))
     {
-        second = 0; // chosen in a match, where all weapons are there
+        second = 0; // chosen in a match, where all weapons are available
     }
     return loadout;
 }
@@ -290,14 +290,14 @@ static Loadout GetLoadoutOf(EntityId player)
                : GetAllowedLoadout(told != sTold.end() ? told->mLoadout : GetDefaultLoadout());
 }
 
-/// The first one that the rules allow, else the first of all: without it there would be no such match.
+/// Returns the first weapon that the rules allow, else the first of all: the mode needs one.
 static NameHash ChooseForRole(LoadoutPlace place)
 {
     const NameHash allowed = GetLoadoutWeapon(place, 0);
     return allowed != 0 ? allowed : GetFromList(LoadoutAttribute::kWeapons[static_cast<u32>(place)], 0, false);
 }
 
-/// One has the only rifle; whoever gets him takes his place.
+/// In this mode one player has the only rifle. The player who kills him takes his place.
 static void FitToRole(Loadout &loadout, EntityId player)
 {
     if (!IsAdversarialGame() || gGameSettings.mMode != GameMode::RifleVersusMachineGun)

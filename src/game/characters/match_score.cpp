@@ -59,7 +59,7 @@ static i32 GetKillPoints(const PlayerInfoRecord &killer, const PlayerInfoRecord 
     return IsDistanceKingGameType(mode) ? i32(std::ceil(distance)) : IsDeathMatchGameType(mode);
 }
 
-/// All players have the same sum.
+/// Stores the score in the records of all players.
 static void SetTeamScore(u32 side, i32 score)
 {
     for (const PlayerInfo *player : GetPlayerInfos())
@@ -162,9 +162,9 @@ void SwapRifleVsMGRoles(Actor &killer, const Actor *victim)
     }
     for (PlayerInfoRecord *record : records)
     {
-        RemoveTrapsOf(record->mPlayer); // his new friends would walk into them
+        RemoveTrapsOf(record->mPlayer); // his new team would walk into them
         record->mSide = record->mTeamSlot = record->mSide == 0;
     }
-    killer.Kill(); // he comes back with the other's weapons
+    killer.Kill(); // he respawns with the other's weapons
 }
 }

@@ -14,9 +14,9 @@
 
 namespace Kovra
 {
-static constexpr f32 kLowHealth = 0.35f; // of his health
+static constexpr f32 kLowHealth = 0.35f; // as a fraction of his maximum health
 
-/// 0 to 1.
+/// Returns 0 to 1.
 static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &meter, f32 health, ViewMode view)
 {
     constexpr f32 kRacing = 60; // beats a minute more than at rest

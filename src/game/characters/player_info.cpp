@@ -61,7 +61,7 @@ bool AreRivals(EntityId player, EntityId other)
            (one->mTeamSlot != two->mTeamSlot || one->mTeamSlot == kNoTeam);
 }
 
-/// Until he says what he is called.
+/// Names him by his number until he sends his name.
 static void NameByNumber(PlayerInfoRecord &record)
 {
     const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName("Player.Unnamed"));
@@ -148,7 +148,7 @@ static PlayerStandingPayload GetStanding(const PlayerInfoRecord &record)
     return {record.mSide, record.mTeamSlot, record.mTeamChangeTime, record.mScore};
 }
 
-/// When it has changed.
+/// Sends his team and his score if they have changed.
 void PlayerInfo::TellStanding()
 {
     const PlayerInfoRecord *record = IsAdversarialGame() ? FindPlayerRecord(GetId()) : nullptr;
@@ -224,7 +224,7 @@ void PlayerInfo::RequestPause()
     mWantsResume = false;
     for (PlayerInfo *info : sInfos)
     {
-        info->mWantsResume &= isPaused; // from an earlier pause, it doesn't count for this one
+        info->mWantsResume &= isPaused; // a request from an earlier pause doesn't count
         info->SendState();
     }
 }
@@ -301,7 +301,7 @@ void PlayerInfo::Read(Stream &stream)
     mCharacterChangeTime = gFrameTimer.mGameClock;
 }
 
-/// From a checkpoint, which doesn't have his side.
+/// Creates it while a checkpoint is loaded, which doesn't hold his side.
 static BaseEntity *CreatePlayerInfoEntity(EntityId player)
 {
     PlayerInfoRecord *record = EnsurePlayerInfoRecord(player);
@@ -371,7 +371,7 @@ static void TakeStanding(PlayerInfoRecord &record, const PlayerStandingPayload &
     record.mScore = standing.mScore;
 }
 
-/// What only matches tell. True: it was that.
+/// Handles messages that only matches send. Returns false if it is another one.
 static bool TakeMatchMessage(const EntityMessage &message, EntityId player)
 {
     if (message.mId == MessageId::PlayerStanding)

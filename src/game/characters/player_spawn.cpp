@@ -49,7 +49,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     {
         return false;
     }
-    u8 parts = 0; // the level needs them: he comes back with what he carried
+    u8 parts = 0; // the level needs them: he respawns with those that he carried
     if (Actor *before = FindActor(info->GetCharacter()))
     {
         parts = before->mFlags.mParts;
@@ -74,7 +74,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     GivePlayerItems(*character);
     character->SetTransform(place, point.mRotation, false);
     character->ReapplyState();
-    // First, for the client half asks whose character it is.
+    // Must come first: the client half asks whose character it is.
     info->SetCharacter(character->GetId());
     if (HasLevelStarted())
     {

@@ -59,7 +59,7 @@ EntityId FindLocalCharacter()
     return player ? FindPlayerCharacter(player->GetId()) : kNoEntity;
 }
 
-/// The one with the lowest id.
+/// Returns the start point with the lowest id.
 static const StartPoint *FindFirstStartPoint()
 {
     const StartPoint *first = nullptr;
@@ -74,7 +74,7 @@ static const StartPoint *FindFirstStartPoint()
     return first;
 }
 
-/// Nobody stands there.
+/// Returns true if nobody stands there.
 static bool IsFree(const Vector3 &place)
 {
     constexpr f32 kWidth = 0.9f; // metres between two
@@ -88,7 +88,7 @@ static bool IsFree(const Vector3 &place)
     return true;
 }
 
-/// On the same ground, with nothing between.
+/// Returns true if both are on the same ground, with nothing between them.
 static bool IsBeside(const Vector3 &place, const Vector3 &other)
 {
     constexpr Bounds kBody = {{-0.35f, 0.35f}, {-1.8f, -0.4f}, {-0.35f, 0.35f}};
@@ -103,7 +103,7 @@ static bool IsBeside(const Vector3 &place, const Vector3 &other)
            hit.mDistance > kKnee - kStep;
 }
 
-/// Friends who begin at one point stand around it.
+/// Finds a free place near a start point that several friends share.
 static Vector3 FindRoomAt(const Vector3 &place)
 {
     constexpr u32 kDirections = 8;
@@ -147,7 +147,7 @@ bool SpawnPlayer(EntityId player)
     return point && CreatePlayerCharacter(player, *point, FindRoomAt(point->mPosition));
 }
 
-/// The host does it for all machines.
+/// Moves a player's character. The host does it for all machines.
 static void PlacePlayer(EntityId player, const Vector3 &position, const Quaternion &rotation)
 {
     if (gLogicHooks.mPlaceObject)
@@ -164,7 +164,7 @@ u32 CountCompany()
                                      : 1;
 }
 
-/// Whoever he is by then: the character that he has now may die.
+/// Names the players, not their characters: those may have died by then.
 static void SetTeleportedPlayers()
 {
     SetFadeEntity(0, kFirstPlayer);
@@ -183,14 +183,14 @@ void SpawnLocalPlayer()
     {
         SpawnPlayer(GetLocalPlayerEntityId());
     }
-    // Without a character he flies.
+    // Without a character he gets the free camera.
     if (const StartPoint *point = FindLocalCharacter() == kNoEntity ? FindFirstStartPoint() : nullptr)
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }
 }
 
-/// Somebody who is about to strike him, or comes for it.
+/// Returns true if an enemy is about to attack him, or comes for him.
 static bool IsEnemyClose(const Actor &character)
 {
     constexpr f32 kClose = 5, kComing = 14; // metres
@@ -216,7 +216,8 @@ static bool IsEnemyClose(const Actor &character)
     return false;
 }
 
-/// On a vehicle that drives. From a checkpoint it would go on before the machines of friends are ready, without them.
+/// Returns true if he stands on a moving vehicle. After loading a checkpoint it would leave before the friends'
+/// machines are ready.
 static bool IsOnHisWay(const Actor &character)
 {
     const PhysicsComponent *body = IsMultiplayerGame() ? character.GetPhysicsComponent() : nullptr;
@@ -224,7 +225,8 @@ static bool IsOnHisWay(const Actor &character)
     return below && below->mSpeed > 0;
 }
 
-/// A checkpoint would bring the corpse back, or one who dies at once, again and again.
+/// Returns true if he shouldn't be saved now: a checkpoint would restore a corpse, or a character who dies at once,
+/// again and again.
 static bool IsBusy(const Actor &character)
 {
     const ActorClient *client = character.FindClient();

@@ -15,7 +15,7 @@ namespace Kovra
 {
 namespace
 {
-/// Heights above the place: in parts of the model's, and in metres without one.
+/// Height above an object's position: as a fraction of the model's height, or in metres if it has no model.
 struct PointHeight
 {
     NameHash mBone;
@@ -83,7 +83,7 @@ const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat)
     return FindBlueprint(kVehicleCategory, GetBlueprintInt(seats, kFirstSeat + seat, 0));
 }
 
-/// As it lies in the data, without a pose.
+/// Finds a locator in the model's resting pose.
 static bool FindRestingLocator(EntityId entity, NameHash key, ModelPlace &outPlace)
 {
     const PhysicalObject *object = FindPhysicalObject(entity);

@@ -28,18 +28,18 @@ struct TeamFlag
     Matrix3 mOrientation;
     EntityId mPickup = kNoEntity;  // while it stands or lies somewhere
     EntityId mCarrier = kNoEntity; // a character
-    Vector3 mCarrierPlace;         // where he was last
+    Vector3 mCarrierPlace;         // his last position
     f32 mLyingTime = 0;            // seconds away from its base without a carrier
 };
 TeamFlag sFlags[kMatchTeams];
 
-/// Of AttackDefend
+/// State of AttackDefend.
 struct Turn
 {
-    u32 mTeam = 0;  // whose flag is defended
+    u32 mTeam = 0;  // team whose flag is defended
     f32 mTime = 0;  // seconds since it stood up
-    f32 mHeld = 0;  // that its carrier has had it
-    f32 mPause = 0; // until it stands up
+    f32 mHeld = 0;  // seconds that its carrier has had it
+    f32 mPause = 0; // seconds until it stands up
 };
 Turn sTurn;
 }
@@ -56,7 +56,7 @@ static bool ArePlayedFor()
     return GetGameModeTraits(gGameSettings.mMode).mHasFlags;
 }
 
-/// Where tags are played for they show where to bring them.
+/// Returns true if the bases are shown. In games with tags they mark where to bring those.
 static bool AreShown()
 {
     return ArePlayedFor() || GetGameModeTraits(gGameSettings.mMode).mHasTags;
@@ -74,7 +74,7 @@ static bool IsAtHome(const TeamFlag &flag)
     return pickup && pickup->GetContent().mIsAtHome;
 }
 
-/// owner: who has dropped it; kNoEntity: it stands at home.
+/// Places a team's flag. owner: the character who dropped it; kNoEntity: the flag stands at its base.
 static void StandUp(u32 team, const Vector3 &place, EntityId owner)
 {
     TeamFlag &flag = sFlags[team];
@@ -111,7 +111,7 @@ static const SpawnPoint *PickRandomSpawnPoint()
             continue;
         }
         const bool isBefore = picked && point->GetId() < picked->GetId();
-        const bool isDrawn = RandomIntInRange(0, count++) == 0; // each of them is as likely
+        const bool isDrawn = RandomIntInRange(0, count++) == 0; // all are equally likely
         if (!picked || (gGameSettings.mOptions.mHasFixedFlags ? isBefore : isDrawn))
         {
             picked = point;
@@ -174,7 +174,7 @@ bool IsAtOwnBase(const Actor &character)
     return false;
 }
 
-// On their way
+// Carrying
 
 static void BringHome(u32 team)
 {

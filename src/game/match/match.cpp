@@ -20,7 +20,7 @@ namespace Kovra
 {
 namespace
 {
-/// On the host.
+/// State of the match. Host only.
 struct MatchCourse
 {
     bool mHadEnoughPlayers = false;
@@ -53,7 +53,7 @@ bool IsMatchRunning()
            GetMatchTimeElapsed() >= 0 && !IsLevelComplete();
 }
 
-// Who leads
+// Ranking
 
 i32 GetTeamScore(u32 team)
 {
@@ -61,7 +61,7 @@ i32 GetTeamScore(u32 team)
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record =
-            FindPlayerRecord(player->GetId()); // all have the same, but for who has just come
+            FindPlayerRecord(player->GetId()); // all have the same, except for players who have just joined
         score = record && team < kMatchTeams ? std::max(score, record->mScore.mTeamScores[team]) : score;
     }
     return score;
@@ -90,7 +90,7 @@ u32 GetMatchPlace(EntityId player)
     return place;
 }
 
-// How long it goes on
+// Duration
 
 static f32 GetTimeLimit()
 {
@@ -108,7 +108,7 @@ f32 GetSuddenDeathEnd()
                : 0;
 }
 
-/// The level hears of it: it may have a way to hurry them.
+/// Tells the level, which may have a way to hurry the players.
 static void AnnounceSuddenDeath(bool isOn)
 {
     if (isOn != sCourse.mIsInSuddenDeath)
@@ -152,7 +152,7 @@ static bool IsScoreReached()
     return false;
 }
 
-/// Who is left alone has nobody to play against, where it takes two.
+/// Returns true if so many players have left that too few remain for the mode.
 static bool AreTooFew()
 {
     const u32 least = GetGameModeTraits(gGameSettings.mMode).mFewestPlayers;

@@ -43,7 +43,7 @@ void ForgetTags()
     sTags.ClearBuffer();
 }
 
-/// With his own tag, if he has fallen.
+/// Drops the character's tags, with his own if he has fallen.
 static void Leave(const Actor &character, bool hasFallen, const Actor *killer)
 {
     PlayerInfoRecord *record = ArePlayedFor() ? FindPlayerRecord(character.mPlayer) : nullptr;

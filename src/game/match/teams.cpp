@@ -72,7 +72,7 @@ void GiveTeam(PlayerInfoRecord &record)
     record.mSide = record.mTeamSlot;
 }
 
-// Changing it
+// Changing teams
 
 bool CanChangeTeam(EntityId player)
 {
@@ -96,8 +96,8 @@ void AskForOtherTeam()
     }
 }
 
-/// He begins anew, on the other side. When it's his own wish he waits for that as the fallen do, or it would save him
-/// from his rivals.
+/// Respawns the player on the other side. If he asked for the change he waits as long as the fallen do, or it would
+/// save him from his rivals.
 static void MoveToTeam(PlayerInfoRecord &record, i32 team, bool isOwnWish)
 {
     Actor *character = FindActor(FindPlayerCharacter(record.mPlayer));
@@ -139,7 +139,8 @@ static bool TakeTeamRequest(const EntityMessage &message)
     return true;
 }
 
-/// Who has come last, of those who are dead just now. When nobody is, and it can't wait, of all who carry no flag.
+/// Chooses the player who joined last among the dead. If nobody is dead and it can't wait, chooses among all who carry
+/// no flag.
 static PlayerInfoRecord *ChooseWhoMoves(i32 team, bool canWait)
 {
     PlayerInfoRecord *chosen = nullptr;
@@ -176,7 +177,7 @@ void BalanceTeams()
     const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
     const bool isNearlyOver = limit > 0 && limit - GetMatchTimeElapsed() < kLastMinute;
     const bool hasOneRifle = mode == GameMode::RifleVersusMachineGun;
-    const bool isWanted = hasOneRifle ? more > 1 && CountTeamMembers(1) == 0 // who had it has left
+    const bool isWanted = hasOneRifle ? more > 1 && CountTeamMembers(1) == 0 // the player who had it has left
                                       : gGameSettings.mOptions.mBalancesTeams && IsTeamGameType(mode) &&
                                             !isNearlyOver && std::abs(more) > 1;
     if (!isWanted)
@@ -200,14 +201,14 @@ void StartTeams()
     SetGameRule(MessageId::RequestTeam, TakeTeamRequest);
 }
 
-// Where they begin
+// Spawn places
 
 static i32 GetStartTeam(const StartPoint &point)
 {
     return GetBlueprintInteger(FindBlueprint(kActorCategory, point.mBlueprintName), kStartTeamAttribute, kNoTeam);
 }
 
-/// Metres to the nearest living rival, as far as that matters.
+/// Returns the metres to the nearest living rival, at most kFar.
 static f32 GetRivalDistance(const Vector3 &place, EntityId player)
 {
     constexpr f32 kFar = 60;
@@ -227,7 +228,7 @@ static f32 GetRivalDistance(const Vector3 &place, EntityId player)
 
 const StartPoint *ChooseMatchStart(EntityId player)
 {
-    constexpr f32 kChance = 15; // metres that don't count: else he would come back where he is awaited
+    constexpr f32 kChance = 15; // metres of chance, else rivals could wait for him where he respawns
     const i32 team = GetPlayerTeam(player);
     const StartPoint *best = nullptr;
     f32 most = -1;

@@ -23,9 +23,9 @@ struct ZoneFight
 {
     EntityId mZone = kNoEntity;
     i32 mOwner = kNoTeam;
-    i32 mTaker = kNoTeam; // who is about to take it
-    f32 mTaken = 0;       // seconds that he has stood there
-    f32 mEmpty = 0;       // seconds that nobody has
+    i32 mTaker = kNoTeam; // team that is about to take it
+    f32 mTaken = 0;       // seconds that this team has stood there
+    f32 mEmpty = 0;       // seconds that nobody has stood there
     f32 mHeld = 0;        // seconds that it belongs to its owner
     i32 mGiven = 0;       // points
     f32 mRest = 0;        // seconds until it can be taken again
@@ -56,7 +56,7 @@ void OpenZones()
         {
             continue;
         }
-        entity->SetEntityEnabled(areWanted); // the others learn of it by that
+        entity->SetEntityEnabled(areWanted); // this also tells the other machines
         if (areWanted)
         {
             sDomination.mZones[sDomination.mCount++].mZone = entity->GetId();
@@ -65,7 +65,7 @@ void OpenZones()
     }
 }
 
-/// The team that stands there alone; kNoTeam when both do, or nobody. outIsEmpty: nobody.
+/// Returns the team that is alone in the zone, or kNoTeam. outIsEmpty: nobody is there.
 static i32 FindTaker(const ControlledZone &zone, bool &outIsEmpty)
 {
     bool isThere[kMatchTeams] = {};
@@ -162,7 +162,7 @@ void UpdateZones()
         }
     }
     sDomination.mTotal = HasOneTeamAll() ? sDomination.mTotal + seconds : 0;
-    if (IsDominationTotal()) // has won, whatever the others have
+    if (IsDominationTotal()) // wins whatever the score is
     {
         const auto winner = static_cast<u32>(sDomination.mZones[0].mOwner);
         AddTeamPoints(winner, std::max(GetTeamScore(1 - winner) + 1 - GetTeamScore(winner), 0));

@@ -10,7 +10,7 @@ namespace Kovra
 {
 namespace
 {
-/// Who begins it by himself. What is done with somebody, and what minds and levels ask for, is no player's wish.
+/// Whether players may start a move themselves. Others happen to a character, or are requested by AIs and levels.
 enum Beginner : u8
 {
     Players,
@@ -23,7 +23,7 @@ struct MoveRow
     MoveKind mKind;
     Beginner mBeginner;
     GameMove *(*mCreate)(GameMoveManager &manager, NameHash id, MoveKind kind);
-    const char *mMayFollow[3] = {}; // moves after which it may begin by itself
+    const char *mMayFollow[3] = {}; // moves after which it may start by itself
 };
 }
 
@@ -33,7 +33,7 @@ static GameMove *Create(GameMoveManager &manager, NameHash id, MoveKind kind)
     return new (std::nothrow) T(manager, id, kind);
 }
 
-/// All moves of characters. Where several may follow, the order decides.
+/// All moves of characters. If several may follow a move, their order here decides.
 static constexpr MoveRow kMoves[] = {
     {"Dravik2_Generic_Move", MoveKind::Other, Others, Create<TraversalMove>},
     {"Dravik2_Move_Vault", MoveKind::Vault, Players, Create<VaultMove>},
@@ -71,7 +71,7 @@ static constexpr MoveRow kMoves[] = {
     {"Dravik2_Move_ToStand", MoveKind::ToStand, Players, Create<ToStandMove>},
     {"Dravik2_Move_MovementStateTransition", MoveKind::Other, Players, Create<MovementTransitionMove>},
 
-    // With others, and with things.
+    // With other characters and objects.
     {"Dravik2_Move_GrabBody", MoveKind::GrabBody, Players, Create<GrabBodyMove>},
     {"Dravik2_Move_PickupBody", MoveKind::PickupBody, Players, Create<PickupBodyMove>, {"Dravik2_Move_GrabBody"}},
     {"Dravik2_Move_DropBody", MoveKind::DropBody, Players, Create<DropBodyMove>},
@@ -106,7 +106,7 @@ static constexpr MoveRow kMoves[] = {
      {"Dravik2_Move_ResuscitationStart", "Dravik2_Move_ResuscitationLoop"}},
     {"Dravik2_Move_ResurrectRecover", MoveKind::ToStand, Others, Create<ResurrectMove>},
 
-    // In vehicles, and off them.
+    // In vehicles, and getting off them.
     {"Dravik2_Move_VehiclePassengerIdle", MoveKind::Other, Others, Create<VehiclePassengerIdleMove>},
     {"Dravik2_Move_VehiclePassengerDismount",
      MoveKind::Other,
@@ -172,7 +172,7 @@ static constexpr MoveRow kMoves[] = {
      {"Dravik2_Move_VehicleDeath"}},
     {"Dravik2_Move_VehicleDeathIdleFromCheckPoint", MoveKind::Other, Others, Create<VehicleDeathIdleMove>},
 
-    // What an AI shows.
+    // Reactions of AIs.
     {"Dravik2_Move_ShotReaction", MoveKind::Other, Others, Create<VariantMove>},
     {"Dravik2_Move_SuspiciousReaction", MoveKind::Other, Others, Create<VariantMove>},
     {"Dravik2_Move_LookAround", MoveKind::Other, Others, Create<VariantMove>},
@@ -206,7 +206,7 @@ GameMoveManager *CreateCharacterMoves(ActorClient &character)
     {
         row.mCreate(*manager, HashName(row.mName), row.mKind);
     }
-    for (const MoveRow &row : kMoves) // also those that follow a later one
+    for (const MoveRow &row : kMoves) // a second pass: a move may follow a later one
     {
         Move *move = manager->FindMoveById(HashName(row.mName));
         for (const char *before : row.mMayFollow)

@@ -32,7 +32,7 @@ static void GiveToPlayer(ActorClient &character, PlayerObject &player)
     }
     if (character.mCamera)
     {
-        // Else everybody would turn north first.
+        // Otherwise everybody would face north at first.
         character.mCamera->SetCameraLookDirection(character.GetLookDirection());
     }
 }
@@ -70,13 +70,13 @@ void StartMoves()
     StartPlayerCheckpoints();
 }
 
-/// The player's character: it rises to see over what it crouches behind.
+/// Lets the player's character rise to see over what it crouches behind.
 static void LookOverLedge(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
     if (character.IsInMove())
     {
-        return; // as it was
+        return; // keeps the last result
     }
     character.mFlags.mIsLedgeAhead = false;
     if (loco && character.GetPlayerController() && character.IsAlive() && character.IsCrouched())
@@ -86,7 +86,7 @@ static void LookOverLedge(ActorClient &character)
     }
 }
 
-/// While he is free to do something.
+/// Offers the player actions while his character is free to act.
 static void OfferActions(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
@@ -100,21 +100,21 @@ static void OfferActions(ActorClient &character)
     {
         loco->mHasCommitted = false;
         loco->mUseCandidate = LocomotionAction::Other;
-        // Behind a wall its own movement says what he could do.
+        // In cover, UpdateCoverMovement sets the prompt.
         loco->mPromptCandidate = character.HasStance() && !isUnable ? loco->mPromptCandidate : LocomotionAction::Other;
         return;
     }
-    character.mPostureRequest = Posture::None; // a wish to leave cover that has gone by itself
+    character.mPostureRequest = Posture::None; // it may be left over from cover that he has already left
     if (!UpdateUseAction(*loco))
     {
         UpdateContextAction(*loco);
     }
 }
 
-/// Who has come into the game since then hasn't seen him go to his gun. He does so now.
+/// Puts him at his gun if this machine has missed the move, because it joined the game later.
 static void ManGunLate(ActorClient &gunner, MoveManager &moves)
 {
-    constexpr f32 kMoment = 1.5f; // seconds, for the news that he goes there, or has left it
+    constexpr f32 kMoment = 1.5f; // seconds that the news of his getting on or off may take
     const bool isMissing = gunner.mHostsTurret != kNoEntity && gunner.mTurret == kNoEntity && !gunner.IsInMove() &&
                            !gunner.IsSimulatedHere() && !RunsEntities();
     gunner.mUnmannedTime = isMissing ? gunner.mUnmannedTime + gFrameTimer.mScaledFrameTime : 0;

@@ -183,7 +183,7 @@ void AnimPreviewClient::GetBounds(Bounds &outBounds) const
     }
 }
 
-/// That is live, and nearer than so much. Null when there is none.
+/// Finds the nearest active preview within the radius in metres. Returns null if there is none.
 static AnimPreviewClient *FindNearest(const Vector3 &position, f32 radius)
 {
     AnimPreviewClient *nearest = nullptr;

@@ -44,7 +44,7 @@ static bool HandlePulse(const EntityMessage &message)
     return true;
 }
 
-/// At an entity, which is hit too.
+/// Sets off a blast at an entity, which is hit too.
 static bool HandleImpact(const EntityMessage &message)
 {
     const auto *impact = message.GetPayload<ImpactPayload>();

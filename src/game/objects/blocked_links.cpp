@@ -9,10 +9,10 @@
 
 namespace Kovra
 {
-static constexpr Vector3 kKnee = kWorldUp * 0.45f; // what is lower is stepped over
+static constexpr Vector3 kKnee = kWorldUp * 0.45f; // characters step over anything lower
 
-/// Nobody walks inside the box either: nodes there with open links between them would look like places that can be
-/// reached.
+/// Returns true if the box is in the way, also for paths that start inside it: nodes there with open links between them
+/// would look reachable.
 static bool IsWayThrough(const OrientedBox &box, const Vector3 &from, const Vector3 &to)
 {
     RayBoxHit hit;
@@ -33,7 +33,7 @@ static bool IsWayThrough(const VolumeShapeSet &shapes, const Vector3 &from, cons
     return false;
 }
 
-/// isBlocked(from, to): of a connection in reach of the box. False without memory.
+/// isBlocked(from, to): tests a connection within reach of the box. Returns false if out of memory.
 template <class IsBlocked>
 static bool CollectLinks(const Bounds &box, DynamicArray<NavLinkPlace> &outLinks, IsBlocked &&isBlocked)
 {

@@ -14,7 +14,7 @@ namespace
 {
 constexpr EntityId kFirstId = 503;
 constexpr u32 kMostPieces = 32;
-constexpr f32 kLift = 2.5f; // metres a second that each rises with
+constexpr f32 kLift = 2.5f; // metres a second upwards, added to each piece's velocity
 }
 
 static EntityCollisionShape MakePieceShape(NameHash name)
@@ -44,7 +44,7 @@ BodyPieceClient::~BodyPieceClient()
 
 void BodyPieceClient::Shutdown()
 {
-    delete mRagdoll; // before its model
+    delete mRagdoll; // freed before its model
     mRagdoll = nullptr;
     PhysicalObjectClient::Shutdown();
 }
@@ -96,10 +96,10 @@ void BodyPieceClient::Expire()
     }
 }
 
-/// False when it has to go.
+/// Returns false when the piece must be removed.
 bool BodyPieceClient::UpdateRest()
 {
-    constexpr f32 kAway = 0.05f; // metres; some rock for ever
+    constexpr f32 kAway = 0.05f; // metres; some pieces rock for ever
     if (mRestTime < mLifetime && Length3(GetPosition() - mRestPlace) > kAway)
     {
         mRestPlace = GetPosition();

@@ -18,12 +18,12 @@ NameHash GetCollisionEffectName(EntityId entity)
     {
         return GetEffectName(*object);
     }
-    // Pieces that have broken off have no entity half, nor has anything on a machine that has joined a game.
+    // Broken-off pieces have no entity half, and neither has any object on a guest's machine.
     if (const PhysicalObjectClient *object = FindPhysicalObjectClient(entity))
     {
         return GetEffectName(*object);
     }
     const ContainerClient *container = FindContainerClient(entity);
-    return container ? container->GetSurface() : 0; // of its first part
+    return container ? container->GetSurface() : 0; // the surface of its first part
 }
 }

@@ -19,7 +19,7 @@ static constexpr u32 kNewestZone = 4;
 
 ZoneData::ZoneData()
 {
-    mLooks[1].mOffset = mOtherLooks[1].mOffset = 0.1f; // or the two would flicker where they overlap
+    mLooks[1].mOffset = mOtherLooks[1].mOffset = 0.1f; // avoids flicker where the two overlap
 }
 
 static void ReadLook(Stream &stream, ZoneLook &look)

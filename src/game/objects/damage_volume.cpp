@@ -25,7 +25,7 @@ void MultiDamageVolume::Hurt(const GamePhysicalObject &object) const
     event.mNormal = kWorldUp;
     event.mImpulse = 1;
     SendDamageEvent(event);
-    // He can't lie there until a friend comes: that would be the friend's end, too.
+    // A downed character dies at once: a friend who came to help him would die too.
     if (const Actor *fallen = isLethal ? FindActor(event.mTarget) : nullptr;
         fallen && fallen->GetHealth() > 0 && fallen->GetPosture() == Posture::Down)
     {
@@ -38,7 +38,7 @@ static bool CanBeHurt(const GamePhysicalObject &object)
     return IsEntityLive(object) && object.IsDamageable() && object.GetHealth() > 0 && !gIsDamageOff;
 }
 
-/// Whoever is hurt may go, and take others along: so they are found first.
+/// Finds all targets before it hurts any: one that is hurt may be removed, and take others along.
 void MultiDamageVolume::UpdateDamageVolume()
 {
     mCountdown -= gFrameTimer.mScaledFrameTime;

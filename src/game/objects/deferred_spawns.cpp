@@ -64,7 +64,7 @@ void CapSpawnedObjects()
 
 void SpawnRequestedObjects()
 {
-    // What they ask for when they are made comes in the next frame.
+    // Requests that arrive while these are carried out wait for the next frame.
     DynamicArray<DeferredSpawn> requests = std::move(sRequests);
     for (const DeferredSpawn &request : requests)
     {

@@ -36,7 +36,7 @@ f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius)
                                     : (outerRadius - distance) / (outerRadius - innerRadius);
 }
 
-/// What is left of its impulse for something light, which would else fly out of sight. direction: of length 1.
+/// Limits the impulse on light bodies, which would else fly out of sight. direction: unit vector.
 static f32 LimitBlastImpulse(f32 impulse, const PhysicsComponent &body, const Vector3 &direction)
 {
     constexpr f32 kFastest = 14; // metres a second: it comes down within 20 metres
@@ -67,7 +67,8 @@ static Bounds GetBlastBounds(const GamePhysicalObject &object)
     return GrowBounds({{centre.x, centre.x}, {centre.y, centre.y}, {centre.z, centre.z}}, std::max(radius, 0.0f));
 }
 
-/// Things that only have a client half here, such as what a level is furnished with, answer rays.
+/// Collects what lies within the outer radius. Objects that only have a client half here, such as a level's furniture,
+/// are found by their ray shapes.
 static void CollectTargets(const ExplosionRecord &blast, DynamicArray<BlastTarget> &outTargets)
 {
     const auto add = [&](EntityId id, const Bounds &bounds)
@@ -96,7 +97,7 @@ static void CollectTargets(const ExplosionRecord &blast, DynamicArray<BlastTarge
     BoxWalkObjects(GrowBounds({{p.x, p.x}, {p.y, p.y}, {p.z, p.z}}, blast.mOuterRadius), visit);
 }
 
-/// How much of the box is seen from there: of its head, middle and feet.
+/// Returns the share of the box that is visible from a point, tested at feet, middle and head.
 static f32 GetVisibleShare(const Vector3 &from, const Bounds &bounds)
 {
     constexpr f32 kHeights[] = {0.15f, 0.5f, 0.85f};
@@ -107,30 +108,30 @@ static f32 GetVisibleShare(const Vector3 &from, const Bounds &bounds)
         RayQuery query;
         query.mStart = from;
         query.mDirection = Vector3{centre.x, BlendValue(bounds.y.mMin, bounds.y.mMax, height), centre.z} - from;
-        query.mLength = 1; // in units of the way
+        query.mLength = 1; // in units of the direction's length
         RayHit hit;
         seen += RayTestStaticWorld(query, hit) ? 0 : 1;
     }
     return seen / std::size(kHeights);
 }
 
-/// How much of it gets there, 0 to 1.
+/// Returns the share of the blast that reaches the box, 0 to 1.
 static f32 GetShareAt(const ExplosionRecord &blast, const Bounds &bounds)
 {
-    // What lies on the ground is half in it.
+    // An explosive that lies on the ground is half sunk into it.
     constexpr Vector3 kAboveGround = kWorldUp * 0.15f;
     const f32 distance = Length3(BoundsSeparation(bounds, blast.mPosition));
     const f32 share = GetBlastShare(distance, blast.mInnerRadius, blast.mOuterRadius);
     return share > 0 && blast.mStopsAtWalls ? share * GetVisibleShare(blast.mPosition + kAboveGround, bounds) : share;
 }
 
-/// Away from the middle, and always a little upwards.
+/// Returns the direction away from the blast, always a little upwards.
 static Vector3 GetThrowDirection(const ExplosionRecord &blast, const Bounds &bounds)
 {
     return Normalised(Normalised(bounds.GetCentre() - blast.mPosition) + kWorldUp * 0.4f);
 }
 
-/// Each loose piece by itself: some may lie far away.
+/// Throws each loose piece separately: some may lie far away.
 static void ThrowPieces(const ExplosionRecord &blast, ContainerEntity &thing)
 {
     const auto push = [&blast](const ModelObject &model, PhysicsComponent &body)
@@ -156,7 +157,7 @@ static void HurtByBlast(const ExplosionRecord &blast, const BlastTarget &target)
     ContainerEntity *thing = FindContainer(target.mId);
     if (thing && blast.mImpulse != 0)
     {
-        ThrowPieces(blast, *thing); // before it breaks: what is left of it then flies on
+        ThrowPieces(blast, *thing); // before it breaks, so that its remains fly on
     }
     GamePhysicalObject *object = FindGamePhysicalObject(target.mId);
     if (share <= 0 || (object && object->ChangeByBlast(blast.mDamageType)))
@@ -187,7 +188,7 @@ void ApplyExplosion(const ExplosionRecord &record)
     sIsExploding = true;
     for (u32 i = 0; i < sWaiting.GetCount(); ++i)
     {
-        const ExplosionRecord blast = sWaiting[i]; // others come in meanwhile
+        const ExplosionRecord blast = sWaiting[i]; // a copy: others are added meanwhile
         DynamicArray<BlastTarget> targets;
         CollectTargets(blast, targets);
         for (const BlastTarget &target : targets)
@@ -280,7 +281,7 @@ EntityMessage *CreateExplosionMessage(const ExplosionRecord &record)
     return message;
 }
 
-/// Another machine only lets things go off in the name of its own player's character.
+/// Guests may only set off explosions in the name of their own player's character.
 static bool HandleExplosionMessage(const EntityMessage &message)
 {
     ExplosionRecord record;
@@ -306,7 +307,7 @@ bool FindBlastOrigin(const EntityMessage &message, const BlastPayload &request, 
     return (source && GetEntityPosition(*source, outOrigin)) || (sender && GetEntityPosition(*sender, outOrigin));
 }
 
-// Shown
+// Effects
 
 void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect)
 {

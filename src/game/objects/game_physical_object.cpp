@@ -59,7 +59,7 @@ GamePhysicalObject::~GamePhysicalObject()
     sObjects.RemoveClassInstance(*this);
 }
 
-// Place and motion. What is set is kept too, for an object without a body.
+// Position and motion. Values are also stored, for objects without a body.
 
 Vector3 GamePhysicalObject::GetPosition() const
 {
@@ -142,7 +142,7 @@ bool GamePhysicalObject::GetTargetSphere(Vector3 &outCentre, f32 &outRadius) con
     return true;
 }
 
-// What every entity does
+// Entity interface
 
 void GamePhysicalObject::Activate()
 {
@@ -224,7 +224,7 @@ bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const T
 
 // Messages
 
-/// The game's rules decide, and answer with MessageId::Tag.
+/// Asks the game's rules to tag it. They answer with MessageId::Tag.
 void GamePhysicalObject::AskForTag()
 {
     if (!IsEntityLive(*this) || IsPlayerSide() || GetHealth() <= 0 || mIsTagged)
@@ -251,8 +251,8 @@ bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
     {
     case MessageId::Hide:
         PhysicalObject::HandleMessage(message);
-        // Hidden for the second time it has no body any more, and is to get it back all the same.
-        // Inactive objects have no active body either.
+        // An object that is hidden twice has no body the second time, but must get it back all the same. Inactive
+        // objects have no active body either.
         mWasSolidWhenHidden =
             mWasSolidWhenHidden ||
             (GetPhysicsComponent() && (IsActive() ? !GetPhysicsComponent()->IsPhysicsBodyInactive() : IsBodyWanted()));
@@ -306,7 +306,7 @@ bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
     }
 }
 
-// What the client half is made from. PhysicalObjectClient reads it in the same order.
+// State from which the client half is created. PhysicalObjectClient reads it in the same order.
 
 void GamePhysicalObject::WriteStateBits(BitWriter &writer) const
 {
@@ -394,7 +394,7 @@ FullObjectStatePayload GamePhysicalObject::GetFullObjectState() const
             .mClockCycle = mClockCycle};
 }
 
-// Its record
+// Stored record
 
 void GamePhysicalObject::Read(Stream &stream)
 {

@@ -47,7 +47,7 @@ void GhostImage::SendState()
     SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, mState, GetClassId()), ToClientObjects);
 }
 
-// What is seen
+// Client half
 
 GhostImageClient::~GhostImageClient()
 {
@@ -55,7 +55,7 @@ GhostImageClient::~GhostImageClient()
     delete mModel;
 }
 
-/// His model as he stands there, in the materials of the current remap set.
+/// Copies the character's model in its current pose, in the materials of the current remap set.
 void GhostImageClient::CopySource(EntityId source)
 {
     constexpr NameHash kEffect = HashName("Ghost");

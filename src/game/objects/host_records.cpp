@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// One bit for what it is most of the time.
+/// Writes a single bit for the usual value, and the value itself only if it differs.
 static void WriteUnlessUsual(BitWriter &writer, bool isUsual, f32 value, f32 maximum, u32 bits)
 {
     writer.WriteBool(!isUsual);
@@ -87,7 +87,7 @@ void StartEffectEvents()
 
 // Changes
 
-// Most things have numbers from here on, and are said in few bits.
+// Most objects have ids from here on, which take fewer bits.
 static constexpr u32 kFirstShortObject = 100000, kShortObjectBits = 14;
 
 static bool HasPlace(u32 flags)

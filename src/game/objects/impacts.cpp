@@ -70,7 +70,7 @@ static void ReadRecord(BitReader &reader, ImpactRecord &record)
 {
     record.mMaterial = reader.ReadOptionalInt32();
     record.mSurfaceFlags = reader.ReadUInt16Bits();
-    reader.ReadOptionalInt32(); // the effect, which comes again
+    reader.ReadOptionalInt32(); // the effect, which is stored again below
     record.mCameraShake = reader.ReadOptionalInt32();
     ReadBase(reader, record);
 }
@@ -162,7 +162,7 @@ static void PlaySurfaceSound(const DecalRequest &request, f32 volume = 1)
                .mVolume = volume});
 }
 
-/// Dust, splinters, sparks or blood, which goes on flowing out of a body that falls.
+/// Spawns dust, splinters, sparks or blood. Blood keeps flowing out of a falling body.
 static void SpawnImpactEffect(const DecalRequest &request)
 {
     constexpr NameHash kEffect = HashName("ImpactEffect");

@@ -20,7 +20,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMoverVersion = 4;
-constexpr u32 kMostStretches = 64; // in a frame
+constexpr u32 kMostStretches = 64; // per frame
 
 enum LiftEvent : u16
 {
@@ -29,7 +29,7 @@ enum LiftEvent : u16
     Started = 116,
     Stopped = 117,
     Turned = 118,
-    TripEnded = 353, // of the node where it did
+    TripEnded = 353, // fired at the node where the trip ended
 };
 }
 
@@ -38,7 +38,7 @@ static LiftSpline *FindSegment(EntityId id)
     return GetLiftSplines().FindClassInstance(id);
 }
 
-/// One that begins, or ends, at the node.
+/// Finds a path segment that starts, or ends, at the node.
 static LiftSpline *FindSegmentAtNode(EntityId node, bool endsThere)
 {
     for (LiftSpline *segment : GetLiftSplines())
@@ -51,7 +51,7 @@ static LiftSpline *FindSegmentAtNode(EntityId node, bool endsThere)
     return nullptr;
 }
 
-/// Seconds from one end to the other.
+/// Returns the seconds from one end to the other.
 static f32 GetSegmentTime(const LiftSpline &segment)
 {
     return segment.mPathFlags & TimedPath::OtherDuration ? segment.mOtherDuration : segment.mDuration;
@@ -110,7 +110,7 @@ void Lift::SetOptions(u32 bits)
     }
 }
 
-// Going somewhere
+// Destinations
 
 void Lift::SetPath(EntityId spline, f32 position)
 {
@@ -118,11 +118,11 @@ void Lift::SetPath(EntityId spline, f32 position)
     PlaceOnPath(false);
 }
 
-/// Whether the way leads to the node, in one direction or the other.
+/// Returns true if the path leads to the node in the given direction.
 static bool LeadsTo(const LiftSpline &from, EntityId node, bool goesBack)
 {
     const LiftSpline *segment = &from;
-    for (u32 steps = GetLiftSplines().GetCount(); segment && steps > 0; --steps) // it may be a ring
+    for (u32 steps = GetLiftSplines().GetCount(); segment && steps > 0; --steps) // the path may be a ring
     {
         const EntityId end = goesBack ? segment->mStartNode : segment->mEndNode;
         if (end == node)
@@ -195,7 +195,7 @@ void Lift::PlaceOnPath(bool notify)
     }
 }
 
-// One frame's way
+// Movement within a frame
 
 bool Lift::EndsAt(EntityId node) const
 {
@@ -286,7 +286,7 @@ static void FireNodeEvent(EntityId id, u16 event)
     }
 }
 
-/// What it has passed, in order. Links may send it elsewhere meanwhile, or destroy it.
+/// Fires the events of all that it has passed, in order. Their links may send it elsewhere, or destroy it.
 void Lift::TellOfTrip(const Trip &trip)
 {
     for (u32 index = 0; index < trip.mStretches.GetCount(); ++index)
@@ -355,12 +355,12 @@ void Lift::StepLift()
     const Matrix3 orientation = MatrixFromQuaternion(rotation);
     if (IsBlocked(point, orientation))
     {
-        // Whatever lies there may never go, and then nobody could use it again.
+        // An obstacle may never go away, and then nobody could use the lift again.
         constexpr f32 kPatience = 8; // seconds
         mBlockedTime += time;
         if (mFlags & WaitsWhenBlocked && !(mFlags & TurnsWhenBlocked && mBlockedTime > kPatience))
         {
-            return; // at a stop it still has to leave that
+            return; // keeps JustStarted: at a stop it still has to leave that
         }
         mBlockedTime = 0;
         mFlags &= ~u32(JustStarted);
@@ -382,7 +382,7 @@ void Lift::StepLift()
     }
 }
 
-// At rest it may stand in the way of characters, who then walk round it.
+// A resting lift may block paths, so that characters walk round it.
 
 void Lift::ApplyRestState(bool isResting)
 {
@@ -456,7 +456,7 @@ void Lift::Update()
     }
 }
 
-// Its record
+// Stored record
 
 void Lift::Read(Stream &stream)
 {
@@ -504,7 +504,7 @@ void Lift::Write(Stream &stream) const
     GamePhysicalObject::Write(stream);
 }
 
-// Its client half is made by its state and only adds sounds to a physical object.
+// The client half is created by the state message, and only adds sounds to a physical object.
 
 void Lift::SendState()
 {
@@ -518,7 +518,7 @@ void Lift::SendState()
     }
     if (mFlags & StopIsNews)
     {
-        playSound(mStopSound); // none ends the one of the start
+        playSound(mStopSound); // 0 stops the start's sound
     }
     mFlags &= ~u32(StartIsNews | StopIsNews);
 }

@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-/// What an explosion burns has the explosion's name. All else is the surface's.
+/// Picks the mark named after the effect, as explosions have, else that of the surface.
 static bool ChooseDecal(const DecalRequest &request, Decal &outDecal)
 {
     constexpr NameHash kMarks = HashName("Marks");
@@ -22,7 +22,7 @@ static bool ChooseDecal(const DecalRequest &request, Decal &outDecal)
            PickDecal(GetBlueprintInt(FindStruckSurface(request), kMarks, 0), outDecal);
 }
 
-/// Turned and sized by chance, so that no two look alike.
+/// Turns and scales the mark at random, so that no two look alike.
 static DecalPlacement MakePlacement(const Vector3 &position, const Vector3 &normal, const Vector3 &direction)
 {
     DecalPlacement place = {.mPosition = position, .mNormal = Normalised(normal), .mDirection = Normalised(direction)};
@@ -39,7 +39,7 @@ static DecalPlacement MakePlacement(const Vector3 &position, const Vector3 &norm
     return place;
 }
 
-/// Blood flies on and stains what stands close behind.
+/// Stains whatever stands close behind the victim with blood.
 static void StainWallBehind(const DecalRequest &request)
 {
     constexpr f32 kReach = 2.2f; // metres

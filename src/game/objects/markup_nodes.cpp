@@ -76,7 +76,7 @@ void GameCoverPointNode::Read(Stream &stream)
 {
     ReadStreamU32(stream);
     CoverpointNode::Read(stream);
-    SetInUse(false); // who was there looks for one anew
+    SetInUse(false); // its user looks for another one
 }
 
 void GameCoverPointNode::Write(Stream &stream) const
@@ -172,7 +172,7 @@ void AnchorPoint::Write(Stream &stream) const
     WriteStreamBool(stream, mAnswer);
 }
 
-// Others
+// Other nodes
 
 void TacticalNode::Read(Stream &stream)
 {

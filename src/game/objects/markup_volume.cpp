@@ -19,7 +19,7 @@ MarkupVolume::~MarkupVolume()
     sVolumes.RemoveClassInstance(*this);
 }
 
-/// Without a blueprint they stay.
+/// Reads the switches from the blueprint. Without one they keep their values.
 void MarkupVolume::ReadSwitches()
 {
     const Blueprint *blueprint = FindObjectBlueprint(*this);

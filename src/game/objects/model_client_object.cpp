@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kFarthestMove = 15; // metres between two places; beyond it has jumped
+constexpr f32 kFarthestMove = 15; // metres between two positions; beyond that it was teleported
 
 constinit ClassInstanceTable<ModelClientObject> sObjects{256};
 }
@@ -50,7 +50,7 @@ void ModelClientObject::Shutdown()
     PlacedClientObject::Shutdown();
 }
 
-// Place
+// Position
 
 Vector3 ModelClientObject::GetPosition() const
 {
@@ -70,7 +70,7 @@ void ModelClientObject::SetTransform(const Vector3 &position, const Matrix3 &rot
 {
     if (GetInterpolator())
     {
-        GetInterpolator()->Reset(); // what was sent before counts no more
+        GetInterpolator()->Reset(); // earlier samples no longer count
     }
     Wake();
     PlacedClientObject::SetTransform(position, rotation);
@@ -136,7 +136,7 @@ void ModelClientObject::UpdateSounds()
     }
 }
 
-/// None ends the last one.
+/// Replaces the current sound. 0 only stops it.
 void ModelClientObject::PlayObjectSound(NameHash event)
 {
     StopSound(&mSound);
@@ -145,7 +145,7 @@ void ModelClientObject::PlayObjectSound(NameHash event)
     PlaySoundAtEntity(*this, event, 1, &mSound, &position);
 }
 
-/// An event of dialogue, or a sound: cries are sounds, because few can speak at a time.
+/// Plays a dialogue event, or a sound of that name. Cries are sounds, because few can speak at a time.
 void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
 {
     if (DialogueEvent *event = FindDialogueEvent(request.mEvent))
@@ -167,7 +167,7 @@ void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
     PlaySoundAtEntity(*this, request.mEvent, 1, &mDialogue, &position);
 }
 
-// What the host sends
+// State from the host
 
 void ModelClientObject::ApplyHealth(f32 health, f32 time)
 {

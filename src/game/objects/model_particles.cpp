@@ -16,7 +16,7 @@ namespace
 struct SizedEffect
 {
     NameHash mEffect;
-    f32 mLeastVolume; // cubic metres that a bone must have
+    f32 mLeastVolume; // cubic metres that a bone must exceed
 };
 }
 
@@ -33,7 +33,7 @@ static DynamicArray<SizedEffect> ReadEffectList(const Blueprint &blueprint)
     return effects;
 }
 
-/// 0 when the bone is too small for any.
+/// Returns 0 if the bone is too small for any effect.
 static NameHash ChooseEffect(const DynamicArray<SizedEffect> &effects, f32 volume)
 {
     const SizedEffect *best = nullptr;

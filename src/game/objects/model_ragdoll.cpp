@@ -81,7 +81,7 @@ bool ModelRagdoll::UpdatePlace()
     return opacity > 0;
 }
 
-/// All bones, also those that the clips leave out far away: none stands under its parent any more.
+/// Sets all bones, also those that clips leave out at a distance: none follows its parent any more.
 void ModelRagdoll::Apply(u32, u32)
 {
     const Ragdoll *ragdoll = GetRagdoll();

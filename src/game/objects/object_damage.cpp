@@ -19,7 +19,7 @@ namespace Kovra
 {
 bool gIsDamageOff = false;
 
-// A hit, from the moment when the target's damage table has been applied.
+// Hits, once the target's damage table has been applied.
 
 void GamePhysicalObject::ApplyTypeRules(HitDecision &hit) const
 {
@@ -93,7 +93,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
     const bool hasDied = !wasDead && mHealth <= 0;
     SendDamageToClients(record, hasDied);
     OnDamaged(record);
-    // What lies still or isn't there would fly off as soon as it moves again.
+    // An inactive body would fly off as soon as it becomes active again.
     if (PhysicsComponent *physics = GetPhysicsComponent();
         physics && event.mImpulse != 0 && !physics->IsPhysicsBodyInactive())
     {
@@ -163,7 +163,7 @@ void GamePhysicalObject::RefillGauge(f32 seconds)
     }
 }
 
-// Damage that goes on, such as fire
+// Damage over time, such as fire
 
 void GamePhysicalObject::StartDamageOverTime(const Blueprint *type)
 {

@@ -152,7 +152,7 @@ void ObjectEffect::StepFade(f32 seconds)
     }
 }
 
-/// On where the model is wholly below the plane, off where it is wholly above.
+/// Switches the effect on once the model is wholly below the plane, off once it is wholly above.
 void ObjectEffect::StepPlane()
 {
     Bounds box;
@@ -167,7 +167,7 @@ void ObjectEffect::StepPlane()
         below += plane[0] * x + plane[1] * y + plane[2] * z < plane[3];
     }
     mState = State::FadingIn;
-    mFraction = 0; // the plane alone says what is gone
+    mFraction = 0; // the plane alone decides what has vanished
     if (below == 0 || below == 8)
     {
         SetEffectState(below == 0 ? State::Off : State::On);
@@ -222,7 +222,7 @@ f32 ObjectEffect::ComputeEffectFadeValue(bool towardsOn) const
 
 // Drawing
 
-/// With all that hangs on the model, which is drawn with it.
+/// Takes over the model and all that is attached to it: the effect draws them itself.
 bool ObjectEffect::TakeInstance(ModelInstance &)
 {
     mIsTaken = true;
@@ -257,7 +257,7 @@ bool ObjectEffect::FillParams(SkinEffectParams &params)
     params.mTime = gFrameTimer.mScaledTime;
     if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
     {
-        // What is below it is gone.
+        // Everything below the plane has vanished.
         const f32(&plane)[4] = mSettings.mPlane;
         const Matrix4 &world = mModel->GetModelBoneMatrices().mWorld;
         const auto along = [&](u32 row)

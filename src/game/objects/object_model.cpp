@@ -1,4 +1,4 @@
-// The model of a client half: its parts, the animation that was asked for, and hanging on another model.
+// The model of a client half: its parts, the requested animation, and attachment to another model.
 
 #include "animation/animation_tree.h"
 #include "core/time/frame_timer.h"
@@ -90,7 +90,7 @@ const EntityCollisionShape *ModelClientObject::FindModelShape() const
 
 // Animation
 
-/// Where a clip ends unless the request says otherwise.
+/// Returns the share of its length at which a clip ends by default.
 static f32 GetUsualEnd(u32 flags)
 {
     return flags & AnimationNode::Reversed ? 0.0f : 1.0f;
@@ -101,8 +101,8 @@ AnimationClipPlayer *ModelClientObject::FindSlotPlayer() const
     return mModel && mSlotPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mSlotPlayer) : nullptr;
 }
 
-/// Over whatever the model does already; once it covers that, the clips that can be removed go. Things stay as the clip
-/// leaves them. People go on with what they do, else they would glide through the level as statues.
+/// Blends the clip over whatever the model does already, and then removes the clips that can be removed. Things stay as
+/// the clip leaves them. People go on with what they were doing, else they would glide through the level as statues.
 AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 flags, f32 blendTime)
 {
     constexpr f32 kAtOnce = 1e-5f; // seconds
@@ -129,7 +129,7 @@ AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 fla
     return player;
 }
 
-/// From one part of its length to another, which may lie before it.
+/// Plays a clip from one share of its length to another, backwards if the second is smaller.
 AnimationClipPlayer *ModelClientObject::PlaySlotAnimationRange(NameHash clip, u32 flags, f32 blendTime, f32 start,
                                                                f32 end)
 {
@@ -241,7 +241,7 @@ void ModelClientObject::ApplyAnimationRequest(const ObjectAnimationPayload &requ
     }
 }
 
-/// Of the pictures on its materials.
+/// Applies the clock of the animated textures on its materials.
 void ModelClientObject::ApplyAnimationClock(const AnimationClockPayload &clock)
 {
     if (!mModel)
@@ -277,7 +277,7 @@ void ModelClientObject::ShowEffect(const ModelEffectPayload &request)
     SpawnEffect(place.mPosition, place.mOrientation, request.mEffect);
 }
 
-// Hanging on another model
+// Attachment to another model
 
 static bool HasBone(const ModelInstance &model, i32 bone)
 {
@@ -294,7 +294,7 @@ static bool CarriesSomething(const ModelInstance &model)
     return attachment;
 }
 
-/// The part that was asked for. When it has broken off, one of those around it, if possible one that carries nothing.
+/// Returns the requested part. If that has broken off, returns one beside it, if possible one that carries nothing.
 static ModelInstance *FindCarryingPart(WorldObject &content, const AttachPoint &point)
 {
     WorldObject *asked = content.FindByPath(AlignPath(point.mPart));
@@ -317,7 +317,7 @@ static ModelInstance *FindCarryingPart(WorldObject &content, const AttachPoint &
     return found;
 }
 
-/// Of an object, or of a part of a container. Null when there is none.
+/// Finds the model of an object, or of a part of a container. Returns null if there is none.
 static ModelInstance *FindCarryingModel(EntityId id, const AttachPoint &point)
 {
     if (const ModelClientObject *object = FindModelClientObject(id))
@@ -362,7 +362,7 @@ bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point
         delete attachment;
         return false;
     }
-    attachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // it answers for itself
+    attachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // the object answers rays itself
     mAttachment = attachment;
     mAttachParent = parent;
     mAttachPoint = point;
@@ -371,7 +371,7 @@ bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point
     return true;
 }
 
-/// Whoever carries it draws it. The effects that hang on it are drawn by themselves.
+/// The carrier draws an attached object. Effects that are attached to it draw themselves.
 void ModelClientObject::OnVisibilityChanged()
 {
     if (mAttachment)
@@ -408,7 +408,7 @@ void ModelClientObject::AttachSoon(EntityId parent, u32 locator, f32 time, bool 
     }
 }
 
-/// What is newer counts.
+/// Forgets the awaited parent unless that request is newer.
 void ModelClientObject::ForgetAwaited(f32 time)
 {
     mAwaited = time < mAwaited.mTime ? mAwaited : AwaitedParent();
@@ -464,9 +464,9 @@ bool ModelClientObject::FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrie
     return true;
 }
 
-// Once a frame, and drawing
+// Frame updates and drawing
 
-/// False when what it hung on has gone. Containers have new parts after each change.
+/// Returns false if its carrier is gone. Containers have new parts after each change, so it attaches itself again.
 bool ModelClientObject::StaysAttached()
 {
     return mAttachment->GetParent() || HangOn(*mAttachment, mAttachParent, mAttachPoint);
@@ -497,7 +497,7 @@ void ModelClientObject::UpdatePose()
         mModel->SetModelTransform(GetPosition(), GetOrientation());
         if (IsResting())
         {
-            mModel->TickModelAnimation(); // the pictures on its materials
+            mModel->TickModelAnimation(); // animates the textures of its materials
         }
         mModel->UpdateModelInstance();
     }
@@ -512,7 +512,8 @@ void ModelClientObject::SetAbsent(bool isAbsent)
     }
 }
 
-/// Lit by its colour alone. What is translucent of it isn't drawn, since it would have to come after the lights.
+/// Draws the object with the sky, lit by its colour alone. Leaves out translucent parts, which would have to come after
+/// the lights.
 static void DrawSkyObject(PlacedClientObject &object, const SkyObjectPlace &place)
 {
     const ModelClientObject *client = place.mIsTranslucentPart ? nullptr : FindModelClientObject(object.GetId());

@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-/// Plays a template, at a place that the request names or where the template's own root goes.
+/// Plays a template, at the requested position or along the template's own root.
 class ObjectTemplateMove final : public Move
 {
 public:
@@ -67,7 +67,7 @@ bool ObjectTemplateMove::Begin(const MoveRequestView &view)
     return true;
 }
 
-/// What is left of it fades out by itself.
+/// Lets its clips fade out by themselves.
 void ObjectTemplateMove::ReleaseRequests()
 {
     Move::ReleaseRequests();

@@ -29,21 +29,22 @@ static bool IsObjectOutOfPlay(const BaseEntity &entity)
     return object && object->HasStateFlag(PhysicalObject::Absent);
 }
 
-/// Puts a character or another object somewhere, on all machines.
+/// Moves a character or another object, on all machines.
 static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
 {
     if (GamePhysicalObject *object = FindGamePhysicalObject(id))
     {
         object->Teleport(position, QuaternionFromMatrix3(rotation));
     }
-    if (Actor *character = FindActor(id)) // where his own machine has him until it hears of this doesn't count
+    if (Actor *character = FindActor(id)) // ignores positions that his own machine has sent before it hears of this
     {
         character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
         character->mStateVelocity = {};
     }
 }
 
-/// Things that characters can stand on, lie on or hide behind. People, weapons and shells are none.
+/// Returns the kind of an object that characters can stand on, lie on or hide behind. People, weapons and shells are
+/// none.
 static ProbedObject FindProbedObject(EntityId owner)
 {
     if (FindContainerClient(owner))

@@ -70,7 +70,7 @@ void PhysicalObject::Shutdown()
     BaseEntity::Shutdown();
 }
 
-// Place and motion
+// Position and motion
 
 bool PhysicalObject::GetPosition(Vector3 &outPosition) const
 {
@@ -139,7 +139,7 @@ void PhysicalObject::SetVelocity(const Vector3 &velocity)
     {
         return;
     }
-    if (mPhysics->GetKind() == BodyKind::FrameMoved) // the others' velocity doesn't move it
+    if (mPhysics->GetKind() == BodyKind::FrameMoved) // the usual velocity doesn't move such a body
     {
         mPhysics->SetFrameVelocity(velocity);
         return;
@@ -328,7 +328,7 @@ void PhysicalObject::SetNavLinksBlocked(bool isBlocked)
     }
 }
 
-// Its AI
+// AI
 
 ObjectAi *PhysicalObject::CreateAiControllerObject()
 {
@@ -358,7 +358,7 @@ void PhysicalObject::DestroyAiController()
     }
 }
 
-/// To its AI, as if somebody had sent it.
+/// Passes a message to the object's AI as if another entity had sent it, and releases it.
 static void TellAi(PhysicalObject &object, EntityMessage *message)
 {
     if (message && object.GetAi())
@@ -439,7 +439,7 @@ void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
     }
 }
 
-// What every entity does
+// Entity interface
 
 void PhysicalObject::ApplyInitialState(u8 state)
 {
@@ -464,7 +464,7 @@ void PhysicalObject::ApplyInitialState(u8 state)
     }
     if (isFrozenInPlay)
     {
-        // It was frozen when it was saved, and is still to be seen.
+        // It was frozen when it was saved, but stays visible.
         mIsFrozenInPlay = true;
         BaseEntity::ApplyInitialState(Enabled);
         SuspendBody();
@@ -483,7 +483,7 @@ void PhysicalObject::OnStateChanged(u8 before, u8 now)
         BaseEntity::OnStateChanged(before, now);
         if (!IsActive())
         {
-            return; // what was told has changed it again
+            return; // the events that this has fired have changed it again
         }
         ResumeBody();
         if (mAi && IsAlive())
@@ -579,7 +579,7 @@ void PhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
     }
 }
 
-/// Of a locator of its model that the query names.
+/// Gets the position of the model's locator that the query names.
 static bool GetLocatorPosition(const PhysicalObject &object, const TypedValue *query, TypedValue &outValue)
 {
     i32 locator = 0;

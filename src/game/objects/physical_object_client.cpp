@@ -51,7 +51,7 @@ PhysicalObjectClient::~PhysicalObjectClient()
 
 void PhysicalObjectClient::Shutdown()
 {
-    delete mHitReactor; // both before its model
+    delete mHitReactor; // both are freed before the model
     mHitReactor = nullptr;
     delete mEffect;
     mEffect = nullptr;
@@ -59,7 +59,7 @@ void PhysicalObjectClient::Shutdown()
     ModelClientObject::Shutdown();
 }
 
-// Its body and its place
+// Body and position
 
 PhysicsComponent *PhysicalObjectClient::GetPhysicsComponent() const
 {
@@ -96,8 +96,8 @@ bool PhysicalObjectClient::MakeOwnBody(BodyKind kind)
     return mBody != nullptr;
 }
 
-/// A body of its own that goes where the object is. That of somebody who is controlled here leads him, also while one
-/// of his moves holds it.
+/// Returns true if the body follows the object. A character simulated here follows his body instead, also while one of
+/// his moves holds it.
 static bool FollowsObject(const PhysicsComponent *body, EntityId object)
 {
     const ActorClient *character = body && body->GetKind() == BodyKind::OwnerMoved ? FindActorClient(object) : nullptr;
@@ -105,7 +105,8 @@ static bool FollowsObject(const PhysicsComponent *body, EntityId object)
            !(character && character->IsSimulatedHere());
 }
 
-/// The body that says where the object is. Null: the object says where its body is, or it has none.
+/// Returns the body that determines the object's position. Returns null if the body follows the object, or there is
+/// none.
 const PhysicsComponent *PhysicalObjectClient::FindLeadingBody() const
 {
     return GetAttachParent() == kNoEntity && !FollowsObject(mBody, GetId()) ? GetPhysicsComponent() : nullptr;
@@ -218,7 +219,7 @@ void PhysicalObjectClient::UpdatePose()
     }
 }
 
-/// What runs was made for the old model.
+/// Restarts the effect, which was made for the old model.
 void PhysicalObjectClient::OnModelChanged()
 {
     if (mEffect)
@@ -230,7 +231,7 @@ void PhysicalObjectClient::OnModelChanged()
     }
 }
 
-// What the entity half has written
+// State written by the entity half
 
 void PhysicalObjectClient::ReadStateBits(BitReader &reader, f32 time)
 {

@@ -31,7 +31,7 @@ void PhysicalObject::ApplyAnimation(const ObjectAnimationPayload &request)
     mAnimation = request.mAnimation;
     mAnimationFlags = request.mFlags;
     mAnimationTime = 0;
-    // No speed: the part of its length at which the clip ends (ModelClientObject::ApplyAnimationState).
+    // This is no speed, but the share of its length at which the clip ends (ModelClientObject::ApplyAnimationState).
     mAnimationRate = request.mHasRate ? request.mRate : request.mFlags & AnimationNode::Reversed ? 0.0f : 1.0f;
 }
 
@@ -46,7 +46,7 @@ void PhysicalObject::KeepForClient(const EntityMessage &message)
     mPendingClientMessage = CloneEntityMessage(message);
 }
 
-/// The body of whom it hangs on; of a container that of the part with the locator.
+/// Finds the body of the parent. For a container, that of the part with the locator.
 static BodyId FindParentBody(EntityId parent, NameHash locator)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
@@ -221,7 +221,7 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
 
 void PhysicalObject::FireKeyedLinkSets(u32 key)
 {
-    for (u32 i = 0; i < mKeyedLinkSets.GetCount(); ++i) // what they send may come back here
+    for (u32 i = 0; i < mKeyedLinkSets.GetCount(); ++i) // by index: their messages may come back here
     {
         if (mKeyedLinkSets[i].mKey == key)
         {

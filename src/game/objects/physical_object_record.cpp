@@ -11,9 +11,9 @@ namespace
 {
 constexpr u32 kRecordVersion = 30;
 constexpr u32 kLastWithoutFields = 15;
-constexpr u32 kFirstVersion = 22; // that is known
+constexpr u32 kFirstVersion = 22; // the oldest one with fields that is supported
 
-/// In the record's word for the object itself.
+/// Flags in the record's word for the object itself.
 enum RecordFlag : u32
 {
     RecordIsDamageable = 1,
@@ -31,7 +31,7 @@ struct BodyFields
 };
 }
 
-/// Nothing that isn't a number may get into the world.
+/// Fails the stream if a number isn't finite: NaN must not get into the world.
 static Vector3 ReadFiniteVector3(Stream &stream)
 {
     const f32 x = ReadStreamFiniteF32(stream);
@@ -105,7 +105,7 @@ void PhysicalObject::Read(Stream &stream)
     mAnimationFlags = version < 25 ? ConvertOldAnimationFlags(mAnimationFlags) : mAnimationFlags;
     mShapeSource = ReadStreamI32(stream);
     const u32 flags = ReadStreamU32(stream);
-    // Whom it hung on isn't stored.
+    // The parent isn't stored.
     mStateFlags = ConvertOldStateFlags(ReadStreamU32(stream), version) & ~u32(LinkedToParent);
     mAnimationTime = ReadStreamFiniteF32(stream);
     mClockSpeed = ReadStreamU16(stream);

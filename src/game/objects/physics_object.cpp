@@ -82,7 +82,7 @@ void PhysicsObject::Update()
     }
 }
 
-// Its record
+// Stored record
 
 void PhysicsObject::ReadBodySettings(Stream &stream)
 {
@@ -167,7 +167,7 @@ void PhysicsObject::Write(Stream &stream) const
     WriteStreamBool(stream, mProbePasses.m2000);
 }
 
-// What its client halves get
+// State for client halves
 
 void PhysicsObject::SendState()
 {

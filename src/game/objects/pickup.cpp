@@ -40,7 +40,7 @@ namespace
 constexpr u32 kRecordVersion = 5;
 constexpr u32 kBaseRecordVersion = 1003;
 constexpr u32 kMostListed = 32;
-constexpr f32 kRemovalDelay = 5;     // seconds from being taken to going
+constexpr f32 kRemovalDelay = 5;     // seconds from being taken to its removal
 constexpr f32 kFarthestPlayer = 200; // metres; farther ones don't count
 constexpr f32 kGroundDistance = 0.05f;
 constexpr u32 kCollisionMask = 0xFFFFFFC1; // characters and vehicles walk through them
@@ -123,7 +123,7 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
     }
 }
 
-/// A flag stays where it is unless it would hang in the air.
+/// Lets a flag rest where it is, unless it would hang in the air.
 void PickupObject::SettleFlag()
 {
     PhysicsComponent *physics = GetPhysicsComponent();
@@ -174,7 +174,7 @@ void PickupObject::ReapplyState()
     }
 }
 
-// Being taken and coming back
+// Taking and respawning
 
 void PickupObject::SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation)
 {
@@ -250,14 +250,14 @@ bool PickupObject::UpdateTimes()
     return true;
 }
 
-/// Whether UpdateTimes has something to count.
+/// Returns true if UpdateTimes has something to count.
 bool PickupObject::IsTimed() const
 {
     return mRemovalTime > 0 || (mIsExpiring && mLifetime > 0) ||
            (mIsTaken && (mMaximumRespawns < 0 || mRespawns < mMaximumRespawns));
 }
 
-/// What lies on a crate or a lift must be free to fall when that goes.
+/// Returns true if it lies on the level itself. On a crate or a lift it must stay free to fall later.
 static bool LiesOnGround(const PickupObject &pickup)
 {
     const Vector3 place = pickup.GetPosition();
@@ -273,7 +273,7 @@ void PickupObject::UpdateRest()
     {
         return;
     }
-    MarkSyncEntryChanged(*this); // elsewhere it would hang in the air
+    MarkSyncEntryChanged(*this); // else it would hang in the air on other machines
     if (physics->IsPhysicsBodyAtRest())
     {
         if (mContent.mIsTransient)
@@ -311,7 +311,7 @@ void PickupObject::Update()
     }
 }
 
-/// The tags of the fallen are collected by shooting them, too.
+/// Players can also collect the tags of the fallen by shooting them.
 void PickupObject::OnDamaged(const DamageRecord &record)
 {
     const Actor *taker = FindActor(record.mInstigator);
@@ -351,7 +351,7 @@ static bool GiveItem(ItemHolder &holder, NameHash group, NameHash id, i32 quanti
 
 static void RefillWeapon(ItemHolder &holder, const PickupContent &refill)
 {
-    constexpr i32 kAll = 0xFFFF; // that he can carry
+    constexpr i32 kAll = 0xFFFF; // as much as he can carry
     const NameHash weapon = static_cast<NameHash>(refill.mRefilled);
     if (holder.FindItem(kWeaponGroup, weapon))
     {
@@ -372,7 +372,7 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
     switch (content.mKind)
     {
     case PickupKind::Rounds:
-        // Of no use without the weapon.
+        // They are useless without the weapon.
         if (!holder->FindItem(kWeaponGroup, content.mMatch))
         {
             return;
@@ -397,7 +397,7 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
                           taker.GetId());
         isTaken = true;
         break;
-    case PickupKind::Refill: // it stays, for the next one
+    case PickupKind::Refill: // stays for the next player
         RefillWeapon(*holder, content);
         return;
     case PickupKind::Flag:
@@ -440,14 +440,14 @@ void DropWeapon(const GamePhysicalObject &character)
                           .mOrientation = character.GetOrientation(),
                           .mVelocity = character.GetVelocity() + kWorldUp,
                           .mAngularVelocity = RandomUnitVector() * 2,
-                          .mQuantity = std::max(static_cast<i32>(weapon->GetUnits()), 1)}; // 0: a full one
+                          .mQuantity = std::max(static_cast<i32>(weapon->GetUnits()), 1)}; // 0 would mean a full one
     if (SpawnPickup(request))
     {
         ChangeInventoryItem(*holder, kWeaponGroup, id, -1);
     }
 }
 
-/// Whether he could use it.
+/// Returns true if the holder could use the pickup.
 static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
 {
     switch (content.mKind)
@@ -470,7 +470,7 @@ static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
     }
 }
 
-/// What he must reach for. Rounds he takes as he walks.
+/// Returns true if players must reach for it. They take rounds as they walk.
 static bool IsReachedFor(PickupKind kind)
 {
     return kind == PickupKind::Weapon || kind == PickupKind::Item || kind == PickupKind::Event ||
@@ -498,7 +498,7 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
     return found;
 }
 
-/// Triggers, guns, and helping a friend up have the same key, and come first. Who lies wounded reaches for nothing.
+/// Triggers, guns and helping a friend up use the same key, and come first. Downed characters can't reach for anything.
 static bool MayReach(const ActorClient &character)
 {
     const PlayerController *controls = character.GetPlayerController();
@@ -522,7 +522,7 @@ bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup
            HasRoomFor(*character.GetItemHolder(), pickup.GetContent());
 }
 
-/// The host gives it.
+/// Asks the host for the pickup.
 static void AskForPickup(const ActorClient &character, EntityId pickup)
 {
     SendReliably(character,
@@ -541,7 +541,7 @@ static void StartRefill(ActorClient &character, const PickupObjectClient &refill
 {
     if (character.IsProne())
     {
-        character.SetCharacterPosture(Posture::Crouch, false); // first
+        character.SetCharacterPosture(Posture::Crouch, false); // he must get up first
         return;
     }
     LocomotionMoveRequest request;
@@ -563,7 +563,7 @@ void TakePickupsInFront()
     {
         return;
     }
-    static bool sServesOther = false; // until he lets go of the key
+    static bool sServesOther = false; // until the key is released
     const bool isHeld = controls->IsHeld(PlayerAction::Pickup);
     sServesOther = isHeld && (sServesOther || !MayReach(*character));
     const bool isReaching = isHeld && !sServesOther;
@@ -579,7 +579,7 @@ void TakePickupsInFront()
     }
 }
 
-// Making and removing them
+// Creation and removal
 
 static f32 GetDistanceToPlayers(const Vector3 &position)
 {
@@ -595,7 +595,7 @@ static f32 GetDistanceToPlayers(const Vector3 &position)
     return nearest;
 }
 
-/// The one that is old and far from all players.
+/// Removes the pickup with the highest product of age and distance to the players.
 void RemoveOnePickup()
 {
     PickupObject *worst = nullptr;
@@ -661,7 +661,7 @@ PickupObject *SpawnPickup(const PickupRequest &request)
     return pickup;
 }
 
-// Its record
+// Stored record
 
 void PickupObject::Read(Stream &stream)
 {
@@ -675,7 +675,7 @@ void PickupObject::Read(Stream &stream)
     mSpawnOrientation = ReadMatrix3x3(stream);
     mRespawnTimer = ReadStreamFiniteF32(stream);
     mAge = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, 4); // the quantity stands further on too
+    SkipStreamBytes(stream, 4); // the quantity, which is stored again below
     mStoredState = ReadStreamU32(stream);
     mRespawns = ReadStreamI32(stream);
     mRemovalTime = ReadStreamFiniteF32(stream);
@@ -721,7 +721,7 @@ void PickupObject::Write(Stream &stream) const
     WriteStreamU32(stream, mContent.mEffects[1]);
 }
 
-// What its client halves get
+// State for client halves
 
 u32 PickupObject::GetStateWord() const
 {

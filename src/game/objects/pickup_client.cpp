@@ -35,7 +35,7 @@ PickupObjectClient::~PickupObjectClient()
     sPickups.RemoveClassInstance(*this);
 }
 
-/// What was found in an earlier game stays away, whatever the host says.
+/// Collectibles that were found in an earlier game stay hidden, whatever the host says.
 void PickupObjectClient::SetTaken(bool isTaken)
 {
     const bool isFound = mContent.mKind == PickupKind::Event && mContent.mEventValue >= 0 && gIsCollectibleFound &&
@@ -50,7 +50,7 @@ EffectHandle PickupObjectClient::ShowBlueprintEffect(NameHash key) const
     return effect ? SpawnEffectAt(GetPosition(), kWorldUp, effect) : kNoEffect;
 }
 
-/// It goes and comes back in a cloud of its own, and may glow from then on.
+/// Plays the effect of disappearing or coming back. A pickup that is back may glow.
 void PickupObjectClient::ShowChange()
 {
     ReleaseEffect(mGlow);
@@ -107,7 +107,7 @@ void PickupObjectClient::StartMarker()
     }
 }
 
-/// Nobody needs to find what somebody has.
+/// Moves the marker with the pickup, and hides it once somebody has that.
 void PickupObjectClient::MoveMarker()
 {
     SetEffectPosition(mMarker, GetPosition() + kWorldUp * mMarkerHeight);

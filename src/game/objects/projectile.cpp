@@ -73,7 +73,7 @@ GenericProjectile::~GenericProjectile()
     SetPhysicsComponent(nullptr);
 }
 
-/// It doesn't touch who has thrown it.
+/// Keeps it from colliding with its thrower.
 void GenericProjectile::LinkToThrower(EntityId thrower)
 {
     const GamePhysicalObject *owner = FindGamePhysicalObject(thrower);
@@ -131,10 +131,10 @@ void GenericProjectile::Launch(const Vector3 &position, const Matrix3 &orientati
     }
     SetTransform(position, orientation, false);
     physics->SetPhysicsBodyInactive(false);
-    physics->SetBodyLinearDamping(0); // whoever aimed saw its way without any
+    physics->SetBodyLinearDamping(0); // the path shown while aiming has none either
     physics->SetPhysicsBodyFilterWord(physics->GetPhysicsBodyFilterWord() | kPassedInFlight);
     LinkToThrower(thrower);
-    // Upright in the hand, it tumbles ahead.
+    // It is held upright, and tumbles forwards.
     const Vector3 spin = mFacesVelocity ? Vector3() : Cross3(kWorldUp, velocity) * 0.6f;
     physics->SetPhysicsComponentVelocities(velocity, spin);
     physics->WakeComponentBody();
@@ -159,7 +159,7 @@ void GenericProjectile::SetDud()
     if (PhysicsComponent *physics = GetPhysicsComponent())
     {
         physics->SetGravityFactor(1);
-        physics->SetPhysicsBodyFlag(BodyPassesOthers, true); // it knocks against nobody any more
+        physics->SetPhysicsBodyFlag(BodyPassesOthers, true); // it no longer collides with anybody
         physics->SetPhysicsBodyFlag(BodyLiesOnOthers, true);
     }
 }
@@ -177,7 +177,7 @@ void GenericProjectile::OnContact()
         SetDud();
     }
     PhysicsComponent *physics = GetPhysicsComponent();
-    constexpr f32 kRollingLoss = 0.02f; // in each step: else it rolls for ever
+    constexpr f32 kRollingLoss = 0.02f; // per step, else it would roll for ever
     physics->SetBodyLinearDamping(kRollingLoss);
     physics->SetBodyAngularDamping(kRollingLoss);
     Vector3 linear, angular;
@@ -217,7 +217,7 @@ void GenericProjectile::HitWhatItTouches()
     }
 }
 
-/// What is left of it can be taken.
+/// Replaces a dud with a pickup, if its data has one.
 void GenericProjectile::EndDud()
 {
     const PickupRequest rest{.mBlueprint = mDefinition->mPickup,
@@ -231,7 +231,7 @@ void GenericProjectile::EndDud()
     }
 }
 
-/// Everybody hears it coming, friend and foe.
+/// Warns everybody nearby, friend and foe.
 void GenericProjectile::WarnThoseNearby() const
 {
     constexpr f32 kPeriod = 0.25f; // seconds
@@ -241,7 +241,7 @@ void GenericProjectile::WarnThoseNearby() const
     }
 }
 
-/// A guest who takes back what is in his hand has one more again. He can't say how many he has.
+/// A guest who puts away the one in his hand gets it back into his inventory here. He can't set the number himself.
 bool GenericProjectile::HandleMessage(const EntityMessage &message)
 {
     const bool isTakenBack = message.mId == MessageId::Destroy && message.mSenderMachine != 0 && !mIsLaunched;
@@ -267,7 +267,7 @@ void GenericProjectile::Update()
         const Actor *holder = FindActor(GetAttachParent());
         if (!holder || !holder->mItems.FindItem(kItemGroup, mBlueprintName))
         {
-            DestroyEntityAndNotify(*this); // nobody is left who could throw it, or he has lost them all
+            DestroyEntityAndNotify(*this); // the thrower is gone, or has none left
         }
         return;
     }
@@ -301,7 +301,7 @@ void GenericProjectile::Update()
     }
 }
 
-// The end
+// Detonation
 
 ExplosiveObject::Charge GenericProjectile::GetCharge() const
 {
@@ -325,7 +325,7 @@ void GenericProjectile::OnDetonated()
     {
         return;
     }
-    // Marks need to know what they are on.
+    // Marks need the surface below.
     constexpr f32 kReach = 1;
     RayQuery down;
     down.mStart = GetPosition() + kWorldUp * 0.2f;
@@ -354,7 +354,7 @@ void GenericProjectile::OnDetonated()
     }
 }
 
-// What its client halves get
+// State for client halves
 
 namespace
 {
@@ -388,9 +388,9 @@ void GenericProjectile::ReplicateState(EntityId, bool)
     SendState();
 }
 
-// Made by the thrower's messages
+// Creation by the thrower's messages
 
-/// Where the thing is held: his left hand has nothing else to do.
+/// Returns the locator of the hand that holds the item. By default that is the left one, which is free.
 static NameHash GetHandLocator(const ItemDefinition &item)
 {
     return item.mHandLocator != 0 ? item.mHandLocator : HashName("LeftHand");
@@ -398,7 +398,7 @@ static NameHash GetHandLocator(const ItemDefinition &item)
 
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower)
 {
-    // Who puts one back and wants it again before he knows its id still has it in his hand.
+    // A thrower who puts one back and wants it again before he knows its id still has it in his hand.
     GenericProjectile *held = request.mIsMounted ? nullptr : FindProjectileInHand(thrower, kNoEntity);
     if (held && held->mBlueprintName == request.mItem)
     {
@@ -428,7 +428,7 @@ GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request
     if (!request.mIsMounted)
     {
         item->RemoveCount(1);
-        projectile->SendState(); // so that there is a half that can hang on the hand
+        projectile->SendState(); // creates the client half, which can then be attached to the hand
         const AttachPayload hand{thrower.GetId(), GetHandLocator(*definition)};
         SendEntityMessage(*projectile, CreateEntityMessage(MessageId::AttachToEntity, hand, projectile->GetClassId()));
         return projectile;
@@ -507,7 +507,7 @@ extern const EntityClass DRAVIK2_ENTITYCLASS_GENERICPROJECTILE = {
     .mOnState = CreateClientFromMessage<GenericProjectileClient, EntityMessage>,
 };
 
-// The half that is seen
+// Client half
 
 GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectClient(GenericProjectile::kClass, id)
 {
@@ -522,7 +522,7 @@ GenericProjectileClient::~GenericProjectileClient()
     StopEffect(mEffect, false); // its smoke stays for a while
 }
 
-/// Into another hand. False: everything is done.
+/// Detaches it if it goes into another hand. Returns false if nothing more is to be done.
 bool GenericProjectileClient::LeaveOtherHand(const EntityMessage &message)
 {
     const auto *request = message.GetPayload<AttachPayload>();
@@ -553,7 +553,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
     if (!mDefinition)
     {
         mDefinition = FindOrCreateItemDefinition(state.mItem, state.mCategory);
-        // Whoever holds it must know which one to let go.
+        // The thrower's item must know which one to release.
         const ActorClient *thrower = FindActorClient(state.mThrower);
         Item *item = thrower ? thrower->mItems.FindItem(kItemGroup, state.mItem) : nullptr;
         if (item && item->GetKind() == ItemKind::Thrown && !state.mIsLaunched)
@@ -567,7 +567,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
     ApplyFullClassState(state.mObject, message.mTimeStamp, true);
     if (mIsLaunched && !wasLaunched)
     {
-        // It sets out from the hand, not from where it was before it hung there.
+        // It flies from the hand, not from where it was before it was attached.
         ModelClientObject::SetTransform(state.mObject.mPosition, MatrixFromQuaternion(state.mObject.mRotation));
         mLastPosition = state.mObject.mPosition;
     }
@@ -596,7 +596,7 @@ void GenericProjectileClient::UpdateLoopSound()
     }
 }
 
-/// What it flies through, such as thin cloth, shows where, and is heard.
+/// Marks whatever it flies through, such as thin cloth, with a sound.
 void GenericProjectileClient::MarkItsWay() const
 {
     constexpr NameHash kMark = 0xF31662EA;
@@ -613,7 +613,7 @@ void GenericProjectileClient::MarkItsWay() const
     }
 }
 
-/// Gravity changes its velocity slowly, the ground at once.
+/// Plays a sound when the velocity changes suddenly: gravity changes it slowly, the ground at once.
 void GenericProjectileClient::UpdateBounceSound()
 {
     constexpr f32 kLeastChange = 1.5f; // metres a second
@@ -637,7 +637,7 @@ void GenericProjectileClient::UpdateBounceSound()
     mLastPosition = position;
 }
 
-/// Some have a second part, and some parts move.
+/// Attaches the second model and starts the idle clip that some projectiles have.
 void GenericProjectileClient::UpdateModel()
 {
     ModelInstance *model = mDefinition ? GetModel() : nullptr;
@@ -661,7 +661,7 @@ void GenericProjectileClient::UpdateModel()
     }
 }
 
-/// What burns in somebody's hands goes on in the air.
+/// Shows the effect of the thing in the hand or in flight, such as a flame.
 void GenericProjectileClient::UpdateEffect()
 {
     const ActorClient *holder = FindActorClient(GetAttachParent());

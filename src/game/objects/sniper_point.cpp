@@ -69,7 +69,7 @@ static bool IsViewBlocked(const Vector3 &eye, const Vector3 &direction)
     return RayTestStaticWorld({.mStart = eye, .mDirection = direction, .mLength = kView}, hit);
 }
 
-/// To its free part. False when that is hardly anything.
+/// Narrows a sector to its free part. Returns false if hardly anything is free.
 bool SniperPoint::NarrowSector(const Vector3 &eye, Sector &sector) const
 {
     constexpr f32 kStep = 2, kNarrowest = 10; // degrees
@@ -209,7 +209,7 @@ SniperPoint *SniperPoint::FindLinkedFirePosition(const PhysicalObject &target, E
     return nullptr;
 }
 
-/// How low one has to be to look the way that it points.
+/// Gives the lowest posture from which one can look the way that the point faces.
 bool SniperPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
     constexpr NameHash kPose = 0x333ABD65;
@@ -245,7 +245,7 @@ void SniperPoint::Read(Stream &stream)
     mValue = version >= 3 ? ReadStreamF32(stream) : mValue;
     mRange = version >= 8 ? ReadStreamF32(stream) : mRange;
     mRange = version < 9 ? 20 : mRange;
-    // Sectors are worked out anew.
+    // Sectors are computed again.
     constexpr u32 kSectorSize = 29;
     const u32 stances = version < 4 ? 0 : version == 4 ? 1 : kStances;
     SkipStreamBytes(stream, stances * kSectors * kSectorSize);

@@ -40,7 +40,7 @@ void SuddenDeath::Write(Stream &stream) const
     BaseEntity::Write(stream);
 }
 
-/// The second record of a level is for the same one.
+/// Reuses the existing instance for a level's second record.
 static BaseEntity *CreateSuddenDeath(EntityId id)
 {
     return sInstance && !sInstance->IsMarkedForDestroy() ? sInstance : CreateEntity<SuddenDeath>(id);

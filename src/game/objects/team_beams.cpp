@@ -27,7 +27,7 @@ static void FillRecord(LightShaftRecord &record, const TeamBeam &beam, const Vec
     record.mNearFadeStart = record.mNearFadeLength = 0;
     record.mFarFadeStart = 0;
     record.mFarFadeLength = 65535;
-    constexpr f32 kHaze = 0.15f; // what stands behind it is still seen
+    constexpr f32 kHaze = 0.15f; // things behind the beam stay visible
     record.mColourMultiplier = {kHaze, kHaze, kHaze, 1};
 }
 

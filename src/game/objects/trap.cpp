@@ -115,7 +115,7 @@ static bool GetBodyBox(const GamePhysicalObject &object, OrientedBox &outBox)
     return shape != nullptr;
 }
 
-/// All players are of one kind; in a match they fight each other.
+/// Players share a team, but in a match they may be rivals.
 bool Trap::IsEnemy(const Actor &character) const
 {
     return IsAdversarialGame() && mOwnerPlayer != kNoEntity ? AreRivals(character.mPlayer, mOwnerPlayer)
@@ -124,7 +124,7 @@ bool Trap::IsEnemy(const Actor &character) const
 
 void Trap::Update()
 {
-    NoteOwnerPlayer(); // after a checkpoint
+    NoteOwnerPlayer(); // unknown after a checkpoint
     if (!IsArmed())
     {
         return;
@@ -163,7 +163,7 @@ void Trap::EndExploded()
     SendToClientObjects(*this, CreateEntityMessage(MessageId::Destroy, FlagPayload{1}, GetClassId()));
 }
 
-// Its record
+// Stored record
 
 void Trap::Read(Stream &stream)
 {
@@ -189,7 +189,7 @@ void Trap::Read(Stream &stream)
     mOuterRadius = ReadStreamFiniteF32(stream);
     SkipStreamBytes(stream, version == 0 ? 4 : 0);
     mDamage = ReadStreamFiniteF32(stream);
-    // In seconds before the checkpoint: another day the clock begins anew.
+    // Stored in seconds before the checkpoint, since the clock restarts with the program.
     mPlacementTime = gFrameTimer.mScaledTime + std::fmin(ReadStreamFiniteF32(stream), 0);
     mArmingDelay = ReadStreamFiniteF32(stream);
     SkipStreamBytes(stream, version <= 1 ? 4 : 0);
@@ -272,13 +272,13 @@ void Tripmine::WriteReplicatedState(Stream &stream) const
     WriteQuaternion(stream, mPegRotation);
 }
 
-// Laid by a character
+// Placement by characters
 
 static bool IsSound(const Quaternion &rotation)
 {
     const f32 length =
         rotation.x * rotation.x + rotation.y * rotation.y + rotation.z * rotation.z + rotation.w * rotation.w;
-    return length > 0.5f && length < 2; // false for what isn't a number
+    return length > 0.5f && length < 2; // false for NaN
 }
 
 bool ReadPlacementRecord(const EntityMessage &message, PlacementRecord &outRecord)
@@ -330,7 +330,7 @@ void RemoveTrapsOf(EntityId player)
     }
 }
 
-// What is seen
+// Client half
 
 TrapClient::TrapClient(u16 classId, EntityId id) : PhysicalObjectClient(classId, id)
 {
@@ -416,7 +416,7 @@ void DrawWire(ModelRow &pieces, NameHash model, const Vector3 &from, const Vecto
     const Matrix3 orientation = MatrixFromDirection(direction);
     for (u32 i = 0; i < kMostPieces && static_cast<f32>(i) * kPiece < length; ++i)
     {
-        // The last one ends with the wire and so lies over the one before.
+        // The last piece ends with the wire, so it overlaps the one before.
         const f32 start = std::fmax(std::fmin(static_cast<f32>(i) * kPiece, length - kPiece), 0);
         pieces.Draw(i, model, from + direction * start, orientation);
     }

@@ -32,7 +32,7 @@ Turret::Turret(EntityId id) : GamePhysicalObject(kClass, id), mItems(GetId(), nu
     }
 }
 
-/// The post before the gunner.
+/// Returns the shape of the post in front of the gunner.
 const EntityCollisionShape *Turret::FindCollisionShape() const
 {
     static const EntityCollisionShape kPost({{-0.1f, 0.1f}, {-1.3f, 0}, {0.6f, 0.8f}});
@@ -69,7 +69,7 @@ void Turret::Shutdown()
     GamePhysicalObject::Shutdown();
 }
 
-/// As soon as both are shown, and again after each load.
+/// Attaches it to its carrier once both have client halves, and again after each load.
 void Turret::StandOnCarrier()
 {
     if (mCarrier != kNoEntity && GetAttachParent() == kNoEntity && FindModelClientObject(mCarrier) &&

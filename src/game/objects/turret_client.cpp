@@ -95,7 +95,7 @@ void TurretClient::SetTurretOperator(EntityId character)
     const ActorClient *gunner = FindActorClient(character);
     if (Item *weapon = gunner ? nullptr : GetCurrentWeapon())
     {
-        // Nobody holds the trigger any more. After a guest has left, the host decides about his gun.
+        // Releases the trigger. When a guest has left, the host takes control of his gun.
         mItems.SetAuthority(mItems.HasAuthority() || FindGamePhysicalObject(GetId()));
         weapon->RequestItemUse(false, 0);
     }
@@ -174,7 +174,7 @@ bool TurretClient::HandleMessage(const EntityMessage &message)
     }
 }
 
-/// One that stands on a vehicle turns with it, and so does who mans it.
+/// A turret on a vehicle turns with it, and so does its gunner.
 void TurretClient::FollowParent()
 {
     if (GetAttachParent() == kNoEntity)

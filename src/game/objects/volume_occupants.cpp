@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-/// By their bits in VolumeTrigger::mModes.
+/// Bit numbers in VolumeTrigger::mModes.
 enum Mode : u32
 {
     NamedObject = 0,
@@ -31,7 +31,7 @@ enum Mode : u32
     ModeCount,
 };
 
-/// What one mode comes to.
+/// The result of one mode.
 struct Finding
 {
     EntityId mFirst = kNoEntity;
@@ -57,7 +57,7 @@ bool IsObjectInVolume(const GamePhysicalObject &object, const VolumeShapeSet &vo
         MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(object.GetOrientation()), object.GetPosition()));
 }
 
-/// A dead player is still there, a dead enemy isn't.
+/// Returns true if the object is in the volume. Dead players count, dead enemies don't.
 static bool Accepts(const VolumeTrigger &trigger, const GamePhysicalObject *object)
 {
     return object && IsEntityLive(*object) && (object->GetPlayerId() != kNoEntity || object->GetHealth() > 0) &&
@@ -93,7 +93,7 @@ static Finding FindPlayers(const VolumeTrigger &trigger, Mode mode)
     return found;
 }
 
-/// All or nobody.
+/// Finds all players, or nobody if one of them is outside.
 static Finding FindAllPlayers(const VolumeTrigger &trigger, bool onlyLiving)
 {
     constexpr Finding kNobody{.mEndsSelection = true};
@@ -182,7 +182,7 @@ u32 CountVolumeEntities(const VolumeTrigger &trigger)
     return count;
 }
 
-/// For triggers that watch on each machine.
+/// Used by triggers that watch on each machine.
 static bool IsCharacterInVolume(const VolumeShapeSet &volume)
 {
     for (const ActorClient *character : GetActorClients())

@@ -162,7 +162,7 @@ void WindAffector::Write(Stream &stream) const
     WriteStreamVector3(stream, mDirection);
 }
 
-// What is felt of it
+// Client half
 
 WindAffectorClient::WindAffectorClient(EntityId id)
     : ClientObject(WindAffector::kClass, id), mWindIndex(AllocateWindAffector())
@@ -204,7 +204,7 @@ bool WindAffectorClient::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// The second record of a level is for the same one.
+/// Reuses the existing instance for a level's second record.
 static BaseEntity *CreateWind(EntityId id)
 {
     return sWind && !sWind->IsMarkedForDestroy() ? sWind : CreateEntity<WindAffector>(id);

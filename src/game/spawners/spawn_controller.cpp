@@ -84,7 +84,7 @@ void SpawnController::Shutdown()
 
 i32 SpawnController::GetPlayerCount() const
 {
-    // Who leaves makes nothing easier.
+    // Players who leave don't make it easier.
     return std::clamp(static_cast<i32>(CountCompany()), std::max(mPlayerCount, 1), i32(kMostPlayers));
 }
 
@@ -93,7 +93,7 @@ const SpawnLimits &SpawnController::GetLimits() const
     return mLimits[GetPlayerCount() - 1];
 }
 
-// Whether it is time
+// Conditions for spawning
 
 bool SpawnController::IsSpent() const
 {
@@ -101,7 +101,7 @@ bool SpawnController::IsSpent() const
     return most != SpawnPoint::kNoLimit && mSpawnedTotal >= most;
 }
 
-/// Data can ask for any number.
+/// Limits the number, as data can ask for any.
 static i32 GetMostInPlay(const SpawnLimits &limits)
 {
     constexpr i32 kMost = 256;
@@ -174,7 +174,7 @@ void SpawnController::TellReady()
     }
 }
 
-// Who, and where
+// Choice of blueprint and place
 
 bool SpawnController::ChooseTemplate(SpawnTemplate &outTemplate)
 {
@@ -205,7 +205,7 @@ bool SpawnController::ChoosePoint(SpawnRequest &request)
     return choice >= 0;
 }
 
-/// Nobody appears inside somebody else.
+/// Returns true if somebody stands there.
 static bool IsPlaceTaken(const Vector3 &place)
 {
     constexpr f32 kRoom = 0.8f; // metres
@@ -219,7 +219,7 @@ static bool IsPlaceTaken(const Vector3 &place)
     return false;
 }
 
-/// Of the same side as a player.
+/// Returns true if the character is on a player's side.
 static bool IsComrade(const Actor &actor)
 {
     for (const PlayerInfo *player : GetPlayerInfos())
@@ -248,15 +248,15 @@ u32 CountLivingEnemies()
     return count;
 }
 
-/// He has been there from the beginning, and knows of nobody: players have sneaked past him.
+/// Returns true if the character has been there from the start and knows of nobody: players have sneaked past him.
 static bool IsStillAtHisPost(const Actor &actor)
 {
     const SpawnPoint *point = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
     return point && point->mMaxToSpawn != SpawnPoint::kNoLimit && actor.mAlertness == u32(Awareness::Calm);
 }
 
-/// Who arrives waits until there is room in the fight. Those who come from a point with a limit don't: they stand in
-/// the level from the beginning, or are to come whoever is left.
+/// Returns true if new enemies must wait until there is room in the fight. Those from a point with a limit don't wait:
+/// they are in the level from the beginning, or are to come however many are left.
 static bool IsTooEarlyFor(const SpawnPoint &point)
 {
     const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
@@ -290,7 +290,7 @@ bool SpawnController::MayUsePoint(const SpawnPoint &point) const
     return true;
 }
 
-/// Whether a player could see somebody who stands there.
+/// Returns true if the player could see somebody who stands there.
 static bool IsInSight(const Vector3 &place, const Actor &player)
 {
     const Vector3 eye = player.GetAimPoint();
@@ -333,7 +333,7 @@ bool SpawnController::MayUsePointNear(const SpawnPoint &point, const Actor &play
            !IsInSight(point.GetPlace().mPosition, player);
 }
 
-// Births and deaths
+// Spawning and deaths
 
 void SpawnController::Spawn(const SpawnRequest &request)
 {
@@ -348,7 +348,7 @@ void SpawnController::Spawn(const SpawnRequest &request)
     }
     const EntityId id = object->GetId();
     CountSpawned(id);
-    object = FindPhysicalObject(id); // the level's logic has heard of it
+    object = FindPhysicalObject(id); // the level's logic may have removed it
     point = GetSpawnPoints().FindClassInstance(request.mPoint);
     if (object && point)
     {
@@ -416,7 +416,7 @@ bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
     return true;
 }
 
-/// Also those whom its characters have called to their side. They don't count for its limits.
+/// Includes characters whom its own have called to their side. They don't count for its limits.
 DynamicArray<EntityId> SpawnController::FindAllInPlay() const
 {
     DynamicArray<EntityId> all;

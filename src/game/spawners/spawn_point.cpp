@@ -33,7 +33,7 @@ const ClassInstanceTable<SpawnPoint> &GetSpawnPoints()
 
 void SendToSpawned(const BaseEntity &spawner, MessageId message, const DynamicArray<EntityId> &objects)
 {
-    DynamicArray<EntityId> copy; // those who go leave the list
+    DynamicArray<EntityId> copy; // removed objects leave the list
     for (const EntityId object : objects)
     {
         copy.GrowAndAppend(object);

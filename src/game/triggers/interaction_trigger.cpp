@@ -70,10 +70,10 @@ InteractionTrigger::~InteractionTrigger()
     sTriggers.RemoveClassInstance(*this);
 }
 
-/// Another machine speaks only for its own player's character, and he must be there.
+/// Guests may only use it for their own player's character, who must be there.
 bool InteractionTrigger::MayBeUsed(const EntityMessage &message, EntityId character) const
 {
-    constexpr f32 kLag = 2; // metres that he can have gone since
+    constexpr f32 kLag = 2; // metres that he can have moved meanwhile
     const Actor *actor = FindActor(character);
     return IsSentByHost(message) || (actor && MayActForPlayer(message, actor->mPlayer) && actor->GetHealth() > 0 &&
                                      ((mTriggerFlags & Inverted) || mVolume.GetDistance(actor->GetPosition()) < kLag));
@@ -102,7 +102,7 @@ bool InteractionTrigger::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// His machine believes that he has it. Who has it is told again, or that nobody has.
+/// Corrects a machine that believes its player has the trigger: tells it who has it, or that nobody has.
 void InteractionTrigger::Decline(const EntityMessage &message)
 {
     EntityMessage *answer = IsTriggered()
@@ -163,7 +163,8 @@ void InteractionTrigger::Read(Stream &stream)
     mInteractor = version >= 3 ? ReadStreamU32(stream) : kNoEntity;
 }
 
-/// A new client half doesn't know whose leaving frees it: after a checkpoint, or on a machine that has joined.
+/// Tells a new client half who uses it, as it comes free when that user leaves: after a checkpoint, or on a machine
+/// that has joined.
 void InteractionTrigger::ReplicateState(EntityId player, bool reliable)
 {
     VolumeTriggerBase::ReplicateState(player, reliable);
@@ -214,11 +215,11 @@ void SearchTrigger::EndSearch()
     }
     mIsSearched = false;
     SendToClientObjects(*this, MessageId::SearchEnds);
-    FireEvent(EventSearchEnded); // whoever hears of it may still ask who it was
+    FireEvent(EventSearchEnded); // links may still ask who searched
     mSearcher = kNoEntity;
 }
 
-/// The dead let go: their machine no longer searches for them.
+/// Ends the search of a dead character, whose machine no longer searches for him.
 void SearchTrigger::Update()
 {
     const Actor *searcher = mIsSearched ? FindActor(mSearcher) : nullptr;
@@ -259,7 +260,7 @@ bool SearchTrigger::HandleMessage(const EntityMessage &message)
         }
         if (searcher && MayActForPlayer(message, FindPlayerBehind(searcher->mValue)))
         {
-            // His line has stalled, and the beginning came late. He searches again.
+            // The searcher's connection has stalled, and the start arrived late. He must search again.
             if (searcher->mValue == mSearcher)
             {
                 EndSearch();
@@ -279,7 +280,7 @@ void SearchTrigger::OnTrigger()
         return;
     }
     CountPart(mSearcher, mSearch);
-    InteractionTrigger::OnTrigger(); // its links may ask who it was
+    InteractionTrigger::OnTrigger(); // links may ask who searched
     mIsSearched = false;
     mSearcher = kNoEntity;
 }

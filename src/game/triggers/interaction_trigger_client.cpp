@@ -65,7 +65,7 @@ bool InteractionTriggerClient::HandleMessage(const EntityMessage &message)
     {
         return VolumeTriggerClient::HandleMessage(message);
     }
-    // When two have used it at once the host says who has it.
+    // If two players have used it at once, the host says who has it.
     const auto *who = message.GetPayload<WordPayload>();
     if (IsActive() && !IsMarkedForDestroy())
     {
@@ -84,7 +84,7 @@ bool InteractionTriggerClient::ShouldTrigger()
     return mIsRequested && !IsInUse();
 }
 
-/// It comes free when its user leaves.
+/// Returns true when its user leaves, which frees it.
 bool InteractionTriggerClient::ShouldUntrigger()
 {
     const ActorClient *user = IsInUse() ? FindActorClient(mInteractor) : nullptr;
@@ -97,7 +97,7 @@ void InteractionTriggerClient::OnTriggered()
     ActorClient *player = mIsRequested ? FindLocalPlayerActor() : nullptr;
     if (player && player->IsProne())
     {
-        player->SetCharacterPosture(Posture::Crouch, false); // first
+        player->SetCharacterPosture(Posture::Crouch, false); // he must get up first
         return;
     }
     mTriggerFlags |= VolumeTriggerBase::Triggered;
@@ -231,7 +231,7 @@ bool SearchTriggerClient::UpdateSearch(ActorClient &character, bool isHeld)
     }
     if (character.IsProne())
     {
-        character.SetCharacterPosture(Posture::Crouch, false); // first
+        character.SetCharacterPosture(Posture::Crouch, false); // he must get up first
         return true;
     }
     BeginSearch(character.GetId(), true);
@@ -245,7 +245,7 @@ bool SearchTriggerClient::UpdateSearch(ActorClient &character, bool isHeld)
     return true;
 }
 
-// What the player can use
+// Triggers in reach of the player
 
 static const char16_t *FindPrompt(const InteractionTriggerClient &trigger)
 {

@@ -23,7 +23,7 @@ namespace Kovra
 {
 // State trigger
 
-/// False in outIsKnown: the rules that a condition asks for don't exist yet.
+/// outIsKnown: false if a condition asks for rules that don't exist yet.
 static bool DoConditionsHold(u32 conditions, bool &outIsKnown)
 {
     const GameSettings &settings = gGameSettings;
@@ -109,7 +109,7 @@ struct CountException
 };
 }
 
-/// Triggers of some levels that always say the same, whoever plays.
+/// Triggers that ignore the number of players: they report four in any cooperative game, else one.
 static constexpr CountException kExceptions[] = {
     {0xAF570190, 102983, 102987}, {0xAF570190, 103460, 103460}, {0xAF570190, 103485, 103485},
     {0xBB0D9070, 108639, 108640}, {0xBB0D9070, 109057, 109059}, {0xBB0D9070, 109172, 109172},

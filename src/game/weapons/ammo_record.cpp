@@ -62,7 +62,7 @@ void WriteAmmoRecord(const AmmoRecord &record, Stream &stream)
 
 bool ReadAmmoRecord(AmmoRecord &record, Stream &stream)
 {
-    // Words around the fields that older forms have. Their values come from the data now.
+    // Words to skip around the fields of older versions. The data has their values.
     struct Layout
     {
         u8 mBeforeId, mBeforeCount, mBeforeUnlimited, mAtEnd;

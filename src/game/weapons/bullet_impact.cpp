@@ -46,7 +46,7 @@ constexpr f32 kJustBehind = 0.01f; // metres: a bullet must not meet the same su
 constexpr u16 kThinSurface = 1;
 constexpr f32 kDeadly = 1023; // damage
 
-/// What an impact makes of the bullet.
+/// Effect of an impact on the bullet.
 struct BulletWay
 {
     Vector3 mPosition; // where it goes on
@@ -55,12 +55,12 @@ struct BulletWay
     f32 mDeflection = 0;
     bool mRicochets = false;
     bool mPenetrates = false;
-    // Of the surface where it comes out.
+    // The surface where it comes out.
     Vector3 mExitNormal;
     NameHash mExitSurface = 0;
 };
 
-/// What a hit of somebody's body means, besides its force.
+/// The part of a body that was hit.
 struct BodyHit
 {
     bool mIsHead = false;
@@ -83,7 +83,7 @@ static PenetrationParams ReadPenetrationParams(NameHash physicalClass)
     params.mBaseCost = GetBlueprintFloat(surface, kBaseCost, params.mBaseCost);
     params.mCostPerMetre = GetBlueprintFloat(surface, kCostPerMetre, params.mCostPerMetre);
     params.mRicochetCost = GetBlueprintFloat(surface, kRicochetCost, params.mRicochetCost);
-    // In degrees in the data, but not the defaults.
+    // The data has degrees, the defaults have radians.
     params.mMinAngle = GetBlueprintFloat(surface, kMinAngle, params.mMinAngle / kDegree) * kDegree;
     params.mMaxAngle = GetBlueprintFloat(surface, kMaxAngle, params.mMaxAngle / kDegree) * kDegree;
     params.mDeflection = GetBlueprintFloat(surface, kDeflection, params.mDeflection);
@@ -102,14 +102,14 @@ static Vector3 FindLead(EntityId struck)
     return object ? FindBulletLead(*object) : Vector3();
 }
 
-/// What has to be taken from a place on what was struck for it to be shown there: without a scope that happens at once,
-/// not when the bullet comes.
+/// Returns the offset between where a moving target is hit and where it is shown now. Without a scope impacts are shown
+/// immediately, not when the bullet arrives.
 static Vector3 FindShownLead(const Bullet &bullet, EntityId struck)
 {
     return bullet.mIsScoped ? Vector3() : FindLead(struck);
 }
 
-// Where it goes on
+// The bullet's path after the impact
 
 static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
 {
@@ -120,7 +120,8 @@ static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationPa
     way.mCost = -cosine * surface.mRicochetCost;
 }
 
-/// A random one, the flatter the more likely. Never off a body: its hit boxes turn their sides to most shots.
+/// Decides at random: the flatter the hit, the more likely. Never off a body, whose hit boxes are mostly hit at an
+/// angle.
 static bool Ricochets(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface)
 {
     const f32 cosine = Dot3(bullet.mDirection, hit.mNormal);
@@ -135,17 +136,17 @@ static bool Ricochets(const Bullet &bullet, const RayHit &hit, const Penetration
             RandomUnitFloat(GetThreadRandom()) * (surface.mMaxAngle - surface.mMinAngle) < angle - surface.mMinAngle);
 }
 
-/// Up to there a weapon's bullets pierce what somebody wears, and find his head and heart.
+/// Returns true within the distance at which the weapon's bullets pierce helmets, and can hit head and heart.
 static bool IsWithinReach(const Bullet &bullet)
 {
     const f32 reach = bullet.mWeapon.GetTuning().mHeadDistance;
     return reach < 0 || bullet.mTravelled <= reach;
 }
 
-/// A helmet of steel on somebody's head. The face is free.
+/// Returns true if the bullet hits the steel helmet on his head. The face is free.
 static bool MeetsHat(const Bullet &bullet, const ActorClient &character)
 {
-    constexpr f32 kBrim = 0.3f;    // of its height: it hangs before the face, too thin to turn a bullet
+    constexpr f32 kBrim = 0.3f;    // of its height: the brim before the face is too thin to deflect a bullet
     constexpr f32 kDeepest = 0.3f; // metres behind where the head was hit
     const ModelResource *hat = FindModelResource(character.FindWornHat());
     Vector3 place;
@@ -163,14 +164,14 @@ static bool MeetsHat(const Bullet &bullet, const ActorClient &character)
            hit.mDistance < kDeepest;
 }
 
-/// Helmets and the like.
+/// Returns true if a helmet or the like deflects the bullet.
 static bool IsDeflectedByPart(const Bullet &bullet, const RayHit &hit)
 {
     const ActorClient *character = IsWithinReach(bullet) ? nullptr : FindActorClient(hit.mEntity);
     return character && (hit.mPart != -1 || MeetsHat(bullet, *character));
 }
 
-/// How thick a thing is where the bullet goes through: the way back from behind it finds the far side.
+/// Measures how thick an object is where the bullet goes through, with a ray back from behind it.
 static f32 MeasureThickness(const Bullet &bullet, ModelClientObject &object)
 {
     constexpr f32 kThickest = 5; // metres
@@ -202,7 +203,7 @@ static void PenetrateObject(const Bullet &bullet, ModelClientObject &object, con
     }
 }
 
-/// Whether it comes out on the other side, and where.
+/// Finds out whether it comes out on the other side, and where.
 static void Penetrate(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
 {
     way.mCost = std::max(bullet.mPower, bullet.mFullPower); // it stops, unless there is a way out
@@ -261,7 +262,7 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
     }
     else
     {
-        // Never back in front of the surface that it has just passed.
+        // It never continues from before the surface that it has just passed.
         way.mPosition = bullet.mPosition + bullet.mDirection * std::max(exit.mDistance - kJustBehind, kJustBehind);
     }
 }
@@ -285,9 +286,9 @@ static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
     return way;
 }
 
-// Whom it hurts
+// Damage
 
-/// Whether its way through a body passes a point closely, not deeper in it than that.
+/// Returns true if the bullet's path passes close to a point of the body, at most `deepest` metres behind the hit.
 static bool PassesPoint(const Bullet &bullet, EntityId body, NameHash locator, f32 radius, f32 deepest = 1)
 {
     Vector3 centre;
@@ -320,7 +321,7 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
     return body;
 }
 
-/// A player's shot into the head ends whoever isn't made of more than flesh.
+/// Returns true if the hit kills him immediately, as a player's shots into the head do with ordinary people.
 static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
 {
     const Actor *entity = character.FindEntityHalf();
@@ -329,7 +330,7 @@ static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
            (body.mIsHeart && character.GetCharacterType() == CharacterType::LastStand && isFinishable);
 }
 
-/// Before the target's own factors. power: the part of the bullet's that is left, 0 to 1.
+/// Returns the damage before the target's own factors. power: the part of the bullet's that is left, 0 to 1.
 static f32 ComputeDamage(const Firearm &weapon, const AmmoRecord *ammo, bool isPlayers, f32 power, i32 bone,
                          const ActorClient *character, const BodyHit &body)
 {
@@ -383,7 +384,7 @@ static NameHash GetDamageType(const Bullet &bullet)
     return scoped != 0 ? scoped : own != 0 ? own : bullet.mAmmo ? bullet.mAmmo->mDamageType : 0;
 }
 
-/// A part that holds a machine together: a rifle finds it.
+/// Returns true if a rifle hits a part that holds a machine together.
 static bool IsWeakPoint(const Bullet &bullet, const RayHit &hit)
 {
     const PhysicalObjectClient *object = bullet.mIsPlayers && bullet.mWeapon.mClassCode == WeaponPlace::kRifle &&
@@ -395,7 +396,7 @@ static bool IsWeakPoint(const Bullet &bullet, const RayHit &hit)
     return object && std::ranges::any_of(PenetrationAttribute::kWeakParts, isIt);
 }
 
-/// The event, neutral but for where the bullet is.
+/// Creates the damage event. The caller adds the effects, and hits of head, heart and belly.
 static DamageEvent DescribeHit(const Bullet &bullet, const RayHit &hit, NameHash type, f32 damage)
 {
     DamageEvent event = MakeDamageEvent(type, hit.mEntity, damage, bullet.mShooter);
@@ -460,7 +461,7 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     SendShotDamage(bullet, event, way.mPenetrates && !isWeakPoint ? &way.mPosition : nullptr);
 }
 
-// What is seen of it
+// Impact effects
 
 static ImpactRecord DescribeImpact(const Bullet &bullet, const Vector3 &position, const Vector3 &direction,
                                    const Vector3 &normal)
@@ -475,7 +476,7 @@ static ImpactRecord DescribeImpact(const Bullet &bullet, const Vector3 &position
     return record;
 }
 
-/// All machines show it.
+/// Sends the impact to all machines, which show it.
 static void TellImpact(const Bullet &bullet, const ImpactRecord &record)
 {
     if (EntityMessage *message = CreateImpactMessage(record))
@@ -486,7 +487,7 @@ static void TellImpact(const Bullet &bullet, const ImpactRecord &record)
     }
 }
 
-/// A mark on somebody where he isn't hurt: sparks off his helmet, blood behind him.
+/// Shows an impact that doesn't hurt him: sparks off his helmet, or blood behind him.
 static void TellEntityImpact(const Bullet &bullet, EntityId target, const Vector3 &position, const Vector3 &normal,
                              NameHash surface)
 {
@@ -524,7 +525,7 @@ static void MarkSurface(const Bullet &bullet, const RayHit &hit, const BulletWay
     }
 }
 
-/// Who is near hears where it strikes.
+/// Lets those who are near hear where it strikes.
 static void PostImpactNoise(const Bullet &bullet, bool isQuiet)
 {
     constexpr f32 kRadius = 10; // metres
@@ -538,7 +539,7 @@ static void PostImpactNoise(const Bullet &bullet, bool isQuiet)
     }
 }
 
-// What goes off
+// Explosions
 
 static void TellBlast(const Bullet &bullet, const ExplosionRecord &blast)
 {
@@ -551,7 +552,7 @@ static void TellBlast(const Bullet &bullet, const ExplosionRecord &blast)
     }
 }
 
-/// Some bullets do at the first thing that they meet.
+/// Some bullets explode at the first thing that they hit.
 static bool Explode(Bullet &bullet, const RayHit &hit)
 {
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, GetDamageType(bullet));
@@ -595,7 +596,7 @@ static const Item *FindCarriedItemInWay(const Bullet &bullet, const ActorClient 
     return nullptr;
 }
 
-/// A good shot finds the grenade on somebody's belt.
+/// A scoped shot can set off the grenade on somebody's belt.
 static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
 {
     const ActorClient *carrier = bullet.mIsPlayers && bullet.mIsScoped ? FindActorClient(hit.mEntity) : nullptr;
@@ -633,9 +634,9 @@ static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
     return true;
 }
 
-// All of it
+// The whole impact
 
-/// What is left of its power and speed, and where it flies now.
+/// Updates power, speed and direction of the bullet.
 static void GoOn(Bullet &bullet, const RayHit &hit, const BulletWay &way)
 {
     bullet.mIsFirstImpact = false;
@@ -668,7 +669,7 @@ void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
     const bool isQuiet = hit.mEntity != kNoEntity && bullet.mWeapon.mClassCode == WeaponPlace::kPistol &&
                          bullet.mWeapon.GetTuning().mIsQuiet;
     PostImpactNoise(bullet, isQuiet);
-    const Vector3 lead = FindShownLead(bullet, hit.mEntity); // the dead have none
+    const Vector3 lead = FindShownLead(bullet, hit.mEntity); // found before he is hurt: the dead have none
     if (hit.mEntity == kNoEntity)
     {
         MarkSurface(bullet, hit, way);

@@ -28,7 +28,7 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit)
     CastRay(query, hit);
     if (gBulletTest.mLeadSpeed > 0)
     {
-        // CastRay only asks those whose boxes the ray meets now.
+        // CastRay only tests objects whose boxes the ray meets now, not where they will be.
         for (PhysicalObjectClient *object : GetPhysicalObjectClients())
         {
             if (FindBulletLead(*object) != Vector3() && object->RayTest(query, hit))
@@ -49,7 +49,7 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     Vector3 after = before;
     if (const Vector3 wind = IsWindEnabled() ? GetWindVector() : Vector3(); Dot3(wind, wind) > 0)
     {
-        // Only what blows across the way.
+        // Only crosswind counts.
         const Vector3 side = MatrixFromDirection(direction).GetRight();
         after += side * (Dot3(wind, side) * (ammo ? ammo->mWindFactor : 1) * length / speed);
     }
@@ -71,7 +71,7 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     return hit.mDistance;
 }
 
-/// Whoever it passes closely hears it.
+/// Tells the character if the bullet passes him closely.
 static void CheckNearMiss(const Bullet &bullet, const ActorClient &character)
 {
     const Vector3 ears = GetCharacterUpperPoint(character);
@@ -106,7 +106,7 @@ static void CheckNearMiss(const Bullet &bullet, const ActorClient &character)
     }
 }
 
-/// From the muzzle, though a player's bullet comes out of his eyes.
+/// Shows the trail from the muzzle, though a player's bullet starts at his eyes.
 static void ShowTrail(const Bullet &bullet, const Vector3 &direction)
 {
     if (!bullet.mAmmo)
@@ -129,7 +129,7 @@ static void ShowTrail(const Bullet &bullet, const Vector3 &direction)
     TellShotTrail(trail, bullet.mShooter);
 }
 
-/// Some weapons throw things that go off: their owner's entity half makes them.
+/// Some weapons launch explosives, which their owner's entity half creates.
 static void FireMountedShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction)
 {
     const LaunchProjectilePayload launch{.mPosition = origin,
@@ -173,7 +173,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const f32 range = weapon.GetShotRange();
     bullet.mPoints[bullet.mPointCount++] = origin;
     score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
-    // Moving things are hit where they will be when the bullet comes.
+    // Moving objects are hit where they will be when the bullet arrives.
     gBulletTest = {.mIsOn = true, .mLeadSpeed = isPlayers ? bullet.mSpeed : 0, .mMuzzle = origin};
     while (bullet.mPointCount < Bullet::kMostPoints && bullet.mTravelled < range)
     {

@@ -121,7 +121,7 @@ AmmoRecord *Firearm::GetWeaponAmmoRecord() const
     return GetHolder().FindOrCreateAmmo(mTuning.mAmmoType);
 }
 
-/// AI always has rounds, and so has a player's pistol if the game says so.
+/// Returns true for AIs, and for players' pistols if the rules say so.
 bool Firearm::HasEndlessAmmo() const
 {
     return !QueryOwnerState(GetHolder()) ||
@@ -143,7 +143,7 @@ u32 Firearm::AddCountReportAdded(u32 count)
     }
     const u32 taken = std::min(count, ammo->mMaximumCount - std::min(ammo->mCount, ammo->mMaximumCount));
     ammo->mCount += taken;
-    const u32 before = mClipRounds; // what doesn't fit into the pockets
+    const u32 before = mClipRounds; // the rest goes into the clip
     SetClipRounds(mClipRounds + count - taken);
     return taken + mClipRounds - before;
 }
@@ -154,7 +154,7 @@ bool Firearm::HasRoom() const
     return !ammo || ammo->mCount < ammo->mMaximumCount || !IsFull();
 }
 
-/// The rules may leave a player some rounds for what he has in his hands, however many he fires.
+/// Keeps a minimum reserve for the weapon in a player's hands, if the rules say so.
 void Firearm::TopUpReserve()
 {
     const i32 least = GetBlueprintInteger(FindBlueprint(0xC53E9AE1, 0x0F08F1AF), 0xCD8CCA03, 0);
@@ -186,7 +186,7 @@ void Firearm::CompleteReload()
     SetClipRounds(mClipRounds + rounds);
 }
 
-/// The copies count no shots and load nothing themselves.
+/// Sends the rounds to the copies, which neither count shots nor reload by themselves.
 void Firearm::SendAmmoState()
 {
     if (!GetHolder().HasAuthority())
@@ -271,7 +271,7 @@ bool Firearm::ReadReplicatedItemState(Stream &stream)
     return !stream.HasFailed();
 }
 
-// For others
+// Start-up
 
 static Item *MakeFirearm(InventoryCategory &category, NameHash id)
 {
@@ -283,7 +283,7 @@ static Item *MakeFirearm(InventoryCategory &category, NameHash id)
     return weapon;
 }
 
-/// The first two can be set, and nothing shows paths.
+/// No bullet paths are shown: their two variables can only be set.
 static void RegisterWeaponVariables()
 {
     static i32 sShowsPaths;

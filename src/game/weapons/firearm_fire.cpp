@@ -1,5 +1,4 @@
-// What a firearm does in a frame: the spread follows its owner, and shots leave as often as its rate allows, however
-// long the frame is.
+// Updates firearms: the spread follows their owner, and shots leave at their fire rate, however long the frame is.
 
 #include "animation/clip_tags.h"
 #include "core/maths/curve.h"
@@ -58,7 +57,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
     }
     else if (now == ItemState::Recovering)
     {
-        // An empty one is loaded next, which moves the bolt too.
+        // An empty weapon is reloaded next, which works the bolt too.
         PlayAction(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd
                    : IsEmpty()                       ? WeaponAction::None
                                                      : WeaponAction::AfterShot);
@@ -78,7 +77,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
         mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
         mBurstLeft = mResumedBurst > 0 ? std::exchange(mResumedBurst, 0) : mBurstLeft;
-        mIsTriggerHeld = true; // until a player lets go; minds and copies end it by message
+        mIsTriggerHeld = true; // until a player lets go; AIs and copies end it by message
         mStrainTimer = 0.5f;
         if (!IsEmpty())
         {
@@ -174,7 +173,7 @@ void Firearm::UpdateItemLocal()
         }
         break;
     case ItemState::Acting:
-        // Its first frame counts as a whole one, also when the timers have run already.
+        // The first frame counts as a whole one, even if the timers have already run.
         UpdateActing(mFiringFrame != gFrameTimer.mFrameCounter ? gFrameTimer.mScaledFrameTime : 0);
         mFiringFrame = gFrameTimer.mFrameCounter;
         break;
@@ -230,7 +229,7 @@ void Firearm::UpdateActing(f32 time)
             UpdateFiringLoop(time);
             break;
         }
-        // What follows the shot ends when the next one may leave.
+        // The clip after the shot ends when the next shot may leave.
         mRefireTimer -= time;
         if (GetTimeInState() > 0 && time + GetActionLength(WeaponAction::AfterShot) >= mRefireTimer &&
             GetHolder().HasAuthority())
@@ -261,21 +260,21 @@ void Firearm::UpdateReload()
     {
         DropMagazine();
     }
-    // From then on they are in, whatever comes in between.
+    // From this moment the rounds are in, even if the reload is interrupted.
     if (!mHasSentAmmo && GetHolder().HasAuthority() && HasActionPassed(ClipTag::ActionCounts))
     {
         mHasSentAmmo = true;
         CompleteReload();
         SendAmmoState();
     }
-    // Whichever of the two plays.
+    // Only one of the two plays.
     if (IsActionPlaying(WeaponAction::Reload) || IsActionPlaying(WeaponAction::ReloadEmpty) || GetTimeInState() <= 0)
     {
         return;
     }
     if (!GetHolder().HasAuthority())
     {
-        return; // its rounds come by message
+        return; // it receives its rounds by message
     }
     if (!mHasSentAmmo)
     {
@@ -311,7 +310,7 @@ void Firearm::TryAutoReload()
     }
 }
 
-/// When it is ready, or while the bolt is worked after a shot.
+/// Returns true if it is ready, or while the bolt is worked after a shot.
 bool Firearm::CanReloadNow() const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -328,7 +327,7 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 {
     const ActorClient *owner = GetHolder().GetActorClient();
     const bool isBlocked = !owner || owner->GetHealth() <= 0 || owner->IsDowned() || !owner->IsCurrentMoveFree();
-    const bool isHidden = owner && owner->HasStance() && !owner->IsInCoverStance(); // a wall is before the muzzle
+    const bool isHidden = owner && owner->HasStance() && !owner->IsInCoverStance(); // a wall hides the muzzle
     mIsTriggerHeld = isHeld && !isBlocked && !isHidden;
     if (GetFireMode() == FireMode::Reload && mIsTriggerHeld && mTuning.mLoadsOneByOne && !IsEmpty())
     {
@@ -355,7 +354,7 @@ void HandlePlayerWeapon(const ActorClient &character)
     if (weapon && weapon->mClassCode != WeaponPlace::kBinoculars)
     {
         const bool isFree = !character.IsUsingItem();
-        const bool mayFire = isFree && !controller->mHasFiredOutOfCover; // that has taken him out of cover instead
+        const bool mayFire = isFree && !controller->mHasFiredOutOfCover; // it has taken him out of cover instead
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(mayFire && controller->IsHeld(PlayerAction::Fire),
                                                                 mayFire && controller->IsHeld(PlayerAction::FireWeapon),
                                                                 isFree && controller->IsHeld(PlayerAction::Reload));
@@ -364,7 +363,7 @@ void HandlePlayerWeapon(const ActorClient &character)
 
 // Shots
 
-/// Seconds between two shots. A clip without length would empty the weapon in one frame.
+/// Returns the seconds between two shots. Ignores clips without length, which would empty the weapon in one frame.
 f32 Firearm::GetShotInterval() const
 {
     const f32 length = mTuning.mIsTimedByClips ? GetActionLength(WeaponAction::Shot) : 0;
@@ -372,11 +371,11 @@ f32 Firearm::GetShotInterval() const
     {
         return length;
     }
-    // After the last round nothing has to be worked.
+    // After the last round no bolt has to be worked.
     return 1 / mTuning.mFireRate - (IsEmpty() ? GetActionLength(WeaponAction::AfterShot) : 0);
 }
 
-/// How many leave in this time. The clip and the timer go on as if each had left at its own moment.
+/// Returns how many shots leave in this time. Clip and timer go on as if each had left at its own moment.
 u32 Firearm::CountShots(f32 time)
 {
     u32 shots = 0;
@@ -431,7 +430,7 @@ void Firearm::UpdateFiringLoop(f32 time)
     }
 }
 
-/// Points of the unit disc that keep apart as far as there is room. The first one is random too.
+/// Fills it with points of the unit disc that keep apart as far as there is room. The first one is random too.
 static void MakePelletPattern(Span<Vector2> points)
 {
     f32 separation = 0.5f;
@@ -491,11 +490,11 @@ void ResetShotSerials()
 i32 NextLocalShotSerial()
 {
     sShotCounter = sShotCounter == 255 ? 1 : static_cast<u8>(sShotCounter + 1);
-    // Those of several players must not look alike.
+    // Serials of several players must differ.
     return IsNetworkGame() ? static_cast<i32>(GetLocalPlayerEntityId() & 0xFF) << 8 | sShotCounter : sShotCounter;
 }
 
-/// It shoots worse at who is far away, and at who makes himself small.
+/// Returns a factor on the spread of AIs: they shoot worse at targets that are far away, crouched or prone.
 f32 Firearm::GetAiSpreadFactor() const
 {
     const f32 rules = GetBlueprintFloat(GetAIRulesBlueprint(), 0x95651C1B, 1);
@@ -523,7 +522,7 @@ void Firearm::Fire(u32 shots)
 {
     const bool isPlayers = QueryOwnerState(GetHolder());
     const ActorClient *owner = GetHolder().GetActorClient();
-    // Whoever takes aim with a rifle hits what he aims at. An AI aims beside somebody when it is to miss him.
+    // Aiming with a rifle is exact. An AI that is to miss somebody aims beside him.
     const bool isExact = owner && owner->mFlags.mAimsThroughSight && mClassCode == WeaponPlace::kRifle;
     Vector3 origin, direction;
     ComputeShotOrigin(origin, direction);

@@ -1,4 +1,4 @@
-// What is seen, heard and felt of a firearm.
+// Effects, sounds and recoil of firearms.
 
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
@@ -22,14 +22,14 @@
 
 namespace Kovra
 {
-/// Whether the player of this machine has it, in his hands or on a mount.
+/// Returns true if this machine's player has it, in his hands or on a mount.
 static bool IsOwn(const Firearm &weapon)
 {
     const ActorClient *owner = weapon.GetHolder().GetActorClient();
     return owner && owner->IsControlledByPlayer();
 }
 
-/// Before the glass of a scope. A bullet camera looks from elsewhere.
+/// Returns true if it is right in front of a scope's lens. A bullet camera looks from elsewhere.
 static bool IsTooNearToSee(const Firearm &weapon)
 {
     const ActorClient *owner = weapon.GetHolder().GetActorClient();
@@ -52,7 +52,7 @@ Vector3 Firearm::FindSoundPlace() const
 void Firearm::PlayWeaponEvent(WeaponEvent event)
 {
     const bool isOwn = IsOwn(*this);
-    const f32 volume = isOwn && IsBulletCamActive() ? 0 : 1; // it has sounds of its own
+    const f32 volume = isOwn && IsBulletCamActive() ? 0 : 1; // the bullet camera has sounds of its own
     mSounds.PlayWeaponEventSound(event, FindSoundPlace(), GetHolder().GetOwnerId(), isOwn, volume);
 }
 
@@ -64,7 +64,7 @@ void Firearm::PlayEmptySound() const
                .mOwner = GetHolder().GetOwnerId()});
 }
 
-/// Some weapons go on sounding as long as they fire.
+/// Starts the loop of weapons that sound as long as they fire.
 void Firearm::UpdateFireSounds()
 {
     if (!IsEmpty() && !mSounds.IsWeaponEventActive(WeaponEvent::FireStart))
@@ -73,7 +73,7 @@ void Firearm::UpdateFireSounds()
     }
 }
 
-/// The view of who fires is thrown up, the more the closer he looks.
+/// Kicks up the shooter's view, the more the closer he looks.
 void Firearm::ThrowUpView() const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -87,7 +87,7 @@ void Firearm::ThrowUpView() const
     }
 }
 
-/// Long fire is work for who holds the weapon down.
+/// Makes the shooter strain audibly during long automatic fire.
 void Firearm::StrainOwner(f32 time)
 {
     constexpr f32 kPause = 1; // seconds
@@ -107,7 +107,7 @@ void Firearm::StrainOwner(f32 time)
     owner->RequestCharacterLoopSound(recoil < kHard ? BreathSounds::Strains : BreathSounds::StrainsHard);
 }
 
-/// His own view. An automatic one shakes it as long as it fires, and once more with each shot.
+/// Shakes this player's view. An automatic weapon shakes it as long as it fires, and once more with each shot.
 void Firearm::ShakeView()
 {
     if (!IsOwn(*this) || mTuning.mShake == 0)
@@ -133,7 +133,7 @@ void Firearm::ReleaseFromOwner()
 void Firearm::PlayZoomSound(bool zoomsIn)
 {
     const WeaponEvent event = zoomsIn ? WeaponEvent::ZoomIn : WeaponEvent::ZoomOut;
-    if (!mSounds.IsWeaponEventActive(event)) // it is turned slowly
+    if (!mSounds.IsWeaponEventActive(event)) // he turns the ring slowly
     {
         PlayWeaponEvent(event);
     }
@@ -153,14 +153,14 @@ void Firearm::PlayShotPresentation()
     mHasFlash = true;
 }
 
-/// In the frame after the shot: by then the weapon has been thrown up, and its muzzle is elsewhere.
+/// Shows the flash in the frame after the shot, when the recoil has moved the muzzle.
 void Firearm::ShowMuzzle()
 {
     mHasFlash = false;
     constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
     Vector3 muzzle;
     Matrix3 orientation;
-    // Not where the shot starts: for whoever aims that is in the middle of the picture.
+    // Not where the shot starts: for a player who aims, that is in the middle of the picture.
     if (!FindPlace(kMuzzleLocator, muzzle, orientation))
     {
         ComputeMuzzlePosition(muzzle, orientation);
@@ -176,7 +176,7 @@ void Firearm::ShowMuzzle()
     }
 }
 
-/// Out of its side, never twice the same way.
+/// Ejects the casing sideways, never twice the same way.
 void Firearm::EjectCasing()
 {
     constexpr f32 kSpeed = 2;     // metres a second
@@ -206,7 +206,7 @@ void Firearm::EjectCasing()
                               WeaponSound::kCasing);
 }
 
-/// Out of the hand, or out of the weapon when that hand isn't there yet.
+/// Drops the magazine at the locator that his model, or the weapon on it, has for it.
 void Firearm::DropMagazine()
 {
     const ActorClient *owner = GetHolder().GetActorClient();

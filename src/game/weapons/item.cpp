@@ -35,7 +35,7 @@ ItemHolder &Item::GetHolder() const
     return mCategory.GetHolder();
 }
 
-/// Counts are numbers with a fraction in the data.
+/// Converts a count, which is a float in the data.
 static u32 ToCount(f32 value)
 {
     return value > 0 ? static_cast<u32>(std::nearbyint(std::min(value, 1e9f))) : 0;
@@ -179,7 +179,7 @@ bool Item::ReadReplicatedItemState(Stream &stream)
     return true;
 }
 
-/// Null for the types of weapons.
+/// Returns null for types of weapons.
 static Item *MakeItemOfType(i32 type, NameHash id, InventoryCategory &category)
 {
     switch (type)

@@ -29,7 +29,7 @@ void ItemClip::Play(const Item &item, NameHash key, End end)
     action.mFlags |= end == End::Never ? u32(AnimationNode::Loop) : 0u;
     if (end == End::KeepsPose)
     {
-        constexpr f32 kSlowFade = 0.4f; // seconds: barely begun when the next one comes
+        constexpr f32 kSlowFade = 0.4f; // seconds: barely begun when the next clip starts
         action.mKeepsPose = true;
         action.mFadeOut = kSlowFade;
     }

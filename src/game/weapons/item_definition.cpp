@@ -85,7 +85,7 @@ static void ReadItemDefinition(ItemDefinition &item, const Blueprint &data)
     item.mPassesMore = GetBlueprintBool(&data, kPassesMore, item.mPassesMore);
 }
 
-/// Bodies point at it, so it is made only once.
+/// Creates its shape only once, because bodies point at it.
 static void MakeShape(ItemDefinition &item)
 {
     const f32 size = item.mShapeSize;

@@ -1,4 +1,4 @@
-// What the copies of an item tell one another.
+// Messages between the copies of an item.
 
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
@@ -13,7 +13,7 @@ namespace Kovra
 {
 namespace
 {
-/// ItemPayload's last word, and the one behind it that travels with these messages.
+/// Splits up ItemPayload's last word, and adds another one that these messages have.
 struct ItemStatePayload
 {
     u32 mCategory = 0;
@@ -65,7 +65,7 @@ void Item::TellItemUse() const
     }
 }
 
-/// Other machines say it, so there is an end. A firearm knows its own.
+/// Limits the count, because other machines send it. A firearm limits its own.
 static void TakeCount(Item &item, u32 count)
 {
     const bool isFirearm = item.GetKind() == ItemKind::Firearm;
@@ -94,7 +94,7 @@ bool Item::HandleItemMessage(const EntityMessage &message)
     default:
         return false;
     }
-    // Their last word doesn't count, and level data leaves it out.
+    // The last word is unused, and level data leaves it out.
     const ItemPayload *start = message.GetPayload<ItemPayload>();
     if (!start || message.mTimeStamp < mLastMessageTime)
     {

@@ -4,7 +4,7 @@
 //     used       Ready -> Lowering -> Starting -> Acting -> Recovering -> Drawn -> Ready
 //     put away   Ready -> Lowering -> Stowing -> Stowed
 //
-// A class allows some of them; the others are left out. Several changes fit into one frame.
+// Each class allows some of them, and skips the others. Several changes can happen in one frame.
 
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-// More changes than there are states, one after the other without a frame in between, would go on for ever.
+// Limits the changes in one frame: more than there are states would go on for ever.
 static constexpr u32 kMostChanges = 16;
 
 bool Item::SetNextItemState(ItemState state)
@@ -144,7 +144,7 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
         goes = atOnce ? SetNextItemState(Ready) : GoToFirst(Drawing, Drawn, Ready);
         break;
     case Ready:
-        // Whoever fires without end stops before the next shot.
+        // Automatic fire stops before the next shot.
         goes = mRequest == ItemRequest::Action && IsAutomatic();
         if (goes)
         {
@@ -237,7 +237,7 @@ bool Item::ApplyItemSelection(ItemState from, u8 action, u8 parameter)
     return true;
 }
 
-/// Who decides was ready, whatever state this copy has come to: it follows at once, and queues nothing.
+/// The copy with authority was ready. Whatever state this one has reached, it follows immediately and queues nothing.
 void Item::FollowSelection(u8 action, u8 parameter)
 {
     if (mRequest == ItemRequest::None)
@@ -248,7 +248,7 @@ void Item::FollowSelection(u8 action, u8 parameter)
     ApplyItemSelection(goesOn ? ItemState::Acting : ItemState::Ready, action, parameter);
 }
 
-/// Who decides has ended the action. A copy that hasn't come to it yet leaves it out.
+/// The copy with authority has ended the action. A copy that hasn't begun it yet skips it.
 void Item::FollowStep(u8 parameter)
 {
     if (mState == ItemState::Stowed || StepItemState(mState, false, parameter, true))
@@ -322,8 +322,8 @@ bool Item::RequestItemUse(bool atOnce, u8 parameter)
 bool Item::RequestWeaponAction(u8 action, u8 parameter)
 {
     const ItemHolder &holder = GetHolder();
-    // An item that has only just become ready takes a frame for itself. Else whoever asks in each frame, as AI does,
-    // never lets its copies get there.
+    // An item that has only just become ready stays so for a frame. Otherwise an AI, which asks in each frame, would
+    // never let the copies get there.
     if (mState == ItemState::Ready && mTimeInState == 0)
     {
         return false;

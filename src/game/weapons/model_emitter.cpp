@@ -32,7 +32,7 @@ static bool IsSeen(const PhysicalObjectClient &owner)
     return camera && Length3(camera->mPosition - owner.GetPosition()) * GetCurrentView().mLodFactor <= kFarthest;
 }
 
-/// Bodies need some size.
+/// Widens the boxes of small models: bodies need some size.
 static Bounds Widen(Bounds box, f32 &outDropOffset)
 {
     constexpr f32 kLeast[] = {0.05f, 0.05f, 0.1f};
@@ -84,7 +84,7 @@ void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, 
     }
     if (entry.mBody)
     {
-        constexpr Vector3 kAboveMiddle = kWorldUp * 0.02f; // so that it turns
+        constexpr Vector3 kAboveMiddle = kWorldUp * 0.02f; // so that it spins
         entry.mBody->SetPhysicsBodyPosition(position + kWorldUp * mDropOffset);
         entry.mBody->SetPhysicsBodyOrientation(orientation);
         entry.mBody->ClearPhysicsBodyAngularMotion();
@@ -98,7 +98,7 @@ void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, 
     }
 }
 
-/// The first few times that it touches something, ever more quietly.
+/// Plays a sound for the first few bounces, ever more quietly.
 void ModelEmitter::UpdateBounces(Entry &entry, NameHash sound)
 {
     constexpr u32 kMostBounces = 3;

@@ -38,7 +38,7 @@ void ShowFlash(const Flash &flash)
     }
 }
 
-/// Walls throw its light back, and the eye is used to the dark: bursts would light a cellar like a storm.
+/// Under a roof, walls throw the light back and the eye is used to the dark: bursts would light a cellar like a storm.
 static bool IsUnderRoof(const Vector3 &place)
 {
     constexpr f32 kHighestRoof = 7; // metres

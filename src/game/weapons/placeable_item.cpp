@@ -27,7 +27,7 @@ static constexpr u8 kCancel = 2;
 
 // The ground
 
-/// Straight down. False where there is none, and where it is a ceiling.
+/// Finds the ground straight below. Returns false if there is none, or if it is a ceiling.
 static bool FindGround(const Vector3 &from, Vector3 &outPoint, Vector3 &outNormal)
 {
     RayQuery query;
@@ -51,7 +51,7 @@ bool ProbePlacement(const ActorClient &owner, f32 distance, f32 height, bool isF
     const Vector3 facing = owner.GetFacing();
     const Vector3 ahead = Normalised(Vector3{facing.x, 0, facing.z});
     const Vector3 above = owner.GetPosition() + kWorldUp * (height + 0.5f);
-    RayQuery way; // what lies behind a wall can't be reached
+    RayQuery way; // places behind a wall can't be reached
     way.mStart = above;
     way.mDirection = ahead;
     way.mLength = distance + kAround;
@@ -76,7 +76,7 @@ bool ProbePlacement(const ActorClient &owner, f32 distance, f32 height, bool isF
             }
             mean += points[i].y / 3;
         }
-        if (mean < outPlace.mPosition.y) // it lies in a hollow
+        if (mean < outPlace.mPosition.y) // the place lies in a hollow
         {
             outPlace.mPosition.y = mean;
             normal = Normalised(Cross3(points[1] - points[0], points[2] - points[0]));
@@ -91,7 +91,7 @@ bool ProbePlacement(const ActorClient &owner, f32 distance, f32 height, bool isF
     return true;
 }
 
-// What is laid at once
+// Items that are placed at once
 
 PlaceableItem::PlaceableItem(InventoryCategory &category, NameHash id) : Item(ItemKind::Placeable, category, id)
 {
@@ -232,10 +232,10 @@ void PlaceableItem::UpdateItemLocal()
     }
 }
 
-/// It follows the copy that decides.
+/// It follows the copy with authority.
 void PlaceableItem::UpdateItemMirror() {}
 
-// With a wire
+// Items with a wire
 
 CarriedPlaceableItem::CarriedPlaceableItem(InventoryCategory &category, NameHash id) : PlaceableItem(category, id)
 {
@@ -276,7 +276,7 @@ bool CarriedPlaceableItem::CanUseNow() const
     return TestItemStateForAction(GetState(), false) ? IsPlacementValid() && IsWireValid() : PlaceableItem::CanUseNow();
 }
 
-/// The wire runs low above the ground.
+/// He crouches, because the wire runs low above the ground.
 Posture CarriedPlaceableItem::GetPostureOverride() const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -351,7 +351,7 @@ void CarriedPlaceableItem::UpdateItemLocal()
     }
     else if (GetState() == ItemState::Acting && decides)
     {
-        // Whoever goes too far drops the wire.
+        // An owner who goes too far drops the wire.
         IsPlacementValid();
         const f32 length = Length3(GetPlace().mPosition - mAnchor.mPosition);
         const f32 now = gFrameTimer.mScaledTime;
@@ -372,7 +372,7 @@ void CarriedPlaceableItem::UpdateItemLocal()
         if (decides && !mIsCancelled)
         {
             const GroundPlace end = GetPlace();
-            mIsCancelled = true; // once
+            mIsCancelled = true; // announced only once
             AnnounceItemUse(mAnchor, &end);
         }
         AdvanceItemState();
@@ -394,7 +394,7 @@ void CarriedPlaceableItem::UpdateItemMirror()
     }
 }
 
-/// What it will be like: green where the wire can end, else red.
+/// Previews the trap: green where the wire can end, else red.
 void CarriedPlaceableItem::UpdateItemEffects()
 {
     if (GetState() != ItemState::Acting)

@@ -31,7 +31,7 @@ struct GlintSettings
     f32 mAboutToFire = 1; // nothing reads it
 };
 
-/// Who has flashed lately, and keeps still for a while.
+/// A character whose scope has glinted lately, and when it may do so again.
 struct LastGlint
 {
     EntityId mWho = kNoEntity;
@@ -39,7 +39,7 @@ struct LastGlint
 };
 
 constexpr f32 kMostInnerBrightness = 0.83f;
-constexpr f32 kNear = 12; // metres: there it would be a ball of light beside his head, and tell nothing new
+constexpr f32 kNear = 12; // metres: closer than that it would be a ball of light beside his head, and tell nothing new
 }
 
 static GlintSettings sSettings;
@@ -61,7 +61,7 @@ f32 GetGlintBrightness(f32 cosine)
                           : blend(sSettings.mOuterLeast, sSettings.mInnerLeast, (outer - angle) / (outer - inner));
 }
 
-/// The place for somebody's time, perhaps that of another one.
+/// Returns his entry, or the one to reuse for him.
 static LastGlint &FindEntry(EntityId who)
 {
     LastGlint *entry = std::ranges::find(sLast, who, &LastGlint::mWho);
@@ -79,10 +79,10 @@ static bool AimsThroughScope(const ActorClient &who)
     return who.mFlags.mAimsThroughSight && weapon && HasScope(*weapon);
 }
 
-/// As far as their places tell: where scope and head are takes both whole poses.
+/// Tests their positions only: finding scope and head takes both whole poses.
 static bool MayAimAt(const ActorClient &who, const ActorClient &player)
 {
-    constexpr f32 kBody = 3; // metres that scope and head may lie beside, both together
+    constexpr f32 kBody = 3; // metres by which scope and head may be off, both together
     Vector3 way = player.GetPosition() - who.GetPosition();
     const f32 distance = NormaliseVector3(way);
     if (distance < kNear - kBody)
@@ -117,14 +117,14 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     {
         return false;
     }
-    // It dazzles, so from afar it looks as large as from near by.
+    // It dazzles, so it looks as large from afar as from close by.
     const f32 size = std::clamp(distance / kNear, 1.0f, 8.0f);
     const EffectHandle handle = SpawnEffectAt(place, way, effect);
     SetEffectScales(handle, {.mSize = (brightness + RandomFloatInRange(0, 0.17f)) * size});
     return handle != kNoEffect;
 }
 
-/// Only who looks that way can see it, and it would be wasted on his back.
+/// Returns true if the player looks that way. Behind his back a glint would be wasted.
 static bool IsLookingAt(const ActorClient &player, const ActorClient &who)
 {
     const f32 facing = std::cos(GetBlueprintFloat(FindObjectBlueprint(who), kGlintFacing, 25) * kDegree);
@@ -132,7 +132,7 @@ static bool IsLookingAt(const ActorClient &player, const ActorClient &who)
     return Dot3(Normalised(player.GetAimDirection()), way) >= facing;
 }
 
-/// Seconds until the next one that nothing has called for.
+/// Starts the pause before his next glint without a shot.
 static void Rest(LastGlint &entry, const ActorClient &who, f32 share = 1)
 {
     const f32 pause = who.GetPlayerId() != kNoEntity ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
@@ -157,7 +157,7 @@ void ShowAnnouncedShot(const ActorClient &shooter)
     }
 }
 
-/// Players betray themselves only to those whom they play against.
+/// Returns true if they play against each other: players' scopes glint only for their rivals.
 static bool IsRival(const ActorClient &who, const ActorClient &player)
 {
     const i32 team = who.GetActorTeam();
@@ -181,7 +181,7 @@ void UpdateScopeGlints()
         LastGlint &entry = FindEntry(who->GetId());
         if (entry.mWho != who->GetId())
         {
-            Rest(entry, *who, RandomFloatInRange(0.3f, 1)); // nobody betrays himself as soon as he takes aim
+            Rest(entry, *who, RandomFloatInRange(0.3f, 1)); // no glint as soon as he takes aim
         }
         if (entry.mEnd <= gFrameTimer.mScaledTime && IsLookingAt(*player, *who) && ShowGlint(*who, *player))
         {

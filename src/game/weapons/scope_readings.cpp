@@ -22,7 +22,7 @@ const ScopeReadings &GetScopeReadings()
     return sReadings;
 }
 
-/// One that says nothing new isn't kept.
+/// Stores a range, unless it is close to a known one.
 static void AddRange(f32 range)
 {
     const f32 least = GetBlueprintFloat(FindBlueprint(0xC53E9AE1, 0xA4A1F279), 0xC34F627D, 0.5f);
@@ -38,7 +38,7 @@ static void AddRange(f32 range)
     }
 }
 
-/// Lets a bullet fly that does nothing. Returns how far it came.
+/// Simulates a bullet that does nothing. Returns how far it flew.
 static f32 PredictShot(const Firearm &weapon)
 {
     constexpr f32 kStep = 50; // metres

@@ -1,5 +1,5 @@
-// Where shots start and where they go. A player's go to what he sees in the middle of the picture, an AI's along its
-// aim as long as the weapon points there.
+// Origins and directions of shots. Players shoot at what they see in the middle of the picture, AIs along their aim if
+// the weapon points there.
 
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -19,7 +19,7 @@
 
 namespace Kovra
 {
-/// Whether the picture of this machine is that of whoever holds the weapon.
+/// Returns true if this machine's picture is that of the weapon's owner.
 static bool IsSeenThrough(const ActorClient *owner)
 {
     return owner && owner->IsControlledByPlayer() && owner->GetCharacterCamera();
@@ -40,7 +40,7 @@ void Firearm::ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientatio
     const PlayerController *controller = owner->GetPlayerController();
     if (controller && controller->mViewMode == ViewMode::Scope)
     {
-        // From his eye: what he looks over or past isn't in the way. The picture may still be on its way there.
+        // Starts at his eye: edges that he looks over or past aren't in the way. The picture may still be moving there.
         const RenderView &view = GetCurrentView();
         const Vector3 forward = view.mOrientation.GetForward();
         outPosition =
@@ -48,7 +48,7 @@ void Firearm::ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientatio
         outOrientation = view.mOrientation;
         return;
     }
-    // Whoever aims hits what he sees: the shot starts on his line of sight. Against other players only near it.
+    // Starts on his line of sight, so that he hits what he sees. Against other players it only starts closer to it.
     const f32 rest = IsAdversarialGame() ? 0.75f : 0;
     const RenderView &view = GetCurrentView();
     Vector3 local = ToLocal(view.mOrientation, outPosition - view.mPosition);
@@ -72,8 +72,8 @@ Vector3 Firearm::FindAimedPoint() const
     return view.mPosition + forward * hit.mDistance;
 }
 
-/// Somebody can stand so close that the muzzle is past him, or points far beside him. The shot starts on the line of
-/// sight then, beside the shooter.
+/// If somebody stands so close that the muzzle is past him, or points far beside him, starts the shot on the line of
+/// sight, beside the shooter.
 static void StartBeforeWhoIsClose(const ActorClient &shooter, Vector3 &origin)
 {
     constexpr f32 kArmsLength = 1.2f; // metres before the muzzle
@@ -91,7 +91,7 @@ static void StartBeforeWhoIsClose(const ActorClient &shooter, Vector3 &origin)
     }
 }
 
-// Help for the player
+// Aim assist
 
 const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &forward, f32 reach,
                                        const ActorClient &shooter)
@@ -120,7 +120,7 @@ const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &for
     return best;
 }
 
-/// His head is hit without help.
+/// Returns true if he aims at the head, which needs no help.
 static bool IsHeadInSight(const ActorClient &character, const Vector3 &origin, const Vector3 &forward)
 {
     constexpr u32 kHead = 10;
@@ -140,7 +140,7 @@ static bool IsHeadInSight(const ActorClient &character, const Vector3 &origin, c
     return Length3(way - forward * Dot3(way, forward)) < kClose;
 }
 
-/// The player's view helps whoever shoots at somebody near by.
+/// Corrects the aim of a player who shoots at somebody near by.
 static void AssistAim(const Firearm &weapon, const ActorClient &shooter, const Vector3 &muzzle, Vector3 &direction)
 {
     const PlayerController *controller = shooter.GetPlayerController();
@@ -169,7 +169,7 @@ void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
     outDirection = muzzle;
     if (IsSeenThrough(owner))
     {
-        constexpr f32 kBesideMuzzle = 0.7f; // cosine: what is aimed at lies beside the weapon or behind it
+        constexpr f32 kBesideMuzzle = 0.7f; // cosine: else the aimed point lies beside the weapon or behind it
         const Vector3 forward = GetCurrentView().mOrientation.GetForward();
         StartBeforeWhoIsClose(*owner, outOrigin);
         const Vector3 way = Normalised(FindAimedPoint() - outOrigin);

@@ -34,7 +34,7 @@
 
 namespace Kovra
 {
-// Of bullet cameras.
+// The bullet's path
 
 ShotScore::ShotScore(const Firearm &weapon, i32 serial, bool isScoped)
     : mWeapon(weapon), mSerial(serial), mIsScoped(isScoped)
@@ -66,17 +66,17 @@ void ShotScore::Send(EntityMessage *message, f32 travelled) const
 
 namespace
 {
-/// What shots are worth. The rules of the difficulty may say otherwise.
+/// Scores of shots. The rules of the difficulty may change them.
 struct ScoreRules
 {
     f32 mMotion = 1;                                // for each metre a second that the victim goes across its way
     f32 mDistances[5] = {50, 100, 150, 200, 300};   // metres
-    f32 mDistanceScores[5] = {1, 20, 40, 100, 100}; // there
+    f32 mDistanceScores[5] = {1, 20, 40, 100, 100}; // at those
     f32 mZones[5] = {1.5f, 1, 3, 2.5f, 2};          // legs, arms and chest, head, belly, hips
     f32 mKillStep = 0.5f;                           // for each further kill
     f32 mStreakStep = 0.5f;                         // for each shot before it that killed
     i32 mLongestStreak = 4;
-    f32 mCarriedItem = 1; // when his own grenade ends somebody
+    f32 mCarriedItem = 1; // when the victim's own grenade kills him
     f32 mHeldBreath = 1.5f;
     f32 mDistanceExponent = 1.05f;
 };
@@ -144,14 +144,14 @@ f32 ShotScore::ComputeHitScore(const DamageEvent &event, const PhysicalObjectCli
     return score * (1 + motion) * GetDistanceScore(event.mDistance) * GetZoneScore(rules, event.mBone);
 }
 
-/// Friends are worth nothing, whether it hurts them or not.
+/// Friends score nothing, whether it hurts them or not.
 bool ShotScore::IsFriend(const ActorClient &victim) const
 {
     const ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     return shooter && !IsEnemyOf(*shooter, victim);
 }
 
-/// Not somebody who is in the air or gets up again, nor the kinds that a single shot doesn't end.
+/// Returns false for victims in the air or getting up again, and for kinds that a single shot doesn't kill.
 bool ShotScore::IsShowable(const ActorClient &victim) const
 {
     const CharacterType type = victim.GetCharacterType();
@@ -163,7 +163,7 @@ bool ShotScore::IsShowable(const ActorClient &victim) const
            type != CharacterType::Ordinary;
 }
 
-/// Whoever runs is shown where the bullet will meet him. That mustn't be in a wall.
+/// A running victim is shown where the bullet will meet him. Returns false if that is in a wall.
 static bool HasRoomAt(const ActorClient &victim, const Vector3 &place)
 {
     constexpr f32 kStep = 0.4f; // metres that the ground may rise until then
@@ -193,7 +193,7 @@ void ShotScore::ChooseCandidate(const DamageEvent &event, const ActorClient &vic
     }
 }
 
-/// Some things are worth a look when a shot breaks them.
+/// Some objects have a bullet camera for the shot that breaks them.
 void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &object)
 {
     const Blueprint *blueprint = object.FindPartBlueprint();
@@ -230,7 +230,7 @@ void ShotScore::NoteVehicle(const DamageEvent &event, const PhysicalObjectClient
 
 void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 {
-    const ActorClient *gunner = mWeapon.GetHolder().GetActorClient(); // whose the weapon is, or who mans it
+    const ActorClient *gunner = mWeapon.GetHolder().GetActorClient(); // the weapon's owner, or the gunner
     const EntityId shooter = gunner ? gunner->GetId() : mWeapon.GetHolder().GetOwnerId();
     if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{event, value}))
     {
@@ -244,7 +244,7 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
 {
     constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15;
     constexpr NameHash kDistance = 0x03642F45;    // 0: the sum has grown, 1: the best one too
-    constexpr u32 kCountsScopedKills = 0x1000000; // among the state flags that a level gives somebody
+    constexpr u32 kCountsScopedKills = 0x1000000; // one of the state flags that a level can set
     if (event.mHitsHead)
     {
         TellShooter(kHead, static_cast<i32>(event.mDistance * 100), event.mDistance);
@@ -346,7 +346,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     }
 }
 
-/// What the others near the victim add, or those near a thing.
+/// Returns the score for other enemies near the victim or object.
 static f32 CountCrowd(EntityId victim, const Vector3 &place, f32 radius)
 {
     f32 score = 0;
@@ -361,7 +361,7 @@ static f32 CountCrowd(EntityId victim, const Vector3 &place, f32 radius)
     return score;
 }
 
-/// One bullet for several people is worth a camera of its own.
+/// Chooses another camera if one bullet kills several people.
 static NameHash ChooseCamera(NameHash ofVictim, EntityId victim, u32 kills)
 {
     const ActorClient *character = kills >= 2 ? FindActorClient(victim) : nullptr;
@@ -386,7 +386,7 @@ void ShotScore::Finish()
     const bool isOwn = player && shooter && shooter->GetId() == player->GetControlledEntity();
     if (isOwn)
     {
-        const bool isOneBullet = mWeapon.GetTuning().mPelletCount < 2; // of pellets each kill is worth something
+        const bool isOneBullet = mWeapon.GetTuning().mPelletCount < 2; // with pellets each kill scores
         NoteShot(mSerial, mHitCount, isOneBullet ? value * streak * GetRulesScoreFactor() : 0, mIsScoped);
     }
     if (mHitCount == 0)

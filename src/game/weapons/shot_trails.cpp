@@ -15,13 +15,13 @@ namespace Kovra
 {
 namespace
 {
-/// One straight part of a shot's way after the other.
+/// The trail of a shot, which flies from point to point.
 struct ShotTrail
 {
     Vector3 mPoints[ShotTrailRecord::kMostPoints];
     u32 mPointCount = 0;
     f32 mSpeed = 0;
-    f32 mTime = 0; // since it began; below 0 it has yet to
+    f32 mTime = 0; // since it began; negative: until it begins
     NameHash mEffect = 0;
     EffectHandle mHandle = kNoEffect;
 
@@ -55,7 +55,7 @@ struct ShotTrail
 
 static ShotTrail sTrails[100];
 
-/// The oldest one makes room.
+/// Returns a free trail, or else the oldest one.
 static ShotTrail &TakeTrail()
 {
     ShotTrail *trail =
@@ -122,7 +122,7 @@ static void UpdateTrail(ShotTrail &trail, f32 seconds)
         {
             trail = {};
         }
-        return; // its first picture shows where it comes from
+        return; // its first frame shows where it comes from
     }
     const f32 length = trail.GetLength(), before = trail.mSpeed * trail.mTime;
     trail.mTime += seconds;
@@ -132,7 +132,7 @@ static void UpdateTrail(ShotTrail &trail, f32 seconds)
     }
     else
     {
-        StopEffect(trail.mHandle, false); // what glows fades
+        StopEffect(trail.mHandle, false); // glowing parts fade out
         trail = {};
     }
 }
@@ -157,9 +157,9 @@ void ClearShotTrails()
     }
 }
 
-// Over the network
+// Packing for the network
 
-/// All points but the first are told by the way to them.
+/// Writes all points but the first relative to the one before.
 static void WriteTrail(BitWriter &writer, const ShotTrailRecord &shot)
 {
     writer.PackBits(shot.mPointCount, 5);

@@ -23,11 +23,11 @@ Vector3 FindThrowOrigin(const ActorClient &thrower)
     const Vector3 ahead = Normalised(Vector3{facing.x, 0, facing.z});
     const Vector3 chest = thrower.GetPosition() + kWorldUp * height;
     const Vector3 way = ahead * 0.45f + Cross3(ahead, kWorldDown) * 0.15f;
-    // Whoever stands at a wall doesn't throw through it.
+    // A character at a wall doesn't throw through it.
     RayQuery query;
     query.mStart = chest;
     query.mDirection = way;
-    query.mLength = 1.3f; // in units of the way
+    query.mLength = 1.3f; // relative to the length of `way`
     RayHit wall;
     return RayTestStaticWorld(query, wall) ? chest : chest + way;
 }
@@ -53,7 +53,7 @@ Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definiti
 
 namespace
 {
-/// A thing on its way through the world.
+/// An object in flight.
 class Flight
 {
 public:
@@ -78,7 +78,7 @@ public:
         return mStart + mVelocity * time + kWorldDown * (0.5f * mGravity * time * time);
     }
 
-    /// Between two times. outShare: of the way between them.
+    /// Tests for a hit between two times. outShare: the part of the way between them.
     bool Hits(f32 from, f32 to, const Vector3 &shift, SweepResult &outHit, f32 &outShare)
     {
         mSweep.mStart = FindPlace(from) + shift;
@@ -107,7 +107,7 @@ void UpdateThrowArc(ThrowArc &arc)
     for (f32 time = 0; time < longest && !arc.mHasLanded; time += kStep)
     {
         end = time + kStep;
-        // Half of the way from the straight line to the curve.
+        // Halfway from the straight line to the curve.
         const Vector3 middle = (flight.FindPlace(time) + flight.FindPlace(end)) * 0.5f;
         const Vector3 shift = (flight.FindPlace(time + kStep / 2) - middle) * 0.5f;
         SweepResult hit;

@@ -20,7 +20,7 @@ namespace
 {
 constexpr f32 kLongestState = 5; // seconds: messages may be lost
 
-// How a use ends.
+// Parameters that end a use.
 constexpr u8 kRelease = 1;
 constexpr u8 kCancel = 2;
 constexpr u8 kGone = 3; // it went off in the hand
@@ -68,7 +68,7 @@ f32 ThrownItem::GetFuseLeft() const
     return left > 0 ? left : 0;
 }
 
-// The thing itself belongs to the entity half.
+// The projectile, which belongs to the entity half
 
 void ThrownItem::SpawnHeldProjectile()
 {
@@ -78,7 +78,7 @@ void ThrownItem::SpawnHeldProjectile()
     }
     mIsSpawned = true;
     mIsTakenBack = false;
-    mAssociatedEntity = kNoEntity; // its client half enters itself
+    mAssociatedEntity = kNoEntity; // set by its client half
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
     {
@@ -115,7 +115,7 @@ void ThrownItem::ReleaseThrownItem()
     }
 }
 
-/// It goes back to the others.
+/// Puts the item back into the inventory.
 void ThrownItem::TakeBack()
 {
     if (!mIsSpawned)
@@ -128,7 +128,7 @@ void ThrownItem::TakeBack()
     AddCount(1);
     if (!RunsEntities())
     {
-        return; // the host counts for itself
+        return; // the host keeps its own count
     }
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::ItemCount, ItemPayload{GetCategory().GetKey(), GetId(), GetCount()}))
@@ -337,14 +337,14 @@ void ThrownItem::UpdateItemMirror()
     }
 }
 
-/// It fades.
+/// Lets the arc fade out.
 void ThrownItem::HideArc()
 {
     StopEffect(mArcEffect, false);
     mArcEffect = kNoEffect;
 }
 
-/// The way that it would take now, and where it would land.
+/// Shows the arc that it would take now, and where it would land.
 void ThrownItem::UpdateItemEffects()
 {
     if (!mIsAiming || !mArc.mDefinition)

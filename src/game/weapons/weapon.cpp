@@ -23,7 +23,7 @@ static constexpr NameHash kHand = HashName("RightHand");
 
 Weapon::Weapon(InventoryCategory &category, NameHash id) : Item(ItemKind::Firearm, category, id)
 {
-    // A mirror isn't lowered: it waits for the copy that decides.
+    // A mirror isn't lowered: it waits for the copy with authority.
     AllowStates((GetHolder().IsMirror() ? 0x126 : 0x116) | 0x40);
 }
 
@@ -90,7 +90,7 @@ void Weapon::ReleaseFromOwner()
     DropModel();
 }
 
-/// It hangs on its owner as soon as both have a model, and again when he gets another one.
+/// Attaches the model as soon as its owner has one, and again when he gets another.
 void Weapon::UpdateModel()
 {
     const PhysicalObjectClient *owner = GetHolder().GetClient(); // a person, or a mount
@@ -103,7 +103,7 @@ void Weapon::UpdateModel()
     const ActorClient *person = GetHolder().GetActorClient();
     if (isOnBack && mStowedLocator == kBackLocator && person && person->mTurret != kNoEntity)
     {
-        DropModel(); // he has laid it down: it would stand before his own eyes
+        DropModel(); // he has laid it down: it would block his own view
         return;
     }
     if (mAttachment && mAttachment->GetParent() == body && isOnBack == mIsOnBack)
@@ -119,7 +119,7 @@ void Weapon::UpdateModel()
             delete model;
             return;
         }
-        mAttachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // bullets hit who carries it
+        mAttachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // bullets hit its owner
     }
     else
     {
@@ -133,7 +133,7 @@ void Weapon::UpdateModel()
 
 bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const
 {
-    // The model's own place is as old as the last picture of it, so its holder is asked where it is now.
+    // Computes the place from the holder's: the model's own is from the last frame in which it was drawn.
     ModelInstance *model = mAttachment ? mAttachment->GetCarriedInstance() : nullptr;
     const ModelInstance *holder = mAttachment ? mAttachment->GetParent() : nullptr;
     ModelPlace held, place;
@@ -265,7 +265,7 @@ void Weapon::UpdateItemLocal()
     case ItemState::Ready:
         if (GetRequest() == ItemRequest::None)
         {
-            EndItemState(GetState(), false); // he was drawing or loading it when it had to go
+            EndItemState(GetState(), false); // it had to be put away while he was drawing or loading it
         }
         break;
     case ItemState::Lowering:

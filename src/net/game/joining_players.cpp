@@ -27,7 +27,7 @@ namespace Kovra
 namespace
 {
 constexpr u32 kMostAtOnce = 4;
-constexpr f32 kFullLine = 0.75f;         // fill level from which on a machine has enough to do
+constexpr f32 kFullLine = 0.75f;         // fill level of a connection above which no more entities are sent
 constexpr u32 kLongestLoading = 180'000; // milliseconds
 
 struct JoiningPlayer
@@ -35,29 +35,29 @@ struct JoiningPlayer
     explicit JoiningPlayer(EntityId player) : mPlayer(player) {}
 
     EntityId mPlayer;
-    u32 mRestarts = 0;     // that he has been told of
+    u32 mRestarts = 0;     // announced to him
     u32 mWaitingSince = 0; // milliseconds; 0: nobody waits for him
     bool mIsReady = false;
-    f32 mReadyTime = 0; // his game clock then
+    f32 mReadyTime = 0; // his game clock at that time
     bool mIsCatchingUp = false;
     bool mIsCaughtUp = false;
     u32 mNextEntity = 0;
-    DynamicArray<EntityId> mEntities; // those that lived when it began
+    DynamicArray<EntityId> mEntities; // that existed when he began to catch up
 };
 
 // Host
 DynamicArray<JoiningPlayer> sPlayers; // all on other machines
 bool sIsWorldRunning;
 
-// The others
+// Guests
 bool sIsHostReady;
-u32 sRestarts;   // that the host has told of
+u32 sRestarts;   // announced by the host
 f32 sWorldStart; // game clock; 0: that of the first world
 }
 
 namespace
 {
-/// Of MessageId::PlayerReady on its way.
+/// Payload of MessageId::PlayerReady.
 struct ReadyPayload
 {
     EntityId mPlayer = kNoEntity;
@@ -81,7 +81,7 @@ static bool TakePlayerReady(const EntityMessage &message)
 {
     const auto *ready = message.GetPayload<ReadyPayload>();
     JoiningPlayer *joiner = ready && message.mSenderPlayer == ready->mPlayer ? FindJoiner(ready->mPlayer) : nullptr;
-    // Once in each world: whoever has died there waits as the others do.
+    // Counts only once in each world: a player who has died there must wait like the others.
     if (joiner && !joiner->mIsReady && ready->mRestarts == joiner->mRestarts)
     {
         joiner->mIsReady = true;
@@ -145,12 +145,12 @@ void ForgetNetworkPlayers()
 {
     sPlayers.ClearBuffer();
     ForgetJoiningPlayers();
-    KeepLastingMessages(); // none
+    KeepLastingMessages(); // there are none now
     sRestarts = 0;
     sWorldStart = 0;
 }
 
-/// Of who had this id before, and has left.
+/// Resets the standing that a former player left under this id.
 static void ForgetStanding(EntityId player)
 {
     if (PlayerInfoRecord *record = FindPlayerRecord(player))
@@ -168,7 +168,7 @@ void NoteJoiningMachine(EntityId player)
     ForgetStanding(player);
     if (!FindJoiner(player) && !sPlayers.GrowAndAppend(JoiningPlayer(player)))
     {
-        DisconnectPlayer(player, DisconnectReason::ServerFull); // nobody would ever let him into the world
+        DisconnectPlayer(player, DisconnectReason::ServerFull); // without an entry he would never get into the world
     }
 }
 
@@ -185,7 +185,7 @@ void LetPlayersIn()
     sIsWorldRunning = true;
 }
 
-/// Milliseconds that the others have waited for him.
+/// Milliseconds for which the others have waited for him.
 static u32 GetWaitingTime(JoiningPlayer &joiner)
 {
     const u32 now = std::max(gFrameTimer.mMilliseconds, 1u);
@@ -193,7 +193,7 @@ static u32 GetWaitingTime(JoiningPlayer &joiner)
     return now - joiner.mWaitingSince;
 }
 
-/// Two friends begin together. Where there are more they don't wait long for a single one: he comes in later.
+/// Two friends start together. With more players the others don't wait long for a single one, who joins later.
 bool AreOtherPlayersReady()
 {
     const u32 patience = sPlayers.GetCount() > 1 ? 45'000 : kLongestLoading;
@@ -201,7 +201,7 @@ bool AreOtherPlayersReady()
     for (const EntityId player : GetPlayers())
     {
         JoiningPlayer *joiner = FindMachineOfPlayer(player) > 0 ? FindJoiner(player) : nullptr;
-        if (joiner && !joiner->mIsReady && GetWaitingTime(*joiner) <= patience) // the time of all runs at once
+        if (joiner && !joiner->mIsReady && GetWaitingTime(*joiner) <= patience) // the waiting times run in parallel
         {
             areReady = false;
         }
@@ -209,7 +209,7 @@ bool AreOtherPlayersReady()
     return areReady;
 }
 
-/// They never get through loading.
+/// Disconnects players who never finish loading.
 static void PutOutAbsentPlayers()
 {
     for (u32 i = sPlayers.GetCount(); i-- != 0;)
@@ -234,7 +234,7 @@ void TellHostThatReady(const EntityMessage &message)
         player ? CreateEntityMessage(MessageId::PlayerReady, ReadyPayload{player->mValue, sRestarts}) : nullptr;
     if (ready)
     {
-        TellLoadout(); // his first character has it
+        TellLoadout(); // for his first character
         ready->mAddress = ToGameSystem;
         ready->mReliable = true;
         gMessageHooks.mSendToMachine(*ready, 0);
@@ -254,7 +254,7 @@ void CountRestart(f32 time)
 
 bool IsOfThisWorld(const EntityMessage &message, i32 machine)
 {
-    // Reliable messages come in their order: whoever is ready has said all that he had to say before.
+    // Reliable messages arrive in order, so everything that a player sent before PlayerReady has arrived by then.
     if (!IsHost())
     {
         return message.mReliable || message.mTimeStamp >= sWorldStart;
@@ -301,7 +301,7 @@ static void FinishCatchUp(EntityId player)
     SpawnPlayer(player);
     if (IsLevelComplete())
     {
-        // It isn't his: he goes back to the lobby.
+        // This result isn't his, so he returns to the lobby.
         constexpr EndGamePayload kOver = {.mOutcome = u32(GameOutcome::HostLeaves)};
         TellPlayer(player, CreateEntityMessage(MessageId::EndGame, kOver));
     }

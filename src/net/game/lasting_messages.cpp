@@ -16,8 +16,8 @@ constexpr u32 kNoKey = ~0u;
 struct LastingRow
 {
     MessageId mId;
-    u32 mKey;                  // where in the payload it says what it is about; kNoKey: there is only one
-    MessageId mEndedBy = {};   // a message with the same key in front
+    u32 mKey;                  // offset of the key in the payload; kNoKey: only the latest message counts
+    MessageId mEndedBy = {};   // a message whose payload begins with the same key
     bool mIsForPlayer = false; // else for the services of his machine
 };
 
@@ -36,11 +36,11 @@ struct Lasting
     u32 mKey;
     EntityMessage *mMessage;
 };
-DynamicArray<Lasting> sLasting; // in the order in which they were told
-DynamicArray<Lasting> sKept;    // as they were at the last checkpoint
+DynamicArray<Lasting> sLasting; // in the order in which they were sent
+DynamicArray<Lasting> sKept;    // their state at the last checkpoint
 }
 
-/// The last cue that chose a track, and the last one since then that faded its layers.
+/// Keys of music cues: the last cue that chose a track, and the last one since then that faded its layers.
 static constexpr u32 kTrackKey = 0, kLayersKey = 1;
 
 static u32 ReadKey(const EntityMessage &message, u32 offset)

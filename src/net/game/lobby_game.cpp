@@ -40,14 +40,14 @@ namespace Kovra
 namespace
 {
 constexpr f32 kCountdown = 5;         // seconds
-constexpr f32 kServersCountdown = 60; // a server waits no longer for who isn't ready
-constexpr f32 kLongestLaunch = 40;    // seconds; who hasn't come after 30 is put out
-constexpr u32 kStartInterval = 250;   // milliseconds between what the host says about the start
+constexpr f32 kServersCountdown = 60; // how long a server waits for members who aren't ready
+constexpr f32 kLongestLaunch = 40;    // seconds; missing players are removed after 30
+constexpr u32 kStartInterval = 250;   // milliseconds between the host's messages about the start
 
 enum class GameStage : u8
 {
     None,
-    Launching, // connects, still in the menus
+    Launching, // connecting, still in the menus
     Playing,
 };
 
@@ -66,18 +66,18 @@ public:
 
     GameStage mStage = GameStage::None;
     u32 mLaunchStart = 0; // milliseconds
-    f32 mMatchStart = 0;  // game clock; 0: nothing counts down
+    f32 mMatchStart = 0;  // game clock; 0: no countdown
     bool mIsForced = false;
     bool mIsStartChanged = false;
     u32 mLastTold = 0;
-    u64 mStoppers[kLobbyCapacity] = {}; // users who have stopped a countdown
+    u64 mStoppers[kLobbyCapacity] = {}; // users who have already stopped a countdown
     u32 mNextStopper = 0;
 };
 
 LobbyGame sGame;
 }
 
-// The countdown
+// Countdown
 
 bool CanLaunchMatch()
 {
@@ -113,8 +113,8 @@ static f32 GetLongestCountdown(const LobbyMemberList &members, bool isForced)
     return members.GetCount() == 1 ? 0 : kCountdown;
 }
 
-/// Each guest may stop the countdown once, whether he changes his mind or has just come into the lobby. Else a single
-/// one could keep all others from playing.
+/// Each guest may stop the countdown only once, whether he changes his mind or has just joined the lobby. Else one
+/// guest could keep all others from playing.
 bool LobbyGame::MayGoOn(const LobbyMemberList &members)
 {
     bool mayGoOn = mMatchStart > 0;
@@ -160,7 +160,7 @@ void LobbyGame::UpdateMatchCountdown()
 
 f32 GetMatchCountdown()
 {
-    // The clock begins anew with the game.
+    // The clock is reset when the game starts.
     const f32 left = sGame.mStage == GameStage::None ? sGame.mMatchStart - gFrameTimer.mGameClock : 0;
     return sGame.mMatchStart == 0 ? -1 : std::clamp(left, 0.0f, kServersCountdown);
 }
@@ -175,9 +175,9 @@ bool IsMatchStartForced()
     return sGame.mIsForced;
 }
 
-// What the lobby tells
+// Lobby events
 
-/// For a server's log.
+/// Logs joining and leaving players on servers.
 static void ReportServerMember(const LobbyMember &member, bool hasLeft)
 {
     const Lobby &lobby = GetLobby();
@@ -244,7 +244,7 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
 void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
 {
     const LobbyState state = GetLobby().GetState();
-    // Who comes in may have heard of a countdown before he was in the lobby.
+    // New members may have heard of a countdown before they were in the lobby.
     const bool comesIn = state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState));
     if (!IsStartingGame(state) && !comesIn)
     {
@@ -286,7 +286,7 @@ void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMemb
     }
 }
 
-// Into the game
+// Starting the game
 
 static bool ApplyLobbyToGame()
 {
@@ -306,10 +306,10 @@ static void BeginLaunch()
     Lobby &lobby = GetLobby();
     sGame.mStage = GameStage::Launching;
     sGame.mLaunchStart = gFrameTimer.mMilliseconds;
-    ClearGameLines(); // who came into the lobby, and what else was told there
+    ClearGameLines(); // messages from the lobby, such as who joined it
     if (!ApplyLobbyToGame())
     {
-        lobby.LeaveLobby(DisconnectReason::Checksum); // the host's level isn't here
+        lobby.LeaveLobby(DisconnectReason::Checksum); // this machine lacks the host's level
         return;
     }
     if (!StartGameSession() || !IsHost())
@@ -323,7 +323,7 @@ static void BeginLaunch()
     lobby.SetGamePort(GetNetworkDriver() ? GetNetworkDriver()->GetLocalPort() : u16(0));
 }
 
-/// The menus have a game of their own, on this machine alone.
+/// Restarts the menus' own game, which runs on this machine alone.
 static void AbortLaunch()
 {
     sGame.mStage = GameStage::None;
@@ -337,7 +337,8 @@ static void AbortLaunch()
     GetLobby().FinishGame();
 }
 
-/// The host has ended it while this machine was on its way into it. Like all others it goes back to the lobby.
+/// True if the host ended the game while this machine was still joining it. It then returns to the lobby like all
+/// others.
 static bool HasMissedGame(const Lobby &lobby)
 {
     const LobbyPhase phase = lobby.GetPhase();
@@ -381,9 +382,9 @@ static bool UpdateLaunch()
 
 bool UpdateLobbyController()
 {
-    constexpr f32 kTimeToHear = 1; // seconds, until all know that it begins
+    constexpr f32 kTimeToHear = 1; // seconds until all machines know that it begins
     Lobby &lobby = GetLobby();
-    // Who is told to join somebody by the command line has opened no page yet.
+    // If a join request came from the command line, no page has initialised the lobby yet.
     if (!lobby.IsInitialised() && !(GetJoinRequest().mIsPending && InitLobbyController()))
     {
         return false;
@@ -393,7 +394,7 @@ bool UpdateLobbyController()
     {
         return UpdateLaunch();
     }
-    // It was over, or the player has left it, before this machine could go into it.
+    // The game was over, or the player had left it, before this machine could join it.
     if (HasMissedGame(lobby) || (lobby.GetState() == LobbyState::InGame && lobby.GetError() != DisconnectReason::None))
     {
         lobby.EndNetworkGame();
@@ -406,7 +407,7 @@ bool UpdateLobbyController()
     }
     const LobbyPhase phase = lobby.GetPhase();
     const bool isRunning = phase >= LobbyPhase::PreparingGame && phase <= LobbyPhase::InGame;
-    // Who has read the result before the host may be ready for the next game already.
+    // A player who has closed the results before the host may already be ready for the next game.
     if (lobby.IsJoiningInProgress() && isRunning &&
         (!lobby.HasLeftGame() || (lobby.IsReady() && lobby.GetMembers()->mBlock.mAllowsJoining)))
     {
@@ -421,14 +422,14 @@ bool UpdateLobbyController()
     return false;
 }
 
-// And back
+// Leaving the game
 
 void QuitNetworkGame()
 {
     const bool isOver = GetLevelState() == LevelState::Results;
     if (IsLobbyGame() && !IsHost() && !isOver)
     {
-        GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // the level ends by that
+        GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // this ends the level
     }
     else
     {
@@ -462,7 +463,7 @@ void LeaveLobbyGame()
         sGame.mStage = GameStage::None;
         if (IsAdversarialGame() && GetNetworkEnd() == DisconnectReason::Idle)
         {
-            GetLobby().LeaveLobby(DisconnectReason::Idle); // the others would wait for him before each match
+            GetLobby().LeaveLobby(DisconnectReason::Idle); // else the others would wait for him before each match
         }
         GetLobby().SetGamePort(0);
         GetLobby().EndNetworkGame();
@@ -470,7 +471,7 @@ void LeaveLobbyGame()
     }
 }
 
-// What the network game asks
+// Queries of the network game
 
 bool IsLobbyGame()
 {
@@ -518,10 +519,9 @@ void NoteLobbyPlayer(u64 user, EntityId player)
     GetLobby().MarkMemberLoaded(user, player);
 }
 
-// Each frame
+// Per-frame update
 
-/// The host's game begins with the lobby's teams, and tells the lobby how they change. What all machines know of a
-/// match comes to them with its players.
+/// The host's game starts with the teams of the lobby, and reports team changes and scores to it.
 static void ShareMember(LobbyMember &member, PlayerInfoRecord &record)
 {
     if (IsTeamGameType(gGameSettings.mMode) && record.mTeamSlot == kNoTeam)
@@ -556,7 +556,7 @@ static void ShareMembers()
     }
 }
 
-/// The host may make it easier or harder while the level runs.
+/// The host may change the difficulty while the level runs, and guests follow.
 static void FollowHostsDifficulty()
 {
     const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
@@ -571,7 +571,7 @@ static void FollowHostsDifficulty()
     }
 }
 
-/// Nobody is left on a server for whom it could play on.
+/// Ends a server's game when no members are left.
 static void LeaveEmptyGame()
 {
     const Lobby &lobby = GetLobby();
@@ -583,7 +583,7 @@ static void LeaveEmptyGame()
     }
 }
 
-/// Members of a server's lobby hear each other's voices when they are in the same network.
+/// Connects members of a server's lobby who share a network, so that they hear each other's voices.
 static void MeetFellows()
 {
     const LobbyMemberList *members = GetLobby().IsConnectedToServer() ? GetLobby().GetMembers() : nullptr;
@@ -599,7 +599,7 @@ static const LobbyMember *FindMember(u64 user)
     return members ? members->FindLobbyMemberByUser(user) : nullptr;
 }
 
-/// Members of the lobby; in a game of teams only the own one.
+/// Members of the lobby hear each other. During team games only team mates do.
 static bool HearsVoice(u64 user)
 {
     const LobbyMember *own = GetLobby().FindLocalLobbyMember();
@@ -608,7 +608,7 @@ static bool HearsVoice(u64 user)
     return own && other && (!isForTeam || own->mTeam == other->mTeam);
 }
 
-/// Others have a line to this machine as well, such as who is asked into the lobby.
+/// Mutes everybody outside the lobby, as others have a line to this machine, too, such as players invited to the lobby.
 static bool IsVoiceMuted(u64 user)
 {
     const LobbyMember *member = FindMember(user);
@@ -652,7 +652,7 @@ void ShutdownLobbyController()
     {
         AbortLaunch();
     }
-    GetLobby().ShutdownLobby(); // a game that runs ends by that
+    GetLobby().ShutdownLobby(); // this ends a running game
     ForgetTexts();
     GetLobby().SetObserver(nullptr);
     if (IsSteamRunning())
@@ -688,7 +688,7 @@ void StopLobbyGames()
 {
     if (IsLobbyGame())
     {
-        ResetMessageRouting(); // its packets go by the online layer
+        ResetMessageRouting(); // its packets go through the online layer
         sGame.mStage = GameStage::None;
     }
     ShutdownLobbyController();

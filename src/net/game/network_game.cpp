@@ -41,7 +41,7 @@ namespace
 char sHostAddress[64];
 u16 sPort;
 
-/// What who looks for games is told of this one.
+/// Describes this game to players who search for games.
 struct GameDescription
 {
     u32 mSize = sizeof(GameDescription);
@@ -66,8 +66,8 @@ public:
     ReceivedMessages mReceived;
     ReplicationSender mSender{*this};
     ReplicationReceiver mReceiver;
-    DisconnectReason mPutOutFor = DisconnectReason::None; // of who has joined
-    PlayerPing mPings[16];                                // of all players, the first mPingCount
+    DisconnectReason mPutOutFor = DisconnectReason::None; // why the host has removed this machine
+    PlayerPing mPings[16];                                // of all players; the first mPingCount are valid
     u32 mPingCount = 0;
 
 private:
@@ -77,7 +77,7 @@ private:
     u32 GetPlayerLimit() const override { return GetPlayerCapacity(); }
     Span<const EntityId> GetPlayers() const override { return Kovra::GetPlayers(); }
     i32 FindMachine(EntityId player) const override { return FindMachineOfPlayer(player); }
-    /// Without a lobby anybody may join.
+    /// Anybody may join if there is no lobby.
     DisconnectReason CheckJoiner(const NetAddress &address, const ConnectionRequest &) const override
     {
         return IsLobbyGame() ? CheckLobbyJoiner(address.mUser) : DisconnectReason::None;
@@ -110,7 +110,7 @@ private:
     // ReplicationGame
     void ListPlayers(DynamicArray<ReplicationPlayer> &outPlayers) const override;
     bool FindPosition(EntityId entity, Vector3 &outPosition) const override;
-    /// In one packet with whatever else waits.
+    /// Queues the message, to share a packet with others.
     void SendToPlayer(EntityId player, const EntityMessage &message) override
     {
         mQueues.QueueForMachine(FindMachineOfPlayer(player), message);
@@ -125,7 +125,7 @@ NetworkGame *sGame;
 
 bool NetworkGame::Start(const GameSetup &setup)
 {
-    // A host that only serves others takes no player's place.
+    // A dedicated host doesn't take a player's place.
     mMachineLimit = setup.mIsHost ? setup.mMachineSlots + (setup.mLocalPlayerCount == 0) : 1;
     Transport *transport =
         IsLobbyGame() ? MakeLobbyTransport() : new (std::nothrow) SocketTransport(GetListeningAddress(false));
@@ -135,7 +135,7 @@ bool NetworkGame::Start(const GameSetup &setup)
     }
     if (setup.mIsHost)
     {
-        return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found by other ways
+        return mDriver.StartHosting(!IsLobbyGame()); // lobbies are found in other ways
     }
     NetAddress address;
     u16 port = 0;
@@ -166,7 +166,7 @@ Span<const u8> NetworkGame::DescribeHost(const FindHostsMessage &question, HostI
     return {reinterpret_cast<const u8 *>(&mDescription), sizeof(mDescription)};
 }
 
-// Machines that come and go
+// Machines that join and leave
 
 void NetworkGame::OnJoined(i32 slot)
 {
@@ -223,7 +223,7 @@ void NetworkGame::OnSilenceOver(i32 slot)
     const EntityId player = GetMachine(slot).mPlayers[0];
     if (!RunsEntities() || !IsPlayerInWorld(player))
     {
-        return; // he is sent everything when he has loaded
+        return; // he gets everything once he has loaded
     }
     mSender.SendAllAnew(player);
     for (BaseEntity *entity : WalkEntities())
@@ -257,14 +257,14 @@ void NetworkGame::ReceiveGameMessage(i32 machine, const GameMessageHeader &heade
     mReceived.Receive(message, machine);
 }
 
-/// From the moment on when this machine has loaded the level, and is told what has happened in it.
+/// True from the moment when this machine has loaded the level and is told what has happened in it.
 bool NetworkGame::IsLevelRunning() const
 {
     const LevelState state = GetLevelState();
     return (state >= LevelState::WaitForPlayers && state <= LevelState::Play) || state == LevelState::Results;
 }
 
-// States
+// Replicated states
 
 void NetworkGame::ListPlayers(DynamicArray<ReplicationPlayer> &outPlayers) const
 {
@@ -287,7 +287,7 @@ bool NetworkGame::FindPosition(EntityId entity, Vector3 &outPosition) const
     return object && object->GetPosition(outPosition);
 }
 
-/// The host has put this machine out.
+/// The host has removed this machine.
 static bool TakeDisconnection(const EntityMessage &message)
 {
     const auto *disconnection = message.GetPayload<PlayerReasonPayload>();
@@ -299,7 +299,7 @@ static bool TakeDisconnection(const EntityMessage &message)
     return true;
 }
 
-/// Nobody but himself may say so.
+/// Disconnects the sender, as players may only report themselves as idle.
 static bool PutOutIdlePlayer(const EntityMessage &message)
 {
     if (!IsSentByHost(message))
@@ -329,7 +329,8 @@ static void StartGame(const GameSetup &setup)
 {
     if (setup.mIsHost)
     {
-        // After days the clock takes steps that everybody would see. Guests follow it; 0 means "never" to some.
+        // After days the clock would advance in visible steps, so restart it. Guests follow it. Not from 0, which some
+        // code takes for "never".
         constexpr f32 kFirstSecond = 1;
         SyncGameClock(kFirstSecond, true);
     }
@@ -453,7 +454,7 @@ DisconnectReason GetNetworkEnd()
 
 void DisconnectPlayer(EntityId player, DisconnectReason reason)
 {
-    // Seconds until his place is free: time for him to be told why. Players who quit or crashed don't need it.
+    // Seconds until his place is free, so that he still receives the reason. Players who quit or crashed don't need it.
     const f32 farewellTime = reason == DisconnectReason::ClientQuit ? 0.5f : 5;
     const i32 slot = sGame && IsHost() ? FindMachineOfPlayer(player) : kNoMachine;
     if (slot <= 0 || !sGame->mDriver.DropSlot(slot, farewellTime))
@@ -473,7 +474,7 @@ void DisconnectPlayer(EntityId player, DisconnectReason reason)
     }
 }
 
-// Steps
+// Updates
 
 void UpdateNetworkConnections()
 {

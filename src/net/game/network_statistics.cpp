@@ -22,7 +22,7 @@ static bool ShowSummary(bool showHelp)
     ConsolePrint(u"-----------------------------------------------");
     ConsolePrint(u"- NETSTATS                                    -");
     ConsolePrint(u"-----------------------------------------------");
-    ConsolePrint(u"- Players       : %u", GetPlayerInfoClients().GetCount()); // guests have no others
+    ConsolePrint(u"- Players       : %u", GetPlayerInfoClients().GetCount()); // the only list that guests have, too
     ConsolePrint(u"- Latency       : %d ms.", i32(GetNetworkLatency() * 1000));
     ConsolePrint(u"- Loss          : %.1f %%.", hasSlots ? NetworkDriver::GetLoss(driver->GetSlots()[0]) : 0);
     ConsolePrint(u"- Sending       : %d (max %d) bytes/sec.", rates.mSent, rates.mPeakSent);

@@ -7,8 +7,8 @@
 #include <cstring>
 #include <new>
 
-// A member connects, the host invites him to ask, he asks to join, and is told whether he may. Nobody has to prove who
-// he is: the layer says who has sent a message.
+// A member connects, the host challenges him, he sends his request, and gets the result. Nobody has to prove his
+// identity, as the online layer guarantees who has sent a message.
 //
 //     u16 type       LinkMessage
 //     u16 value      the type of a data message, the version in a request
@@ -21,7 +21,7 @@ namespace Kovra
 // Milliseconds
 static constexpr u32 kStepTimeOut = 20000;
 static constexpr u32 kCloseTimeOut = 5000;
-static constexpr u32 kConnectInterval = 1000; // a new host may open his link later than the others call him
+static constexpr u32 kConnectInterval = 1000; // a new host may open his link after the others have called him
 
 static constexpr u32 kMostWaitingBytes = 256 * 1024;
 
@@ -44,7 +44,7 @@ struct LinkHeader
     u16 mChecksum;
 };
 
-/// What a peer sends while nobody looks.
+/// Stores messages from a peer until the next update.
 class LinkInbox
 {
 public:
@@ -77,7 +77,7 @@ public:
         mBytes += message.mCount;
     }
 
-    /// Only whole ones. The data hold until the next call.
+    /// Takes the next message and drops damaged ones. The data are valid until the next call.
     bool Take(LinkHeader &outHeader, Span<const u8> &outData)
     {
         while (!mMessages.IsEmpty())
@@ -184,7 +184,7 @@ private:
         AwaitsRequest,
         Connected,
         Closing,
-        Closed, // goes with the next update
+        Closed, // removed in the next update
     };
     struct Peer
     {
@@ -194,7 +194,7 @@ private:
         LinkCode mCode = LinkCode::Failed;
         bool mWasConnected = false;
         bool mHasGone = false;
-        u32 mDeadline = 0; // milliseconds, not while connected
+        u32 mDeadline = 0; // milliseconds, unused while connected
         LinkInbox mInbox;
     };
 
@@ -216,7 +216,7 @@ private:
 };
 }
 
-static u32 sLastPeer; // ids are never used again, whatever link they belong to
+static u32 sLastPeer; // ids are never reused, not even by other links
 
 bool PeerHostLink::Open(u16 port)
 {
@@ -268,7 +268,7 @@ void PeerHostLink::OnPeerMessage(u64 sender, u16 value, Span<const u8> data)
     const bool connects = data.mCount >= sizeof(LinkHeader) && data[0] == u8(LinkMessage::Connect) && data[1] == 0;
     if (connects && peer && (peer->mState == State::Connected || peer->mState == State::Closing))
     {
-        peer->mHasGone = true; // he has a new link
+        peer->mHasGone = true; // replaced by a new link
         peer = nullptr;
     }
     peer = peer || !connects ? peer : AddPeer(sender);
@@ -452,7 +452,7 @@ NetAddress PeerHostLink::GetPeerAddress(u32 id) const
     return {.mUser = peer ? peer->mUser : 0};
 }
 
-// A member
+// Member
 
 namespace
 {
@@ -495,7 +495,7 @@ private:
     u64 mHost = 0;
     u16 mPort = 0;
     bool mHasGone = false;
-    u32 mDeadline = 0;    // milliseconds, not while connected
+    u32 mDeadline = 0;    // milliseconds, unused while connected
     u32 mLastConnect = 0; // milliseconds
     DynamicArray<u8> mRequest;
     LinkInbox mInbox;
@@ -541,7 +541,7 @@ bool PeerClientLink::Connect(const NetAddress &address, u16 port, Span<const u8>
     mInbox.Clear();
     mLastConnect = mPeers.GetNode().GetNow();
     Enter(State::ConnectSent, kStepTimeOut);
-    SendToHost(LinkMessage::Connect, {}); // otherwise again in a second
+    SendToHost(LinkMessage::Connect, {}); // repeated every second
     return true;
 }
 

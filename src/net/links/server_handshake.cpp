@@ -23,7 +23,7 @@ struct ServerAnswer
 {
     static constexpr u32 kMostPacks = 8;
 
-    u32 mPacks[kMostPacks] = {}; // enciphered
+    u32 mPacks[kMostPacks] = {}; // encrypted
     u8 mPackCount = 0;
     u8 mUnused1[7] = {};
     u64 mUser = 0;
@@ -33,7 +33,7 @@ struct ServerAnswer
 };
 static_assert(sizeof(ServerAnswer) == kServerAnswerSize);
 
-/// The words keep it apart from all else that the key signs.
+/// mWords separates these signatures from all others that the key makes.
 struct SignedText
 {
     SignedText(const ServerQuestion &question, const PublicKey &player) : mQuestion(question), mPlayer(player) {}

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-static DynamicArray<SessionSeal *> sSeals; // the newest last
+static DynamicArray<SessionSeal *> sSeals; // newest last
 
 template <class Condition>
 static SessionSeal *FindSeal(Condition condition)

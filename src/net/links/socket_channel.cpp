@@ -17,19 +17,19 @@ static constexpr u32 kKeepAliveTime = 5000;
 static constexpr u32 kHelloTime = 20000;
 static constexpr u32 kCloseTime = 15000;
 
-static constexpr u32 kFramesInSilence = 100; // a long frame of this machine isn't the other one's silence
+static constexpr u32 kFramesInSilence = 100; // a long frame on this machine doesn't count as silence of the other one
 static constexpr u32 kMostMessagesInAFrame = 512;
 static constexpr u32 kMostWaitingBytes = 256 * 1024;
 
 enum class SocketMessage : u16
 {
-    Hello = 0xF000, // u32 version, then what the member gave to Connect
+    Hello = 0xF000, // u32 version, then the data passed to Connect
     Accept,
     Close, // u32, see ToWire
     KeepAlive,
 };
 
-/// On the wire reasons have other numbers.
+/// Reasons have different numbers on the wire.
 static constexpr u8 kWireCodes[] = {0, 1, 4, 6, 7, 5, 3, 10, 11, 12, 13, 14, 15}; // by LinkCode
 
 static u32 ToWire(LinkCode code)
@@ -108,7 +108,7 @@ void SocketChannel::EndAsForeign()
     End(LinkCode::NotTrusted);
 }
 
-// Out
+// Sending
 
 void SocketChannel::Queue(u16 type, Span<const u8> data)
 {
@@ -117,7 +117,7 @@ void SocketChannel::Queue(u16 type, Span<const u8> data)
     const u32 size = place + u32(sizeof header) + data.mCount;
     if (size > kMostWaitingBytes || (size > mOutgoing.GetCapacity() && !mOutgoing.ReserveArray(size * 2)))
     {
-        mHasFailed = true; // a stream with a gap is of no use
+        mHasFailed = true; // a stream with a gap is useless
         return;
     }
     for (const u8 byte : Span<const u8>{reinterpret_cast<const u8 *>(&header), u32(sizeof header)})
@@ -179,7 +179,7 @@ void SocketChannel::Close(LinkCode code)
     }
     const u32 wire = ToWire(code);
     Queue(u16(SocketMessage::Close), {reinterpret_cast<const u8 *>(&wire), u32(sizeof wire)});
-    mHasFailed |= mState == State::Calling; // nobody has answered yet whom it could tell
+    mHasFailed |= mState == State::Calling; // nobody has answered yet, so there is nobody to tell
     if (mState != State::Calling)
     {
         SendQueued();
@@ -189,7 +189,7 @@ void SocketChannel::Close(LinkCode code)
     mStart = gFrameTimer.mMilliseconds;
 }
 
-// In
+// Receiving
 
 void SocketChannel::UpdateCall()
 {
@@ -287,7 +287,7 @@ void SocketChannel::Handle(u16 type, Span<const u8> data)
     }
 }
 
-/// False when nothing whole has come.
+/// Returns false if no complete message has arrived.
 bool SocketChannel::ReceiveMessage()
 {
     MessageHeader header = {};

@@ -57,9 +57,9 @@ private:
 
     StreamLinkOwner &mOwner;
     const SigningKey *const mKey;
-    // Until he has been asked who he is
+    // Until the server has asked for his identity
     ExchangeKey mFresh;
-    u64 mServer = 0; // who must ask. 0: whoever is there
+    u64 mServer = 0; // the expected server; 0: any
     u32 mWishSize = 0;
     u8 mWish[kLargestSocketMessage - kServerAnswerSize];
     SessionSeal mGameSeal;
@@ -85,7 +85,7 @@ bool SocketClientLink::Connect(const NetAddress &address, u16 port, Span<const u
     return Call(host, mFresh.mPublic);
 }
 
-/// His wish goes with the answer, so that nobody else reads it.
+/// Sends the join request together with the answer, so that only this server can read it.
 bool SocketClientLink::Answer(Span<const u8> data)
 {
     ServerQuestion question;

@@ -13,13 +13,13 @@
 #include <new>
 #include <utility>
 
-// Whoever sends what no copy of the program would send gets a strike, and after three of them his address is refused
-// for ten minutes.
+// An address gets a strike for data that no copy of the game would send. After three strikes it is refused for ten
+// minutes.
 
 namespace Kovra
 {
 static constexpr u32 kStrikeTime = 600000;    // milliseconds
-static constexpr u32 kMostWaitingCallers = 8; // of one address
+static constexpr u32 kMostWaitingCallers = 8; // per address
 static constexpr u32 kMostStrikes = 2;
 static constexpr u32 kMostStruckAddresses = 256;
 
@@ -65,9 +65,9 @@ private:
         SocketHostLink *mLink = nullptr;
         u32 mId = 0;
         u32 mAddress = 0;
-        u64 mUser = 0; // 0: he hasn't proved it
+        u64 mUser = 0; // 0: not proven yet
         bool mHasJoined = false;
-        // Until he has said who he is
+        // Until he has proven his identity
         ServerQuestion mQuestion;
         u32 mAsked = 0; // milliseconds
         u8 mFresh[ExchangeKey::kSize];
@@ -77,7 +77,7 @@ private:
     {
         u32 mAddress;
         u32 mCount;
-        u32 mTime; // milliseconds, of the last one
+        u32 mTime; // milliseconds, of the last strike
     };
 
     const Peer *FindPeer(u32 id) const;
@@ -92,11 +92,11 @@ private:
     const SocketServer mServer;
     i32 mListener = kNoSocket;
     Peer mPeers[kMostSocketPeers];
-    DynamicArray<StruckAddress> mStruck; // the oldest first
+    DynamicArray<StruckAddress> mStruck; // oldest first
 };
 }
 
-static u32 sLastPeer; // ids are never used again
+static u32 sLastPeer; // ids are never reused
 
 LinkCode SocketHostLink::Peer::CheckHello(Span<const u8> data)
 {
@@ -112,7 +112,7 @@ LinkCode SocketHostLink::Peer::CheckHello(Span<const u8> data)
     return LinkCode::Accepted;
 }
 
-/// The question leaves with the acceptance, in one piece: so the answer is the first that a player sends.
+/// Sends the question together with the acceptance, so that a player's first message is always the answer.
 void SocketHostLink::Peer::OnOpen()
 {
     if (!mLink->mServer.mKey)
@@ -199,7 +199,7 @@ void SocketHostLink::Peer::OnClosed(LinkCode code)
     }
 }
 
-/// Who comes again before his old link was missed.
+/// Ends older links of a user who reconnected before their loss was noticed.
 void SocketHostLink::EndFormerLinks(const Peer &newest)
 {
     for (Peer &peer : mPeers)
@@ -273,8 +273,8 @@ bool SocketHostLink::IsRefused(u32 address)
                        { return struck.mAddress == address && struck.mCount > kMostStrikes; });
 }
 
-/// Whoever has waited longest without joining gives way: so silent callers can't keep others out. Null when all places
-/// are taken by members.
+/// Finds a place for a caller, if need be that of the one who has waited longest without joining: silent callers can't
+/// keep others out. Returns null if members hold all places.
 SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
 {
     Peer *free = nullptr, *oldest = nullptr, *oldestNeighbour = nullptr;
@@ -342,7 +342,7 @@ void SocketHostLink::Update()
     }
     if (IsOpen())
     {
-        AcceptCallers(); // last, when all who wait have been heard
+        AcceptCallers(); // last, after all waiting callers were heard
     }
 }
 

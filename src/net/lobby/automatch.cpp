@@ -10,9 +10,9 @@
 
 namespace Kovra
 {
-static constexpr u8 kAutomatchLobby = 0x80; // of LobbyBlock::mFlags; the rest says how many are missing
+static constexpr u8 kAutomatchLobby = 0x80; // flag in LobbyBlock::mFlags; the other bits count the missing players
 
-/// From 0 to 1, by the distance.
+/// Rates a game by its ping, from 0 to 1.
 static f32 ScoreSearchResult(const PlayerSlot &game)
 {
     const AutomatchTuning &tuning = gAutomatchTuning;
@@ -219,13 +219,13 @@ void Automatch::StepSearching()
     }
 }
 
-/// Of two who host and find each other only one may go to the other.
+/// If two hosts find each other, only one may move to the other.
 static bool IsWorthMoving(const PlayerSlot &game, const LobbyMemberList &own, u64 ownUser)
 {
     return game.mAdvert.mMembers > own.GetCount() || (game.mAdvert.mMembers == own.GetCount() && game.mHost < ownUser);
 }
 
-/// The best one, and of equal ones the one with most players.
+/// Chooses the best game, and among equal ones the one with most players.
 const PlayerSlot *Automatch::SelectAutomatchCandidate(u32 &outIndex) const
 {
     const PlayerSlot *best = nullptr;
@@ -284,7 +284,7 @@ void Automatch::StepJoining()
         const PlayerSlot *game = mLobby.GetSearchResults().GetPlayerSlot(mCandidate);
         if (state != LobbyState::Idle)
         {
-            return; // it still leaves its own lobby
+            return; // still leaving its own lobby
         }
         mIsJoining = game && mTried.GrowAndAppend(game->mHost);
         if (mIsJoining)
@@ -294,7 +294,7 @@ void Automatch::StepJoining()
             return;
         }
     }
-    if (state == LobbyState::Idle) // in vain
+    if (state == LobbyState::Idle) // joining has failed
     {
         mLobby.ClearError();
         SetAutomatchMode(AutomatchMode::Choosing);
@@ -337,14 +337,14 @@ void Automatch::GoOnWithoutLobby()
         ResetLooseness();
         SetAutomatchMode(AutomatchMode::Off);
     }
-    else if (mLobby.GetState() == LobbyState::Idle) // until then its lines still close
+    else if (mLobby.GetState() == LobbyState::Idle) // until then its links are still closing
     {
         const u64 lostHost = mTried[mTried.GetCount() - 1];
         mLobby.ClearError();
         mPromptTime = 0;
         Loosen();
         StartAutomatchSearch();
-        (void)mTried.GrowAndAppend(lostHost); // he may have put the player out, or be found for a while yet
+        (void)mTried.GrowAndAppend(lostHost); // he may have kicked the player, or may still be found for a while
     }
 }
 
@@ -366,7 +366,7 @@ void Automatch::StepJoined()
     }
 }
 
-/// He has accepted an invitation, or left his lobby while it looked for a fuller one.
+/// True if the player has accepted an invitation, or has left his lobby while the search for a fuller one ran.
 bool Automatch::HasPlayerGoneElsewhere() const
 {
     const bool isSearching = mMode == AutomatchMode::Searching || mMode == AutomatchMode::Choosing;

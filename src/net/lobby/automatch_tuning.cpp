@@ -14,7 +14,7 @@ struct TuningRow
     f32 AutomatchTuning::*mValue;
     f32 mLeast, mMost;
 };
-constexpr f32 kShortest = 15, kLongest = 3600; // seconds between searches: they cost everybody on the network
+constexpr f32 kShortest = 15, kLongest = 3600; // seconds between searches, which load the whole network
 constexpr TuningRow kRows[] = {{"Threshold", &AutomatchTuning::mThreshold, 0, 1},
                                {"ThresholdStep", &AutomatchTuning::mThresholdStep, 0.01f, 1},
                                {"StaleResults", &AutomatchTuning::mStaleResults, 1, kLongest},
@@ -34,7 +34,7 @@ void LoadAutomatchTuning()
     for (const TuningRow &row : kRows)
     {
         const f32 value = GetBlueprintFloat(blueprint, HashName(row.mName), tuning.*row.mValue);
-        const bool isPossible = value >= row.mLeast && value <= row.mMost; // not when it is no number
+        const bool isPossible = value >= row.mLeast && value <= row.mMost; // false for NaN, too
         tuning.*row.mValue = isPossible ? value : tuning.*row.mValue;
     }
     const i32 level = GetBlueprintInteger(blueprint, HashName("HostLevel"), tuning.mHostLevel);

@@ -29,9 +29,9 @@ void BoardExchange::Update()
     mHasSentOwn = isInLobby;
 }
 
-/// A signature takes a while to check, so not more than two files of one user count in a second. Guests who come back
-/// from a game together get two: the one that the host still had, and the one with that game. In a minute the files of
-/// as many users count as a lobby has places, or a host could make up members without end.
+/// Limits the files that are accepted, as signatures take a while to check. A user may send two in a second: guests who
+/// return from a game together get the host's old one and the one with that game. In a minute only as many users count
+/// as a lobby has places, as a host could invent members without end.
 bool BoardExchange::MayTell(u64 user)
 {
     constexpr u32 kInterval = 1000, kMinute = 60 * 1000; // milliseconds

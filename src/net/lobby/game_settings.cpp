@@ -92,7 +92,7 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
         options.*row.mOption = (block.mSwitches & row.mBit) != 0;
     }
     options.mSpectatorCam = !(block.mSwitches & LobbySettingsBlock::HasNoSpectatorCam);
-    // What a host may choose in the menus
+    // Limited to what a host can choose in the menus
     options.mWarmupTime = std::min<i32>(block.mWarmupTime, 30);
     options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);
     options.mRespawnTime = std::clamp<i32>(block.mRespawnTime, 2, 30);

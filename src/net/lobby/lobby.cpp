@@ -59,7 +59,7 @@ void Lobby::ShutdownLobby()
 
 void Lobby::UpdateLobby()
 {
-    constexpr u32 kLongestStandstill = 13000; // the others give a machine up after 15 s without a word
+    constexpr u32 kLongestStandstill = 13000; // milliseconds; the others drop a machine after 15 s of silence
     if (!mService)
     {
         return;
@@ -93,7 +93,7 @@ bool Lobby::NeedsPassword() const
     return mError == DisconnectReason::Password && mLacksPassword;
 }
 
-// The list of members
+// Member list
 
 void Lobby::CreateMemberList(const LobbyBlock &block, bool isHosting)
 {
@@ -127,7 +127,7 @@ void Lobby::DestroyMemberList()
 
 void Lobby::OnMemberAdded(LobbyMember &member)
 {
-    constexpr u32 kLoadingTime = 90000; // for who comes while a game runs
+    constexpr u32 kLoadingTime = 90000; // milliseconds, for players who join a running game
     member.mJoined = gFrameTimer.mMilliseconds;
     member.mLoadDeadline = mState == LobbyState::StartingGame || mState == LobbyState::InGame
                                ? gFrameTimer.mMilliseconds + kLoadingTime
@@ -152,7 +152,7 @@ void Lobby::OnMemberRemoved(LobbyMember &member)
     }
 }
 
-// In and out
+// Joining and leaving
 
 bool Lobby::SetLobbyPassword(const char16_t *password)
 {
@@ -160,7 +160,7 @@ bool Lobby::SetLobbyPassword(const char16_t *password)
     {
         return false;
     }
-    std::fill(std::begin(mPassword), std::end(mPassword), u'\0'); // it is compared as a whole
+    std::fill(std::begin(mPassword), std::end(mPassword), u'\0'); // all of it, as passwords are compared as a whole
     CopyWideStringBounded(mPassword, password, std::size(mPassword));
     mIsLocked = HasPassword();
     mPasswordLock = mIsLocked ? MakePasswordLock(GetPasswordBytes()) : PasswordLock();
@@ -184,7 +184,7 @@ void Lobby::CreateLobby(const LobbyOptions &options)
         return;
     }
     mError = DisconnectReason::None;
-    if (!options.mIsServer) // a server keeps the one of its console
+    if (!options.mIsServer) // servers keep the password from their console
     {
         SetLobbyPassword(options.mPassword);
     }
@@ -257,7 +257,7 @@ void Lobby::TakeJoinRequest()
         LeaveLobby(DisconnectReason::ClientQuit);
         return;
     }
-    if (request.mPassword[0]) // else the console's holds
+    if (request.mPassword[0]) // else the password from the console applies
     {
         char16_t password[sizeof(mPassword) / sizeof(char16_t)];
         WidenText(password, request.mPassword, std::size(password));
@@ -313,7 +313,7 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     }
     if (mState == LobbyState::InGame)
     {
-        return; // the level ends by that, then this is called again
+        return; // this ends the level, which then calls this again
     }
     if (!mMembers)
     {
@@ -335,13 +335,13 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     const bool keepsPassword = IsServer(); // for its next lobby
     mLacksPassword = !HasPassword();
     DestroyMemberList();
-    keepsPassword ? false : SetLobbyPassword(u""); // others have others, and a wrong one isn't tried twice
+    keepsPassword ? false : SetLobbyPassword(u""); // passwords differ, and a wrong one isn't tried again
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);
 }
 
-/// Who searches again sees which ones he needn't try.
+/// Remembers lobbies with a failed host, so that new searches mark them.
 void Lobby::NoteFailure()
 {
     const bool isHostsFault = mError == DisconnectReason::Unknown || mError == DisconnectReason::Timeout ||
@@ -371,7 +371,7 @@ void Lobby::BanMember(LobbyMember &member)
     }
 }
 
-// What this machine's player chooses
+// Choices of this machine's player
 
 void Lobby::SetReady(bool isReady)
 {
@@ -425,7 +425,7 @@ void Lobby::SetHasMicrophone(bool hasMicrophone)
     }
 }
 
-// What the host decides
+// Decisions of the host
 
 void Lobby::SendLobbySettings()
 {
@@ -457,7 +457,7 @@ void Lobby::SetCapacity(u32 players)
     }
 }
 
-/// The host's own name goes with him when another player takes over.
+/// The host's own name isn't kept as the lobby's name, which then changes when another player takes over.
 void Lobby::SetLobbyName(const char16_t *name)
 {
     char16_t own[kLobbyNameSize];
@@ -472,7 +472,7 @@ void Lobby::SetLobbyName(const char16_t *name)
 void Lobby::GetLobbyName(Span<char16_t> outName) const
 {
     outName[0] = 0;
-    if (IsConnectedToServer()) // its members aren't in a lobby of the online layer
+    if (IsConnectedToServer()) // members of a server aren't in a lobby of the online layer
     {
         CopyWideStringBounded(outName.mData, mTarget.mDescription, outName.mCount);
     }
@@ -595,7 +595,7 @@ void Lobby::EndNetworkGame()
     }
 }
 
-// Others find it, and it finds others
+// Publishing and searching
 
 LobbyAdvert Lobby::BuildAdvert() const
 {
@@ -610,7 +610,7 @@ LobbyAdvert Lobby::BuildAdvert() const
     return advert;
 }
 
-/// Players who aren't members here, perhaps not any more, lose their place in the layer's lobby.
+/// Removes players from the online layer's lobby who aren't members here, or no longer are.
 void Lobby::RemoveStrangers()
 {
     OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();
@@ -625,7 +625,7 @@ void Lobby::RemoveStrangers()
     }
 }
 
-/// All members do it, since each may own the layer's lobby from one moment to the next.
+/// Called on all members' machines, as each may come to own the online layer's lobby at any moment.
 void Lobby::PublishLobby()
 {
     if (!mMembers || mState == LobbyState::Creating || IsJoiningLobby(mState) || IsMigrating(mState))

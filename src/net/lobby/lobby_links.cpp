@@ -1,5 +1,5 @@
-// The two ends of a lobby's lines: the host lets people in, keeps the list of members, and tells all others what has
-// changed in it. Whoever speaks is who his line says that he is, whatever stands in his messages.
+// Both ends of a lobby's links: the host admits players, keeps the member list and reports its changes to all others.
+// The link tells who sent a message, whatever the message says.
 
 #include "core/text/foreign_text.h"
 #include "core/time/frame_timer.h"
@@ -19,10 +19,10 @@
 
 namespace Kovra
 {
-static constexpr u32 kDataInterval = 1000;  // between what a member says about himself
+static constexpr u32 kDataInterval = 1000;  // milliseconds between updates of a member's data
 static constexpr u32 kClockInterval = 5000; // milliseconds
 
-/// Not while a link calls its owner.
+/// Must not be called from a link's callback.
 bool Lobby::ChooseLinks(bool areSockets)
 {
     if (mLobbyLink && mHostLink && mHasSocketLinks == areSockets)
@@ -114,7 +114,7 @@ bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
 
 void Lobby::NoteInvited(u64 user)
 {
-    u64 *place = std::find(std::begin(mInvited), std::end(mInvited) - 1, user); // else over the oldest
+    u64 *place = std::find(std::begin(mInvited), std::end(mInvited) - 1, user); // else replaces the oldest
     std::copy_backward(mInvited, place, place + 1);
     mInvited[0] = user;
     SendInvited();
@@ -138,7 +138,8 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kWrongPassword;
     }
-    // He has come again before his old line was missed. That ends by itself; to close it would close his new one.
+    // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
+    // new one.
     if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
     {
         OnPeerClosed(former->mLinkId, LinkCode::TimedOut);
@@ -174,7 +175,7 @@ void Lobby::SendLobbyBlock()
     SendToMembers(LobbyMessage::Lobby, mMembers->mBlock);
 }
 
-/// To one member, or to all if peer is 0.
+/// Sends the name to one member, or to all if peer is 0.
 void Lobby::SendServerName(u32 peer)
 {
     if (IsServer())
@@ -190,7 +191,7 @@ void Lobby::OnPeerConnected(u32 peer)
 {
     SendServerName(peer);
     mLobbyLink->SendTo(peer, u16(LobbyMessage::Clock), GetMessageBytes(gFrameTimer.mGameClock));
-    if (mIsLocked && !IsServer()) // nobody takes over from a server
+    if (mIsLocked && !IsServer()) // no member ever takes over from a server
     {
         mLobbyLink->SendTo(peer, u16(LobbyMessage::Password), GetMessageBytes(mPasswordLock));
         mLobbyLink->SendTo(peer, u16(LobbyMessage::Invited), GetMessageBytes(mInvited));
@@ -212,11 +213,11 @@ void Lobby::OnPeerClosed(u32 peer, LinkCode code)
 void Lobby::PutOut(LobbyMember &member, LinkCode code)
 {
     const u32 peer = member.mLinkId;
-    OnPeerClosed(peer, code); // the others needn't wait until he has answered
+    OnPeerClosed(peer, code); // don't let the others wait for his answer
     mLobbyLink->ClosePeer(peer, code);
 }
 
-/// Nobody has to change sides in the middle of a match.
+/// Players never have to change teams during a match.
 void Lobby::BalanceTeams()
 {
     if (IsLobbyActive() && mState == LobbyState::PreGame)
@@ -283,7 +284,8 @@ static MemberUpdateMessage BuildMemberUpdate(const LobbyMember &member)
     return update;
 }
 
-/// Who is new gets the whole list, then the lobby: with that he is inside.
+/// Sends new members to all others, then the whole list and the lobby's data to the new ones. With that they have
+/// joined.
 void Lobby::WelcomeNewMembers()
 {
     for (const LobbyMember *newcomer : mMembers->GetMembers())
@@ -361,7 +363,7 @@ bool Lobby::SendToMember(const LobbyMember &member, LobbyMessage type, Span<cons
     return IsLobbyActive() && mLobbyLink->SendTo(member.mLinkId, u16(type), data);
 }
 
-// The others
+// Guests
 
 void Lobby::ConnectToHost(const NetAddress &address, u16 port)
 {
@@ -375,7 +377,8 @@ void Lobby::ConnectToHost(const NetAddress &address, u16 port)
     mHostLink->Connect(address, port, GetMessageBytes(request));
 }
 
-/// Whoever has opened a lobby of that name, or sits at that address: he doesn't learn the password.
+/// Proves the password to the host without revealing it: anybody may have opened a lobby of that name, or use that
+/// address.
 void Lobby::OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish)
 {
     mTarget.mAddress.mUser = host;
@@ -473,7 +476,7 @@ void Lobby::OnLinkMessage(u16 type, Span<const u8> data)
     case LobbyMessage::Clock:
         if (ReadLobbyMessage(data, clock) && clock >= 0)
         {
-            constexpr f32 kJump = 10; // seconds: the host's clock has begun anew, with a game that then failed
+            constexpr f32 kJump = 10; // seconds: the host's clock was reset for a game that then failed
             SyncGameClock(clock, !mHasLobbyBlock || std::abs(clock - gFrameTimer.mGameClock) > kJump);
         }
         break;
@@ -494,11 +497,11 @@ void Lobby::ApplyLobbyBlock(const LobbyBlock &block)
     }
     mMembers->mBlock = block;
     mMembers->mAreAttributesChanged = true;
-    mAllowsJoining = block.mSettings.mAllowsJoining != 0; // the host's choice, though it may be closed for a moment
+    mAllowsJoining = block.mSettings.mAllowsJoining != 0; // the host's choice, even if joining is closed for the moment
     const bool isRunning = block.mPhase >= LobbyPhase::PreparingGame && block.mPhase <= LobbyPhase::InGame;
     if (!mHasLobbyBlock && mState == LobbyState::Connecting && isRunning)
     {
-        mSavedGameCounter = block.mGameCounter; // he goes into the game that runs
+        mSavedGameCounter = block.mGameCounter; // joins the running game
     }
     mHasLobbyBlock = true;
 }
@@ -538,7 +541,7 @@ void Lobby::ApplyMemberUpdate(const MemberUpdateMessage &update)
     member->mPlayers = update.mPlayers;
     memcpy(member->mScore, update.mScore, sizeof member->mScore);
     mMembers->SetMemberTeam(*member, update.mTeam);
-    if (!member->mIsLocal) // of himself he knows more than the host does
+    if (!member->mIsLocal) // this machine knows its own state better than the host
     {
         member->mIsReady = update.mIsReady != 0;
         member->mIsInGame = update.mIsInGame != 0;
@@ -580,13 +583,13 @@ void Lobby::OnLinkClosed(LinkCode code)
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LinkCode::OtherVersion;
-    // A server lets nobody in while players read the result of a match, or load the next one.
+    // Servers admit nobody while players read the result of a match, or load the next one.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
     const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;
     if ((!isUnwanted || opensSoon) && mState == LobbyState::Connecting &&
         ++mAttempts < (opensSoon ? kMostAttemptsOfClosed : kMostAttempts))
     {
-        mService->LeavePlatformLobby(); // an old line to the host was still about to end, or another one hosts it now
+        mService->LeavePlatformLobby(); // the old link was still closing, or the host has changed
         SetLobbyState(LobbyState::JoiningLobby);
     }
     else if (!isUnwanted && IsMigrationAllowed())
@@ -600,7 +603,7 @@ void Lobby::OnLinkClosed(LinkCode code)
     }
     else if (mError == DisconnectReason::None)
     {
-        const bool isOver = IsRanked() && mState == LobbyState::PostGame; // all part after it
+        const bool isOver = IsRanked() && mState == LobbyState::PostGame; // everybody leaves after a ranked game
         LeaveLobby(isOver ? DisconnectReason::None : reason);
     }
 }

@@ -39,14 +39,14 @@ struct MemberQuestion
     bool (*mCommand)(i32 index, bool noArgument, bool showHelp);
 };
 
-/// For a function that answers about the lobby.
+/// Answers a question about the lobby.
 template <auto kIsTrue>
 bool AnswerQuestion(bool showHelp)
 {
     return showHelp || Answer(kIsTrue());
 }
 
-/// The same about a member. Nothing when there is none.
+/// Answers a question about a member. Prints nothing if there is no such member.
 template <auto kIsTrue>
 bool AnswerAboutMember(i32 index, bool noArgument, bool showHelp)
 {
@@ -144,7 +144,7 @@ static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
     return GetLobby().SetUsesRankedMatch(isRanked);
 }
 
-/// Nobody sees it again, not even the player who has set it. On a server it is set before the lobby opens.
+/// Sets the password. It is never shown again, not even to the player. Servers set it before the lobby opens.
 static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -176,7 +176,7 @@ static bool ClearPassword(bool showHelp)
                                 : u"You cannot clear the password while connected to a game");
 }
 
-/// For numbers that only the lobby changes.
+/// Prints a number that only the lobby changes.
 template <auto kGet>
 static bool PrintNumber(bool showHelp)
 {
@@ -219,7 +219,7 @@ static void RegisterDeeds()
     RegisterBoolCommand(u"Network.Lobby.UseRankedMatch", UseRankedMatch);
 }
 
-/// Without an index it lists the members: their indices change when somebody leaves.
+/// Lists the members if called without an index, as indices change when somebody leaves.
 static bool BanMember(i32 index, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -249,7 +249,7 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
     return true;
 }
 
-/// By the number in the list, which "Lobby.ListBans" prints.
+/// Lifts a ban by its index in the list that "Lobby.ListBans" prints.
 static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)

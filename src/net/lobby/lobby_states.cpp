@@ -1,4 +1,4 @@
-// The way of a lobby through its states. The host leads: what phase his game is in tells the others where to go.
+// The lobby's state machine. The host leads: guests follow the phase of his game.
 
 #include "core/time/frame_timer.h"
 #include "net/lobby/lobby.h"
@@ -208,7 +208,7 @@ void Lobby::UpdateLobbyState()
     }
 }
 
-// Into the lobby
+// Joining a lobby
 
 void Lobby::UpdateCreating()
 {
@@ -250,7 +250,7 @@ void Lobby::UpdateAwaitingPassword()
 
 void Lobby::UpdateJoining()
 {
-    constexpr f32 kTimeToForget = 0.5f; // seconds, for the host's machine after an attempt that failed
+    constexpr f32 kTimeToForget = 0.5f; // seconds, for the host's machine to forget a failed attempt
     if (mAttempts != 0 && GetTimeInState() < kTimeToForget)
     {
         return;
@@ -285,7 +285,7 @@ void Lobby::UpdateConnecting()
     }
 }
 
-// Into the game
+// Starting a game
 
 void Lobby::UpdatePreGame()
 {
@@ -329,7 +329,7 @@ void Lobby::UpdateStartRequested()
                                                                             : LobbyState::PreparingGame);
 }
 
-/// Who doesn't say that he takes part in a ranked game is put out of it.
+/// Removes members who don't confirm that they take part in a ranked game.
 void Lobby::UpdatePreparingServer()
 {
     constexpr f32 kTimeToAnswer = 10;
@@ -371,7 +371,7 @@ void Lobby::UpdatePreparingGame()
         }
         else if (phase != LobbyPhase::PreparingGame)
         {
-            SetLobbyState(LobbyState::PreGame); // the host has given it up
+            SetLobbyState(LobbyState::PreGame); // the host has cancelled the start
         }
         else
         {
@@ -409,7 +409,7 @@ void Lobby::UpdatePreparingGame()
     }
     SetLobbyState(mIsResuming                        ? LobbyState::InGame
                   : IsServer() || HasEnoughMembers() ? LobbyState::StartingGame
-                                                     : LobbyState::PreGame); // all others have gone meanwhile
+                                                     : LobbyState::PreGame); // the others have left meanwhile
 }
 
 void Lobby::UpdateInGame()
@@ -424,7 +424,7 @@ void Lobby::UpdateInGame()
     }
 }
 
-// And back
+// Returning to the lobby
 
 bool Lobby::IsAnyMemberInGame() const
 {

@@ -22,7 +22,7 @@ LobbyMemberList::LobbyMemberList(const LobbyBlock &block, u64 localUser, bool is
     }
 }
 
-// Who is there
+// Lookup
 
 template <class Condition>
 static LobbyMember *FindMember(Span<LobbyMember *const> members, Condition &&condition)
@@ -94,7 +94,7 @@ void LobbyMemberList::ListHostCandidates(u64 (&outUsers)[kLobbyCapacity]) const
                      {
                          return a->mHostPreference != b->mHostPreference
                                     ? a->mHostPreference > b->mHostPreference
-                                    : i32(a->mLinkId) < i32(b->mLinkId); // the host himself before all others
+                                    : i32(a->mLinkId) < i32(b->mLinkId); // the host himself comes first
                      });
     for (u32 i = 0; i < kLobbyCapacity; ++i)
     {
@@ -138,7 +138,7 @@ u8 LobbyMemberList::PickFreeCharacter() const
     return 0;
 }
 
-// Coming and going
+// Joining and leaving
 
 u32 LobbyMemberList::CountSlots(LobbySlot slot) const
 {
@@ -158,7 +158,7 @@ u32 LobbyMemberList::GetFreePublicSlots() const
 
 void LobbyMemberList::AssignSlot(LobbyMember &member) const
 {
-    member.mSlot = LobbySlot::None; // it takes none from itself
+    member.mSlot = LobbySlot::None; // so that it doesn't count itself
     if (!member.mWantsPublicSlot)
     {
         member.mSlot = CountSlots(LobbySlot::Private) < mBlock.mPrivateSlots ? LobbySlot::Private : LobbySlot::Public;
@@ -247,7 +247,7 @@ void LobbyMemberList::ClearMemberLinkIds()
     {
         member->mLinkId = 0;
         member->mIsNew = false;
-        member->mPing = -1; // it was his way to the old host
+        member->mPing = -1; // it was measured to the old host
     }
 }
 

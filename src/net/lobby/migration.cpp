@@ -1,5 +1,6 @@
-// The host has gone, and the lobby goes on under another one. Each member knows by the same rule who that is: whoever
-// it is opens his end, all others call him, and the list of members is told anew. Who doesn't call has gone as well.
+// Host migration: the host has left, and the lobby continues under another one. All members choose him by the same
+// rule. He opens his link, the others connect to it, and he sends the member list again. Members who don't connect are
+// gone.
 
 #include "core/time/frame_timer.h"
 #include "net/lobby/lobby.h"
@@ -8,9 +9,9 @@
 
 namespace Kovra
 {
-static constexpr f32 kTimeToReturn = 20; // seconds, to a new host
+static constexpr f32 kTimeToReturn = 20; // seconds for members to reconnect to a new host
 
-/// From a game of friends everybody goes back to the menus.
+/// Cooperative games don't migrate: everybody returns to the menus.
 bool Lobby::IsMigrationAllowed() const
 {
     if (IsConnectedToServer())
@@ -18,7 +19,7 @@ bool Lobby::IsMigrationAllowed() const
         return false;
     }
     const bool isMatch = IsAdversarialMode(GameMode(mMembers->mBlock.mSettings.mGameMode));
-    if (mState == LobbyState::PreGame) // its host may end just after a match, when some are back before him
+    if (mState == LobbyState::PreGame) // the host may leave just after a match, when some members are back before him
     {
         return !mIsJoiningInProgress || (isMatch && !IsRanked());
     }
@@ -28,7 +29,7 @@ bool Lobby::IsMigrationAllowed() const
 void Lobby::BeginMigration(LobbyState interrupted)
 {
     constexpr f32 kLongestMigration = 30; // seconds
-    constexpr u32 kHandOverTime = 5000;   // milliseconds, for the others to hear of it
+    constexpr u32 kHandOverTime = 5000;   // milliseconds until the others know of it
     mInterruptedState = interrupted;
     mMembers->ListHostCandidates(mNextHosts);
     mNextHost = 0;
@@ -58,13 +59,13 @@ void Lobby::BecomeHost()
         mMembers->mBlock.mHostLinkId = kHostLinkId;
         mMembers->mBlock.mAllowsJoining = mAllowsJoining && !mIsJoiningClosed;
         mMembers->mIsBlockChanged = true;
-        // The next game has the rules and the name that the last host has chosen.
+        // The next game keeps the rules and the name that the last host chose.
         (void)ApplyLobbySettingsBlock(mMembers->mBlock.mSettings);
         GetLobbyName(gGameSettings.mLobbyName);
     }
 }
 
-/// Whoever would be next may have gone together with the host, or just after him.
+/// The next hosts in line may have left together with the old one, or just after him.
 void Lobby::SkipLostHosts()
 {
     const u64 own = mPeers->GetNode().GetUser();
@@ -91,7 +92,7 @@ void Lobby::SkipLostHosts()
     }
 }
 
-/// Once the others have hung up, the old host is a member like them.
+/// Once the others have disconnected, the old host becomes an ordinary member.
 void Lobby::UpdateHostHandover()
 {
     if (mLobbyLink->GetPeerCount() == 0 || i32(gFrameTimer.mMilliseconds - mHandOverEnd) >= 0)
@@ -113,11 +114,11 @@ LinkCode Lobby::TakeBack(u32 peer, u64 user)
         return LinkCode::Failed;
     }
     mMembers->SetMemberLinkId(*member, peer);
-    mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user); // if he had lost his place meanwhile
+    mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user); // in case he had lost his place
     return LinkCode::Accepted;
 }
 
-/// Who has left the layer's lobby as well won't come.
+/// Doesn't wait for members who have also left the online layer's lobby.
 bool Lobby::HaveAllReturned() const
 {
     const OnlineLobbies &lobbies = mPeers->GetNode().Lobbies();
@@ -178,12 +179,12 @@ void Lobby::FinishMigration()
         {
             SetLobbyState(IsRanked() ? LobbyState::PreparingServer : LobbyState::PreparingGame);
         }
-        else if (phase >= LobbyPhase::PreparingServer && phase <= LobbyPhase::InGame) // else he is about to say so
+        else if (phase >= LobbyPhase::PreparingServer && phase <= LobbyPhase::InGame) // else he is about to announce it
         {
             SetLobbyState(phase == LobbyPhase::PreparingServer ? LobbyState::PreparingServer
                                                                : LobbyState::PreparingGame);
         }
-        else if (phase == LobbyPhase::Lobby) // he has given it up again
+        else if (phase == LobbyPhase::Lobby) // the new host has cancelled the start
         {
             SetLobbyState(LobbyState::PreGame);
         }

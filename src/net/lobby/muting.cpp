@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-static u64 sMuted[128]; // 0: free. The oldest is heard again when there are more.
+static u64 sMuted[128]; // 0: free. The oldest entry is replaced when full.
 static u32 sNext;
 
 bool IsMutedPlayer(u64 user)

@@ -13,11 +13,11 @@ static GameCompletionRecord &GetCounts()
     return gGameCounts[GetLobby().UsesRankedMatch() ? 0 : 1];
 }
 
-/// The mean of three values between 0 and 1 counts once, the worst of them twice.
+/// Combines three ratings from 0 to 1: counts their mean once and the worst of them twice.
 i8 GetQualityLevel()
 {
-    constexpr f32 kAlwaysLeaves = 0.2f;                   // share of finished games that is worth nothing
-    constexpr f32 kThroughput = 0.4375f, kConnection = 0; // the same for everybody in a local network
+    constexpr f32 kAlwaysLeaves = 0.2f;                   // share of finished games that rates 0
+    constexpr f32 kThroughput = 0.4375f, kConnection = 0; // the same for everybody on a local network
     constexpr f32 kMeanWeight = 1, kWorstWeight = 2, kBest = 10;
     const f32 completion =
         std::clamp((GetCounts().GetCompletionRatio() - kAlwaysLeaves) / (1 - kAlwaysLeaves), 0.0f, 1.0f);

@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kLargestTexts = 2800; // all of a lobby, so that it fits into one message
+static constexpr u32 kLargestTexts = 2800; // bytes for all texts of a lobby, so that they fit into one message
 
 LobbySeat *LobbyContent::FindSeat(u64 user)
 {

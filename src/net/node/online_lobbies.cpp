@@ -14,7 +14,7 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300; // eight questions, and the answer to the last
+static constexpr u32 kSearchTime = 300; // enough for eight questions and the last answer
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
@@ -24,21 +24,21 @@ static constexpr u32 kMostInvitations = 32;
 static constexpr u32 kMostHeld = 8;
 static constexpr u32 kMostApplicants = 24;
 static constexpr u32 kApplicantTime = 15000; // milliseconds
-/// Whoever takes over has perhaps not heard the last that the old owner told the others.
+/// Added to the version by a new owner, who may have missed the old owner's last updates.
 static constexpr u32 kVersionsOfDead = 1000;
 
 enum class SharedLobbyMessage : u8
 {
     Join,           // lobby, number
-    Refused,        // lobby, number, LobbyEntry, contact of the owner; only that of somebody else helps
+    Refused,        // lobby, number, LobbyEntry, contact of the owner if it is somebody else
     State,          // content
     Leave,          // lobby, number
     Invite,         // lobby
     Ask,            // lobby, number: am I still in it?
-    Out,            // lobby: no
+    Out,            // lobby: the asker isn't in it
     InviteToServer, // address, port
 };
-static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the one who was asked doesn't own it
+static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the asked member doesn't own the lobby
 
 OnlineLobbies::~OnlineLobbies()
 {
@@ -57,7 +57,7 @@ static void SendValues(OnlineNode &node, u64 user, SharedLobbyMessage message, c
     node.Lines().Send(user, LineMessage::Lobby, stream.GetData(), true);
 }
 
-// Who owns it
+// Ownership
 
 OnlineLobbies::HeldLobby *OnlineLobbies::FindHeld(u64 lobby) const
 {
@@ -133,7 +133,7 @@ CallId OnlineLobbies::Create(bool isPublic, u32 limit)
     return call;
 }
 
-// Coming and going
+// Joining and leaving
 
 void OnlineLobbies::Ask(const Joining &joining)
 {
@@ -167,7 +167,7 @@ u64 OnlineLobbies::FindSomebodyInside(const Joining &joining)
     return 0;
 }
 
-/// Whoever has invited him may have left since then. The lobby goes on under others.
+/// Looks for other members. The one who was asked may have left, while the lobby continues under others.
 void OnlineLobbies::AskOthers(Joining &joining)
 {
     if (joining.mAsked == 0 || joining.mLeaver != 0)
@@ -217,7 +217,7 @@ void OnlineLobbies::Leave(u64 lobby)
     {
         if (mJoining[i].mLobby == lobby)
         {
-            mJoining.RemoveArrayElements(i--); // if he lets us in after all, he is told
+            mJoining.RemoveArrayElements(i--); // if he is admitted after all, he reports that he has left
         }
     }
     HeldLobby *held = FindHeld(lobby);
@@ -283,7 +283,7 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
         {
             return;
         }
-        MarkGone(*held, *seat); // he has begun anew
+        MarkGone(*held, *seat); // he has restarted
     }
     const LobbyEntry response = !content.mIsJoinable ? LobbyEntry::NotAllowed
                                 : content.IsFull()   ? LobbyEntry::Full
@@ -305,12 +305,12 @@ void OnlineLobbies::AnswerJoin(u64 sender, u64 lobby, u32 number)
     }
 }
 
-/// When there are too many, the oldest makes room: of those from the same address if there is one, for somebody can
-/// have as many keys as he likes.
+/// If there are too many applicants, drops the oldest, preferably one from the same address, as one person can have any
+/// number of keys.
 void OnlineLobbies::AddApplicant(HeldLobby &held, const LobbySeat &seat)
 {
     DynamicArray<Applicant> &all = held.mApplicants;
-    DropApplicantOf(held, seat.mUser); // he has begun anew
+    DropApplicantOf(held, seat.mUser); // he has restarted
     if (all.GetCount() >= kMostApplicants)
     {
         const u32 address = seat.mContact.mAddress.mAddress;
@@ -403,7 +403,8 @@ void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry resp
     }
 }
 
-/// For the owner his seat is free at once; the others wait for what the owner says, but count him no more.
+/// On the owner's machine this frees the seat at once. Other members wait for the owner's update, but no longer count
+/// him.
 void OnlineLobbies::MarkGone(HeldLobby &held, LobbySeat &seat)
 {
     if (seat.mHasGone)
@@ -420,7 +421,7 @@ void OnlineLobbies::MarkGone(HeldLobby &held, LobbySeat &seat)
     ApplyKept(held);
 }
 
-/// As its owner, who may have been it before.
+/// Removes members who have gone. Called by the lobby's owner, whether new or not.
 void OnlineLobbies::TakeOver(HeldLobby &held)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
@@ -470,7 +471,7 @@ void OnlineLobbies::OnLineLost(u64 user)
     }
 }
 
-// What the owner says
+// Updates from the owner
 
 void OnlineLobbies::Tell(HeldLobby &held)
 {
@@ -492,7 +493,7 @@ void OnlineLobbies::Tell(HeldLobby &held)
     }
 }
 
-/// The applicant sees himself among the members.
+/// Sends the lobby's state with the applicant himself among the members.
 void OnlineLobbies::TellApplicant(HeldLobby &held, const Applicant &applicant)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
@@ -545,11 +546,11 @@ void OnlineLobbies::Apply(HeldLobby &held, LobbyContent &&content)
     MeetMembers(held);
     if (IsOwner(held) && held.mContent.mSeats[0].mUser != mNode.GetUser())
     {
-        TakeOver(held); // he told it, and died
+        TakeOver(held); // its sender has gone since
     }
 }
 
-/// Somebody who wasn't the owner here may be it by now.
+/// Applies a stored state if its sender now counts as the owner.
 void OnlineLobbies::ApplyKept(HeldLobby &held)
 {
     for (u32 i = 0; i < held.mKept.GetCount(); ++i)
@@ -620,8 +621,8 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
     }
 }
 
-/// Any member can say so. It counts as the answer to a question; to the owner it only means that the other one isn't in
-/// his lobby any more.
+/// Any member can send this. As the answer to a question it means that this machine isn't in the lobby any more. To the
+/// owner it only means that the sender has left.
 void OnlineLobbies::OnOut(HeldLobby &held, u64 sender)
 {
     if (IsOwner(held))
@@ -653,7 +654,7 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
     {
         SocketAddress server = {.mAddress = ReadStreamU32(stream)};
         server.mPort = ReadStreamValue<u16>(stream);
-        if (server.mAddress == kThisMachine) // of the inviter
+        if (server.mAddress == kThisMachine) // the inviter's own machine
         {
             server.mAddress = mNode.Lines().FindContact(sender).mAddress.mAddress;
         }
@@ -760,7 +761,7 @@ void OnlineLobbies::Update()
                 mNode.Lines().Call(seat.mUser);
             }
         }
-        // The owner has gone, and the next one hasn't said anything yet: perhaps it's this machine that is out.
+        // The owner has gone, and the next one hasn't sent anything yet: perhaps this machine itself was removed.
         if (held->mContent.mSeats[0].mHasGone && now - held->mLastAsked >= kAskInterval)
         {
             held->mLastAsked = now;
@@ -863,10 +864,10 @@ bool OnlineLobbies::SetOwner(u64 lobby, u64 user)
     const LobbySeat moved = *seat;
     seats.RemoveArrayElements(u32(seat - seats.GetData()));
     seats.InsertArrayElement(0, moved);
-    Tell(*held); // the last that this one says
+    Tell(*held); // the last update from this owner
     while (!held->mApplicants.IsEmpty())
     {
-        DropApplicant(*held, 0); // they'll ask the new one
+        DropApplicant(*held, 0); // they will ask the new owner
     }
     return true;
 }
@@ -1017,7 +1018,7 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
         if (found.mLobby == content.mLobby)
         {
             SocketAddress other = content.mSeats[0].mContact.mAddress;
-            // Both halves of a cut network have it: the one that went on under another owner is younger.
+            // After a network split both halves have this lobby. The version of the half that got a new owner is newer.
             if (isWanted && content.mVersion > found.mVersion)
             {
                 std::swap(other, found.mSeats[0].mContact.mAddress);

@@ -9,11 +9,11 @@
 
 namespace Kovra
 {
-static constexpr u32 kStoodStill = 14000;                // milliseconds: the others give it up after 15 s
-static constexpr u32 kMostPacketBytes = 4 * 1024 * 1024; // that the program hasn't read yet
+static constexpr u32 kStoodStill = 14000;                // milliseconds; others drop this machine after 15 s
+static constexpr u32 kMostPacketBytes = 4 * 1024 * 1024; // not yet read by the program
 static constexpr u32 kMostOfStranger = 64 * 1024;
 static constexpr u32 kMostStrangers = 48;
-static constexpr u32 kPacketCost = 64; // bytes beside its content
+static constexpr u32 kPacketCost = 64; // bytes of overhead
 
 static u32 ReadMilliseconds()
 {
@@ -82,7 +82,7 @@ void SteamCallbackObject::CancelCallResult()
 
 void OnlineNode::HandOut(const QueuedEvent &event)
 {
-    // Those who are told may add and remove others, and themselves.
+    // Callbacks may add and remove others, and themselves.
     for (u32 i = 0; i < mCallbacks.GetCount(); ++i)
     {
         SteamCallbackObject *callback = mCallbacks[i];
@@ -105,7 +105,7 @@ void OnlineNode::HandOut(const QueuedEvent &event)
     }
 }
 
-// Start
+// Starting
 
 OnlineNode::~OnlineNode()
 {
@@ -164,7 +164,7 @@ void OnlineNode::Disconnect()
     mAccepted.ClearBuffer();
 }
 
-// Each frame
+// Per-frame update
 
 void OnlineNode::RunEvents()
 {
@@ -187,7 +187,7 @@ void OnlineNode::RunEvents()
             Post(SessionWantedEvent{stranger.mUser});
         }
     }
-    DynamicArray<QueuedEvent> events = std::move(mEvents); // what is posted from here on comes in the next frame
+    DynamicArray<QueuedEvent> events = std::move(mEvents); // events posted from here on wait for the next frame
     mEvents.ClearBuffer();
     for (const QueuedEvent &event : events)
     {
@@ -338,7 +338,7 @@ void OnlineNode::AcceptSession(u64 user)
             const Packet packet = stranger.mStore.TakeFirst();
             if (!mStore.Keep(user, {packet.mData, packet.mSize}, kMostPacketBytes))
             {
-                mLines.HangUp(user); // one that is missing would be worse than none
+                mLines.HangUp(user); // a lost line is better than a missing packet
             }
             FreeHeap(packet.mData);
         }
@@ -430,7 +430,7 @@ void OnlineNode::OnLineMessage(u64 user, LineMessage kind, Span<const u8> data)
     else if (!KeepPacket(user, data))
     {
         ForgetStranger(user);
-        mLines.HangUp(user); // one that is missing would be worse than none
+        mLines.HangUp(user); // a lost line is better than a missing packet
     }
 }
 

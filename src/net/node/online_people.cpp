@@ -13,7 +13,7 @@
 namespace Kovra
 {
 static constexpr u16 kFirstPort = 27100;
-static constexpr u32 kPorts = 5000; // each room has one; others on the same are told apart by the room
+static constexpr u32 kPorts = 5000; // each room has one; rooms that share a port are told apart by their number
 
 // Milliseconds
 static constexpr u32 kQuestionInterval = 30;
@@ -21,7 +21,7 @@ static constexpr u32 kPersonLife = 5000;
 static constexpr u32 kNetworksLife = 10000;
 
 static constexpr u32 kMostPeople = 256;
-static constexpr u32 kMostAnswers = 32; // a frame
+static constexpr u32 kMostAnswers = 32; // per frame
 
 struct QuestionMessage
 {
@@ -44,7 +44,7 @@ void CopyOnlineName(char (&destination)[OnlinePerson::kNameSize], const char (&s
     memset(destination + length, 0, sizeof destination - length);
 }
 
-/// All tries of a question are the same one.
+/// Removes the number of the try, as all tries belong to the same question.
 static u64 WithoutTry(u64 question)
 {
     return question & ~u64{0xFF};
@@ -82,7 +82,7 @@ void OnlinePeople::Close()
 void OnlinePeople::Ask(u64 lobby)
 {
     mWantedLobby = lobby;
-    mQuestion = WithoutTry(MakeSecureRandom<u64>()) | 0x100; // 0 is none
+    mQuestion = WithoutTry(MakeSecureRandom<u64>()) | 0x100; // 0 means none
     mQuestionsLeft = kQuestions;
     SendQuestion();
 }
@@ -101,7 +101,7 @@ void OnlinePeople::SendQuestion()
     }
 }
 
-/// They may change while the program runs.
+/// Networks may change while the program runs.
 void OnlinePeople::FindNetworks()
 {
     mNetworkCount = mThisMachineOnly ? 0 : GetLocalNetworks(mNetworks);
@@ -154,7 +154,7 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
         mPeople.TruncateArray(place);
         return;
     }
-    if (mSources[place].mQuestion == mQuestion) // each end may have been in the middle of a long frame
+    if (mSources[place].mQuestion == mQuestion) // either machine may have been in the middle of a long frame
     {
         person.mPing = std::min(person.mPing, mPeople[place].mPing);
     }
@@ -227,8 +227,8 @@ void OnlinePeople::Receive()
         if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
             WithoutTry(question.mQuestion) != mQuestion && IsInOwnNetwork(sender.mAddress))
         {
-            // Nobody else asks by a broadcast. An answer is larger than its question, and would go to whatever address
-            // somebody has put there.
+            // Genuine questions are broadcast, so they come from our own networks. An answer is larger than its
+            // question, and could otherwise be directed at any forged address.
             Answer(sender, question.mQuestion, question.mLobby);
         }
     }

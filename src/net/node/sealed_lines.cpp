@@ -13,21 +13,21 @@
 
 namespace Kovra
 {
-/// Of the messages of net/node alone. Programs with another one can't even tell each other why they don't play
-/// together, so raise it only when those messages change.
+/// Version of the messages in net/node only. Programs with different versions can't even tell each other why they don't
+/// play together, so raise it only when those messages change.
 static constexpr u32 kLineVersion = 1277;
 
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
-static constexpr u32 kAnswerLife = 3000; // of a line that its caller doesn't use
-static constexpr u32 kKeepAlive = 300;   // so long a program can be dead before anybody notices
+static constexpr u32 kAnswerLife = 3000; // of an answered line that its caller doesn't use
+static constexpr u32 kKeepAlive = 300;   // a dead program goes unnoticed for at least this long
 static constexpr u32 kProbeInterval = 50;
-static constexpr u32 kSuspicion = 200; // refused, and nothing heard meanwhile: he has gone
+static constexpr u32 kSuspicion = 200; // after a refusal: gone if silent for this long
 static constexpr u32 kTimeOut = 15000;
 static constexpr u32 kStrangerIdle = 60000;
 
-static constexpr u32 kMostDatagrams = 2000; // a frame
-static constexpr u32 kMostCalls = 16;       // of strangers; each costs 0.2 ms, and there is one more in each frame
+static constexpr u32 kMostDatagrams = 2000; // per frame
+static constexpr u32 kMostCalls = 16;       // from strangers; each costs 0.2 ms, and each frame allows one more
 static constexpr u32 kMostRefusals = 16;
 static constexpr u32 kMostPartners = 600;
 static constexpr u32 kMostStrangers = 24; // with a line
@@ -48,7 +48,7 @@ struct SealedLines::CallMessage
     PublicKey mCaller;
     PublicKey mCalled;
     char mName[OnlinePerson::kNameSize];
-    Signature mSignature; // of all before it
+    Signature mSignature; // of all fields before it
 };
 
 struct SealedLines::AnswerMessage
@@ -62,11 +62,11 @@ struct SealedLines::AnswerMessage
     PublicKey mCaller;
     PublicKey mCalled;
     char mName[OnlinePerson::kNameSize];
-    Signature mSignature; // of all before it
+    Signature mSignature; // of all fields before it
 };
 
 /// One conversation. A partner has at most one of each kind: a call of ours, an answer of ours that he hasn't used yet,
-/// and the line that stands.
+/// and an open line.
 struct SealedLines::Line final : PacketCarrier
 {
     explicit Line(SealedLines &lines, const SocketAddress &address) : mLines(lines), mAddress(address)
@@ -100,19 +100,19 @@ struct SealedLines::Line final : PacketCarrier
     SocketAddress mAddress;
     u32 mOwnToken = 0;
     ExchangeKey mFresh;
-    u8 mCallerFresh[ExchangeKey::kSize] = {}; // tells a call that comes again from a new one
+    u8 mCallerFresh[ExchangeKey::kSize] = {}; // tells a repeated call from a new one
     DatagramSeal mSeal;
     AnswerMessage mAnswer = {};
 
-    // When, milliseconds
+    // Times, in milliseconds
     u32 mBegan = 0;
     u32 mLastTry = 0;
     u32 mLastHeard = 0;
     u32 mLastSent = 0;
-    u32 mLastUsed = 0; // by more than keep-alives
+    u32 mLastUsed = 0; // by anything but keep-alives
     u32 mSuspected = 0;
     bool mIsSuspected = false;
-    bool mHangsUp = false; // once all has arrived
+    bool mHangsUp = false; // once everything has arrived
 
     PacketChannel mChannel{*this, {.mPayload = kLargestLongPayload, .mStoredPackets = 240, .mStoredBytes = 128 * 1024}};
 };
@@ -150,9 +150,9 @@ struct SealedLines::Partner
 
     u64 mUser = 0;
     OnlineContact mContact;
-    DynamicArray<SocketAddress> mOtherAddresses; // until a line stands
+    DynamicArray<SocketAddress> mOtherAddresses; // tried until a line is open
     char mName[OnlinePerson::kNameSize] = "";
-    bool mIsProven = false; // has shown that the key is his
+    bool mIsProven = false; // has proven that the key is his
     Line *mLine = nullptr;
     Line *mCalling = nullptr;
     Line *mAnswered = nullptr;
@@ -187,14 +187,14 @@ static bool AgreeOnLine(const ExchangeKey &own, const u8 (&theirs)[ExchangeKey::
     return AgreeOnKeys(own, theirs, {reinterpret_cast<const u8 *>(&context), sizeof context}, isCaller, outKeys);
 }
 
-// Start
+// Starting
 
 bool SealedLines::Open(const LineSettings &settings)
 {
     Close();
     mSettings = settings;
     mUser = MakeUserId(settings.mKey->mPublic);
-    // Firewalls can let a few ports through. When other copies have them all, any port will do.
+    // Firewalls can open a few ports for the game. If other copies use them all, any port will do.
     const u32 local = settings.mThisMachineOnly ? kThisMachine : kAnyAddress;
     u16 port = settings.mThisMachineOnly ? 0 : kFirstPort;
     SocketResult result;
@@ -220,7 +220,7 @@ void SealedLines::Close()
 {
     for (Partner *partner : mPartners)
     {
-        for (u32 i = 0; partner->mLine && i < 3; ++i) // one may get lost
+        for (u32 i = 0; partner->mLine && i < 3; ++i) // some may get lost
         {
             partner->mLine->Send(LineMessage::Goodbye, {}, false);
         }
@@ -231,7 +231,7 @@ void SealedLines::Close()
     mSocket = kNoSocket;
 }
 
-// Who is who
+// Partners
 
 SealedLines::Partner *SealedLines::FindPartner(u64 user) const
 {
@@ -245,7 +245,7 @@ SealedLines::Partner *SealedLines::FindPartner(u64 user) const
     return nullptr;
 }
 
-/// Whoever was only heard of goes first: anybody can make up people.
+/// Drops idle partners whom the owner doesn't know, as anybody can invent people.
 bool SealedLines::MakeRoomForPartner()
 {
     for (u32 i = 0; mPartners.GetCount() >= kMostPartners && i < mPartners.GetCount(); ++i)
@@ -275,7 +275,7 @@ u64 SealedLines::Learn(const OnlineContact &contact, Span<const SocketAddress> o
     const u64 user = MakeUserId(contact.mKey);
     if (Partner *known = FindPartner(user))
     {
-        // Somebody else can make a key with the same number, but not take the place of whom we have met.
+        // Somebody else can make a key with the same id, but can't replace a partner who has proven his.
         if (!(known->mContact.mKey == contact.mKey))
         {
             if (known->mIsProven || known->mCalling)
@@ -335,8 +335,8 @@ u32 SealedLines::CountStrangers() const
     return count;
 }
 
-/// Somebody can make himself as many keys as he likes. Whoever calls for a reason says what he wants at once, and is
-/// known from then on.
+/// Drops the stranger who has been idle longest, as one person can make any number of keys. Genuine callers say at once
+/// what they want, and are known from then on.
 void SealedLines::DropIdlestStranger()
 {
     Partner *idlest = nullptr;
@@ -451,7 +451,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     }
     if (!mOwner.IsKnown(user))
     {
-        // Who calls again and again leaves half of them to others.
+        // An address that calls repeatedly leaves half of the calls to others.
         if (mCallsLeft == 0 || (sender.mAddress == mLastStranger && mCallsLeft <= kMostCalls / 2))
         {
             return;
@@ -467,7 +467,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     partner = FindPartner(user);
     if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
     {
-        mCurrent = partner; // stays while the owner hears of the other
+        mCurrent = partner; // keeps him while the owner is told about the other one
         DropIdlestStranger();
         mCurrent = nullptr;
     }
@@ -519,7 +519,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     }
     if (line == partner->mLine)
     {
-        line->Send(LineMessage::KeepAlive, {}, false); // he hasn't heard yet that his answer came
+        line->Send(LineMessage::KeepAlive, {}, false); // he doesn't know yet that his answer has arrived
         return;
     }
     if (line != partner->mCalling ||
@@ -554,7 +554,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     SendWaiting(*partner);
 }
 
-// What may be the end
+// Lost lines
 
 void SealedLines::OnRefusal(const SocketAddress &sender, u32 token)
 {
@@ -567,7 +567,7 @@ void SealedLines::OnRefusal(const SocketAddress &sender, u32 token)
     }
 }
 
-/// Anybody could say so: whether he has gone is seen by whether he is heard.
+/// Anybody can forge such a report, so silence has to confirm that he is gone.
 void SealedLines::Suspect(const SocketAddress &address)
 {
     for (const Partner *partner : mPartners)
@@ -591,7 +591,7 @@ void SealedLines::Lose(Partner &partner, SessionLoss reason)
     mOwner.OnLineLost(partner.mUser, reason);
 }
 
-// What comes
+// Receiving
 
 void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
 {
@@ -625,7 +625,7 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
         partner->DropLine(partner->mLine);
         if (hadLine)
         {
-            mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he began anew
+            mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he has restarted
         }
         partner->mAnswered = nullptr;
         partner->mLine = line;
@@ -657,7 +657,7 @@ void SealedLines::TakeMessage(Partner &partner, Span<const u8> payload)
     case LineMessage::KeepAlive:
         break;
     case LineMessage::Goodbye:
-        partner.mLine->mSuspected = mNow - kSuspicion; // not at once: its packets are still being taken
+        partner.mLine->mSuspected = mNow - kSuspicion; // not at once, as its packets are still being read
         partner.mLine->mIsSuspected = true;
         break;
     case LineMessage::Packet:
@@ -727,7 +727,7 @@ void SealedLines::Receive(u32 now)
     }
 }
 
-// What goes out
+// Sending
 
 void SealedLines::SendBare(const SocketAddress &receiver, Span<const u8> datagram)
 {
@@ -799,7 +799,7 @@ void SealedLines::HangUp(u64 user)
     }
 }
 
-// Each frame
+// Per-frame update
 
 void SealedLines::UpdateOpenLine(Partner &partner)
 {
@@ -862,7 +862,7 @@ void SealedLines::UpdatePartner(Partner &partner)
     }
     else if (!partner.mWaiting.IsEmpty())
     {
-        BeginCall(partner); // his own call came to nothing
+        BeginCall(partner); // his own call has failed
     }
 }
 

@@ -68,7 +68,7 @@ void HostToText(const NetAddress &address, char (&outText)[kLongestAddressText])
     *std::strchr(outText, ':') = 0;
 }
 
-/// One to three digits.
+/// Reads one to three digits.
 static bool ReadByte(const char *&text, u8 &outByte)
 {
     u32 value = 0;

@@ -45,7 +45,7 @@ bool NetConnection::SendPacket(Span<const u8> packet)
     switch (mTransport.GetLastError())
     {
     case TransportError::None:
-    case TransportError::Busy: // a reliable packet goes out again, a plain one may get lost
+    case TransportError::Busy: // reliable packets are repeated, others may get lost
     case TransportError::Refused:
         break;
     case TransportError::TooLong:
@@ -74,7 +74,7 @@ bool NetConnection::SendConnectionPacket(Span<const u8> payload, bool isReliable
         return mState != ConnectionState::Closed;
     case PacketSend::StoreFull:
     case PacketSend::NoMemory:
-        Close(CloseCode::OutOfRoom); // whatever comes next would arrive without this
+        Close(CloseCode::OutOfRoom); // later packets would arrive without this one
         return false;
     default:
         return false;

@@ -15,7 +15,7 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kKeepAliveTime = 100; // without other packets, so that silence means a broken line
+static constexpr u32 kKeepAliveTime = 100; // if nothing else is sent, so that silence means a broken connection
 static constexpr u32 kPingTime = 2000;
 
 static constexpr f32 kLastWord = 0.3f;    // seconds of silence that confirm a report that a peer has gone
@@ -74,7 +74,7 @@ void NetworkDriver::StopConnections()
     StopAcceptingJoiners();
 }
 
-/// The transport is of no use any more. Everybody is lost at once.
+/// Closes all connections at once, as the transport can't be used any more.
 void NetworkDriver::BreakDown()
 {
     for (NetConnection *connection : mConnections)
@@ -140,7 +140,7 @@ NetConnection *NetworkDriver::FindConnection(const NetAddress &address, u16 port
     return nullptr;
 }
 
-/// Null when there are as many as machines may play.
+/// Returns null if there are already as many connections as machines may play.
 NetConnection *NetworkDriver::OpenConnection(const NetAddress &address, u16 port, bool isOutgoing)
 {
     if (mConnections.GetCount() >= mSlots.GetCount())
@@ -157,12 +157,12 @@ NetConnection *NetworkDriver::OpenConnection(const NetAddress &address, u16 port
     return connection;
 }
 
-/// What the player reads when the host closed the connection, or what closed it here.
+/// The reason shown to the player when the host or this machine has closed the connection.
 static DisconnectReason ReasonOfCloseCode(CloseCode code)
 {
     switch (code)
     {
-    case CloseCode::None: // it didn't say
+    case CloseCode::None: // no reason given
     case CloseCode::Left:
     case CloseCode::Unreachable:
         return DisconnectReason::ServerQuit;
@@ -219,7 +219,7 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
 {
     if (connection.mState == ConnectionState::Closed)
     {
-        return; // and acknowledges nothing: who missed that he was refused has to ask again
+        return; // no acknowledgements either, so that a joiner who missed his refusal asks again
     }
     const u32 now = gFrameTimer.mMilliseconds;
     if (GetConnectionTimeout() != 0 && now - connection.mLastReceived > GetConnectionTimeout())
@@ -236,7 +236,7 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
     {
         connection.SendControl(ControlMessage::KeepAlive, false, now);
     }
-    HandOnReliablePackets(connection); // those for which there was no room
+    HandOnReliablePackets(connection); // those that had no room before
     connection.mChannel.Update(now);
     if (ConnectionSlot *slot = connection.mSlot)
     {
@@ -262,7 +262,7 @@ bool NetworkDriver::DropSlot(i32 slot, f32 seconds)
     return true;
 }
 
-// The frame
+// Per-frame update
 
 void NetworkDriver::SayHello()
 {
@@ -286,7 +286,7 @@ void NetworkDriver::SendPing(ConnectionSlot &slot)
     slot.mConnection->SendControl(PingMessage{{ControlMessage::Ping, kPacketProtocolVersion}, now}, false, now);
 }
 
-/// To one machine at a time, so that it costs little.
+/// Sends the list to one machine at a time, to save bandwidth.
 void NetworkDriver::SendPingList()
 {
     constexpr u32 kMostPlayers = 31;
@@ -391,7 +391,7 @@ void NetworkDriver::UpdateNetwork()
     UpdateStatistics();
 }
 
-// Messages of the game
+// Game messages
 
 bool NetworkDriver::SendGameMessageToSlot(i32 slot, const EntityMessage &message)
 {

@@ -1,4 +1,4 @@
-// How a machine gets into a game: hello, challenge, request, accepted or refused.
+// How a machine joins a game: hello, challenge, request, accepted or refused.
 
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
@@ -25,7 +25,7 @@ void NetworkDriver::RotateTokens()
     }
 }
 
-/// Only good for this address and port.
+/// Makes a token that is valid only for this address and port.
 u32 NetworkDriver::MakeToken(const HashKey &key, const NetAddress &address, u16 port)
 {
     const u64 who[] = {address.mUser, u64(address.mIPv4) << 16 | port};
@@ -81,8 +81,8 @@ DisconnectReason NetworkDriver::CheckRequest(const NetConnection &connection, Sp
     return mGame.CheckJoiner(connection.mAddress, request);
 }
 
-/// No close message goes with it, which could overtake it and say something else. If it gets lost, the joiner asks
-/// again.
+/// Sends no close message, which could overtake the refusal and give another reason. If the refusal gets lost, the
+/// joiner asks again.
 void NetworkDriver::SendRefusal(NetConnection &connection, DisconnectReason reason)
 {
     const u32 now = gFrameTimer.mMilliseconds;
@@ -130,7 +130,7 @@ void NetworkDriver::HandleChallenge(NetConnection &connection, Span<const u8> pa
         return;
     }
     memcpy(&challenge, payload.mData, sizeof challenge);
-    // Each hello that reaches the host is answered.
+    // The host answers each hello that arrives, so a challenge may be repeated.
     if (connection.mHasAnsweredChallenge && connection.mAnsweredChallenge == challenge.mToken)
     {
         return;

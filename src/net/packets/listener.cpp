@@ -1,4 +1,4 @@
-// Datagrams as they come: from a connection's peer, or from somebody who has none.
+// Handles incoming datagrams: from connected peers, and from strangers.
 
 #include "core/cipher/byte_hash.h"
 #include "core/time/frame_timer.h"
@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kClientResetTime = 10000; // milliseconds after joining, from which on a hello is a new start
+static constexpr u32 kClientResetTime = 10000; // milliseconds; later hellos mean that the client restarted
 
 static u16 ReadWord(const u8 *data)
 {
@@ -29,7 +29,7 @@ static ControlMessage GetControlId(Span<const u8> payload)
     return ControlMessage(ReadWord(payload.mData));
 }
 
-/// Of what has no connection, or begins one.
+/// Checks a packet without a connection, or one that begins a connection.
 static bool IsBarePacketWhole(Span<const u8> packet)
 {
     const Span<const u8> payload = GetPayload(packet);
@@ -60,7 +60,7 @@ void NetworkDriver::HandleListenerPacket(const NetAddress &address, u16 port, Sp
     connection ? ReceivePacket(*connection, packet) : HandleStrangersPacket(address, port, packet);
 }
 
-/// Such reports can be forged, so silence has to confirm them. Peers that don't play yet may just be late.
+/// Such reports can be forged, so silence has to confirm them. Peers who aren't in the game yet may just be late.
 void NetworkDriver::OnPeerGone(const NetAddress &address, u16 port)
 {
     NetConnection *connection = FindConnection(address, port);
@@ -196,8 +196,8 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     {
         return; // it has been told
     }
-    // The other program has started anew, and this one still has the connection of its last life. An answer to the old
-    // hello may get lost, but not for so long.
+    // The other program has restarted, and this one still has its old connection. The answer to the old hello may get
+    // lost, but not for so long.
     const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
     if (isHello && now - connection.mOpened > kClientResetTime && IsBarePacketWhole(packet))
     {
@@ -207,7 +207,7 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     const PacketArrival arrival = connection.mChannel.Receive(packet, now);
     if (arrival == PacketArrival::Damaged)
     {
-        return; // it comes again if it matters
+        return; // it is repeated if it matters
     }
     connection.mLastReceived = now;
     NoteHeard(connection);
@@ -219,7 +219,7 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     HandOnReliablePackets(connection);
 }
 
-/// A guest asks for everything again after a silence: by then changes that he missed aren't repeated any more.
+/// A guest requests a full update after a silence, as changes that he missed are no longer repeated by then.
 void NetworkDriver::NoteHeard(NetConnection &connection)
 {
     constexpr f32 kSilence = 0.25f; // seconds
@@ -255,7 +255,7 @@ static void TakePingReply(ConnectionSlot &slot, u32 sentAt, u32 now)
     slot.mRoundTrip = sum / 4;
 }
 
-/// What only the host says, and only on the connection that this machine has opened.
+/// True for messages that only the host may send, and only on the connection that this machine has opened.
 static bool IsWordOfHost(ControlMessage id)
 {
     return id == ControlMessage::Accepted || id == ControlMessage::Refused || id == ControlMessage::Challenge ||
@@ -271,7 +271,7 @@ void NetworkDriver::DispatchConnectionPacket(NetConnection &connection, Span<con
     {
         GameMessageHeader header;
         Span<const u8> data;
-        // Who hasn't been let in, or has been put out, has nothing to say.
+        // Ignores peers who haven't been admitted, or have been removed.
         const bool isHeard = connection.mSlot && connection.mState != ConnectionState::Draining &&
                              ReadGameMessage(payload, header, data);
         if (isHeard && (isReliable || mGame.IsLevelRunning() || MessageId(header.mId) == MessageId::AssignMachineId))

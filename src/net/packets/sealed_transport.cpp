@@ -49,7 +49,7 @@ bool SealedTransport::Send(const NetAddress &address, u16 port, Span<const u8> p
     SessionSeal *seal = SessionSeal::FindByUser(address.mUser);
     if (packet.mCount > kLargestPacket || !seal)
     {
-        mLastError = seal ? TransportError::TooLong : TransportError::Busy; // who has left the lobby hears nothing more
+        mLastError = seal ? TransportError::TooLong : TransportError::Busy; // no seal: he has left the lobby
         return false;
     }
     const bool isSent = mSockets.Send(address, port, {datagram, seal->mSeal.Seal(packet, datagram)});

@@ -24,13 +24,13 @@ namespace
 {
 enum class Whose : u8
 {
-    Own,    // the receiver is the sender's: his player or character, his gun, the thrown thing in his hand
-    Named,  // the second id is one of these, and so is whom the payload names
-    Anyones // any player's
+    Own,    // the receiver belongs to the sender: his player or character, his gun, the object that he throws
+    Named,  // the second id belongs to the sender, and so does the entity that the payload names
+    Anyones // the receiver may belong to any player
 };
 
 constexpr u16 kGame = 0;      // the game system, not an entity
-constexpr u16 kAnyClass = ~0; // of an entity
+constexpr u16 kAnyClass = ~0; // any class of entity
 
 struct SenderRule
 {
@@ -38,7 +38,7 @@ struct SenderRule
     Whose mWhose;
     u16 mReceiver; // kGame, kAnyClass or a class
     u16 mOtherReceiver = mReceiver;
-    /// Who is to have done it, by the payload. Null: its handler looks.
+    /// Finds the entity that the payload names as the one who did it. Null if the message's handler checks that.
     EntityId (*mFindDoer)(const EntityMessage &message) = nullptr;
 };
 
@@ -64,7 +64,7 @@ EntityId FindMarksman(const EntityMessage &message)
 
 using enum Whose;
 constexpr SenderRule kRules[] = {
-    // What a player's character does.
+    // Actions of a player's character
     {MessageId::PlayerState, Own, kActorClass},
     {MessageId::PackedPlayerState, Own, kActorClass},
     {MessageId::RequestMove, Own, kActorClass},
@@ -88,7 +88,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::Destroy, Own, GenericProjectile::kClass},
     {MessageId::BulletCamTimeLeft, Own, kActorClass},
 
-    // What he does to others.
+    // His actions on others
     {MessageId::PackedDamage, Named, kAnyClass},
     {MessageId::PackedEntityHit, Named, kAnyClass, kAnyClass, FindShooter<EntityImpactRecord>},
     {MessageId::NearMiss, Named, kActorClass, kActorClass, FindWhoMissed},
@@ -102,7 +102,7 @@ constexpr SenderRule kRules[] = {
     {MessageId::RequestTeam, Named, kGame},
     {MessageId::SkipCutscenes, Named, kGame},
 
-    // What everybody may ask for.
+    // Requests that any player may make
     {MessageId::Trigger, Anyones, InteractionTrigger::kClass, SearchTrigger::kClass},
     {MessageId::Untrigger, Anyones, InteractionTrigger::kClass, SearchTrigger::kClass},
     {MessageId::SearchBegins, Anyones, SearchTrigger::kClass},
@@ -114,22 +114,22 @@ constexpr SenderRule kRules[] = {
     {MessageId::LeaveIdlePlayer, Anyones, kGame},
     {MessageId::AppearanceAndLoadout, Anyones, kGame},
     {MessageId::AskRestart, Anyones, kGame},
-    {MessageId::HudEventFirst, Anyones, kGame}, // its handler looks whose it is
+    {MessageId::HudEventFirst, Anyones, kGame}, // its handler checks whose it is
     {MessageId::HudEventSecond, Anyones, kGame},
     {MessageId::AnswerRestart, Anyones, kGame},
 };
 
-/// What a machine has sent lately.
+/// Recent messages from one machine.
 struct SenderLog
 {
-    EntityId mPlayer = kNoEntity; // of the machine: slots change hands
+    EntityId mPlayer = kNoEntity; // the machine's player, as slots are reused
     u32 mSecond = 0;
     u32 mMessages = 0;      // in that second
     u32 mStateRequests = 0; // among them
     DynamicArray<MessageId> mRefused;
 };
 
-constexpr u32 kMostMessages = 1000; // a second: one shot of a shotgun makes dozens
+constexpr u32 kMostMessages = 1000; // per second: one shot of a shotgun makes dozens
 constexpr u32 kMostStateRequests = 300;
 constexpr u32 kMostSlots = 64;
 
@@ -188,7 +188,7 @@ static bool IsAllowed(const EntityMessage &message, const BaseEntity *entity)
     return false;
 }
 
-/// What names somebody who has gone comes late, as a shot may, and is nobody's fault.
+/// True if the message names an entity that no longer exists. It is late, as shots may be, and nobody's fault.
 static bool NamesWhoHasGone(const EntityMessage &message)
 {
     constexpr EntityId kFirstId = 1000; // below: MessageAddress

@@ -4,7 +4,7 @@
 namespace Kovra
 {
 static constexpr u32 kLargestDatagram = 8192;
-static constexpr u32 kMostPacketsInAFrame = 4096; // whoever floods the socket can't hold the frame
+static constexpr u32 kMostPacketsInAFrame = 4096; // so that a flood can't block the frame
 static constexpr u16 kFirstFurtherPort = 27015;
 static constexpr u16 kLastFurtherPort = 27023;
 
@@ -20,7 +20,7 @@ bool SocketTransport::Open(u16 &inOutPort)
         port = port == kDefaultGamePort ? kFirstFurtherPort : u16(port + 1);
         mSocket = OpenDatagramSocket({.mLocal = {mLocalAddress, port}}, result);
     }
-    if (mSocket == kNoSocket && result == SocketResult::InUse && mayChoose) // many copies on one machine
+    if (mSocket == kNoSocket && result == SocketResult::InUse && mayChoose) // many copies run on this machine
     {
         SocketAddress address;
         mSocket = OpenDatagramSocket({.mLocal = {mLocalAddress, 0}}, result);

@@ -28,7 +28,7 @@ void PeerTransport::Close()
 
 void PeerTransport::OnPeerMessage(u64 sender, u16, Span<const u8> data)
 {
-    constexpr u32 kMostWaiting = 1 << 20; // bytes; whoever sends more than is read loses it
+    constexpr u32 kMostWaiting = 1 << 20; // bytes; data beyond that are dropped
     const u32 end = mData.GetCount() + data.mCount;
     if (data.mCount == 0 || end > kMostWaiting)
     {
@@ -55,7 +55,7 @@ void PeerTransport::OnPeerLost(u64 user)
 
 bool PeerTransport::Receive(PacketListener &listener)
 {
-    // What is answered at once arrives in the next call.
+    // Packets that arrive while these are handled wait for the next call.
     const DynamicArray<Arrival> arrivals = std::exchange(mArrivals, DynamicArray<Arrival>());
     const DynamicArray<u8> data = std::exchange(mData, DynamicArray<u8>());
     const u8 *packet = data.GetData();
@@ -83,7 +83,7 @@ bool PeerTransport::Send(const NetAddress &address, u16, Span<const u8> packet)
     }
     if (!mPeers.SendP2PMessage(address.mUser, PeerMessage::GamePacket, 0, packet, false))
     {
-        mLastError = TransportError::Busy; // he may still come; who is gone is told by the layer
+        mLastError = TransportError::Busy; // he may still connect; the online layer reports peers who are gone
         return false;
     }
     return true;

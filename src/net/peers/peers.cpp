@@ -75,7 +75,8 @@ void Peers::TellLost(u64 user)
     }
 }
 
-/// Who isn't a peer yet may be one soon: others hear later that he has joined the lobby. The node asks again.
+/// A user who isn't a peer yet may become one soon, as others learn later that he has joined the lobby. The node asks
+/// again.
 void Peers::OnSessionWanted(const SessionWantedEvent &event)
 {
     if (FindP2PPeer(event.mUser))

@@ -1,4 +1,4 @@
-// What travels of each class: offsets are those of its state's structure, which stands beside the class.
+// The replicated fields of each class. Offsets refer to its state structure, which is declared beside the class.
 
 #include "entity/messages/message_ids.h"
 #include "net/replication/descriptor.h"
@@ -15,7 +15,7 @@ static constexpr void AddTime(ReplicationDescriptor &descriptor, u32 offset)
     descriptor.AddRangedFloatFields(offset, 26, 0, kLongestTime, WhenChanged, 0.001f);
 }
 
-/// ObjectStatePayload
+/// Fields of ObjectStatePayload.
 static constexpr void AddPhysicalObject(ReplicationDescriptor &descriptor)
 {
     descriptor.AddBitfieldField(0, 3)
@@ -29,7 +29,7 @@ static constexpr void AddPhysicalObject(ReplicationDescriptor &descriptor)
         .AddDescriptorFields(Signed32, 56, WhenChanged, 0, 3);
 }
 
-/// FullObjectStatePayload
+/// Fields of FullObjectStatePayload.
 static constexpr void AddObject(ReplicationDescriptor &descriptor)
 {
     descriptor.AddDescriptorFields(Rotation, 0, BeyondTolerance, 0.01f)
@@ -46,7 +46,7 @@ static constexpr void AddObject(ReplicationDescriptor &descriptor)
         .AddDescriptorFields(SignedByte, 78);
 }
 
-/// BasicObjectStatePayload, and where it moves how finely
+/// Fields of BasicObjectStatePayload. turn, distance: tolerances of rotation and position.
 static constexpr void AddMover(ReplicationDescriptor &descriptor, f32 turn, f32 distance)
 {
     descriptor.AddBitfieldField(0, 2)
@@ -67,7 +67,7 @@ static constexpr void AddVehicle(ReplicationDescriptor &descriptor)
         .AddDescriptorFields(Signed32, 64, WhenChanged, 0, 3);
 }
 
-/// Speed, and where two wheels stand.
+/// Fields for the speed and the positions of two wheels.
 static constexpr void AddWheels(ReplicationDescriptor &descriptor)
 {
     descriptor.AddRangedFloatFields(76, 10, -7, 7, WhenChanged, 0.01f)
@@ -141,7 +141,7 @@ static constexpr ReplicationDescriptor MakePlayerInfo()
     return player;
 }
 
-/// ActorState
+/// Fields of ActorState.
 static constexpr ReplicationDescriptor MakeActor(u16 classId)
 {
     ReplicationDescriptor actor(MessageId::ClassState, classId, 196);
@@ -191,7 +191,7 @@ static constexpr ReplicationDescriptor MakeLift()
     return lift;
 }
 
-// Containers: eight codes of states, then where their pieces are
+// Containers: eight state codes, then the positions of their pieces
 
 static constexpr ReplicationDescriptor MakeContainer(MessageId message, u16 size)
 {

@@ -55,7 +55,7 @@ static u32 GetRangeMask(const ReplicationField &field)
     return (field.mBits >= 32 ? ~0u : (1u << field.mBits) - 1) << field.mShift;
 }
 
-// Numbers of a range: only its lower end arrives as the lower end
+// Ranged numbers: only the exact lower end arrives as the lower end
 
 static void WriteRangedNumber(BitWriter &writer, const ReplicationField &field, f32 value)
 {
@@ -72,7 +72,7 @@ static f32 ReadRangedNumber(BitReader &reader, const ReplicationField &field)
     return f32(reader.ReadBits(field.mBits)) / steps * (field.mMaximum - field.mMinimum) + field.mMinimum;
 }
 
-// Texts: as many bits a character as the widest needs
+// Texts: each character takes as many bits as the widest one needs
 
 static u32 GetTextLength(const ReplicationField &field, const u8 *data)
 {
@@ -121,7 +121,7 @@ static void ReadText(BitReader &reader, const ReplicationField &field, u8 *data)
     Store(data + (length < most ? length : most) * 2, u16(0));
 }
 
-// Rotations that most often are none
+// Rotations that are usually the identity
 
 static bool IsIdentity(const Quaternion &rotation)
 {

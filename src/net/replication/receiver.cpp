@@ -10,7 +10,8 @@
 
 namespace Kovra
 {
-/// Seconds by which the state before a pause is dated back, so that the new one doesn't seem to have come slowly.
+/// After a pause in its changes, an entity's old state is repeated with a time this many seconds before the new one.
+/// Else the change would seem to have taken the whole pause.
 static constexpr f32 kPauseEnd = 0.1f;
 
 struct ReplicationReceiver::ReplicatedStateRecord
@@ -59,7 +60,7 @@ ReplicationReceiver::CreateReplicatedStateRecord(const ReplicationDescriptor &de
     return record;
 }
 
-/// False when a field doesn't exist: nothing behind it can be read.
+/// Returns false if a field doesn't exist, as nothing behind it can be read.
 static bool ReadUpdate(BitReader &reader, const ReplicationDescriptor &descriptor, u8 *state, bool &outHadPause)
 {
     const Span<const ReplicationField> fields = descriptor.GetFields();
@@ -142,7 +143,7 @@ bool ReplicationReceiver::ReadReplicatedUpdate(BitReader &reader, f32 batchTime,
     {
         return false;
     }
-    // Without a record the changes say too little: the next full update will do.
+    // Changes are useless without a record, so wait for the next full update.
     if (!record)
     {
         return true;
@@ -151,7 +152,7 @@ bool ReplicationReceiver::ReadReplicatedUpdate(BitReader &reader, f32 batchTime,
         hadPause && !isNew ? MakeStateMessage(*descriptor, classId, entity, record->mState, time - kPauseEnd) : nullptr;
     memcpy(record->mState, state, descriptor->mStateSize);
     EntityMessage *now = MakeStateMessage(*descriptor, classId, entity, state, time);
-    // Whoever hears of it may end the entity, and with it the record.
+    // Handlers may end the entity, and with it the record.
     for (EntityMessage *message : {before, now})
     {
         if (message)

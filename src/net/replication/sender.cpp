@@ -12,14 +12,14 @@
 namespace Kovra
 {
 static constexpr u32 kBatchSize = 1024;          // bytes
-static constexpr u32 kMostEntries = 250;         // their number travels in a byte
+static constexpr u32 kMostEntries = 250;         // their number is sent as a byte
 static constexpr u32 kFullSendInterval = 10'000; // milliseconds
-static constexpr u32 kSendings = 4;              // of each change, to each player
-static constexpr u8 kFullSendings = 2;           // of a whole state, to players who haven't had it
+static constexpr u32 kSendings = 4;              // how often each change is sent to each player
+static constexpr u8 kFullSendings = 2;           // how often a full state is sent to players who are new to it
 static constexpr u32 kMostPlayers = 32;
 static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
 
-/// Beyond each of these an entity misses one more update in turn. Metres, squared.
+/// Squared distances in metres. Beyond each of them an entity skips one more update in a row.
 static constexpr f32 kDistanceBands[] = {25 * 25, 200 * 200, 400 * 400, 500 * 500};
 
 struct ReplicationSender::ReplicatedState
@@ -47,16 +47,16 @@ struct ReplicationSender::ReplicatedState
     bool mIsPosted = false;
     static constexpr u8 kOld = 0xFF;
     u8 mChangeAges[ReplicationDescriptor::kMostFields]; // updates since a field changed, at most kOld
-    u8 mSkipped[kMostPlayers] = {};                     // ticks in a row, by player
-    u8 mFullSendings[kMostPlayers];                     // still to come, by player
+    u8 mSkipped[kMostPlayers] = {};                     // updates skipped in a row, by player
+    u8 mFullSendings[kMostPlayers];                     // full states still to be sent, by player
 };
 
 struct ReplicationSender::Slot
 {
     ReplicationPlayer mPlayer;
     bool mIsSelected = false;
-    bool mGetsAll = false; // of the current state
-    u32 mBand = 0;         // updates in a row that he misses of the current state
+    bool mGetsAll = false; // all fields of the current state
+    u32 mBand = 0;         // updates in a row that he skips of the current state
     u32 mEntries = 0;
     u32 mElapsed = 0; // milliseconds since the batch's time
     u8 mBuffer[kBatchSize];
@@ -82,15 +82,15 @@ bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
     state->mIsPosted = true;
     state->mTime = message.mTimeStamp;
     memcpy(state->mState, message.mPayload, message.mPayloadSize);
-    if (state->mLastWritten == 0) // nothing has changed yet: all of it goes first
+    if (state->mLastWritten == 0) // no changes yet, as the full state goes first
     {
         memcpy(state->mSent, message.mPayload, message.mPayloadSize);
     }
     return true;
 }
 
-/// At its next update, and then from time to time. What begins together, such as a level, isn't sent whole together
-/// ever after.
+/// Sends the full state with the next update, and then regularly. Staggers the times, so that entities created
+/// together, as with a level, aren't always sent in full at the same time.
 void ReplicationSender::BeginFullSends(ReplicatedState &state)
 {
     constexpr u32 kBitsOfGroup = 199;
@@ -146,10 +146,11 @@ static u32 GetDistanceBand(f32 squaredDistance)
 void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
 {
     Vector3 position;
-    // What breaks tells of other pieces each time: whoever missed every second time would never hear of some.
+    // Breakable objects report different pieces each time: a player who skipped every second update would never get
+    // some of them.
     const bool mayMissSome = state.mDescriptor.mMessage == MessageId::ClassState;
     const bool hasPosition = mayMissSome && mGame.FindPosition(state.mEntity, position);
-    // Some things post a few times when they change, and then no more: they are heard of at once after a pause.
+    // Some objects post only a few updates after a change. After a pause these are sent at once.
     const u32 pause = mTick - state.mLastUpdate - 1;
     state.mLastUpdate = mTick;
     for (Slot *slot : mSlots)
@@ -170,7 +171,7 @@ void ReplicationSender::SelectSlots(ReplicatedState &state, bool isFull)
     }
 }
 
-/// Any field may need up to 16 bytes and its number.
+/// Upper limit in bytes: all fields, each with its number.
 static u32 GetLargestUpdate(const ReplicationDescriptor &descriptor)
 {
     return kLongestEntryHeader + descriptor.mStateSize + descriptor.GetFields().mCount + 2;
@@ -225,12 +226,12 @@ void ReplicationSender::WriteHeader(Slot &slot, const ReplicatedState &state) co
     ++slot.mEntries;
 }
 
-/// Full: in the order of the fields, without their numbers.
+/// Full updates contain all fields in order, without their numbers.
 void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bool hadNothingToSay) const
 {
     const bool isFull = slot.mGetsAll;
     const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
-    // Who hears of it less often is told for longer, so that everybody hears of a change equally often.
+    // Players who get fewer updates are sent changes for longer, so that everybody gets each change equally often.
     const u32 oldest = kSendings * (slot.mBand + 1);
     bool hasBegun = false;
     for (u32 i = 0; i < fields.mCount; ++i)
@@ -347,7 +348,7 @@ bool ReplicationSender::OpenSlots()
     {
         mSlots[i]->mPlayer = players[i];
         mSlots[i]->mEntries = 0;
-        SendSlot(*mSlots[i]); // begins anew
+        SendSlot(*mSlots[i]); // resets its batch
     }
     return !mSlots.IsEmpty();
 }

@@ -25,7 +25,7 @@ struct BanFileHeader
     u32 mCount = 0;
 };
 
-NodeList<BanEntry> sBans; // the newest first
+NodeList<BanEntry> sBans; // newest first
 NodeList<u64> sVotedOut;
 bool sIsLoaded;
 char sPath[kLongestPath];
@@ -139,7 +139,7 @@ void AddBan(u64 user, const char16_t *name)
 void RemoveBan(u64 user)
 {
     bool isRemoved = false;
-    while (sIsLoaded && sBans.RemoveListEntry({.mUser = user})) // files may name somebody twice
+    while (sIsLoaded && sBans.RemoveListEntry({.mUser = user})) // a file may list somebody twice
     {
         isRemoved = true;
     }

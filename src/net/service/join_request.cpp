@@ -34,7 +34,7 @@ bool RequestLobbyJoin(u64 lobby)
     return true;
 }
 
-/// 0: it is none.
+/// Returns 0 if the text isn't a lobby's number.
 static u64 ParseLobby(const char *text)
 {
     u64 number = 0;
@@ -115,7 +115,7 @@ void RegisterJoinCommand()
                                    return ConsolePrint(
                                        u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
                                }
-                               CloseConsole(false); // the menus say how it goes, or ask for a password
+                               CloseConsole(false); // the menus show the progress, or ask for a password
                                return true;
                            });
 }

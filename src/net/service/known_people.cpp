@@ -46,7 +46,7 @@ bool IsSameAsBefore(u64 user, const PublicKey &key)
     {
         if (person.mUser == user)
         {
-            if (!(person.mKey == key) && sWarnedOf != user) // he tries again and again
+            if (!(person.mKey == key) && sWarnedOf != user) // warns only once, as he tries again and again
             {
                 sWarnedOf = user;
                 ConsolePrint(u"Somebody is impersonating a player you have met");

@@ -22,7 +22,7 @@ static i32 ReadNumber(const OnlineLobbies &lobbies, u64 lobby, const char *key)
     return value;
 }
 
-/// -1: none.
+/// Returns -1 if it isn't a hexadecimal digit.
 static i32 ReadHexDigit(char digit)
 {
     return digit >= '0' && digit <= '9'   ? digit - '0'
@@ -31,7 +31,7 @@ static i32 ReadHexDigit(char digit)
                                           : -1;
 }
 
-/// Bytes that aren't two digits stay as they are.
+/// Bytes without two valid digits keep their value.
 static void ReadBlob(const char *text, u8 (&blob)[32])
 {
     for (u32 i = 0; i < sizeof blob && text[0] && text[1]; ++i, text += 2)

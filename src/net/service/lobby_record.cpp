@@ -101,7 +101,7 @@ void LobbyRecord::OnMemberChanged(const LobbyMemberChangedEvent &event)
     }
     if (event.mUser == mPeers.GetNode().GetUser())
     {
-        mState = State::Failed; // the others have given this machine up
+        mState = State::Failed; // the others have dropped this machine
         mResponse = LobbyEntry::Gone;
     }
 }

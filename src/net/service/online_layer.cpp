@@ -16,8 +16,8 @@ namespace Kovra
 {
 static constexpr u32 kMostInvitations = 12;
 static constexpr u32 kMostDeclined = 64;
-static constexpr u32 kDeclinedTime = 300000;         // milliseconds, of the one who has invited
-static constexpr u32 kStrangersDeclinedTime = 60000; // of all strangers: one person can have many keys
+static constexpr u32 kDeclinedTime = 300000;         // milliseconds for which an inviter stays declined
+static constexpr u32 kStrangersDeclinedTime = 60000; // the same for all strangers, as one person can have many keys
 
 namespace
 {
@@ -75,7 +75,7 @@ struct OnlineLayer
         }
     }
 
-    /// Members of the same lobby who have proven by their line that their key is theirs.
+    /// Remembers the keys of members of the same lobby, who have proven them by their line.
     void RememberFellows()
     {
         constexpr u32 kInterval = 1000; // milliseconds
@@ -95,7 +95,7 @@ struct OnlineLayer
         }
     }
 
-    /// Strangers who have gone don't keep the place of others.
+    /// Removes invitations from strangers who have gone, as they block those of others.
     void ForgetStrangers()
     {
         RemoveInvitations([this](const InvitedEvent &event)
@@ -107,7 +107,7 @@ struct OnlineLayer
     OnlineService mService{mPeers};
     VoiceChat mVoice{mPeers};
     DynamicArray<InvitedEvent> mInvitations;
-    DynamicArray<DeclinedInviter> mDeclined; // the latest comes last
+    DynamicArray<DeclinedInviter> mDeclined; // latest last
     SteamCallbackObject mInvited = SteamCallbackObject::To<&OnlineLayer::OnInvited>(this);
     u32 mLastFrame = ~0u;
     u32 mLastRemembered = 0; // milliseconds
@@ -116,7 +116,7 @@ struct OnlineLayer
 
 static OnlineLayer *sLayer;
 
-/// Whoever develops or tests keeps to his own machine, and to copies with the same number.
+/// Keeps developers and testers to their own machine, and to copies with the same room number.
 static void ReadRoom(LineSettings &settings)
 {
     const char *room = std::getenv("GRAVECALL_ROOM");
@@ -135,7 +135,7 @@ bool StartSteam()
     NarrowText(narrow, name, sizeof narrow);
     if (sLayer && !sLayer->mNode.IsConnected())
     {
-        sLayer->mNode.SetName(narrow); // he may have chosen another one
+        sLayer->mNode.SetName(narrow); // the player may have changed it
     }
     if (sLayer || GetUserId() == 0)
     {

@@ -18,7 +18,7 @@ OnlineService::~OnlineService()
     LeavePlatformLobby();
 }
 
-// The lobby that this machine is in
+// Own lobby
 
 void OnlineService::PublishLobbyAttributes(const LobbyAdvert &advert)
 {
@@ -47,14 +47,14 @@ void OnlineService::Publish()
     LobbyAdvert advert = mAdvert;
     if (mIsServer && advert.mPrivateSlots == 0)
     {
-        advert.mFreePublicSlots = std::max(advert.mFreePublicSlots, 1u); // searches also find full servers
+        advert.mFreePublicSlots = std::max(advert.mFreePublicSlots, 1u); // searches must also find full servers
     }
     lobbies.SetLimit(lobby, advert.mCapacity);
-    lobbies.SetPublic(lobby, advert.mFreePublicSlots > 0); // games of friends are for those who are invited
+    lobbies.SetPublic(lobby, advert.mFreePublicSlots > 0); // games of friends are by invitation only
     WriteLobbyAdvert(lobbies, lobby, advert);
 }
 
-/// Whoever becomes the owner publishes everything anew: what the old one said is no longer true.
+/// A new owner publishes everything again, as the old owner's data are out of date.
 void OnlineService::UpdateFrame()
 {
     const bool ownsLobby = mRecord && mRecord->IsLocalLobbyOwner();
@@ -65,7 +65,7 @@ void OnlineService::UpdateFrame()
         {
             node.Lobbies().SetText(GetCurrentLobbyId(), "Hidden", "0");
         }
-        // Nobody may have said yet what there is to publish.
+        // This machine may not have published anything yet.
         mAdvert = mAdvert.mCapacity > 0 ? mAdvert : ReadLobbyAdvert(node.Lobbies(), GetCurrentLobbyId());
         Publish();
         mRecord->SetLobbyHostData(node.GetName(), node.GetUser());
@@ -199,7 +199,7 @@ Span<PlayerSlot> OnlineService::GetResults()
     return mResults;
 }
 
-/// What the player reads.
+/// The error code that the player is shown.
 static u32 GetJoinError(LobbyEntry response)
 {
     switch (response)
@@ -248,7 +248,7 @@ PlatformJoin OnlineService::JoinPlatformLobby(const PlayerSlot &slot, NetAddress
     return PlatformJoin::Ready;
 }
 
-// People
+// Players
 
 void OnlineService::GetLocalPlayerName(char16_t *outName, u32 size) const
 {

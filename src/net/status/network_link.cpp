@@ -11,7 +11,7 @@ namespace Kovra
 static constexpr i32 kHasFailed = 1024;
 static constexpr i32 kLastType = 4;
 
-/// As the console shows them.
+/// The values that the console shows.
 static struct
 {
     i32 mStatus;
@@ -58,7 +58,7 @@ bool DisconnectNetworkLink()
     return true;
 }
 
-// The console
+// Console commands
 
 static bool Connect(i32 type, bool, bool showHelp)
 {
@@ -98,7 +98,7 @@ static bool IsDisconnected(bool showHelp)
     return ConsolePrint(showHelp ? u"use to detect error conditions" : sLink.mStatus == 0 ? u"1" : u"0");
 }
 
-// The online layer
+// Online layer
 
 template <auto kDo>
 static bool WhileLayerRuns(bool showHelp)

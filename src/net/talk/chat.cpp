@@ -33,17 +33,17 @@ namespace Kovra
 {
 namespace
 {
-char16_t sText[kMostChatText]; // that the player writes
-bool sIsSending;               // it goes out with the next frame; console variable
+char16_t sText[kMostChatText]; // being written by the player
+bool sIsSending;               // sends it with the next frame; console variable
 
-/// The last texts that have come, for pages that show them one by one.
+/// Received texts, for pages that show them one by one.
 struct KeptText
 {
     char16_t mSender[33] = {};
     char16_t mText[kMostChatText] = {};
 };
 constexpr u32 kKeptTexts = 5;
-KeptText sKept[kKeptTexts]; // the newest first
+KeptText sKept[kKeptTexts]; // newest first
 u32 sKeptCount;
 bool sHasNewText;
 
@@ -60,7 +60,7 @@ static_assert(offsetof(ChatRecord, mSender) == 16 && offsetof(ChatRecord, mText)
 
 static u16 GetTextChecksum(const ChatRecord &record)
 {
-    return PacketChecksum16(record.mText, record.mLength, false); // half of its bytes, as all machines do
+    return PacketChecksum16(record.mText, record.mLength, false); // covers half of the bytes, as on all machines
 }
 
 bool FinalizeChatMessage(ChatRecord &record, const char16_t *text, u8 channel)
@@ -91,7 +91,7 @@ bool ReadChatRecord(Span<const u8> data, ChatRecord &outRecord)
     return outRecord.mChecksum == GetTextChecksum(outRecord);
 }
 
-// To and from the others
+// Sending and receiving
 
 static u8 GetOwnTeam()
 {
@@ -220,7 +220,7 @@ static void SendText(ChatRecord record)
     }
 }
 
-// What the player writes
+// Text entry
 
 static void ClearText()
 {
@@ -245,7 +245,7 @@ static bool ShowAnswer(const char16_t *text)
     return true;
 }
 
-/// What else there is would show him where others hide, or change the game.
+/// Players may only run these commands. Others would show where opponents hide, or change the game.
 static bool MayBeTyped(const char16_t *line)
 {
     char16_t name[kMostChatText] = {};
@@ -259,7 +259,7 @@ static bool MayBeTyped(const char16_t *line)
     return (permission & kConsoleInputLine) != 0;
 }
 
-/// A line that begins with "/" is for the console, with what anybody may do there.
+/// Runs a line that begins with "/" as a console command, and sends all others.
 static bool SubmitChatText(bool showHelp)
 {
     if (showHelp || sText[0] != u'/')
@@ -286,7 +286,7 @@ static bool ClearChatText(bool showHelp)
     return true;
 }
 
-/// The others see whether he could speak.
+/// Tells the others whether he has a microphone.
 static void UpdateMicrophone()
 {
     constexpr u32 kInterval = 5000; // milliseconds
@@ -311,7 +311,7 @@ void UpdateChat()
         sIsListening = true;
     }
     const EntityId player = GetLocalPlayerEntityId();
-    const i32 team = GetPlayerTeam(player); // in a game he may have changed it
+    const i32 team = GetPlayerTeam(player); // may have changed during the game
     SetFeedViewer({player, team != kNoTeam ? team : GetOwnTeam(), IsTeamGameType(gGameSettings.mMode)});
 }
 
@@ -323,7 +323,7 @@ void StopChat()
     }
 }
 
-// What pages ask of the last texts
+// Queries about the latest texts, for pages
 
 template <auto kPart>
 static bool PrintKept(i32 index, bool noArgument, bool showHelp)

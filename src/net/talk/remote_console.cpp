@@ -20,11 +20,11 @@ namespace Kovra
 {
 static constexpr f32 kAnswerTime = 2;                       // seconds
 static constexpr f32 kTimeBetweenGuesses = 2;               // seconds, after a wrong password
-static constexpr u32 kLongestOutput = kConsoleLineSize - 5; // "[R] " stands before it
+static constexpr u32 kLongestOutput = kConsoleLineSize - 5; // it is printed behind "[R] "
 
 namespace
 {
-/// A player has proved that he may run it.
+/// A command from a player who has proven that he knows the password.
 struct AcceptedCommand
 {
     u32 mRequester = 0;
@@ -40,15 +40,15 @@ struct WrongGuess
 char16_t sPassword[16];
 WrongGuess sWrongGuesses[kLobbyCapacity]; // the oldest is replaced
 u32 sNextWrongGuess;
-f32 sRequestTime; // of the awaited command
+f32 sRequestTime; // when the awaited command was requested
 NodeList<AcceptedCommand> sAccepted;
 
-// While a command runs
+// Set while a command runs
 Lobby *sLobby;
 u32 sRequester;
 }
 
-/// As seconds since then; after a long time, or when the clock has begun anew, the request doesn't count any more.
+/// True if a request of that time has expired, or if the clock was reset since then.
 static bool IsOld(f32 time)
 {
     return gFrameTimer.mUnscaledTime - time > kAnswerTime || gFrameTimer.mUnscaledTime < time;
@@ -64,7 +64,7 @@ static void MakeProof(u32 challenge, const char16_t *command, u8 (&outDigest)[kD
     Md5Final(context, outDigest);
 }
 
-/// False when it has no end, or is longer than a line of the console.
+/// Returns false if the text isn't terminated, or is longer than a console line.
 static bool ReadText(Span<const u8> data, char16_t (&outText)[kConsoleLineSize])
 {
     if (data.mCount < sizeof(char16_t) || data.mCount % sizeof(char16_t) != 0 || data.mCount > sizeof outText)
@@ -174,7 +174,7 @@ static void CheckCommand(Lobby &lobby, const LobbyMember &member, Span<const u8>
     sAccepted.ListPushBack(command);
 }
 
-/// Not while the links hand out their messages: a command may end the lobby, or the program.
+/// Must not run while the links deliver their messages, as a command may end the lobby or the program.
 static void RunAcceptedCommands(Lobby &lobby)
 {
     while (!sAccepted.IsEmpty())
@@ -193,7 +193,7 @@ static void RunAcceptedCommands(Lobby &lobby)
     }
 }
 
-// The player who asks
+// Requesting player
 
 static void AnswerChallenge(Lobby &lobby, u32 challenge)
 {
@@ -233,7 +233,7 @@ bool SendRemoteCommand(Lobby &lobby, const char16_t *command)
     return true;
 }
 
-// Both
+// Both sides
 
 void HandleRemoteConsoleMessage(Lobby &lobby, LobbyMessage type, Span<const u8> data, const LobbyMember *sender)
 {

@@ -31,8 +31,8 @@
 namespace Kovra
 {
 static constexpr f32 kVotingTime = 18;       // seconds
-static constexpr f32 kResultTime = 5;        // seconds that it is shown
-static constexpr u32 kTimeBetweenCalls = 70; // seconds, of one player
+static constexpr f32 kResultTime = 5;        // seconds for which the result is shown
+static constexpr u32 kTimeBetweenCalls = 70; // seconds between two calls by one player
 static constexpr u8 kYes = 90, kNo = 165;
 
 namespace
@@ -41,7 +41,7 @@ struct CallMessage
 {
     u8 mType = 0;
     u8 mVote = 0;
-    u8 mCaller[4] = {}; // a link id; the host goes by who has sent it
+    u8 mCaller[4] = {}; // a link id; the host uses that of the sender
     u8 mTarget[16] = {};
 };
 static_assert(sizeof(CallMessage) == 22 && sizeof(VoteTarget) == 16);
@@ -49,7 +49,7 @@ static_assert(sizeof(CallMessage) == 22 && sizeof(VoteTarget) == 16);
 struct BallotMessage
 {
     u8 mVote = 0;
-    u8 mChoice = 0; // or result
+    u8 mChoice = 0; // or the result
 };
 }
 
@@ -97,7 +97,7 @@ static u32 GetOwnLinkId(Lobby &lobby)
     return own ? own->mLinkId : 0;
 }
 
-// Calling and answering
+// Calling and answering votes
 
 bool Votes::RequestVote(VoteType type, const VoteTarget &target)
 {
@@ -117,7 +117,7 @@ bool Votes::RequestVote(VoteType type, const VoteTarget &target)
     return mLobby.SendLobbyMessage(LobbyMessage::CallVote, GetMessageBytes(message));
 }
 
-/// A bit earlier than his own machine lets him: the last call may have taken longer on its way.
+/// Allows calls a little earlier than the player's own machine does, as the last one may have taken longer to arrive.
 bool Votes::MayCall(u64 user) const
 {
     constexpr u32 kTolerance = 5; // seconds
@@ -129,7 +129,7 @@ bool Votes::MayCall(u64 user) const
                                 });
 }
 
-/// Host: all hear of it, this machine too.
+/// Host only. Announces the vote to all machines, including this one.
 void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
 {
     mVote = static_cast<u8>(RandomIntInRange(1, 255));
@@ -186,7 +186,7 @@ void Votes::TakeBallot(u32 linkId, u8 vote, u8 choice)
     }
 }
 
-// What the machines tell each other
+// Messages
 
 void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *sender)
 {
@@ -224,7 +224,7 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
     }
 }
 
-// The host counts
+// Counting on the host
 
 void Votes::End(bool hasPassed)
 {
@@ -234,7 +234,7 @@ void Votes::End(bool hasPassed)
     std::ranges::fill(mBallots, Ballot());
 }
 
-/// Those who are still there.
+/// True if all members who are still present have voted.
 bool Votes::HaveAllVoted() const
 {
     const LobbyMemberList &members = *mLobby.GetMembers();
@@ -247,7 +247,7 @@ bool Votes::HaveAllVoted() const
                                });
 }
 
-/// Servers have no player who could decide.
+/// True if the vote is about the only guest, which the host decides alone. Servers have no player who could.
 bool Votes::IsAboutOnlyGuest() const
 {
     const LobbyMember *target = FindTarget();
@@ -256,7 +256,7 @@ bool Votes::IsAboutOnlyGuest() const
 
 bool Votes::UpdateVote()
 {
-    // A new host knows neither how the others have voted nor whom by his line.
+    // A new host knows neither the ballots so far, nor the links of their voters.
     const bool isAnotherHosts = mState == VoteState::InProgress && mLobby.IsLobbyActive() && mEligible == 0;
     if (mState != VoteState::None && (!mLobby.GetMembers() || IsMigrating(mLobby.GetState()) || isAnotherHosts))
     {
@@ -267,7 +267,7 @@ bool Votes::UpdateVote()
     {
         ResetVote();
     }
-    // The host's answer may never come: he has left.
+    // The host may have left without sending a result.
     if (mState == VoteState::InProgress && !mLobby.IsLobbyActive() && time > kVotingTime + kResultTime)
     {
         ResetVote();
@@ -281,7 +281,7 @@ bool Votes::UpdateVote()
     {
         return false;
     }
-    // Those who have left count neither way.
+    // Ballots of members who have left don't count.
     const LobbyMemberList &members = *mLobby.GetMembers();
     const auto yes = std::ranges::count_if(
         mBallots,
@@ -304,10 +304,11 @@ static Votes &GetVotes()
 
 static u32 sLastCall; // milliseconds; 0: never
 static VoteState sToldState;
-static char16_t sQuestion[128]; // of the vote that runs or has just ended
-static bool sEndsGame;          // most of them want it
+static char16_t sQuestion[128]; // of the current or the latest vote
+static bool sEndsGame;          // voted by a majority
 
-/// A match shows its result; from a mission all go back to their lobby. A level that loads or begins again comes first.
+/// Ends the game after a vote: a match shows its result, and a mission returns to its lobby. Waits while a level loads
+/// or restarts.
 static void EndVotedGame()
 {
     const LevelState state = GetLevelState();
@@ -357,7 +358,7 @@ static void CarryOut()
         }
         else if (target && lobby.GetPhase() == LobbyPhase::Lobby)
         {
-            lobby.LeaveLobby(DisconnectReason::Voted); // the others go on under a new host
+            lobby.LeaveLobby(DisconnectReason::Voted); // the others continue under a new host
         }
         break;
     case VoteType::None:
@@ -370,7 +371,7 @@ static u32 GetVoteKey(bool isYes)
     return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
 }
 
-/// "F1: yes, F2: no". A pad has no buttons for it.
+/// Returns a text such as "F1: yes, F2: no". Gamepads have no buttons for votes.
 static const char16_t *DescribeKeys()
 {
     if (IsPadInUse())
@@ -385,7 +386,7 @@ static const char16_t *DescribeKeys()
     return sText;
 }
 
-/// "Put Anna out?"
+/// Writes the question, with the target's name if there is one.
 static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMember *target)
 {
     constexpr const char *kQuestions[] = {"Vote.StartGame", "Vote.EndGame", "Vote.Kick"};
@@ -401,7 +402,7 @@ static void WriteQuestion(Span<char16_t> outText, VoteType type, const LobbyMemb
     }
 }
 
-/// Whom it was about may have gone by now: then it stays as it was.
+/// Keeps the last question if its target has left.
 static void UpdateQuestion(bool isNew)
 {
     const LobbyMember *target = GetVotes().FindTarget();
@@ -411,7 +412,7 @@ static void UpdateQuestion(bool isNew)
     }
 }
 
-/// All who play read it, wherever they are.
+/// Shows changes of the vote to the player, in menus and in the game.
 static void TellState()
 {
     const VoteState state = GetVotes().GetState();
@@ -436,8 +437,8 @@ static void TellState()
     }
 }
 
-/// While a level loads the same keys choose weapons, and nobody sees the question. On a page of the pause menu they are
-/// the page's: one of them puts its options back.
+/// True if the vote's keys are free. While a level loads they choose weapons, and the question isn't visible. In the
+/// pause menu they belong to the page, where one of them resets its options.
 static bool CanPressKeys()
 {
     const LevelState state = GetLevelState();
@@ -445,7 +446,7 @@ static bool CanPressKeys()
            state == LevelState::Results;
 }
 
-/// What was asked has happened by itself. An answer that came now would end the next game.
+/// True if what was voted on has already happened. A result would now end the next game.
 static bool IsOutOfDate()
 {
     const LobbyPhase phase = GetLobby().GetPhase();
@@ -488,7 +489,7 @@ void TakeVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *
     GetVotes().HandleVoteMessage(type, data, sender);
 }
 
-// Console names
+// Console commands
 
 namespace
 {
@@ -519,7 +520,7 @@ static bool CallVote(VoteType type, const VoteTarget &target = {})
     return true;
 }
 
-/// Null when he may call one.
+/// Returns null if the player may call a vote.
 static const char16_t *FindObstacle()
 {
     const LobbyState state = GetLobby().GetState();
@@ -534,7 +535,7 @@ static const char16_t *FindObstacle()
                : nullptr;
 }
 
-/// Without its host a running game would end.
+/// The host can't be kicked during a game, as it would end.
 static bool MayBeKicked(const LobbyMember &member)
 {
     const bool isHost = &member == GetLobby().GetMembers()->GetHostMember();
@@ -608,7 +609,7 @@ static bool CallVoteCommand(const char16_t *text, bool noArgument, bool showHelp
     }
 }
 
-// For the page on which players vote
+// Voting page
 
 static bool CanVote()
 {
@@ -623,7 +624,7 @@ enum class Choice : u8
     None,
     Yes,
     No,
-    Game, // to start or to end it
+    Game, // starts or ends the game
     Member,
 };
 struct ChoiceRow

@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kTalkNumber = 41; // among the stored keys
+static constexpr u32 kTalkNumber = 41; // index among the stored keys
 
 static u32 FindTalkKey()
 {
@@ -52,7 +52,7 @@ void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
     const bool isAlone = std::ranges::all_of(
         peers.GetPeers(), [&](const P2PPeer &peer) { return peer.mUser == peers.GetNode().GetUser(); });
     const u32 key = FindTalkKey();
-    const PlayerObject *player = GetLocalPlayer(); // its map has the pad's button, which menus need for themselves
+    const PlayerObject *player = GetLocalPlayer(); // its controls have the pad's button, which menus need
     const bool isHeld = (key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key)) ||
                         (player && player->mController.IsHeld(PlayerAction::Talk));
     if (isAlone || IsTextEntryActive() || !isHeld)

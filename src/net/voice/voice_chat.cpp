@@ -13,9 +13,9 @@ namespace Kovra
 {
 // Milliseconds
 static constexpr u32 kSendInterval = 250;
-static constexpr u32 kSilenceLife = 500; // of somebody from whom nothing comes
+static constexpr u32 kSilenceLife = 500; // of a talker who sends nothing
 
-static constexpr u32 kLead = kSpeechRate / 20; // samples of silence, so that what comes a little late is in time
+static constexpr u32 kLead = kSpeechRate / 20; // samples of silence at the start, to make up for late packets
 static constexpr u32 kMostSamples = kLead + 25 * kSpeechFrame;
 static constexpr u32 kMostTalkers = 16;
 
@@ -25,7 +25,7 @@ struct SpeechHeader
     u16 mChecksum;
 };
 
-/// Somebody who is heard.
+/// A player whose voice is being played.
 struct VoiceChat::Talker
 {
     struct Buffer
@@ -49,7 +49,7 @@ struct VoiceChat::Talker
 
     SoundVoice *OpenVoice()
     {
-        if (SoundVoice *voice = GetSoundVoice(mVoice)) // the end of a level takes it along
+        if (SoundVoice *voice = GetSoundVoice(mVoice)) // it is removed at the end of a level
         {
             return voice;
         }
@@ -218,7 +218,7 @@ void VoiceChat::SendSpeech()
     mSpeechSize = 0;
 }
 
-// Hearing
+// Listening
 
 VoiceChat::Talker *VoiceChat::FindTalker(u64 user) const
 {
@@ -269,7 +269,7 @@ void VoiceChat::OnPeerLost(u64 user)
 {
     if (Talker *talker = FindTalker(user))
     {
-        talker->mLastHeard = mPeers.GetNode().GetNow() - kSilenceLife; // he may finish his word
+        talker->mLastHeard = mPeers.GetNode().GetNow() - kSilenceLife; // lets him finish his word
     }
 }
 

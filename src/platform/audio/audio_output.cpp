@@ -76,7 +76,7 @@ static void WaitForRoom()
     }
 }
 
-/// The sound thread will call change(copy of the data).
+/// Lets the sound thread call change(copy of the data).
 template <class Change>
 static void PostWithData(const void *data, u32 size, const Change &change)
 {
@@ -121,7 +121,7 @@ static void FreeRetired()
     sRetired.RemoveArrayElements(0, count);
 }
 
-/// Under the same hold as the change that takes them away, and after it. Without memory they are never freed.
+/// Call it under the same hold as the change that removes them, and after that. If out of memory they are never freed.
 static void Retire(AudioVoice *voice, const EffectList &effects)
 {
     FreeRetired();
@@ -351,7 +351,7 @@ void EnableAudioEffect(AudioVoice *voice, u32 index, bool isOn)
 
 // The output
 
-/// 0 for a number of channels that isn't offered.
+/// Returns 0 if that number of channels isn't supported.
 static u32 GetSpeakerMask(u32 channels)
 {
     return channels == 2 ? 0x3 : channels == 6 ? 0x3F : channels == 8 ? 0x63F : 0;

@@ -14,7 +14,7 @@ namespace
 /// The filters of four channels.
 struct LowPass4
 {
-    /// The second line has the first put into it, so that neither waits for the other.
+    /// The second line contains the first, so that neither waits for the other.
     Float4 Step(Float4 input)
     {
         const Float4 low = mLow + mFactor * mBand;
@@ -23,7 +23,7 @@ struct LowPass4
         return low;
     }
 
-    /// Before every four frames.
+    /// Call it before every four frames.
     void Glide()
     {
         mFactor += mFactorStep;
@@ -51,7 +51,7 @@ static inline void Transpose(Float4 &a, Float4 &b, Float4 &c, Float4 &d)
     d = __builtin_shufflevector(abBack, cdBack, 2, 3, 6, 7);
 }
 
-/// Four frames of four channels.
+/// Filters four frames of four channels.
 [[gnu::always_inline]] static inline void FilterSquare(LowPass4 &filter, SampleBlock *lanes, u32 frame)
 {
     Float4 a = lanes[0].Get4(frame);
@@ -85,7 +85,7 @@ static void FilterLanes(LowPass4 (&filters)[2], SampleBlock *lanes)
     filters[1] = back;
 }
 
-/// Calls visit(voice, channel, filters of the lane, place among those).
+/// Calls visit(voice, channel, filters of the lane, index among those).
 template <class Visitor>
 static void VisitLanes(Span<AudioVoice *const> voices, LowPass4 (&filters)[2], Visitor visit)
 {
@@ -106,7 +106,7 @@ static void LoadLane(const AudioVoice &voice, u32 channel, LowPass4 &four, u32 p
     four.mFactorStep[place] = (filter.mFactor - four.mFactor[place]) / (kAudioPassFrames / 4);
     four.mDamping[place] = filter.mDamping;
 
-    // A filter that has overflowed starts anew.
+    // A filter that has overflowed restarts.
     const bool isSound = __builtin_isfinite(filter.mLow[channel] + filter.mBand[channel]);
     four.mLow[place] = isSound ? filter.mLow[channel] : 0;
     four.mBand[place] = isSound ? filter.mBand[channel] : 0;

@@ -38,7 +38,7 @@ bool HasMicrophone()
     return sMicrophone != 0 || (SDL_WasInit(SDL_INIT_AUDIO) != 0 && SDL_GetNumAudioDevices(1) > 0);
 }
 
-/// It was unplugged, or the sound server has ended: from then on it would give only silence.
+/// Closes a microphone that was unplugged or has lost its sound server: it would only give silence.
 static void CloseLostMicrophone()
 {
     if (sMicrophone != 0 && SDL_GetAudioDeviceStatus(sMicrophone) == SDL_AUDIO_STOPPED)

@@ -166,7 +166,7 @@ static void AddToSends(AudioVoice &voice, const SampleBlock *blocks)
     voice.mWasHeard = true;
 }
 
-/// All that comes after the filter.
+/// Runs all that comes after the filter.
 static void FinishVoice(AudioVoice &voice, SampleBlock *blocks)
 {
     RunEffects(voice, blocks);
@@ -191,7 +191,7 @@ static void FinishBatch()
     sBatch.mLaneCount = 0;
 }
 
-/// Where the voice's channels go, if it joins the batch next.
+/// Returns where the voice's channels go if it joins the batch next.
 static SampleBlock *MakeRoomInBatch(const AudioVoice &voice)
 {
     if (sBatch.mLaneCount + voice.mFormat.mChannels > kFilterLanes)
@@ -273,7 +273,8 @@ static void MixPass(f32 *outSamples)
     }
 }
 
-// The turn. It is in one order with the voices' mIsDestroyed: either a pass sees the flag, or who set it sees the pass.
+// The turn. It is in one order with the voices' mIsDestroyed: either a pass sees the flag, or the thread that set it
+// sees the pass.
 
 static bool TryTakeTurn()
 {

@@ -18,10 +18,10 @@ static constexpr u32 kFractionBits = 32;
 static constexpr u32 kMostFramesOfPass =
     u32(kAudioPassFrames * kLargestAudioRatio) * kHighestAudioSourceRate / kAudioRate + 3;
 
-/// The frames of a pass that don't lie in one buffer.
+/// Holds the frames of a pass that don't lie in one buffer.
 static u8 sJoinedFrames[kMostFramesOfPass * kMostAudioChannels * sizeof(i16)];
 
-/// The next `count` frames, from the buffers before number `end`.
+/// Returns the next `count` frames, from the buffers before number `end`.
 static const u8 *PeekFrames(AudioVoice &source, u32 end, u32 count)
 {
     BufferQueue &queue = source.mQueue;
@@ -89,7 +89,7 @@ static void ConsumeFrames(AudioVoice &source, u32 end, u32 count)
     queue.mFraction = 0; // what is submitted next begins with its first sample
 }
 
-/// A sample in the low half, that of the next frame in the high half.
+/// Returns a sample in the low half, and that of the next frame in the high half.
 template <bool kIsMono>
 static u32 LoadNeighbours(const u8 *samples, u32 frameBytes, u64 place)
 {

@@ -204,7 +204,7 @@ static bool IsInaudible(Span<const f32> samples)
     return std::all_of(samples.begin(), samples.end(), [](f32 sample) { return std::abs(sample) < kInaudible; });
 }
 
-/// Each becomes the sum of all, with its own pattern of signs: a Hadamard matrix, which multiplies the energy by 8.
+/// Replaces each by the sum of all, with its own pattern of signs: a Hadamard matrix, which multiplies the energy by 8.
 static void MixLines(Float4 (&lines)[kLineCount])
 {
 #pragma GCC unroll 3

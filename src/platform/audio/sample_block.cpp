@@ -35,7 +35,7 @@ void AddBlock(const SampleBlock &input, f32 fromGain, f32 toGain, SampleBlock &s
     }
 }
 
-/// LimitSample of four.
+/// Applies LimitSample to four samples.
 static Float4 LimitSamples(Float4 samples)
 {
     const Float4 numbers = samples == samples ? samples : Float4{};

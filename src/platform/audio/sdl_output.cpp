@@ -39,7 +39,8 @@ static void FillCard(void *, u8 *bytes, int size)
     std::memset(bytes, 0, size_t(size));
 }
 
-/// No change of the format is allowed: SDL converts for the card, and each call asks for exactly one pass.
+/// Opens the default device. No change of the format is allowed: SDL converts for the card, and each call asks for
+/// exactly one pass.
 static SDL_AudioDeviceID OpenDevice()
 {
     SDL_AudioSpec wanted = {};
@@ -92,8 +93,8 @@ private:
     const int mKept;
 };
 
-/// Takes whatever is the default now when the card was unplugged, or when there was none at the start. Opening may take
-/// long, hence the own thread.
+/// Opens the current default device if the card was unplugged, or if there was none at the start. Opening may take
+/// long, hence the thread of its own.
 static void WatchCard(void *)
 {
     for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
@@ -113,7 +114,7 @@ static void WatchCard(void *)
             SDL_PauseAudioDevice(sDevice, 0);
         }
     }
-    SDL_TLSCleanup(); // what it has noted for this thread when there was no card
+    SDL_TLSCleanup(); // frees SDL's notes for this thread from when there was no card
     sHasStoppedWatching.SignalSemaphore();
 }
 

@@ -86,7 +86,7 @@ char *ReadWholeFile(const char *path, u32 limit, u32 &outSize)
     return data;
 }
 
-/// Makes every folder that is missing in a resolved path.
+/// Creates all missing folders of a resolved path.
 static bool MakeFolders(char *path)
 {
     for (char *end = path + 1;; ++end)
@@ -117,8 +117,8 @@ bool CreateFolder(const char *path)
     return *resolved != '\0' && MakeFolders(resolved);
 }
 
-/// Opens a draft and locks it. One that an ended program has left is taken over; one that another writer has renamed
-/// meanwhile is his file now, and a new draft is made.
+/// Opens a draft and locks it. Takes over one that an ended program has left. If another writer has renamed it
+/// meanwhile, it is that writer's file, and a new draft is created.
 static i32 OpenDraft(const char *path)
 {
     for (;;)
@@ -170,7 +170,7 @@ static void FlushFolder(const char *path)
     }
 }
 
-/// Follows links to the file that is to be replaced, and finds its folder. False when it may not be written.
+/// Follows links to the file that is to be replaced, and finds its folder. Returns false if it may not be written.
 static bool FindTarget(const char *path, char (&target)[PATH_MAX], char (&folder)[PATH_MAX])
 {
     char resolved[kLongestPath];

@@ -50,7 +50,7 @@ static bool IsUnchanged(const struct stat &a, const struct stat &b)
            a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
 }
 
-/// Gives a name the letter case of its entry in the folder. False when there is none.
+/// Gives a name the letter case of its entry in the folder. Returns false if there is none.
 static bool CorrectName(const char *folder, char *name)
 {
     struct stat status;
@@ -83,7 +83,7 @@ static bool Exists(const char *path)
     return access(path, F_OK) == 0;
 }
 
-/// The part that starts at `name` in the path that ends with it.
+/// Corrects the letter case of `name`, the last part of the path.
 static bool ResolveName(char *path, char *name)
 {
     if (*name == '\0' || Exists(path))

@@ -25,14 +25,15 @@ static std::string GetHomeFolder()
     return home;
 }
 
-/// A folder from an environment variable, else one below the home folder. Relative ones are to be ignored.
+/// Returns the folder from an environment variable, else one below the home folder. Relative paths in the variable are
+/// ignored.
 static std::string GetBaseFolder(const std::string &home, const char *variable, const char *otherwise)
 {
     const char *folder = std::getenv(variable);
     return folder && *folder == '/' ? folder : home + otherwise;
 }
 
-/// The desktop keeps the names of the user's folders in lines like XDG_DOCUMENTS_DIR="$HOME/Documents".
+/// Reads the documents folder from the desktop's settings, which have lines like XDG_DOCUMENTS_DIR="$HOME/Documents".
 static std::string FindDocuments(const std::string &home)
 {
     constexpr char kKey[] = "\nXDG_DOCUMENTS_DIR=\"";

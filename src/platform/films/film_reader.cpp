@@ -215,7 +215,7 @@ bool FilmReader::FindStreams(u32 soundTrack)
     return mDecoder->mPictureSerial != -1;
 }
 
-/// Without decoding any.
+/// Counts the pictures without decoding them.
 static u32 CountPictures(Span<const u8> file, i32 serial)
 {
     PacketReader packets;
@@ -254,7 +254,7 @@ static u8 ToByte(i32 value)
     return static_cast<u8>(std::clamp(value >> 8, 0, 255));
 }
 
-/// Colours of television, 16 to 235.
+/// Converts from the colour range of television, 16 to 235.
 static void ConvertPicture(const th_info &info, const th_ycbcr_buffer &planes, u8 *pixels)
 {
     const u32 acrossShift = info.pixel_fmt == TH_PF_444 ? 0 : 1;
@@ -287,7 +287,7 @@ bool FilmReader::ReadPicture(u8 *pixels)
         return false;
     }
     ++mPicture;
-    // One that can't be decoded is left out: the one before it stays.
+    // A picture that can't be decoded is left out: the one before it stays.
     const int result = th_decode_packetin(mDecoder->mPictureDecoder, &packet, nullptr);
     mDecoder->mHasPicture |= result == 0;
     th_ycbcr_buffer planes;

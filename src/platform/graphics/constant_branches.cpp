@@ -14,7 +14,7 @@ namespace
 constexpr u32 kHeaderWords = 5;
 constexpr u32 kIdBoundWord = 3;
 
-/// What the changes need to know. Places count words from the start of the code.
+/// Data for the changes. Places are word indices from the start of the code.
 struct Survey
 {
     struct Branch
@@ -60,7 +60,7 @@ static void FollowConstants(const u32 *word, std::unordered_set<u32> &fromConsta
     }
 }
 
-/// False when there is nothing to hide, or the code is damaged.
+/// Returns false if there is nothing to hide, or the code is damaged.
 static bool MakeSurvey(const List<u32> &code, Survey &survey)
 {
     std::unordered_set<u32> fromConstants;
@@ -118,7 +118,7 @@ static u32 TakeId(List<u32> &code)
     return code[kIdBoundWord]++;
 }
 
-/// A selector becomes selector + view, a condition becomes condition == (view == 0).
+/// Changes a selector to selector + view, and a condition to condition == (view == 0).
 static void HideBranch(List<u32> &code, const Survey::Branch &branch, u32 boolType, u32 uintType, u32 view, u32 zero)
 {
     const u32 decider = code[branch.mPlace + 1];
@@ -171,7 +171,7 @@ void HideConstantBranches(List<u32> &code, bool isPixelShader)
         Insert(code, place, spv::OpDecorate, {view, spv::DecorationFlat});
     }
 
-    code.Insert(survey.mEntryPoint + GetLength(code[survey.mEntryPoint]), view); // what the entry point uses
+    code.Insert(survey.mEntryPoint + GetLength(code[survey.mEntryPoint]), view); // the entry point lists all it uses
     code[survey.mEntryPoint] += 1 << spv::WordCountShift;
     place = kHeaderWords;
     Insert(code, place, spv::OpCapability, {spv::CapabilityMultiView});

@@ -52,7 +52,7 @@ static bool IsWrittenAsTarget(const VulkanView &view)
     return depth && !depth->GetDesc().mReadOnlyDepth && depth->Overlaps(view);
 }
 
-/// A texture can't be read while it is written.
+/// Unbinds textures that are targets now: they can't be read while they are written.
 static void EmptyTargetSlots()
 {
     for (StageState &stage : gState.mStages)
@@ -86,7 +86,7 @@ static void ReplaceTarget(Ref<VulkanView> &slot, TextureView *view, u32 use)
     }
 }
 
-/// The smallest target's size.
+/// Returns the smallest target's size.
 static VkExtent2D GetTargetArea()
 {
     VkExtent2D area = {~0u, ~0u};
@@ -350,7 +350,7 @@ bool GraphicsContext::IsQueryDone(EventQuery *query)
     const u64 frame = query ? static_cast<VulkanQuery *>(query)->mFrame : 0;
     if (frame == GetCurrentFrame())
     {
-        Flush(); // or it would never be done
+        Flush(); // else it would never be done
     }
     return gVulkan.mFrames.IsFinished(frame);
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Compressed blocks are only written whole.
+/// Returns true if the range covers whole blocks: compressed ones can't be written in part.
 static bool IsOnBlocks(const FormatInfo &format, u32 first, u32 length, u32 size)
 {
     return first % format.mBlockSide == 0 && (length % format.mBlockSide == 0 || first + length == size);

@@ -33,7 +33,7 @@ void ReportMisuse(const char *format, ...)
     std::atomic_ref<u32>(sMessages).fetch_add(1);
 }
 
-/// The first reason counts.
+/// Keeps the first reason only.
 static void SetFailure(const char *format, ...)
 {
     if (sFailure[0] != '\0')
@@ -55,7 +55,7 @@ bool Succeeded(VkResult result, const char *what)
     return result >= 0;
 }
 
-/// False after a failure.
+/// Returns false after a failure, which loses the device.
 static bool LoseDeviceUnless(VkResult result)
 {
     if (result < 0 && !sIsLost.exchange(true))
@@ -142,7 +142,7 @@ static bool HasLayer(const char *name)
     return false;
 }
 
-/// The window comes later, so every kind of window surface that there is gets enabled.
+/// Enables every kind of window surface that there is, since the window comes later.
 static void ChooseInstanceExtensions(bool validation, List<const char *> &outNames)
 {
     static constexpr const char *kSurfaces[] = {"VK_KHR_surface",
@@ -264,8 +264,8 @@ const NeededFeature kNeededFeatures[] = {
 #undef KOVRA_FEATURE
 }
 
-/// What the renderer does with formats beyond what every driver must offer. Others are asked for one by one, when a
-/// texture or a vertex layout is made.
+/// Checks what the renderer does with formats beyond what every driver must offer. Others are checked one by one, when
+/// a texture or a vertex layout is created.
 static bool CheckFormats()
 {
     constexpr VkFormatFeatureFlags kRead = VK_FORMAT_FEATURE_SAMPLED_IMAGE_BIT;
@@ -309,7 +309,7 @@ static bool CheckLimits()
     return true;
 }
 
-/// Device creation would only fail without a reason.
+/// Names what is missing, as device creation would fail without a reason.
 static bool CheckFeatures(Features &outWanted)
 {
     if (sProperties.apiVersion < VK_API_VERSION_1_3)
@@ -381,7 +381,7 @@ static bool ReachesWindow(void *sdlWindow)
     return reaches;
 }
 
-/// The fastest kind of graphics card first. One that lacks something leaves its place to the next.
+/// Tries the fastest kind of graphics card first. If one lacks something, tries the next.
 static bool ChooseAdapter(bool mustPresent, void *sdlWindow, Features &outWanted)
 {
     static constexpr VkPhysicalDeviceType kOrder[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU,
@@ -413,7 +413,7 @@ static bool ChooseAdapter(bool mustPresent, void *sdlWindow, Features &outWanted
     return false;
 }
 
-/// A card that can't show pictures will do when there is no other: not every run has a window.
+/// Takes a card that can't show pictures if there is no other: not every run has a window.
 static bool ChooseAdapter(void *sdlWindow, Features &outWanted)
 {
     if (ChooseAdapter(true, sdlWindow, outWanted) || ChooseAdapter(false, sdlWindow, outWanted))

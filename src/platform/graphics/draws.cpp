@@ -143,7 +143,7 @@ static PipelineKey MakePipelineKey()
     return key;
 }
 
-/// False when there is nothing to draw with.
+/// Returns false if there is nothing to draw with.
 static bool ApplyPipeline()
 {
     const VulkanShader *vertex = gState.mStages[0].mShader;
@@ -161,7 +161,7 @@ static bool ApplyPipeline()
     return pipeline->mHandle != VK_NULL_HANDLE;
 }
 
-/// Constants come first in a set. True when the set no longer fits; moved constants only need new offsets.
+/// Constants come first in a set. Returns true if the set no longer fits; moved constants only need new offsets.
 static bool RefreshConstants(const StageState &stage, RecordedSet &set, const SetLayout &layout)
 {
     bool hasChanged = false;
@@ -217,7 +217,7 @@ static void RefreshTextures(const StageState &stage, RecordedSet &set, const Set
     }
 }
 
-/// True when the stage's set must be bound again.
+/// Returns true if the stage's set must be bound again.
 static bool RefreshSet(StageState &stage, RecordedSet &set)
 {
     if (!stage.mShader || stage.mShader->mSetLayout->mBindingCount == 0)
@@ -244,7 +244,7 @@ static bool RefreshSet(StageState &stage, RecordedSet &set)
     return true;
 }
 
-/// False when there was no memory for a set.
+/// Returns false if out of memory for a set.
 static bool ApplySets()
 {
     const VkPipelineLayout layout = gRecording.mPipeline->mLayout;
@@ -342,7 +342,7 @@ void GraphicsContext::Draw(u32 vertices, u32 first, u32 instances, u32 firstInst
     }
 }
 
-/// Nowhere to write to would be a fault for the driver.
+/// Returns false if a texture to write to is missing, which would be a fault for the driver.
 static bool HasUnorderedTargets(const StageState &stage)
 {
     const SetLayout &layout = *stage.mShader->mSetLayout;

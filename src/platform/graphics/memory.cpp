@@ -24,8 +24,8 @@ struct Wish
     VkMemoryPropertyFlags mWithout = 0;
 };
 
-/// What lies in a block together. Textures and buffers side by side would need gaps, and what only waits to be copied
-/// would keep blocks alive that nothing else needs.
+/// Contents that share a block. Textures and buffers side by side would need gaps, and staging memory would keep blocks
+/// alive that nothing else needs.
 enum class Content : u8
 {
     Textures,
@@ -122,7 +122,7 @@ static bool IsUnused(const Block &block)
     return block.mFree.GetCount() == 1 && block.mFree[0].mEnd - block.mFree[0].mFirst == block.mSize;
 }
 
-/// A block of 32 MB stays: what was needed once will be needed again. A second one of its kind needn't.
+/// Returns true if the block can be freed. One unused block of 32 MB of each kind stays, as it will be needed again.
 static bool IsSpare(const Block &block)
 {
     bool hasOther = block.mSize != kBlockSize;

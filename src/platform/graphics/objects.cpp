@@ -42,7 +42,7 @@ struct ObjectList
     /// Deletes the first object if its last frame is done, or all frames are.
     bool DeleteFirst(bool allDone);
 
-    /// Leaves the objects to their holders, but nothing of them in the device.
+    /// Frees the objects' parts in the device. The objects themselves stay with their holders.
     void FreeDeviceParts();
 
     GraphicsObject *mFirst = nullptr;

@@ -81,7 +81,7 @@ static bool HasStencil(const VulkanView *view)
     return view && view->mFormat == kDepthStencilFormat;
 }
 
-/// False without targets.
+/// Returns false if there are no targets.
 bool EnterTargets()
 {
     if (gState.mArea.width == 0)

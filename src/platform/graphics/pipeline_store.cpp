@@ -28,7 +28,7 @@ struct KnownRecipe
     bool mIsMade; // in this run
 };
 
-/// A shader or a vertex layout that lives.
+/// A shader or a vertex layout that exists now.
 struct Part
 {
     u64 mHash;
@@ -37,7 +37,7 @@ struct Part
     const VulkanLayout *mLayout;
 };
 
-/// In front of the recipes, and these in front of what the driver has given.
+/// The head of the file. The recipes follow, then the driver's data.
 struct FileHead
 {
     static constexpr u32 kMagic = 0x31504B47; // also says how the rest is laid out
@@ -144,7 +144,7 @@ void FreePipelineStore()
     sRecipes.Clear();
 }
 
-// From run to run
+// Storage between runs
 
 static FileHead MakeHead()
 {
@@ -158,7 +158,7 @@ static FileHead MakeHead()
     return head;
 }
 
-/// Bytes may come from anywhere: a recipe can only ask for what a draw could ask for.
+/// Returns true if a draw could ask for the same. The bytes of a recipe may come from anywhere.
 static bool IsSound(const Recipe &recipe)
 {
     const PipelineKey &key = recipe.mKey;
@@ -212,7 +212,8 @@ u32 GraphicsDevice::WritePipelines(u8 *bytes, u32 size)
         return 0;
     }
     FileHead head = MakeHead();
-    // What wasn't made in this run belongs to shaders that are no more, or to a level that will make it again.
+    // Recipes that weren't made in this run belong to shaders that no longer exist, or to a level that will make them
+    // again.
     for (const KnownRecipe &known : sRecipes)
     {
         head.mRecipeCount += known.mIsMade;
@@ -256,7 +257,7 @@ static const Part *FindPart(u64 hash)
     return found != sParts.end() ? found : nullptr;
 }
 
-/// False when one of its parts isn't there (yet).
+/// Returns false if one of its parts doesn't exist (yet).
 static bool MakeFromRecipe(const Recipe &recipe)
 {
     const Part *vertex = FindPart(recipe.mVertexShader);
@@ -279,7 +280,7 @@ static bool MakeFromRecipe(const Recipe &recipe)
 bool GraphicsDevice::PreparePipelines(u32 milliseconds)
 {
     const u64 end = ReadSystemTicks() + milliseconds * u64{10'000};
-    const ScopedLock lock(sLock); // no part goes meanwhile
+    const ScopedLock lock(sLock); // no part is removed meanwhile
     for (u32 i = 0; i < sRecipes.GetCount(); ++i)
     {
         if (sRecipes[i].mIsMade || !MakeFromRecipe(sRecipes[i].mRecipe))

@@ -19,7 +19,7 @@ struct LayoutOfSets
     VkPipelineLayout mHandle;
 };
 
-/// What vkCreateGraphicsPipelines reads. It points into itself.
+/// The input of vkCreateGraphicsPipelines. It points into itself.
 struct PipelineParts
 {
     bool SetShaders(const VulkanShader &vertex, const VulkanShader *pixel);
@@ -280,7 +280,7 @@ PipelineParts::~PipelineParts()
     }
 }
 
-/// Compute shaders have one set, as draws without a pixel shader.
+/// Compute shaders have one set, like draws without a pixel shader.
 static VkPipelineLayout FindLayout(const SetLayout *vertex, const SetLayout *pixel)
 {
     for (const LayoutOfSets &layout : sLayouts)

@@ -83,7 +83,7 @@ static std::string PrepareText(const char *source)
             blank(next, next + 5);
         }
     }
-    // Marks entry points for the build tool.
+    // This attribute marks entry points for the build tool.
     for (size_t at = 0; (at = text.find("[shader(", at)) != std::string::npos;)
     {
         const size_t end = text.find(']', at);

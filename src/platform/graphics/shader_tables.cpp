@@ -22,7 +22,7 @@ struct Type
     bool mStorage = false; // image for unordered access
 };
 
-/// What the module says about one id.
+/// The module's data on one id.
 struct Id
 {
     Type mType;

@@ -103,7 +103,7 @@ void FreeSetLayouts()
     sSetLayouts.Clear();
 }
 
-/// Bytes may come from anywhere: nothing outside them is read.
+/// Reads no bytes outside the given ones, which may come from anywhere.
 bool VulkanShader::ReadTables()
 {
     mHead = reinterpret_cast<const ShaderHead *>(mWords);
@@ -281,7 +281,7 @@ static VkSamplerAddressMode GetAddressMode(TextureAddress address)
 bool VulkanSampler::Create(const SamplerDesc &desc)
 {
     const VkFilter small = desc.mFilter == TextureFilter::Point ? VK_FILTER_NEAREST : VK_FILTER_LINEAR;
-    // On the processor it would make a frame three times as long.
+    // A software renderer would take three times as long for a frame.
     const bool isAnisotropic =
         desc.mFilter == TextureFilter::Anisotropic && desc.mAnisotropy > 1 && !gVulkan.mIsSoftware;
     const f32 anisotropy =

@@ -12,7 +12,7 @@ static u32 sEyes = 1;
 static bool sSimulatesStereo = false;
 static u64 sLastPicture = 0; // the frame that ended with the last Present
 
-/// Its views may be linear or sRGB, which only this one is asked for.
+/// Creates the only texture whose views may be linear or sRGB.
 static bool CreateBackBuffer(u32 width, u32 height)
 {
     sBackBuffer = nullptr;

@@ -33,7 +33,7 @@ static VkImageCreateInfo DescribeImage(const TextureDesc &desc, const FormatInfo
     return info;
 }
 
-/// Sizes come from files.
+/// Checks the sizes against the device's limits, as they come from files.
 static bool IsPossible(const VkImageCreateInfo &info)
 {
     const VkExtent3D &size = info.extent;
@@ -101,7 +101,7 @@ static void ClearImage(VkCommandBuffer commands, VkImage image, const FormatInfo
     }
 }
 
-/// False when the reader lacks a level.
+/// Returns false if the reader lacks a level.
 static bool WriteLevels(const TextureDesc &desc, const FormatInfo &format, LevelReader &reader, u8 *memory)
 {
     for (u32 i = 0; i < desc.mLayers * desc.mMips; ++i)
@@ -118,7 +118,7 @@ static bool WriteLevels(const TextureDesc &desc, const FormatInfo &format, Level
     return true;
 }
 
-/// The staged bytes hold all levels.
+/// Records the copies of all levels out of the staged bytes.
 static void RecordLevels(const TextureDesc &desc, const FormatInfo &format, const StagedBytes &bytes, VkImage image,
                          VkImageAspectFlags aspects)
 {
@@ -245,7 +245,7 @@ void VulkanTexture::FreeDeviceParts()
     }
 }
 
-/// Which texture slots a view may stand in.
+/// Returns the kinds of texture slots that a view fits, as bits.
 static u32 GetShapes(const TextureDesc &desc, const TextureViewDesc &view, const FormatInfo &format)
 {
     const TextureShape shape = desc.mDimension == 1              ? TextureShape::Line

@@ -10,10 +10,10 @@ namespace
 {
 constexpr u64 kChunkSize = 8ull << 20;
 
-/// With more than this on its way, whoever creates something waits for the device.
+/// Staged bytes on their way beyond which creating something waits for the device.
 constexpr u64 kMaxStaging = 64ull << 20;
 
-/// What was recorded since the last submission, and its command buffer.
+/// Uploads recorded since the last submission, with their command buffer.
 struct Batch
 {
     VkCommandPool mPool;

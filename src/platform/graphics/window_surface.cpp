@@ -35,7 +35,7 @@ static u32 sWantedLayers = 1; // 2: for the left and the right eye
 static u32 sLayers = 1;       // that the screen shows
 static bool sWaitsForScreen = false;
 static bool sHasReported = false;
-static bool sIsStalled = false; // waiting for the screen took too long: nobody sees the window
+static bool sIsStalled = false; // waiting for the screen took too long, so nobody sees the window
 
 SDL_Window *GetShownWindow()
 {
@@ -103,7 +103,7 @@ static int OnEvent(void *, SDL_Event *event)
     return 0;
 }
 
-/// Once for a window, though every picture tries again.
+/// Reports once per window, though every picture tries again.
 static void ReportNoPicture(const char *reason)
 {
     if (!std::exchange(sHasReported, true))
@@ -273,7 +273,7 @@ static void FindImages()
     }
 }
 
-/// False while the window has no area, or can't be drawn to.
+/// Returns false while the window has no area, or can't be drawn to.
 static bool CreateSwapChain(SDL_Window *window, bool waitForScreen, u32 layers)
 {
     DestroySwapChain();
@@ -322,7 +322,7 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen, u32 layers)
     return true;
 }
 
-/// The index of the image to draw, or the number of images when there is none now.
+/// Returns the index of the image to draw, or the number of images if there is none now.
 static u32 TakeImage(SDL_Window *window, bool waitForScreen, u32 layers, VkSemaphore ready)
 {
     constexpr u64 kPatience = 1000000000; // nanoseconds; a covered window may never give one back
@@ -407,7 +407,8 @@ static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture,
     ChangeLayout(commands, image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR);
 }
 
-/// False while nobody sees the window: a driver that waits for the screen would hold the program until somebody does.
+/// Returns false while nobody sees the window: a driver that waits for the screen would hold the program until somebody
+/// does.
 static bool IsPictureWanted(SDL_Window *window, bool waitForScreen)
 {
     if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED)

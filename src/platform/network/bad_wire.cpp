@@ -8,7 +8,7 @@ namespace Kovra
 {
 BadWire::BadWire(u32 seed, const WireFaults &faults) : mFaults(faults), mRandom{seed * 2654435761u, 1}
 {
-    for (u32 i = 0; i < 16; ++i) // small seeds begin with small numbers
+    for (u32 i = 0; i < 16; ++i) // skips the first numbers, which are small for small seeds
     {
         StepRandom(mRandom);
     }

@@ -23,7 +23,7 @@ static u16 ReadWord(const u8 *data)
     return u16(data[0] | data[1] << 8);
 }
 
-/// These two never number a packet, and neither does 0.
+/// Returns the next packet number. Leaves out 0 and two others, which never number a packet.
 static u16 FollowingNumber(u16 number)
 {
     do
@@ -33,7 +33,7 @@ static u16 FollowingNumber(u16 number)
     return number;
 }
 
-/// Above 0: a is the later one, also past the end of the numbers.
+/// Returns more than 0 if a is the later one, also after the numbers have wrapped round.
 static i16 CompareNumbers(u16 a, u16 b)
 {
     return i16(u16(a - b));
@@ -92,7 +92,7 @@ PacketSend PacketChannel::StorePacket(u8 *packet, u32 size, u32 now)
     return PacketSend::Sent;
 }
 
-/// `packet` has room for the header too. Gives back the packet's size.
+/// Builds a packet and returns its size. `packet` has room for the header too.
 static u32 MakePacket(u8 *packet, Span<const u8> payload)
 {
     WriteWord(packet, 0);
@@ -147,7 +147,7 @@ f32 PacketChannel::GetFillLevel() const
     return packets > bytes ? packets : bytes;
 }
 
-// Acknowledgements that come
+// Incoming acknowledgements
 
 void PacketChannel::MeasureRoundTrip(f32 time)
 {
@@ -169,7 +169,7 @@ f32 PacketChannel::GetResendDelay() const
                                        : mStatistics.mRoundTrip + (margin > kLeastMargin ? margin : kLeastMargin);
 }
 
-/// Gives back which sending that was, 0 when the packet was acknowledged before.
+/// Returns the number of that sending, or 0 if the packet was acknowledged before.
 u32 PacketChannel::RemoveStored(u16 number, u32 now)
 {
     for (u32 i = 0; i < mStoredCount; ++i)
@@ -193,7 +193,7 @@ u32 PacketChannel::RemoveStored(u16 number, u32 now)
     return 0;
 }
 
-/// What left before a packet that has arrived is most likely lost, unless it may only have been overtaken.
+/// Packets that left before one that has arrived are most likely lost, unless they may only have been overtaken.
 void PacketChannel::TakeAcknowledgements(Span<const u8> payload, u32 now)
 {
     u32 latest = 0;
@@ -242,7 +242,7 @@ void PacketChannel::Acknowledge(u16 number)
     {
         SendAcknowledgements();
     }
-    // Those that were only to be repeated make room.
+    // The rest were only to be repeated, so the oldest makes room.
     if (mAcknowledgementCount == kPendingAcknowledgements)
     {
         memmove(mAcknowledgements, mAcknowledgements + 1, sizeof mAcknowledgements - sizeof mAcknowledgements[0]);
@@ -254,7 +254,7 @@ void PacketChannel::Acknowledge(u16 number)
     mHasNewAcknowledgement = true;
 }
 
-/// False when there is no room for it, and it has to come again.
+/// Returns false if there is no room for it, so that it has to come again.
 bool PacketChannel::TrackReceivedSequence(u16 number, Span<const u8> payload)
 {
     EarlyPacket &early = mEarly[number % kEarlyPackets];

@@ -101,8 +101,8 @@ bool SetSocketBroadcast(i32 socket, bool mayBroadcast)
     return SetOption(socket, SOL_SOCKET, SO_BROADCAST, mayBroadcast);
 }
 
-/// A report that an earlier datagram was refused, or that there is no way to its machine, makes the next call fail,
-/// whatever that does and to whom: then it is done again. What is wrong with the call itself comes again too.
+/// Repeats a call that fails. The system reports a refused datagram, or a machine that can't be reached, through the
+/// next call, whatever that does and to whom. A fault of the call itself comes again.
 template <class Call>
 static ssize_t CallAgainAfterReport(Call &&call)
 {
@@ -135,7 +135,7 @@ static u32 ReadMilliseconds()
     return u32(ReadPerformanceCounter() / (kTicksPerSecond / 1000));
 }
 
-/// What has travelled long enough on the bad wire.
+/// Delivers datagrams that have travelled long enough on the bad wire.
 static void LetDatagramsArrive()
 {
     Span<const u8> datagram;
@@ -218,7 +218,7 @@ i32 OpenStreamListener(const SocketAddress &local)
     constexpr int kMostWaiting = 32;
     const i32 handle = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     const sockaddr_in address = ToSystem(local);
-    // A server that starts again gets its port at once, though old streams of it still fade out.
+    // A restarted server gets its port at once, though old connections still fade out.
     const bool isOpen = handle >= 0 && SetOption(handle, SOL_SOCKET, SO_REUSEADDR, 1) &&
                         bind(handle, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 &&
                         listen(handle, kMostWaiting) == 0;

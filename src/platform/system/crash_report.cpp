@@ -13,8 +13,8 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-// Whatever runs after the crash may have interrupted anything, even the heap. So it calls nothing but system calls and
-// functions that only read memory; the rest is prepared here beforehand.
+// Code that runs after the crash may have interrupted anything, even the heap. So it only makes system calls and calls
+// functions that only read memory. The rest is prepared here beforehand.
 
 namespace Kovra
 {
@@ -26,7 +26,7 @@ static u32 sBuildId;
 
 namespace
 {
-/// Formats without memory of its own.
+/// Formats text without allocating memory.
 class ReportFile
 {
 public:
@@ -72,7 +72,7 @@ private:
 };
 }
 
-/// The names in "_ZN5Kovra8RunFrameEv", as "Kovra::RunFrame". Arguments are left out.
+/// Writes the names in "_ZN5Kovra8RunFrameEv" as "Kovra::RunFrame", without arguments.
 static void WriteFunctionName(ReportFile &report, const char *symbol)
 {
     const char *next = std::strncmp(symbol, "_Z", 2) == 0 ? symbol + 2 + std::strspn(symbol + 2, "NKLZ") : symbol;
@@ -95,7 +95,7 @@ static void WriteFunctionName(ReportFile &report, const char *symbol)
     }
 }
 
-/// Where the thread stood when the signal came.
+/// Returns the instruction at which the signal came.
 static const void *GetCrashedInstruction([[maybe_unused]] const void *context)
 {
 #if defined(__x86_64__)
@@ -128,7 +128,7 @@ static void WriteCallStack(ReportFile &report, const void *crashedInstruction)
     }
 }
 
-/// Tells which library an address belongs to.
+/// Writes the memory map, which tells the library that an address belongs to.
 static void WriteMemoryMap(ReportFile &report)
 {
     const int map = open("/proc/self/maps", O_RDONLY | O_CLOEXEC);
@@ -175,12 +175,12 @@ static void HandleCrash(int number, siginfo_t *signal, void *context)
     errors.WriteText("\n");
     WriteReport(file < 0 ? STDERR_FILENO : file, *signal, context);
 
-    // Comes as soon as this function returns, and ends the process in the usual way.
+    // The signal comes again as soon as this function returns, and ends the process in the usual way.
     ::signal(number, SIG_DFL);
     raise(number);
 }
 
-/// Makes the folder that the report will stand in.
+/// Keeps the report's path and creates its folder.
 static bool PreparePath(const char *path)
 {
     const int length = std::snprintf(sPath, sizeof(sPath), "%s", path);

@@ -13,7 +13,7 @@ static void CopyText(char *destination, const char *source, u32 size)
     std::snprintf(destination, size, "%s", *source ? source : "Unknown");
 }
 
-/// The value of the first line that begins with `name`: behind its separators, without quotes around it.
+/// Reads the value of the first line that begins with `name`, without separators and quotes.
 static void ReadSystemValue(const char *file, const char *name, char *value, u32 size)
 {
     char line[512] = "";

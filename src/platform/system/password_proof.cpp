@@ -4,8 +4,8 @@
 
 #include <sodium.h>
 
-// Both make a point of the password and multiply it by a secret number of their own. Each multiplies the other's point
-// by his number, too, and only when the password was the same have both of them the same point then.
+// Both sides turn the password into a point and multiply it by a secret number of their own. Each then multiplies the
+// other's point by its own number, too. Both results are the same only if the passwords are.
 
 namespace Kovra
 {

@@ -8,7 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-/// Where the program was loaded: the linker puts it there.
+/// The address where the program was loaded, defined by the linker.
 extern "C" const char __ehdr_start __attribute__((visibility("hidden")));
 
 namespace Kovra

@@ -103,7 +103,7 @@ bool DatagramSeal::Open(Span<const u8> datagram, u8 *outData)
     }
     u64 number;
     memcpy(&number, datagram.mData + 4, sizeof number);
-    // Each number once, and none that is too old to tell.
+    // Accepts each number once, and none that is too old to check.
     const bool isNewest = number > mHighest;
     const u64 distance = isNewest ? number - mHighest : mHighest - number;
     if ((!isNewest && (distance >= 64 || mSeen >> distance & 1)) ||

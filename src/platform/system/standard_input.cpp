@@ -10,7 +10,7 @@ static char sHeld[4096]; // read, but not taken yet
 static u32 sHeldSize;
 static bool sIsOver;
 
-/// The system stops who reads then: what is typed is for the shell.
+/// Returns true if the shell has the terminal: the system would stop the program if it read then.
 static bool IsInBackground()
 {
     return isatty(STDIN_FILENO) && tcgetpgrp(STDIN_FILENO) != getpgrp();

@@ -58,7 +58,7 @@ void ExpectCompositor(SDL_Window *window)
     sRequestTime = ReadPerformanceCounter();
 }
 
-/// Reads what the compositor has sent, and waits for it if there is nothing. False when nothing came.
+/// Reads what the compositor has sent, and waits for it if there is nothing. Returns false if nothing came.
 static bool ReadEvents(i32 milliseconds)
 {
     while (wl_display_prepare_read_queue(sDisplay, sQueue) != 0)

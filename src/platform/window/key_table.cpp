@@ -8,7 +8,7 @@ namespace Kovra
 {
 static_assert(kScanCodeCount == SDL_NUM_SCANCODES);
 
-/// The code of a place on a US keyboard.
+/// Returns the code of a key by its position on a US keyboard.
 static u32 GetPlaceCode(u32 scanCode)
 {
     if (scanCode >= SDL_SCANCODE_A && scanCode <= SDL_SCANCODE_Z)

@@ -72,7 +72,7 @@ void HandlePadEvent(const SDL_Event &event)
             ClosePad(pad);
         }
     }
-    // A fifth pad takes the place that has become free.
+    // A fifth pad takes a slot that has become free.
     for (i32 device = 0; device < SDL_NumJoysticks(); ++device)
     {
         if (SDL_IsGameController(device))
@@ -129,7 +129,7 @@ bool ReadPad(u32 pad, PadState &outState)
     outState.mRightTrigger = static_cast<u8>(axis(SDL_CONTROLLER_AXIS_TRIGGERRIGHT) >> 7);
     outState.mLeftX = axis(SDL_CONTROLLER_AXIS_LEFTX);
     outState.mRightX = axis(SDL_CONTROLLER_AXIS_RIGHTX);
-    // Down is positive there. The complement is exact at both ends.
+    // SDL's vertical axes are positive downwards. The complement is exact at both ends.
     outState.mLeftY = static_cast<i16>(~axis(SDL_CONTROLLER_AXIS_LEFTY));
     outState.mRightY = static_cast<i16>(~axis(SDL_CONTROLLER_AXIS_RIGHTY));
     const SDL_GameControllerType type = SDL_GameControllerGetType(controller);

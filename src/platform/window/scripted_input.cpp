@@ -163,7 +163,7 @@ void FeedPadValue(i32 handle, u32 code, f32 value)
     }
     else if (code == kPadLeftTrigger || code == kPadRightTrigger)
     {
-        // They rest at the low end of their axis.
+        // Triggers rest at the low end of their axis.
         const i32 axis = code == kPadLeftTrigger ? SDL_CONTROLLER_AXIS_TRIGGERLEFT : SDL_CONTROLLER_AXIS_TRIGGERRIGHT;
         SDL_JoystickSetVirtualAxis(joystick, axis, static_cast<i16>(value * 65535.0f - 32768.0f));
     }

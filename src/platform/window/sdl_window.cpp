@@ -62,7 +62,7 @@ static ScreenRectangle Scale(const SDL_Rect &area, f32 scale)
     return {Scale(area.x, scale), Scale(area.y, scale), Scale(area.w, scale), Scale(area.h, scale)};
 }
 
-/// Pixels for each of the units in which SDL and the desktop measure.
+/// Returns the pixels per unit in which SDL and the desktop measure.
 f32 SdlWindow::GetDensity() const
 {
     i32 width = 0;
@@ -201,8 +201,8 @@ bool SdlWindow::GetCursor(i32 &outX, i32 &outY) const
 }
 }
 
-/// The library of the X server ends a program whose server has gone by exit(), which waits here for threads that wait
-/// for the main one. There is nothing left to show: the program ends at once.
+/// Ends the program at once if it loses the X server, as there is nothing left to show. The server's library would call
+/// exit(), which waits here for threads that wait for the main one.
 static void EndWithDisplay()
 {
     using Handler = int (*)(void *display);

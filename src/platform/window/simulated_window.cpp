@@ -17,7 +17,7 @@ SimulatedDesktop &GetSimulatedDesktop()
 
 namespace
 {
-/// What the program asks the desktop for. Done late, like by a real window manager.
+/// A request to the desktop. It is carried out late, as by a real window manager.
 struct Wish
 {
     enum class Kind : u8

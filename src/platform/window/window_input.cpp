@@ -75,7 +75,7 @@ void ReleaseAllKeys()
     sMouse = {};
 }
 
-/// Keys that type a character but send no text.
+/// Returns true for keys that type a character but send no text.
 static bool TypesControlCharacter(u32 key)
 {
     if (IsKeyHeld(kKeyAlt))
@@ -133,7 +133,7 @@ static void HandleKey(const SDL_KeyboardEvent &event, void (*handler)(const Wind
     }
 }
 
-/// The next character of UTF-8 text, 0 at its end. A broken one gives U+FFFD.
+/// Returns the next character of UTF-8 text, 0 at its end. A broken one gives U+FFFD.
 static u32 TakeCharacter(const char *&text)
 {
     const u32 first = static_cast<u8>(*text);
@@ -272,7 +272,7 @@ void PumpWindow(void (*handler)(const WindowMessage &))
     {
         StepSimulatedDesktop();
     }
-    // What arrives meanwhile waits for the next call, so a flood of events can't hold the frame.
+    // Events that arrive meanwhile wait for the next call, so a flood of them can't hold the frame.
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1)

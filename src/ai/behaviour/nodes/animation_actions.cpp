@@ -1,5 +1,5 @@
-// Animations that a mind has its body play, by the number of their template: 108 and 1044 play one, 1042 plays one at a
-// marked place, 4006 asks whether one plays.
+// Animations that a mind requests from its body, by template number: 108 and 1044 play one, 1042 plays one at a marked
+// place, 4006 tests whether one is playing.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -15,11 +15,11 @@
 
 namespace Kovra
 {
-static constexpr f32 kAlmostOver = 0.025f; // of its length
+static constexpr f32 kAlmostOver = 0.025f; // share of its length
 
 namespace
 {
-/// Seconds that the controller's animation has left, when it is this one. 0: it is over.
+/// Seconds left of the controller's animation. Returns 0 if it is over, or isn't the given one.
 f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
 {
     const AiAnimation &animation = controller.GetAnimation();
@@ -29,14 +29,14 @@ f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
     return left > 0 ? left : 0;
 }
 
-/// One that plays an animation and may wait for its end.
+/// A task that plays an animation and may wait for its end.
 class AnimationTask : public ActionTask
 {
 public:
     using ActionTask::ActionTask;
 
 protected:
-    /// False when there is no such animation.
+    /// Returns false if there is no such animation.
     bool Play(i32 id)
     {
         const AnimTemplate *animTemplate = id != -1 ? FindAnimationTemplate(u32(id)) : nullptr;
@@ -50,7 +50,7 @@ protected:
         GetController().RequestAiAnimation(id, true, {1e30f, 1e30f, 1e30f}, {});
         return true;
     }
-    /// It begins when all have thought.
+    /// True until only `share` of the animation is left. It starts only after all controllers have thought.
     bool IsPlaying(f32 share = 0)
     {
         const f32 left = GetAnimationTimeLeft(GetController(), mAnimation);
@@ -77,7 +77,7 @@ struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
     explicit RequestAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        bool waits = true; // it always does
+        bool waits = true; // unused: it always waits
         fields(mAnimation);
         if (version > 0)
         {
@@ -199,7 +199,7 @@ struct PlayBodyAnimationAction final : NodeWithFields<ActionNode, 1042, 2>
     i32 mAnimation = -1;
 };
 
-/// While it plays nothing moves the body: it comes out of the earth.
+/// Nothing else may move the body while it plays, as it rises out of the ground.
 class PlayBodyAnimationTask final : public TaskWithState<AnimationTask, 1042, 2>
 {
 public:
@@ -211,7 +211,7 @@ public:
         StartTask(*this);
         const auto *node = GetNode<PlayBodyAnimationAction>();
         bool usesPlace;
-        // Marked places to come out of belong to characters of a level that has them.
+        // Marked places belong to characters of a level that has them. There are none here.
         const bool isThere =
             node && EvaluateBool(node->mUsesPlace, *this, usesPlace) && !usesPlace && Play(node->mAnimation);
         if (!isThere)
@@ -222,7 +222,7 @@ public:
         HoldBody(true);
         return true;
     }
-    /// Whether something moves it isn't in the body's record.
+    /// The body's own record doesn't store that it was held.
     void OnFrame() override
     {
         AnimationTask::OnFrame();
@@ -274,7 +274,7 @@ struct AnimationPlayingNode final : NodeWithFields<ConditionNode, 4006, 1>
         }
     }
 
-    i32 mAnimation = -1; // that: any
+    i32 mAnimation = -1; // -1: any
 };
 
 class AnimationPlayingCondition final : public TaskWithState<ConditionTask, 4006, 1>

@@ -36,8 +36,8 @@ public:
         return node && node->mQuery.Run(*this, mFound);
     }
 
-    /// An answer that still holds is written again when it is used. Checkpoints don't save whom it found, so it
-    /// searches again.
+    /// Writes a cached result again each time it is used. Searches again after loading, as checkpoints don't save the
+    /// result.
     bool Evaluate(Occasion occasion) override
     {
         const auto *node = GetNode<BestNodeCondition>();

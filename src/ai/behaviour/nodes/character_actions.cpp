@@ -1,6 +1,6 @@
-// What trees do to a character in one step: 1006 takes another weapon, 1011 changes what he makes of somebody, 1013
-// looks for a place behind somebody, 1029 has him say something, 1032 notes a word, 1043 changes how he looks and what
-// can hurt him, 1047 plays on his animation sets, 1048 shakes the cameras around him.
+// Actions that change a character in one step: 1006 switches weapons, 1011 changes his perception of somebody, 1013
+// finds a place behind an entity, 1029 makes him speak, 1032 stores a word, 1043 changes his appearance and
+// invulnerability, 1047 plays his animation sets, 1048 shakes the cameras around him.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -30,7 +30,7 @@ struct SetWeaponModeAction final : NodeWithFields<ActionNode, 1006>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32) override { fields(mPlace); }
 
-    u32 mPlace = 0; // among his weapons
+    u32 mPlace = 0; // index among his weapons
 };
 
 class TakeWeaponTask final : public OneStepTask<1006>
@@ -93,7 +93,7 @@ public:
 
 using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
 
-/// He doesn't leave his anchor point any more. It goes on: whoever runs beside it says when it is over.
+/// Keeps the character within its anchor area. Never ends by itself: a task that runs in parallel ends it.
 class SetHostFlagTask final : public TaskWithState<ActionTask, 1023>
 {
 public:
@@ -114,7 +114,7 @@ public:
         return actor != nullptr;
     }
 
-    /// From a checkpoint: his body doesn't know any more.
+    /// Sets the flag again after loading, as the body's record doesn't store it.
     void OnFrame() override
     {
         Actor *actor = HasFlag(Running) ? GetControlledActor(GetController()) : nullptr;
@@ -131,7 +131,7 @@ struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
     void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mDistance, mOutput.mSet, mOutput.mName); }
 
     NodeParameter mEntity;
-    NodeParameter mDistance{MakeFloatValue(1)}; // metres behind it
+    NodeParameter mDistance{MakeFloatValue(1)}; // metres behind the entity
     VariableRefValue mOutput;
 };
 
@@ -224,7 +224,7 @@ public:
 
 struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
 {
-    /// Parts of the model that show a state: emerged, invulnerable, vulnerable, recharging, resurrected, injured, sunk.
+    /// Model parts that show a state: emerged, invulnerable, vulnerable, recharging, resurrected, injured, sunk.
     static constexpr NameHash kParts[] = {
         0x9E9A43D1, 0xBFFC6A2D, 0x9DDAC748, 0x9D4D8DA4, kResurrectDamage, 0x74300561, 0x1E5C61FA};
     struct Part
@@ -319,7 +319,7 @@ public:
 constexpr NameHash kShakeCategory = HashName("shakes");
 static_assert(kShakeCategory == 0xCA24922D);
 
-/// The name of a blueprint of this category.
+/// Evaluates the parameter to the name of a blueprint in this category.
 bool EvaluateBlueprint(const NodeParameter &parameter, BehaviourTask &task, NameHash category, NameHash &outName)
 {
     TypedValue value;

@@ -1,5 +1,5 @@
-// 4003: a character remembers somebody, or has heard of him. 4005: a gun can point at a place. 4001 holds a value for
-// whoever reads the tree.
+// 4003 tests whether a character remembers or has heard somebody, 4005 whether a gun can point at a place. 4001 only
+// holds a value for code that reads the tree.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"

@@ -1,5 +1,5 @@
-// What characters do around their child: 3000 engages with a partner, 3001 hangs on somebody, 3002 says how walks go,
-// 3003 notes words.
+// Decorators for characters, which act while their child runs: 3000 engages with a partner, 3001 attaches to somebody,
+// 3002 sets how they walk, 3003 stores words.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -15,7 +15,7 @@ namespace
 {
 using PartnerDecorator = NodeWithFields<DecoratorNode, 3000>;
 
-/// Nobody else deals with him meanwhile.
+/// Reserves the partner, so that nobody else deals with him meanwhile.
 class PartnerTask final : public TaskWithState<DecoratorTask, 3000>
 {
 public:
@@ -47,7 +47,7 @@ public:
         return DecoratorTask::Start();
     }
 
-    /// From a checkpoint: their records don't say that they belong together.
+    /// Restores the partnership after loading, as the characters' records don't store it.
     void OnFrame() override
     {
         Actor *actor = GetControlledActor(GetController());
@@ -112,7 +112,7 @@ public:
     using TaskWithState::TaskWithState;
     void TransferState(NodeFields &state) override { state(mIsAttached); }
 
-    /// From a checkpoint: it may have come loose.
+    /// Attaches again after loading if the attachment was lost.
     void OnFrame() override
     {
         const PhysicalObject *object = GetControlledActor(GetController());
@@ -174,7 +174,7 @@ struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
         }
     }
 
-    // By WalkManner.
+    // Indexed by WalkManner.
     NodeParameter mGates[3] = {
         NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true))};
 };
@@ -183,7 +183,7 @@ class GateTask final : public TaskWithState<DecoratorTask, 3002, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    /// It is enough that they can be answered: the walks below read them (GetWalkManner).
+    /// Only checks that the values can be evaluated. The walks below read them (GetWalkManner).
     bool Start() override
     {
         const auto *node = GetNode<GateDecorator>();
@@ -210,7 +210,7 @@ struct SavedWordDecorator final : NodeWithFields<DecoratorNode, 3003>
         fields(mIsUsed[0], mIsUsed[1], mIsUsed[2], mIsUsed[3], mValues[0], mValues[1], mValues[2], mValues[3]);
     }
 
-    // By when: it starts, is stopped, its child has succeeded, has failed.
+    // Indexed by phase: start, stop, the child's success, its failure.
     bool mIsUsed[4] = {};
     i32 mValues[4] = {};
 };

@@ -1,5 +1,5 @@
-// What characters do with things and with each other: 1016 mans the gun that it was given, 1017 leaves it; 1019 takes
-// up the body of its partner and 1020 lays it down; 1021 helps him up.
+// Actions of characters with objects and with each other: 1016 mans the gun assigned to them, 1017 leaves it, 1019
+// picks up the partner's body, 1020 lays it down, 1021 revives the partner.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -23,19 +23,19 @@ using TakeBodyAction = NodeWithFields<ActionNode, 1019, 1>;
 using DropBodyAction = NodeWithFields<ActionNode, 1020, 1>;
 using HelpUpAction = NodeWithFields<ActionNode, 1021, 1>;
 
-/// Asks for a move with somebody or something, and lasts as long as that.
+/// Requests a move that involves a partner or an object, and lasts as long as the move.
 class CompanyTask : public ActionTask
 {
 public:
     using ActionTask::ActionTask;
 
-    /// From a checkpoint: moves aren't saved.
+    /// Restarts the wait after loading, as moves aren't saved.
     void OnFrame() override { mWaitTime = 0; }
     bool CanInterrupt() override { return !mIsMoving; }
 
     void Think(f32 step) override
     {
-        constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
+        constexpr f32 kLongestWait = 0.3f; // seconds until it begins
         CharacterAiController *mind = FindCharacterMind(GetController());
         const ActorClient *client = mind ? mind->GetActor().FindClient() : nullptr;
         if (HasFlag(Done))
@@ -53,7 +53,7 @@ public:
     }
 
 protected:
-    /// False, and the task is over, when there is nobody to do it with.
+    /// Ends the task and returns false if there is no partner.
     bool Begin(NameHash move, EntityId partner)
     {
         const CharacterAiController *mind = FindCharacterMind(GetController());
@@ -71,7 +71,7 @@ protected:
     }
     virtual bool HasSucceeded(CharacterAiController &mind) = 0;
 
-    /// kNoEntity when it isn't a character's mind.
+    /// Returns kNoEntity if the agent isn't a character.
     EntityId GetTurret() const
     {
         const CharacterAiController *mind = FindCharacterMind(GetController());
@@ -186,7 +186,7 @@ public:
         return true;
     }
 
-    /// From a checkpoint: he has to begin again, once everybody is there.
+    /// Restarts the revival after loading, once all characters exist.
     void OnFrame() override { mMustBegin = HasFlag(Running); }
 
     void Think(f32 step) override
@@ -238,7 +238,7 @@ private:
         }
     }
 
-    f32 mRestTime = 0; // seconds, when he is up
+    f32 mRestTime = 0; // seconds left after the partner got up
     bool mMustBegin = false;
 };
 }

@@ -1,4 +1,4 @@
-// Compares two values, or looks at one.
+// Compares two values, or tests a single one.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -11,7 +11,7 @@ static constexpr f32 kSamePlace = 1e-6f; // squared metres
 
 namespace
 {
-/// Stored numbers.
+/// Stored, so keep the values.
 enum class Operator : u32
 {
     IsSomebody = 1,
@@ -40,7 +40,7 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
             ReadOldForm(fields, version);
         }
     }
-    /// The left side had one step of a path beside it, the right one was a variable or a constant.
+    /// In old versions the left side had a separate path of one step, and the right side was a variable or a constant.
     void ReadOldForm(NodeFields &fields, u32 version)
     {
         NameHash step = 0, rightStep = 0;
@@ -67,7 +67,7 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
     NodeParameter mRight;
 };
 
-/// -1, 0 or 1. False: they can't be put in order.
+/// Sets outOrder to -1, 0 or 1. Returns false if the values have no order.
 bool OrderValues(const TypedValue &left, const TypedValue &right, i32 &outOrder)
 {
     const auto order = [&](auto a, auto b)
@@ -94,7 +94,7 @@ bool OrderValues(const TypedValue &left, const TypedValue &right, i32 &outOrder)
     return left.GetByteValue(p) && right.GetByteValue(q) && order(p, q);
 }
 
-/// False: they can't be compared.
+/// Returns false if the values can't be compared.
 bool AreSame(const TypedValue &left, const TypedValue &right, bool &outAnswer)
 {
     if (left.TypeCode() != right.TypeCode())
@@ -145,7 +145,7 @@ public:
     }
 
 private:
-    /// False: the values don't fit the question.
+    /// Returns false if the values don't suit the operator.
     bool Compare(bool &outAnswer)
     {
         const auto *node = GetNode<CompareConditionNode>();

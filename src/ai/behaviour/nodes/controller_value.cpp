@@ -1,4 +1,4 @@
-// How urgently a walk below it is done: 0 strolls, 1 runs.
+// Sets the urgency of walks below it: 0 strolls, 1 runs.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"

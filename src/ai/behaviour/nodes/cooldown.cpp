@@ -1,4 +1,4 @@
-// After its child has run it takes a while until it may run again.
+// Keeps its child from running again for a while after it has run.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"

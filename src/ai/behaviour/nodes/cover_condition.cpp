@@ -1,4 +1,4 @@
-// Whether a cover point hides who is there from a place.
+// Tests whether a cover point hides its user from a place.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -27,7 +27,7 @@ struct CoverPointConditionNode final : NodeWithFields<ConditionNode, kId, 1>
     }
 
     NodeParameter mCoverPoint, mThreat;
-    bool mCanHitBack = false; // when he leans out
+    bool mCanHitBack = false; // by leaning out
 };
 
 class TestCoverPointCondition final : public TaskWithState<ConditionTask, kId>

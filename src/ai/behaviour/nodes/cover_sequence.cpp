@@ -1,4 +1,4 @@
-// Fights from cover, by six other trees: goes there, waits, rises, fires, goes back, and again. The last one leaves it.
+// Fights from cover with six other trees: enters it, waits, rises, fires, returns, and repeats. The last one leaves it.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
@@ -15,7 +15,7 @@ static constexpr u32 kId = 2000;
 
 namespace
 {
-/// Stored numbers.
+/// Stored, so keep the values.
 enum Phase : u32
 {
     Over = 0,
@@ -67,7 +67,7 @@ public:
         }
     }
 
-    /// From a checkpoint: its children are there.
+    /// Finds the children of each phase again after loading.
     void OnFrame() override
     {
         const auto *node = GetNode<CoverSequenceComposite>();
@@ -151,7 +151,7 @@ public:
     }
 
 private:
-    /// He may still sit there.
+    /// Ends the cover move if the character is still in it.
     void GetUp()
     {
         const ActorClient *body = FindActorClient(GetController().GetHost().GetEntityId());
@@ -163,7 +163,7 @@ private:
 
     BehaviourTask *BuildTree(u32 id)
     {
-        // One that leads back to itself has no end.
+        // A tree that contains itself would never end.
         constexpr u32 kDeepest = 4;
         static u32 sDepth = 0;
         const BehaviourTree *tree = id != 0 && sDepth < kDeepest ? FindBehaviourTree(id) : nullptr;
@@ -187,7 +187,7 @@ private:
         mIsPhaseRunning = false;
     }
 
-    /// False: what runs must come to its end first.
+    /// Returns false if the running task must end first.
     bool ChangePhase(Phase phase)
     {
         BehaviourTask *task = mIsPhaseRunning ? mTasks[mPhase] : nullptr;
@@ -227,10 +227,10 @@ private:
         }
     }
 
-    /// Until one takes its time.
+    /// Runs phases until one doesn't end at once.
     void RunPhases()
     {
-        // More can't be in one tick: they would go round for ever.
+        // Limited, as phases that end at once would repeat for ever.
         for (u32 changes = 0; changes < NoPhase && mPhase != Over; ++changes)
         {
             BehaviourTask *task = mTasks[mPhase];
@@ -249,7 +249,7 @@ private:
     }
 
     u32 mPhase = Over;
-    u32 mNextPhase = NoPhase; // as soon as the present one lets go
+    u32 mNextPhase = NoPhase; // once the current phase allows it
     bool mHasStarted = false;
     bool mIsPhaseRunning = false;
     BehaviourTask *mTasks[NoPhase] = {}; // children, by phase

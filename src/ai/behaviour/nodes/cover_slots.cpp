@@ -1,5 +1,4 @@
-// Where one can lean out of cover: 1014 chooses such a place, 4002 finds the one near to a threat and how to look round
-// it.
+// Places where characters lean out of cover: 1014 chooses one, 4002 finds one near a threat and how to lean out there.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -17,13 +16,14 @@ namespace Kovra
 {
 namespace
 {
-/// What one plays there, one after the other. 0: nothing.
+/// Clips to play there, one after the other. 0: none.
 struct LeanOutClips
 {
     u32 mFirst = 0, mSecond = 0;
 };
 
-/// To the left, to the right, and over a low wall. middle: metres to either side that count as ahead.
+/// Chooses between leaning out to the left, to the right, and over a low wall. middle: metres to either side that count
+/// as ahead.
 LeanOutClips FindLeanOutClips(const CoverpointNode &cover, const Vector3 &place, f32 middle)
 {
     const f32 side = Dot3(cover.mPosition - place, MatrixFromQuaternion(cover.GetRotation()).GetRight());
@@ -62,11 +62,11 @@ struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
     }
 
     NodeParameter mNode, mViewPoint;
-    NodeParameter mPlace, mRotation; // where to write them
-    NodeParameter mAssets[2];        // likewise: what to play there
+    NodeParameter mPlace, mRotation; // output
+    NodeParameter mAssets[2];        // output: clips to play there
 };
 
-/// One that sees the place, if there is any.
+/// Chooses a random place that sees the viewed point, or any if none does.
 u32 ChooseLeanOut(const CoverpointNode &cover, const Vector3 *viewed)
 {
     u32 good[CoverpointNode::kMaxLeanOuts];
@@ -123,8 +123,8 @@ struct CoverSlotCondition final : NodeWithFields<ConditionNode, 4002>
 
     NodeParameter mCover{MakeEntityRefValue(kNoEntity, CoverpointNode::kClass)};
     NodeParameter mThreat{MakeVector3Value({})};
-    NodeParameter mFarthest{MakeFloatValue(0)}; // metres, from it to the threat
-    NodeParameter mClip;                        // where to write it
+    NodeParameter mFarthest{MakeFloatValue(0)}; // metres from the place to the threat
+    NodeParameter mClip;                        // output
 };
 
 class NodeSlotCondition final : public TaskWithState<ConditionTask, 4002>

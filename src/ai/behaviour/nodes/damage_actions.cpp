@@ -1,4 +1,4 @@
-// 1045 hurts the agent itself, 1046 everybody around it.
+// 1045 damages the agent itself, 1046 everybody around it.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -103,7 +103,7 @@ public:
     }
 
 private:
-    /// What can't be hurt may have a tree for such a case.
+    /// Starts the tree that an object may have for damage that can't hurt it.
     static void StartAnswer(const GamePhysicalObject &object)
     {
         const u32 tree = GetBlueprintInt(FindObjectBlueprint(object), kChangedTree, 0);

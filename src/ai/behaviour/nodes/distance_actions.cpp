@@ -1,5 +1,5 @@
-// 102 stays at a distance from somebody, neither nearer nor farther, and changes its place from time to time. 1030
-// makes one step out of the way.
+// 102 keeps within a range of distances from somebody, and changes its place from time to time. 1030 makes one step out
+// of the way.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/navigation/nav_filter.h"
@@ -127,7 +127,7 @@ private:
     void Follow(const Vector3 &place, f32 distance)
     {
         constexpr f32 kMoved = 1, kReplan = 1; // metres, seconds
-        // Who is behind a wall isn't near yet.
+        // The path counts, too: a target behind a wall isn't near yet.
         const FollowPathTask *path = FindPathTask(*this);
         const f32 left = path && !path->GetPath().IsEmpty() ? GetPathLengthLeft(*path) : distance;
         const bool isThere = mIsFleeing ? distance >= mWanted : std::max(distance, left) <= mWanted;
@@ -143,7 +143,7 @@ private:
         }
     }
 
-    /// Looks at him, and then goes to another place around him.
+    /// Looks at the target for a while, then goes to another place around it.
     void Rest(const Vector3 &place, f32 step)
     {
         mIsStrolling = false;
@@ -159,7 +159,7 @@ private:
             mIsStrolling = true;
             if (WalkTo(place + Vector3{std::sin(angle), 0, std::cos(angle)} * GetPreferred()) == Walk::Failed)
             {
-                StopWalking(); // there is nowhere to stand
+                StopWalking(); // no place to stand there
             }
         }
     }
@@ -188,9 +188,9 @@ struct SideStepAction final : NodeWithFields<ActionNode, 1030, 2>
         }
     }
 
-    NodeParameter mPlace;       // that it gets out of the way of
+    NodeParameter mPlace;       // to get away from
     NodeParameter mStep, mFree; // metres
-    NodeParameter mTriesAway;   // straight away first
+    NodeParameter mTriesAway;   // tries straight away from the place first
 };
 
 class SideStepTask final : public TaskWithState<WalkTask, 1030, 1>
@@ -209,7 +209,7 @@ public:
         }
         return canGo;
     }
-    /// From a checkpoint: it isn't worth going on.
+    /// Ends after loading, as it isn't worth going on.
     void OnFrame() override
     {
         if (HasFlag(Running))
@@ -251,7 +251,7 @@ private:
         {
             return false;
         }
-        // Where he can go on shooting from.
+        // Prefers the side from which the character can still see the place, to go on shooting.
         const bool isHidden[2] = {IsHidden(goals[0], place), IsHidden(goals[1], place)};
         const bool isEqual = isHidden[0] == isHidden[1];
         const u32 better = isEqual ? u32(RandomIntInRange(0, 1)) : isHidden[0];

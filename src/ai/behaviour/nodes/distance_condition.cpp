@@ -1,4 +1,4 @@
-// How far two places are from each other: in a straight line, or level and in height.
+// Tests the distance between two places: in a straight line, or separately on the level and in height.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -62,7 +62,7 @@ public:
             return false;
         }
         const Vector3 way = to - from;
-        // A sphere has no heights of its own: nothing is above or below it.
+        // A sphere has no separate height: nothing is above or below it.
         const f32 level = node->mIsUpright ? Length3({way.x, 0, way.z}) : Length3(way);
         const f32 rise = node->mIsUpright ? __builtin_fabsf(way.y) : 0;
         height = node->mIsUpright ? height : 1e30f;

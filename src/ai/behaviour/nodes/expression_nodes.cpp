@@ -1,4 +1,4 @@
-// Expressions that data brings: 121 evaluates one as an action, 920 as a question, 816 at the ends of its child.
+// Expressions from data: 121 evaluates one as an action, 920 as a condition, 816 when its child starts and ends.
 
 #include "ai/behaviour/node_expression.h"
 #include "ai/behaviour/node_types.h"
@@ -49,7 +49,7 @@ public:
 
 struct PhaseCallbackDecorator final : NodeWithFields<DecoratorNode, 816>
 {
-    /// By when: it starts, is stopped, its child has succeeded, has failed.
+    /// Indexed by phase: start, stop, the child's success, its failure.
     static constexpr u32 kPhases = 4;
     struct Callback
     {

@@ -1,4 +1,4 @@
-// 104 aims at a place, 112 turns the body there. Both hold on until told otherwise, or end once they are there.
+// 104 aims at a place, 112 turns the body towards it. Both continue until stopped, or end once they point there.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -12,14 +12,14 @@
 
 namespace Kovra
 {
-static constexpr f32 kNearest = 0.5f;  // metres; what is nearer is looked over
-static constexpr f32 kBeyond = 2;      // metres behind such a place
+static constexpr f32 kNearest = 0.5f;  // metres; for nearer targets it looks beyond them
+static constexpr f32 kBeyond = 2;      // metres beyond such a target
 static constexpr i32 kLookRequest = 4; // HostRequest::mKind
 static constexpr i32 kTurnRequest = 3;
 
 namespace
 {
-/// Degrees to the cosine that a direction must reach.
+/// Converts degrees to the cosine that a direction must exceed.
 f32 GetAngleLimit(f32 degrees)
 {
     return std::cos(ClampValue(degrees, 0, 180) * kDegree);
@@ -41,7 +41,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
         fields(mTarget);
         for (u32 i = 0; version == 1 && i < NodeParameter::kPathLength; ++i)
         {
-            if (mTarget.mPath[i] == 0) // it was an entity
+            if (mTarget.mPath[i] == 0) // it used to be an entity
             {
                 mTarget.SetParameterPathStep(i, PositionProperty);
                 break;
@@ -59,7 +59,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
     }
 
     NodeParameter mTarget;
-    NameHash mPoint = 0;                     // a locator, of an entity
+    NameHash mPoint = 0;                     // locator on the target entity
     NodeParameter mAngle{MakeFloatValue(3)}; // degrees
     bool mEndsWhenFacing = true;
 };
@@ -95,7 +95,7 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
     }
 
     NodeParameter mTarget;
-    NameHash mPoint = 0; // likewise
+    NameHash mPoint = 0; // locator on the target entity
     NodeParameter mAngle{MakeFloatValue(3)};
     bool mEndsWhenFacing = true;
     bool mKeepsTilt = true;
@@ -145,8 +145,8 @@ private:
     }
 };
 
-/// What lies at its feet would turn a character round and round: he looks at a place beyond it, and goes on doing so
-/// when he moves.
+/// A target at its feet would make a character spin, so it looks at a point beyond it, and keeps that point while it
+/// moves.
 class CharacterFacePointTask final : public LookAtAction
 {
 public:
@@ -156,7 +156,7 @@ public:
         state(mIsTooNear, mTarget.x, mTarget.y, mTarget.z, mBeyond.x, mBeyond.y, mBeyond.z);
     }
 
-    /// Also who is led turns by himself meanwhile.
+    /// Lets the character turn by itself, even under guidance.
     bool Start() override
     {
         constexpr HostState kMovedByFrame = 1;
@@ -231,7 +231,7 @@ private:
         return true;
     }
 
-    /// A character's body follows its eyes, and not before they have turned far.
+    /// Characters are tested by where they look, as their bodies follow only when the look has turned far.
     bool IsFacing(const Vector3 &now, const Vector3 &wanted, f32 limit)
     {
         const Vector3 look = GetController().GetHostAimDirection();

@@ -1,4 +1,4 @@
-// 1002 shoots at a target, in bursts; 1003 loads the weapon, also for the first.
+// 1002 shoots at a target, in bursts. 1003 reloads the weapon; 1002 uses it, too.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -45,7 +45,7 @@ struct AttackTargetAction final : NodeWithFields<ActionNode, 1002, 4>
 
     NodeParameter mTarget;
     bool mEndsWhenEmpty = false;
-    bool mEndsWithTarget = true; // in failure
+    bool mEndsWithTarget = true; // as a failure
     bool mUsesSecondFire = false;
 };
 
@@ -54,7 +54,7 @@ bool IsWeaponReady(const Item &weapon)
     return weapon.IsWeaponStateUsable(weapon.GetState(), true);
 }
 
-/// Somebody of his own wants to pass him, and can't: in doors and on stairs.
+/// True if a team mate tries to pass the character and can't, as in doors and on stairs.
 bool IsInSomebodysWay(const Actor &self)
 {
     constexpr f32 kTouching = 1.2f, kStandsStill = 0.3f, kAhead = 0.5f; // metres, metres a second, cosine
@@ -137,7 +137,7 @@ public:
         mTimeHeldUp = isHeldUp ? mTimeHeldUp + step : 0;
         if (mTimeHeldUp > kPatience)
         {
-            SetTaskDone(*this); // he may go on elsewhere
+            SetTaskDone(*this); // frees the character to go elsewhere
             return;
         }
         if (weapon->IsEmpty() && mStep != Step::Reload && IsWeaponReady(*weapon))
@@ -222,7 +222,7 @@ private:
         }
     }
 
-    /// A telescopic sight flashes a moment before each shot. True when that has passed.
+    /// The telescopic sight flashes a moment before each shot, as a warning. Returns true when that moment has passed.
     bool Announce(f32 step)
     {
         mWarningLeft -= step;
@@ -259,7 +259,7 @@ private:
         {
             mIsFiring = false;
             const Vector2 pause = GetController().GetBurstPause(mTarget);
-            mWaitTime = RandomFloatInRange(pause.x, pause.y) - mWarning; // which is part of it
+            mWaitTime = RandomFloatInRange(pause.x, pause.y) - mWarning; // the warning is part of the pause
             mStep = Step::Wait;
         }
         else if (!mHasLetGo && IsAllyInView(GetController(), mTarget))
@@ -272,11 +272,11 @@ private:
     EntityId mTarget = kNoEntity;
     Step mStep = Step::Wait;
     bool mIsFiring = false;
-    bool mHasLetGo = false;             // of the trigger, as a friend came in his way
+    bool mHasLetGo = false;             // released the trigger, as a friend came into the line of fire
     bool mIsAnnounced = false;          // the next shot
-    f32 mWarning = 0, mWarningLeft = 0; // seconds before it
+    f32 mWarning = 0, mWarningLeft = 0; // seconds before the shot
     f32 mWaitTime = 0;                  // seconds
-    f32 mTimeHeldUp = 0;                // seconds for which he and one of his own have been in each other's way
+    f32 mTimeHeldUp = 0;                // seconds for which a friend and the character have been in each other's way
     bool mWasAiming = false;
 };
 

@@ -1,4 +1,4 @@
-// 803 fails and 804 succeeds, however their child ends.
+// 803 always fails and 804 always succeeds, however the child ends.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"

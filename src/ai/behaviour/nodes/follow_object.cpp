@@ -1,4 +1,4 @@
-// Keeps near somebody who may move: walks to him, and faces him when it is there.
+// Keeps near a target that may move: walks to it, and faces it when near enough.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -13,7 +13,7 @@ namespace Kovra
 {
 static constexpr u32 kId = 1040;
 static constexpr f32 kUsualNear = 5, kUsualFar = 10; // metres
-static constexpr f32 kMoved = 1;                     // metres, that make another way necessary
+static constexpr f32 kMoved = 1;                     // metres that the target must move for a new path
 
 namespace
 {
@@ -34,7 +34,7 @@ struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
 
     NodeParameter mTarget;
     NodeParameter mNear, mFar; // metres
-    // It gets ahead on its way, every so many seconds by so many metres.
+    // Jumps ahead on its path: every mWarpPeriod seconds by mWarpDistance metres.
     NodeParameter mWarpPeriod, mWarpDistance;
 };
 
@@ -91,7 +91,7 @@ public:
                 break;
             }
             GetController().RequestFacing(place - GetController().GetHostPosition(), {});
-            SetTaskDone(*this); // but it goes on as long as it isn't stopped
+            SetTaskDone(*this); // but it continues until it is stopped
             break;
         case Mode::Plan:
             FollowPath(*path, path->GetPathStatus());
@@ -102,7 +102,7 @@ public:
         }
     }
 
-    /// From a checkpoint: it plans anew.
+    /// Plans its path again after loading.
     void OnFrame() override { mMode = Mode::Wait; }
 
     void Stop() override
@@ -120,7 +120,7 @@ private:
         Walk,
     };
 
-    /// Whoever looks for a way of his own then rather takes another one.
+    /// Claims the nodes of the path, so that other characters prefer different paths.
     void ClaimWay(const FollowPathTask &path)
     {
         ReleaseWay();
@@ -148,7 +148,7 @@ private:
         EndTask(*this, false);
     }
 
-    /// Both or neither. False when only one of them is there.
+    /// Returns false if only one of the two values is given.
     bool ReadWarp()
     {
         const auto *node = GetNode<GameFollowObjectAction>();
@@ -157,7 +157,7 @@ private:
                            EvaluateFloat(node->mWarpDistance, *this, mWarpDistance);
     }
 
-    /// False when only one of them is there.
+    /// Returns false if either value is missing.
     bool ReadRange()
     {
         const auto *node = GetNode<GameFollowObjectAction>();
@@ -175,7 +175,7 @@ private:
     bool IsOutside(const Vector3 &place)
     {
         const FollowPathTask *path = mMode == Mode::Walk ? FindPathTask(*this) : nullptr;
-        // Who stands on a table is farther away than the end of the way to him.
+        // A target on a table is farther away than the end of the path to it.
         const f32 distance = Length3(place - GetController().GetHostPosition());
         return std::max(distance, path ? GetPathLengthLeft(*path) : 0) >= mNear;
     }
@@ -233,7 +233,7 @@ private:
         }
     }
 
-    /// The farther he is, the less his steps matter.
+    /// The farther the target is, the less its movements matter.
     f32 GetReplanInterval(const Vector3 &place)
     {
         const f32 distance = Length3(place - GetController().GetHostPosition());
@@ -246,7 +246,7 @@ private:
     f32 mWarpPeriod = 0, mWarpDistance = 0, mSinceWarp = 0;
     Mode mMode = Mode::Wait;
     Vector3 mGoal;
-    DynamicArray<u16> mClaimed; // nodes of the way
+    DynamicArray<u16> mClaimed; // nodes of the path
 };
 }
 

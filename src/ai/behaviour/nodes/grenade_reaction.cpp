@@ -1,5 +1,5 @@
-// Gets away from grenades. As a branch of its own it runs while there is one, and ends with it. Beside others it stays
-// and watches for the next.
+// Escapes from grenades. If there is one at the start, the task ends when the danger is over. Else it stays and watches
+// for the next.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -18,7 +18,7 @@
 namespace Kovra
 {
 static constexpr u32 kId = 1031;
-static constexpr f32 kSafeRange = 9; // metres: farther than its blast
+static constexpr f32 kSafeRange = 9; // metres, outside the blast
 
 namespace
 {
@@ -30,7 +30,7 @@ const GenericProjectile *FindLive(EntityId id)
     return grenade && grenade->IsLaunched() && !grenade->IsDud() ? grenade : nullptr;
 }
 
-/// It was thrown at others, perhaps by himself. He looks again when it is slower.
+/// True if the grenade was thrown at others, perhaps by the character himself. He checks again when it is slower.
 bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
 {
     constexpr f32 kRolls = 3; // metres a second
@@ -39,7 +39,8 @@ bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
     return speed > kRolls && velocity.x * way.x + velocity.z * way.z > -speed;
 }
 
-/// The last one that he has heard, when it can hurt him. Null for none, and for who serves a mounted gun: he stays.
+/// Finds the latest grenade that the character has heard, if it can hurt him. Null if there is none, or if he mans a
+/// mounted gun, where he stays.
 const GenericProjectile *FindNearGrenade(const AiController &controller)
 {
     const CharacterAiController *mind = FindCharacterMind(controller);
@@ -85,7 +86,7 @@ public:
         return true;
     }
 
-    /// From a checkpoint: grenades aren't saved.
+    /// Starts over after loading, as grenades aren't saved.
     void OnFrame() override { mStep = Step::Idle; }
 
     void Think(f32 step) override
@@ -135,7 +136,7 @@ public:
             if (mNextWish <= 0 && Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
                 !IsInMove(actor->GetId(), MoveId::kGrenadeReaction))
             {
-                constexpr f32 kBetweenWishes = 0.5f; // what he does may go on, or he can't duck at all
+                constexpr f32 kBetweenWishes = 0.5f; // seconds: another move may run, or he can't duck here
                 mNextWish = kBetweenWishes;
                 RequestMove(actor->GetId(), MoveId::kGrenadeReaction);
             }
@@ -164,12 +165,12 @@ private:
         PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), AiSpeech::kGrenade);
         if (client && client->IsInMove())
         {
-            RequestMoveEnd(actor.GetId()); // he may sit in cover
+            RequestMoveEnd(actor.GetId()); // he may be in cover
         }
         mStep = WalkAwayFrom(grenade.GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
     }
 
-    /// It has gone off.
+    /// Ends the reaction when the grenade has exploded.
     void Calm(const Actor &actor)
     {
         StopWalking();

@@ -1,4 +1,4 @@
-// Walks between the nodes of a guard zone, and stays a while at each.
+// Patrols the nodes of a guard zone, and stays at each for a while.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/walk_task.h"
@@ -46,7 +46,7 @@ public:
             return false;
         }
         mState = State::Looking;
-        mTime = kBetweenLooks; // at once
+        mTime = kBetweenLooks; // looks at once
         return true;
     }
 
@@ -134,7 +134,7 @@ private:
         }
     }
 
-    /// Any that nobody else has.
+    /// Chooses a random node of the zone that nobody else uses.
     void LookForNode()
     {
         const GuardZone *zone = FindZone();

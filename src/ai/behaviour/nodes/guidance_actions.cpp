@@ -1,4 +1,4 @@
-// 106 joins a guidance node, 114 follows a guidance spline, 115 is through with guidance.
+// 106 joins a guidance node, 114 follows a guidance spline, 115 ends guidance.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -33,8 +33,8 @@ struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
     }
 
     NodeParameter mNode;
-    bool mIsLed = false;  // from there on, for as long as the way goes; else it is only told
-    bool mPlaces = false; // puts it there
+    bool mIsLed = false;  // runs the guidance itself until it ends; else it only sends an order
+    bool mPlaces = false; // teleports the agent there
 };
 
 class JoinGuidanceNodeTask final : public TaskWithState<ActionTask, 106, 5>
@@ -97,8 +97,9 @@ struct FollowGuidanceSplineAction final : NodeWithFields<ActionNode, 114, 1>
     NodeParameter mSpline{MakeEntityRefValue(kNoEntity, kSplineClass)};
 };
 
-/// An order to whoever leads the agent. It comes when all have thought, so the action lasts until its tree is ended by
-/// it: what stands behind it in a sequence, or the choice of the next way, would come too early.
+/// Sends an order to the guidance of the agent. The order only arrives after all controllers have thought, so the
+/// action lasts until the order ends its tree. Else the next action in a sequence, or the choice of the next spline,
+/// would come too early.
 template <u32 kId>
 class GuidanceOrderTask : public TaskWithState<ActionTask, kId>
 {

@@ -1,4 +1,4 @@
-// How hurt the agent is.
+// Tests the agent's health.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -15,7 +15,7 @@ struct HealthConditionNode final : NodeWithFields<ConditionNode, kId>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32) override { fields(mTest, mLow, mHigh); }
 
-    u32 mTest = 0;              // 0: below the low one, 1: between, 2: above the low one
+    u32 mTest = 0;              // 0: below mLow, 1: between, 2: above mHigh
     f32 mLow = 50, mHigh = 100; // percent
 };
 

@@ -1,4 +1,4 @@
-// Leans out of cover and back, again and again. Behind a low wall he also rises where he is.
+// Leans out of cover and back, repeatedly. Behind a low wall the character also rises on the spot.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -18,7 +18,7 @@ struct TakeCoverAction final : NodeWithFields<ActionNode, 118>
     void TransferFields(NodeFields &fields, u32) override { fields(mCover, mInside, mOutside); }
 
     NodeParameter mCover;
-    NodeParameter mInside, mOutside; // seconds, about
+    NodeParameter mInside, mOutside; // seconds, varied by a quarter
 };
 
 class LeanOutTask final : public TaskWithState<ActionTask, 118>
@@ -92,7 +92,7 @@ private:
     static f32 DrawWait(f32 about) { return RandomFloatInRange(0.75f, 1.25f) * about; }
 
     EntityId mCover = kNoEntity;
-    u32 mPlace = kInside; // which lean-out; the one behind the last is above the wall
+    u32 mPlace = kInside; // index of the lean-out; the one after the last is above the wall
     bool mIsGoing = false;
     f32 mWaitTime = 0, mInside = 1, mOutside = 1; // seconds
 };

@@ -1,5 +1,5 @@
-// Gets out of the way of something large that moves. As a branch of its own it runs while somebody stands there; beside
-// others it stays and watches.
+// Gets out of the way of large moving bodies. If the agent is in the way at the start, the task ends when it is out.
+// Else it stays and watches.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/navigation/nav_filter.h"
@@ -14,8 +14,8 @@
 namespace Kovra
 {
 static constexpr u32 kId = 1034;
-static constexpr f32 kAhead = 1.5f; // seconds of its way
-static constexpr f32 kRoom = 0.5f;  // metres beside it
+static constexpr f32 kAhead = 1.5f; // seconds of the body's movement ahead
+static constexpr f32 kRoom = 0.5f;  // metres beside the body
 
 namespace
 {
@@ -67,13 +67,13 @@ public:
     }
 
 private:
-    /// How he stands to it, from above.
+    /// A moving body, and where the agent is relative to its path, as seen from above.
     struct Zone
     {
         const NearbyBody *mBody = nullptr;
         f32 mRadius = 0;
-        f32 mBeside = 0; // from the line along which it moves
-        Vector3 mSide;   // from there to him
+        f32 mBeside = 0; // metres from the line along which the body moves
+        Vector3 mSide;   // direction from that line to the agent
     };
 
     Zone FindZone()
@@ -104,7 +104,7 @@ private:
         return {};
     }
 
-    /// On his own side if there is room, else on the other.
+    /// Prefers the side on which the agent is, if there is room.
     bool FindPlaceBeside(const Zone &zone, Vector3 &outPlace)
     {
         const Vector3 here = GetController().GetHostPosition(), line = here - zone.mSide * zone.mBeside;

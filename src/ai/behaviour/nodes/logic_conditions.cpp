@@ -1,5 +1,5 @@
-// Questions about questions: 908 all, 909 any, 915 not the first; 916 yes, 917 no. Their children are asked by them,
-// and neither start nor end by themselves.
+// Conditions made of conditions: 908 all, 909 any, 915 not the first, 916 true, 917 false. They evaluate their
+// children, which neither start nor end by themselves.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -26,7 +26,7 @@ ConditionTask *AsCondition(BehaviourTask *task)
     return task && task->IsKindOf(kConditionNode) ? static_cast<ConditionTask *>(task) : nullptr;
 }
 
-/// Of those that start with their children.
+/// Base of those that start together with their children.
 template <u32 kId>
 class GroupCondition : public TaskWithState<ConditionTask, kId>
 {

@@ -1,5 +1,5 @@
-// 1036 strikes at the present target for as long as it is near, 1039 leaps at it from a distance. The blow itself is a
-// move; it hurts whoever is there when its clip says so.
+// 1036 strikes at the current target while it is near, 1039 leaps at it from a distance. The blow itself is a move,
+// which hurts the target at the moment that its clip marks.
 
 #include "ai/behaviour/attack_names.h"
 #include "ai/behaviour/node_types.h"
@@ -33,7 +33,7 @@ namespace
 {
 using MeleeAttackAction = NodeWithFields<ActionNode, 1036, 1>;
 
-/// What kind of blow it is.
+/// A kind of blow.
 struct Blow
 {
     NameHash mMove;
@@ -59,7 +59,7 @@ Blow FindLeap(CharacterType type, f32 reach)
                             : Blow{MoveId::kMeleeAttackClose, damage, CommonClips::kCloseLeaps};
 }
 
-/// 0 without data.
+/// Returns 0 if there is no data.
 NameHash DrawBlowClip(const Blow &blow)
 {
     const Blueprint *clips = FindBlueprint(kClipSetCategory, blow.mClips);
@@ -68,7 +68,7 @@ NameHash DrawBlowClip(const Blow &blow)
     return drawn ? GetBlueprintInt(clips, GetIndexedAttributeName(CommonClips::kBlowList, drawn, 1), 0) : 0;
 }
 
-/// No wall or floor stands in the way.
+/// True if no wall or floor is in the way.
 bool IsWayClear(const Vector3 &from, const Vector3 &to)
 {
     RayQuery query{.mStart = from, .mDirection = to - from};
@@ -77,7 +77,7 @@ bool IsWayClear(const Vector3 &from, const Vector3 &to)
     return !RayTestStaticWorld(query, hit);
 }
 
-/// What both kinds share.
+/// Base of both attacks.
 class BlowTask : public ActionTask
 {
 public:
@@ -96,7 +96,7 @@ public:
 protected:
     static bool IsBusy(const Actor &actor) { return actor.mFlags.mIsTaken || actor.IsDown(); }
 
-    /// Who still lives.
+    /// The current target, null if it is dead.
     PhysicalObject *FindTarget()
     {
         PhysicalObject *target = FindPhysicalObject(GetController().GetCurrentTargetId());
@@ -111,7 +111,7 @@ protected:
 
     bool IsStriking(const Actor &actor) const { return IsInMove(actor.GetId(), mBlow.mMove); }
 
-    /// False without a clip for it.
+    /// Returns false if there is no clip for the blow.
     bool Strike(const Actor &actor, const PhysicalObject &target, f32 reach)
     {
         MeleeMoveRequest request;
@@ -124,7 +124,7 @@ protected:
         return request.mClip != 0 && RequestMove(actor.GetId(), request);
     }
 
-    /// Once for each blow, though its clip strikes for several frames.
+    /// Hurts the target once for each blow, though the clip marks several frames.
     void HitTarget(const Actor &actor, const PhysicalObject *target)
     {
         const ActorClient *client = actor.FindClient();
@@ -135,7 +135,7 @@ protected:
             return;
         }
         mHasHit = true;
-        constexpr f32 kInFront = 0.1f; // metres, of the body that is hit
+        constexpr f32 kInFront = 0.1f; // metres in front of the target's body
         constexpr i32 kFirstBone = 1, kLastBone = 10;
         const f32 amount =
             GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, mBlow.mDamage), MeleeDamage::kAmount, 1);
@@ -160,7 +160,7 @@ class MeleeAttackTask final : public TaskWithState<BlowTask, 1036, 1>
 public:
     using TaskWithState::TaskWithState;
 
-    /// Whoever can't reach him does something else.
+    /// Fails if the target is out of reach, so that the tree chooses something else.
     TaskStatus GetStatus() override { return CanStrike() ? TaskStatus::MustRun : TaskStatus::Fails; }
 
     bool Start() override
@@ -187,7 +187,7 @@ public:
             EndTask(*this, actor != nullptr);
             return;
         }
-        mBlow = FindPlainBlow(actor->GetCharacterType()); // also after a load
+        mBlow = FindPlainBlow(actor->GetCharacterType()); // set here too, as it isn't saved
         const PhysicalObject *target = FindTarget();
         if (IsStriking(*actor))
         {
@@ -223,7 +223,7 @@ struct RangedMeleeAttackAction final : NodeWithFields<ActionNode, 1039, 2>
         }
     }
 
-    NodeParameter mDistance; // metres; from farther away it leaps
+    NodeParameter mDistance; // metres; it leaps from farther away
 };
 
 class MeleeRangeAttackTask final : public TaskWithState<BlowTask, 1039, 2>
@@ -272,7 +272,7 @@ public:
             HitTarget(*actor, FindTarget());
             return;
         }
-        // The move begins a frame after it was asked for.
+        // The move begins a frame after the request.
         mWaitTime -= step;
         SetTaskDone(*this, mWaitTime <= 0);
     }
@@ -280,7 +280,7 @@ public:
 private:
     static constexpr f32 kStartTime = 0.2f; // seconds
 
-    /// On the same floor, not too near, and where he may go.
+    /// True if the target is on the same floor, not too near, and where the character may go.
     bool IsInLeap(const Actor &actor, const PhysicalObject &target)
     {
         const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
@@ -290,7 +290,7 @@ private:
         }
         constexpr f32 kMostRise = 0.5f;
         const Vector3 place = GetController().GetHostPosition(), way = target.GetPosition() - place;
-        constexpr Vector3 kKnee = kWorldUp * 0.6f; // over what is lower it leaps
+        constexpr Vector3 kKnee = kWorldUp * 0.6f; // it leaps over lower obstacles
         return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise &&
                IsWayClear(place + kKnee, target.GetPosition() + kKnee);
     }

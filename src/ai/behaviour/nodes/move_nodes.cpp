@@ -1,4 +1,4 @@
-// Moves of characters: 910 asks whether one runs, 914 whether it could begin, 1035 ends it.
+// Moves of characters: 910 tests whether one is running, 914 whether it could begin, 1035 ends it.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"

@@ -1,4 +1,4 @@
-// Walks to a place, or somewhere around it.
+// Walks to a place, or to a random point around it.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/path_task.h"
@@ -38,7 +38,7 @@ struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
     }
 
     NodeParameter mTarget;
-    NodeParameter mLeastScatter{MakeFloatValue(0)}, mMostScatter{MakeFloatValue(0)}; // metres beside it
+    NodeParameter mLeastScatter{MakeFloatValue(0)}, mMostScatter{MakeFloatValue(0)}; // metres from the target
     NodeParameter mArrivalRadius{MakeFloatValue(0.2f)};                              // metres
 };
 

@@ -1,4 +1,4 @@
-// Notes in a tree, for people: their child stands in their place.
+// Notes for designers in a tree. The node's child takes its place.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
@@ -10,7 +10,7 @@ static constexpr u32 kNoteCount = 4;
 
 namespace
 {
-/// Four entries; what more there is goes.
+/// Keeps four entries and drops the rest.
 template <class Transfer>
 void TransferNotes(NodeFields &fields, Transfer transfer)
 {

@@ -1,4 +1,4 @@
-// All children at once. Usually a condition and what is done while it holds.
+// Runs all children at the same time. Usually a condition and what to do while it holds.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/composite_task.h"
@@ -63,7 +63,7 @@ public:
     void Interrupt() override { mIsInterrupting = true; }
 
 protected:
-    /// The others may need time to come to an end.
+    /// The other children may need time to end.
     void EndComposite() override
     {
         if (mMode == u32(CompositeMode::AllEnd) || CanInterruptSubtree(*this))

@@ -1,5 +1,5 @@
-// What happens around their child: 810 sets variables and properties, 809 sends messages to the agent. Each when it
-// starts, when it is stopped, when it has succeeded and when it has failed.
+// Act on the phases of their child: start, stop, success and failure. 810 sets variables and properties, 809 sends
+// messages to the agent.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -59,7 +59,7 @@ struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
             TransferNote(fields, i < PhaseCount ? mTags[i] : surplusTag);
         }
     }
-    /// A number and a text for people.
+    /// A number and a text for designers.
     static void TransferNote(NodeFields &fields, u16 &tag)
     {
         Stream &stream = fields.GetStream();
@@ -76,10 +76,10 @@ struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
     }
 
     u32 mValues[PhaseCount] = {}; // 0: none
-    u16 mTags[PhaseCount] = {};   // for people
+    u16 mTags[PhaseCount] = {};   // for designers
 };
 
-/// RunPhase is false when it couldn't do what it should.
+/// RunPhase returns false if it couldn't do its job.
 template <u32 kId, u32 kVersion>
 class PhaseTask : public TaskWithState<DecoratorTask, kId, kVersion>
 {

@@ -1,4 +1,4 @@
-// Has its character make a move, and lasts as long as that.
+// Makes the character perform a move, and lasts as long as the move.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/parameter_blocks.h"
@@ -14,7 +14,7 @@ namespace Kovra
 {
 static constexpr u32 kId = 111;
 static constexpr u32 kBodyVersion = 3;
-static constexpr u32 kHeaderSize = 12; // of a request, as it is stored
+static constexpr u32 kHeaderSize = 12; // bytes of a stored request's header
 
 namespace
 {
@@ -23,7 +23,7 @@ struct PlayMoveAction final : ActionNode
     explicit PlayMoveAction(u32 taskType) : ActionNode(kId, taskType) { mNotifies = true; }
     ~PlayMoveAction() override { delete mParameters; }
 
-    /// From text.
+    /// Reads the form that comes from text.
     void TransferFields(NodeFields &fields, u32) override
     {
         fields(mMove);
@@ -62,7 +62,7 @@ struct PlayMoveAction final : ActionNode
 
     NameHash mMove = 0;
     bool mIsInterruptible = true;
-    ParameterBlock *mParameters = nullptr; // owned; null when the move wants to know nothing
+    ParameterBlock *mParameters = nullptr; // owned; null if the move has no parameters
 
 private:
     void LoadBody(Stream &stream, u32 version)
@@ -107,7 +107,7 @@ public:
         return hasAsked;
     }
 
-    /// From a checkpoint: his body has forgotten what it did, and begins it anew.
+    /// Requests the move again after loading, as the body doesn't save it.
     void OnFrame() override
     {
         const auto *node = GetNode<PlayMoveAction>();
@@ -120,7 +120,7 @@ public:
 
     void Think(f32 step) override
     {
-        constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
+        constexpr f32 kLongestWait = 0.3f; // seconds until it begins
         const bool isMoving = IsMoving();  // another one may follow by itself
         const bool isThere = FindActorClient(GetController().GetHost().GetEntityId()) != nullptr;
         mWaitTime += step;
@@ -135,7 +135,7 @@ public:
     {
         if (message.mId == MessageId::EndMove && mHasBegun && !IsMoving())
         {
-            EndTask(*this, false); // somebody has broken it off
+            EndTask(*this, false); // something else has ended the move
         }
         return false;
     }
@@ -162,7 +162,8 @@ private:
         return node && IsInMove(GetController().GetHost().GetEntityId(), node->mMove);
     }
 
-    /// Nobody goes on pointing at who has come near, or calms down when the fight begins anew.
+    /// True if the move has lost its purpose: pointing at a target that has come near, or calming down when the fight
+    /// starts again.
     bool HasReasonToEnd(NameHash move) const
     {
         constexpr f32 kSeenNow = 0.5f, kNear = 20; // seconds, metres
@@ -181,7 +182,7 @@ private:
     {
         mWaitTime = 0;
         mHasBegun = false;
-        PositionedMoveRequest request; // the largest
+        PositionedMoveRequest request; // the largest request
         static_assert(sizeof(request) >= sizeof(MeleeMoveRequest) && sizeof(request) >= sizeof(SuicideMoveRequest));
         if (node.mParameters && !node.mParameters->Evaluate(*this, request))
         {

@@ -1,4 +1,4 @@
-// The first child that has something to do. Those before it are asked again and again, and take over.
+// Runs the first child that has something to do. Checks the children before it regularly, and lets them take over.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/composite_task.h"
@@ -71,7 +71,7 @@ protected:
     bool EndsWithLastChild() const override { return false; }
 
 private:
-    /// True: the children must be asked again at once.
+    /// Returns true if the children must be checked again at once.
     bool TickChild(f32 step)
     {
         BehaviourTask *child = mCurrent;
@@ -105,7 +105,7 @@ private:
         return true;
     }
 
-    /// Before the one that runs, if any.
+    /// Looks only at the children before the current one, if there is one.
     BehaviourTask *FindChildThatMustRun()
     {
         BehaviourTask *child = mFirstChild;
@@ -136,8 +136,8 @@ private:
 
     f32 mInterval = 0; // seconds
     f32 mTimer = 0;
-    bool mIsSwitching = false;   // the current child must end first
-    bool mIsInterrupted = false; // the same, and then this task ends
+    bool mIsSwitching = false;   // waits for the current child to end
+    bool mIsInterrupted = false; // likewise, but then this task ends
 };
 }
 

@@ -1,4 +1,4 @@
-// Its child begins anew each time it ends.
+// Restarts its child each time it ends.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -11,8 +11,8 @@ namespace
 {
 struct RepeatRules
 {
-    u32 mMode = 0;   // 0: so often, 1: so long
-    u32 mStopOn = 2; // 0: a failure, 1: a success, else neither
+    u32 mMode = 0;   // 0: mCount times, 1: for mDuration
+    u32 mStopOn = 2; // 0: on failure, 1: on success, else never
     i32 mCount = -1;
     f32 mDuration = -1; // seconds
 };
@@ -86,11 +86,11 @@ public:
         }
     }
 
-    /// After the present run.
+    /// Stops after the current run.
     void Interrupt() override { mIsStopping = true; }
 
 private:
-    /// False: the child refused, and that is the end.
+    /// Returns false, and fails, if the child refused to start.
     bool RunChild()
     {
         StopTaskSubtree(*mFirstChild);
@@ -102,7 +102,7 @@ private:
         return true;
     }
 
-    /// True: it was the last one.
+    /// Returns true if it was the last run.
     bool EndRun()
     {
         const bool hasFailed = mFirstChild->HasFlag(Failed);
@@ -120,11 +120,11 @@ private:
     }
 
     RepeatRules mRules;
-    bool mHasFailure = false; // of any run
+    bool mHasFailure = false; // in any run
     i32 mRuns = 0;
     f32 mElapsed = 0; // seconds
     bool mIsStopping = false;
-    bool mWasAsked = false; // the child, to end
+    bool mWasAsked = false; // the child was asked to end
 };
 }
 

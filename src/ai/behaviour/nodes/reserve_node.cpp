@@ -1,4 +1,4 @@
-// Keeps a node for its agent while its child runs: others see that it is in use.
+// Reserves a node for its agent while its child runs, so that others see that it is in use.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -48,7 +48,7 @@ public:
         return DecoratorTask::Start();
     }
 
-    /// From a checkpoint: the node doesn't know any more.
+    /// Reserves it again after loading, as nodes don't save it.
     void OnFrame() override { Reserve(HasFlag(Running)); }
 
     void Stop() override

@@ -1,4 +1,4 @@
-// Says how the walks below it find their ways.
+// Sets how the walks below it find their paths.
 
 #include "ai/behaviour/nodes/route_settings_decorator.h"
 #include "ai/behaviour/node_types.h"
@@ -20,7 +20,7 @@ void RouteSettingsDecorator::TransferWay(NodeFields &fields, Way &way)
     }
 }
 
-/// They were all that could be set.
+/// Old versions had no other settings.
 void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version)
 {
     delete mPath.mSettings;

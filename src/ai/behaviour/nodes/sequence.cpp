@@ -1,4 +1,4 @@
-// One child after the other, in their order.
+// Runs its children one after the other.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/composite_task.h"
@@ -53,7 +53,7 @@ public:
         {
             return;
         }
-        // Once round at most: who ended just now has its turn in the next tick.
+        // Goes round once at most: the child that has just ended isn't started again before the next tick.
         BehaviourTask *next = last && last->mNextSibling ? last->mNextSibling : mFirstChild;
         while (next && next != last && !StartChild(*next) && !HasFlag(Done))
         {

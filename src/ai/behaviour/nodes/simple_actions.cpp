@@ -1,5 +1,5 @@
-// Actions of one step: 103 idles, 110 sets a variable or a property, 123 puts the agent somewhere, 1015 does nothing
-// and succeeds. 116, 119 and 120 are notes in a tree: their first child stands in their place.
+// Actions of one step: 103 idles, 110 sets a variable or a property, 123 teleports the agent, 1015 does nothing and
+// succeeds. 116, 119 and 120 are notes in a tree, whose first child takes their place.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -64,7 +64,7 @@ struct TeleportAction final : NodeWithFields<ActionNode, 123, 6>
     }
 
     NodeParameter mPosition, mRotation;
-    bool mTurns = false; // else it looks as it does
+    bool mTurns = false; // else it keeps its orientation
 };
 
 class PlaceAction final : public TaskWithState<ActionTask, 123>
@@ -98,7 +98,7 @@ struct CompleteAction final : NodeWithFields<ActionNode, 1015>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32) override { fields(mFirst, mSecond, mThird); }
 
-    NodeParameter mFirst, mSecond, mThird; // for people
+    NodeParameter mFirst, mSecond, mThird; // for designers
 };
 
 class SucceedTask final : public TaskWithState<ActionTask, 1015>

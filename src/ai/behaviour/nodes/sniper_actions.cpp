@@ -1,5 +1,5 @@
-// Shooting from marked points: 1025 gives a character one and 1026 takes it away, 1027 watches from there, 1028 shoots
-// from there and changes to another point when he has been noticed. 3004 keeps a point for him.
+// Shooting from sniper points: 1025 assigns one to a character, 1026 clears it, 1027 watches from there, 1028 shoots
+// from there and moves to another point when he has been noticed. 3004 reserves a point.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -62,13 +62,13 @@ public:
     }
 };
 
-/// What both who watch and who shoot do at their point.
+/// Common to watching and shooting.
 class SniperTask : public WalkTask
 {
 public:
     using WalkTask::WalkTask;
 
-    /// From a checkpoint: others don't know any more that it is taken.
+    /// Reserves the point again after loading, as points don't save it.
     void OnFrame() override
     {
         if (SniperPoint *point = HasFlag(Running) ? FindPoint() : nullptr)
@@ -90,7 +90,7 @@ public:
 protected:
     SniperPoint *FindPoint() const { return GetSniperPoints().FindClassInstance(mPoint); }
 
-    /// Takes the one that its character was given. Null when he has none, or it isn't ready.
+    /// Takes the point that the character was assigned. Returns null if there is none, or if it isn't ready.
     SniperPoint *TakeGivenPoint(CharacterAiController &mind)
     {
         mPoint = mind.mMemory.mPendingSniperPoint;
@@ -104,7 +104,7 @@ protected:
         return point;
     }
 
-    /// Null, and the task is over, when the point has gone or its character was given another one.
+    /// Ends the task and returns null if the point is gone or the character was assigned another one.
     SniperPoint *CheckPoint(CharacterAiController &mind)
     {
         SniperPoint *point = FindPoint();
@@ -118,7 +118,7 @@ protected:
         return nullptr;
     }
 
-    /// Where he looks already, else where the point points.
+    /// Looks in the character's direction if that is open, else in the direction of the point.
     bool TakeSector(SniperPoint &point, CharacterAiController &mind)
     {
         const Vector3 ahead = mind.GetHostOrientation().GetForward();
@@ -156,7 +156,7 @@ protected:
         mind.RequestAimAt(mind.GetActor().GetAimPoint() + direction, kLook);
     }
 
-    /// From time to time he looks elsewhere. False: there is nothing to see.
+    /// Looks elsewhere from time to time. Returns false if there is nothing to see.
     bool LookAround(SniperPoint &point, CharacterAiController &mind, f32 step)
     {
         mLookTime -= step;
@@ -198,7 +198,7 @@ public:
             EndTask(*this, false);
             return false;
         }
-        mind->GetActor().mFlags.mAimsThroughSight = true; // his scope may betray him
+        mind->GetActor().mFlags.mAimsThroughSight = true; // the scope's glint may betray him
         return true;
     }
 
@@ -243,7 +243,7 @@ public:
         return canFire;
     }
 
-    /// From a checkpoint. On his way to another point he walks anew.
+    /// Settles in again after loading. If he was moving to another point, Move restarts the walk.
     void OnFrame() override
     {
         SniperTask::OnFrame();
@@ -327,7 +327,7 @@ private:
         return stance != FiringStance::None || TakeSector(point, mind);
     }
 
-    /// From now on he shoots as one who has found his place, until somebody notices him.
+    /// Gives him the steady aim of a hidden sniper, until somebody notices him.
     void SettleIn(CharacterAiController &mind)
     {
         mind.mAim.mTakesItsTime = true;
@@ -337,7 +337,7 @@ private:
         mLookTime = 0;
     }
 
-    /// Something that isn't alive, but is to be shot at.
+    /// True if the target isn't alive but marked for shooting, and in reach from here.
     static bool IsMarkInReach(SniperPoint &point, EntityId target)
     {
         Vector3 place;
@@ -352,7 +352,7 @@ private:
         return isInReach;
     }
 
-    /// Whom he shoots at from here: who is seen, and for a while longer who has just been.
+    /// Returns a target that is in view, or has only just gone out of sight.
     EntityId ChooseTarget(SniperPoint &point, CharacterAiController &mind)
     {
         constexpr f32 kJustNow = 1; // seconds
@@ -386,7 +386,7 @@ private:
         return isSeen || mHoldTime > 0 ? target->GetId() : kNoEntity;
     }
 
-    /// The steeper he has to aim, the higher he gets up.
+    /// The steeper he has to aim, the higher he rises.
     void ChooseStance(SniperPoint &point, const PhysicalObject &target, CharacterAiController &mind)
     {
         constexpr f32 kAlmostLevel = 0.990268f, kSteep = 0.642788f, kTilted = 0.981627f; // cosines
@@ -425,7 +425,8 @@ private:
         TakeStance(mind, wanted);
     }
 
-    /// Once he looks there. Held up by a friend, or with his old target dead, he begins anew.
+    /// Fires once he looks at the target. Starts a new attack if the last one ended because of a friend in the way or a
+    /// dead target.
     void Fire(CharacterAiController &mind, const Vector3 &way, EntityId target)
     {
         const BehaviourTask *attack = FindChildTaskOfType(*this, kAttackId, false);
@@ -442,7 +443,7 @@ private:
         }
     }
 
-    /// A player whom he hits, or who hits him, knows where he is.
+    /// A player who hits him, or whom he hits, knows where he is.
     void NoteHits(const CharacterAiController &mind)
     {
         const Actor &self = mind.GetActor();
@@ -456,7 +457,7 @@ private:
         mWatchedHealth = target ? target->GetHealth() : 0;
     }
 
-    /// After some shots, and when he has been noticed.
+    /// Moves to another point after some shots, or when he has been noticed.
     void ChangePlace(SniperPoint &point, CharacterAiController &mind)
     {
         const EntityId self = mind.GetActor().GetId();
@@ -509,7 +510,7 @@ private:
     void Move(SniperPoint &point, CharacterAiController &mind)
     {
         const Walk before = UpdateWalk();
-        const Walk walk = before == Walk::Idle ? WalkTo(point.mPosition) : before; // since a checkpoint
+        const Walk walk = before == Walk::Idle ? WalkTo(point.mPosition) : before; // the walk isn't saved
         if (walk == Walk::Walking)
         {
             mind.RequestGait(SpeedClass::Sprint);
@@ -526,9 +527,9 @@ private:
     }
 
     bool mIsMoving = false;
-    f32 mMoveRest = 0, mStanceRest = 0;  // seconds in which he doesn't change them
-    f32 mHoldTime = 0;                   // seconds for which he still shoots at who has gone out of sight
-    f32 mFireRest = 0;                   // seconds before he shoots again after he was held up
+    f32 mMoveRest = 0, mStanceRest = 0;  // seconds before he may change them again
+    f32 mHoldTime = 0;                   // seconds for which he goes on shooting at a target out of sight
+    f32 mFireRest = 0;                   // seconds until he shoots again after an attack ended
     bool mWasNoticed = false;            // since he came here
     EntityId mWatched = kNoEntity;       // his target
     f32 mHealth = 0, mWatchedHealth = 0; // in the last frame

@@ -1,4 +1,4 @@
-// 113 says a line, 122 plays a sound.
+// 113 speaks a line, 122 plays a sound.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -15,7 +15,7 @@ struct PlayDialogueAction final : NodeWithFields<ActionNode, 113>
     bool Waits() const { return (mOptions & 1) != 0; }
 
     NodeParameter mSound;
-    u32 mOptions = 0; // 1: to the line's end
+    u32 mOptions = 0; // 1: waits for the end of the line
 };
 
 struct PlaySoundAction final : NodeWithFields<ActionNode, 122>

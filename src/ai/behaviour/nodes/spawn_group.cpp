@@ -1,5 +1,4 @@
-// Calls others to its character's side: they appear around him on two rings, each with a tree and an animation with
-// which he comes.
+// Spawns reinforcements around its character, on two rings. Each gets a tree and an animation to appear with.
 
 #include "ai/behaviour/attack_names.h"
 #include "ai/behaviour/node_types.h"
@@ -29,8 +28,8 @@
 namespace Kovra
 {
 static constexpr u32 kId = 1041;
-static constexpr u32 kTables = 4;      // for one player, two, three, four
-static constexpr u32 kMostCalled = 32; // whatever the data says
+static constexpr u32 kTables = 4;      // for 1 to 4 players
+static constexpr u32 kMostCalled = 32; // a limit for bad data
 
 namespace
 {
@@ -57,14 +56,14 @@ struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
         mGroups[1] = mGroups[2] = mGroups[3] = mGroups[0];
     }
 
-    NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have come
+    NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have appeared
     NodeParameter mAppends{MakeBoolValue(false)};
-    // Metres: from and to, of the first ring and of the second.
+    // Metres: least and greatest distance of the first ring, then of the second.
     NodeParameter mRadii[4] = {NodeParameter(MakeFloatValue(2)),
                                NodeParameter(MakeFloatValue(3)),
                                NodeParameter(MakeFloatValue(4)),
                                NodeParameter(MakeFloatValue(5))};
-    TypedValue mGroups[kTables]; // blueprints, by the number of players
+    TypedValue mGroups[kTables]; // blueprints, by number of players
 };
 
 /// A line of a group's blueprint.
@@ -73,7 +72,7 @@ struct Called
     i32 mCount = 0;
     NameHash mBlueprint = 0;
     u32 mTree = 0;
-    i32 mAnimation = -1; // with which he comes
+    i32 mAnimation = -1; // to appear with
     bool mIsOnFirstRing = false;
 };
 
@@ -174,7 +173,7 @@ private:
         return isNamed ? FindBlueprint(name.mCategory, name.mName) : nullptr;
     }
 
-    /// False when nobody is in it, or anything that it names is missing.
+    /// Returns false if the group is empty, or if anything that it names is missing.
     static bool ReadGroup(const Blueprint &group, DynamicArray<Called> &outCalled)
     {
         constexpr NameHash kRings = 0x35523180;
@@ -202,14 +201,14 @@ private:
         return count > 0;
     }
 
-    /// They stand evenly around him. The first ring begins at his side, the second before him.
+    /// Spreads them evenly around the caller. The first ring begins at his side, the second in front of him.
     Vector3 GetPlace(const Actor &caller, bool isOnFirstRing, i32 index, i32 count) const
     {
         const f32 *radii = isOnFirstRing ? mRadii : mRadii + 2;
         const f32 turn = 2 * kPi * static_cast<f32>(index) / static_cast<f32>(count) - (isOnFirstRing ? kPi / 2 : 0);
         const Vector3 direction = ToWorld(MatrixFromEulerAngles({0, turn, 0}), caller.GetOrientation().GetForward());
         const Vector3 way = Normalised(Vector3{direction.x, 0, direction.z}) * RandomFloatInRange(radii[0], radii[1]);
-        // Not in a wall, and not behind it.
+        // Keeps the place in front of walls.
         constexpr f32 kChest = 1.2f, kWidth = 0.5f; // metres
         RayQuery query{.mStart = caller.GetPosition() + kWorldUp * kChest, .mDirection = Normalised(way)};
         query.mLength = Length3(way) + kWidth;
@@ -225,7 +224,7 @@ private:
         {
             counts[line.mIsOnFirstRing] += std::max(line.mCount, 0);
         }
-        // One of each line at a time, so that they mix.
+        // Takes one of each line in turn, so that they mix.
         for (i32 turn = 0; turn < i32(kMostCalled); ++turn)
         {
             for (const Called &line : called)
@@ -257,7 +256,7 @@ private:
         }
         actor->mBlueprintName = line.mBlueprint;
         actor->mBlueprintCategory = kActorCategory;
-        actor->mSpawner = caller.mSpawner; // who ends him and his like ends them too
+        actor->mSpawner = caller.mSpawner; // ending the spawner's characters ends these, too
         ApplyObjectBlueprint(*actor);
         actor->ChooseSkin();
         actor->GiveFirstItems();
@@ -274,7 +273,7 @@ private:
         {
             return true;
         }
-        // They come for somebody, and know where he is.
+        // They know at once where the nearest player is.
         if (CharacterPerceptionBrain *brain = GetCharacterBrain(*actor))
         {
             brain->AcquireNearestTarget(true);
@@ -288,7 +287,7 @@ private:
         return true;
     }
 
-    /// Whoever lets him call again and again earns less with each time.
+    /// Lowers the rewards for killing them, so that letting him call again and again doesn't pay.
     void Finish()
     {
         constexpr u16 kHaveCome = 10029;
@@ -322,12 +321,12 @@ private:
     struct Held
     {
         EntityId mWho;
-        f32 mEnd; // of how he comes
+        f32 mEnd; // seconds until it has appeared
     };
 
     bool mHoldsThem = false;
     f32 mRadii[4] = {};
-    f32 mTime = 0; // seconds since they came
+    f32 mTime = 0; // seconds since they were spawned
     DynamicArray<Held> mHeld;
 };
 }

@@ -1,4 +1,4 @@
-// Who carries a charge: 1037 takes it on his back, 1038 lights it and goes up with it.
+// Suicide bombers: 1037 puts the charge on the character's back, 1038 lights it and explodes with him.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -35,7 +35,7 @@ public:
         return hasCharge;
     }
 
-    /// From a checkpoint, which holds the charge among his things.
+    /// Takes the charge again after loading. The checkpoint has it among his items.
     void OnFrame() override
     {
         Actor *actor = HasFlag(HasEnded) && !HasFlag(Failed) ? GetControlledActor(GetController()) : nullptr;
@@ -86,14 +86,14 @@ public:
         mElapsed += mDelay < 0 ? 0 : step;
         if (mDelay >= 0 && mElapsed >= mDelay)
         {
-            EndTask(*this, DetonateCarriedCharge(*actor)); // he may be gone now
+            EndTask(*this, DetonateCarriedCharge(*actor)); // the actor may no longer exist
         }
     }
 
     void TransferState(NodeFields &state) override { state(mElapsed, mDelay); }
 
 private:
-    /// His move says when. Who has no such move lights it at once.
+    /// The suicide move marks the moment. Characters without that move light the charge at once.
     static bool IsLit(const Actor &actor)
     {
         const ActorClient *client = actor.FindClient();
@@ -107,8 +107,8 @@ private:
                (CollectActiveChildFlags(client->GetModel()->GetAnimationTree()) & ClipTag::ChargeLit);
     }
 
-    f32 mElapsed = 0; // seconds since it burns
-    f32 mDelay = -1;  // seconds; below 0: it doesn't burn yet
+    f32 mElapsed = 0; // seconds since it was lit
+    f32 mDelay = -1;  // seconds; below 0: not lit yet
 };
 }
 

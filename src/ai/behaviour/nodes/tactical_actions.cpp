@@ -1,4 +1,5 @@
-// 1009 plans a way over the tactical nodes, 1010 goes on to its next one. Trees walk to where the blackboard says.
+// 1009 plans a path over the tactical nodes, 1010 advances to its next one. Trees walk to the position on the
+// blackboard.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"

@@ -1,4 +1,4 @@
-// 901: there is somebody to deal with. 911: somebody knows of somebody, from what he has seen.
+// 901 tests whether there is a target, 911 whether one character knows of another because it has seen him.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-static bool sHasThreat; // of agents without senses of their own, by "AI.Actor.SetHasThreat"
+static bool sHasThreat; // for agents without senses of their own, set by "AI.Actor.SetHasThreat"
 
 namespace
 {

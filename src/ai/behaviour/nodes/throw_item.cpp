@@ -1,4 +1,4 @@
-// Throws what the character has to throw: to where it has seen its target last.
+// Throws the character's grenade to where it last saw its target.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -30,7 +30,7 @@ namespace
 {
 using ThrowItemAction = NodeWithFields<ActionNode, kId, 1>;
 
-/// Null when there is nothing to throw.
+/// Returns null if there is nothing to throw.
 Item *FindThrownItem(const Actor &actor)
 {
     const InventoryCategory *items = actor.mItems.FindInventoryCategory(kItemGroup);
@@ -44,7 +44,8 @@ Item *FindThrownItem(const Actor &actor)
     return nullptr;
 }
 
-/// So that it comes down at the place or near it, as nothing may be in its way. False when it can't.
+/// Finds a direction in which the item lands near the place without hitting anything on its way. Returns false if there
+/// is none.
 bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector3 &place, const ItemDefinition &item,
                         Vector3 &outAim)
 {
@@ -52,7 +53,8 @@ bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector
     constexpr f32 kNearEnough = 1.5f, kRollsOn = 4;           // metres
     const Vector3 way = place - start;
     const f32 distance = std::hypot(way.x, way.z);
-    // Through a door it may have to go beside him. The steeper, the better it gets over what stands between.
+    // Throwing through a door may need an angle to the side. Starts with the steepest throws, as they clear obstacles
+    // best.
     for (const f32 turn : {0.0f, 9.0f, -9.0f, 18.0f, -18.0f})
     {
         const f32 yaw = std::atan2(way.x, way.z) + turn * kDegree;
@@ -77,10 +79,10 @@ bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector
     return false;
 }
 
-/// Somebody of his own team would be hurt there. He himself runs from it.
+/// True if the throw would hurt a team mate. The thrower doesn't count, as he runs away.
 bool IsFriendNear(const Actor &thrower, const Vector3 &place, f32 reach)
 {
-    constexpr f32 kMayWalk = 2; // metres, until it goes off
+    constexpr f32 kMayWalk = 2; // metres that one walks until it explodes
     for (const Actor *other : GetActors())
     {
         if (other != &thrower && other->GetTeam() == thrower.GetTeam() && other->GetHealth() > 0 &&
@@ -145,7 +147,7 @@ public:
                 EndTask(*this, false);
                 return;
             }
-            // He turns there first, and has his hands free.
+            // Turns towards the target first, and waits until the hands are free.
             const bool isReady =
                 !item->IsEmpty() && mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
             mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
@@ -164,7 +166,7 @@ public:
     bool CanInterrupt() override { return !mHasBegun || mHasThrown || IsGrenadeNear(GetController()); }
 
 private:
-    /// False without a target in reach, and when friends are too near to it.
+    /// Returns false if no target is in reach, or if friends are too near to it.
     bool Aim(const Item &item)
     {
         AiController &controller = GetController();

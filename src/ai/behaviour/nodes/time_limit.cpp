@@ -1,4 +1,4 @@
-// Its child has so much time.
+// Limits the time of its child.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"

@@ -1,4 +1,4 @@
-// Counts in a variable how long its child runs.
+// Counts the running time of its child in a variable.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -25,7 +25,7 @@ struct TimerVariableDecorator final : NodeWithFields<DecoratorNode, kId, 2>
         }
     }
 
-    VariableRefValue mVariable; // a number: seconds
+    VariableRefValue mVariable; // seconds, as a number
     bool mResetsAtStart = true;
     bool mResetsAtStop = false;
 };

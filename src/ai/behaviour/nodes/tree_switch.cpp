@@ -1,5 +1,4 @@
-// Runs another tree: the first one whose condition holds. It is asked when it starts, and when somebody asks for its
-// status.
+// Runs another tree: the first one whose condition is true. Chooses when it starts, and whenever its status is queried.
 
 #include "ai/behaviour/node_expression.h"
 #include "ai/behaviour/node_types.h"
@@ -12,8 +11,8 @@ static constexpr u32 kId = 705;
 
 namespace
 {
-/// Trees can name each other, and themselves. While one lives, what is chosen counts for the call in which the first
-/// of them was.
+/// Limits trees that contain each other, or themselves. Nested objects share one count of chosen trees, which restarts
+/// with the outermost.
 class NestedChoice
 {
 public:
@@ -28,7 +27,7 @@ public:
         return sDepth <= kDeepest && ++sChosen <= kMostTrees;
     }
 
-    static constexpr u32 kDeepest = 16; // trees within each other
+    static constexpr u32 kDeepest = 16; // nested trees
 
 private:
     static inline u32 sDepth = 0, sChosen = 0;
@@ -39,7 +38,7 @@ struct TreeSwitchComposite final : NodeWithFields<CompositeNode, kId, 1>
     struct Branch
     {
         OperatorSlot mCondition; // empty: always
-        u32 mTreeId = 0;         // 0: nothing runs
+        u32 mTreeId = 0;         // 0: none
     };
 
     explicit TreeSwitchComposite(u32 taskType) : NodeWithFields(taskType) { mBranches.GrowAndAppend(Branch()); }
@@ -137,7 +136,7 @@ private:
         return depth >= NestedChoice::kDeepest;
     }
 
-    /// Builds the tree unless it is there already. False: there is none to run.
+    /// Builds the chosen tree unless it exists already. Returns false if there is none to run.
     bool ChooseSubtree()
     {
         const auto *branch = ChooseBranch();

@@ -1,4 +1,4 @@
-// A child that opens, one that does the work, and one that closes whatever happened before.
+// Runs an opening child, then the main one, then a closing one, which runs whatever happened before.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/composite_task.h"
@@ -53,7 +53,7 @@ public:
 
     void Interrupt() override { mIsInterrupted = true; }
 
-    /// Not while something is left to close.
+    /// Can't be interrupted while there is something left to close.
     bool CanInterrupt() override
     {
         const bool hasClosing = FindChild(Closing) != nullptr;
@@ -84,7 +84,7 @@ private:
         return id ? FindChildTaskByNodeId(*this, id) : nullptr;
     }
 
-    /// True: the child has come to its end, or is cut short.
+    /// Returns true if the child has ended or may be cut short.
     bool RunChild(BehaviourTask &child, f32 step)
     {
         if (!mRuns)
@@ -137,7 +137,7 @@ private:
     }
 
     u32 mPhase = Opening;
-    bool mRuns = false; // its child
+    bool mRuns = false; // the child of this phase
     bool mIsInterrupted = false;
 };
 }

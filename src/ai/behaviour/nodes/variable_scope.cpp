@@ -1,4 +1,4 @@
-// Variables for those below it. Each agent has values of his own.
+// Variables for the nodes below it. Each agent has its own values.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
@@ -10,7 +10,7 @@ static constexpr u32 kId = 805;
 
 namespace
 {
-/// A byte, and the set behind it.
+/// A flag, followed by the set if there is one.
 void TransferSet(NodeFields &fields, VariableSet *&set)
 {
     bool isThere = set != nullptr;

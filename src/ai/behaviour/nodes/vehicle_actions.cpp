@@ -1,5 +1,5 @@
-// Driving, 1018. Guns are in vehicle_guns.cpp. Containers' minds are given the same tasks, so each asks what its body
-// is.
+// 1018 drives. The guns are in vehicle_guns.cpp. The minds of containers get the same tasks, so each task checks its
+// body.
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"

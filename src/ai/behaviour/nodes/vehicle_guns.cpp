@@ -1,5 +1,5 @@
-// The guns of tanks and armoured cars: 1022 aims the first one and fires what is heavy, 1033 also fires in bursts, 1024
-// has the second gun. None of them ends by itself. Whom they shoot at is the vehicle's own affair
+// The guns of tanks and armoured cars: 1022 aims the first gun and fires its heavy weapon, 1033 also fires bursts, 1024
+// controls the second gun. None of them ends by itself. The vehicle chooses its targets
 // (ai/perception/vehicle_sight.h), unless level logic has named a place.
 
 #include "ai/behaviour/node_fields.h"
@@ -45,15 +45,16 @@ struct VehicleGunAction final : NodeWithFields<ActionNode, kId, 1>
 
 using VehicleTrackAction = NodeWithFields<ActionNode, kSecondGun>;
 
-/// One gun, whoever runs it.
+/// Controls one gun for any of the tasks.
 class Gunner
 {
 public:
     Gunner(AiController &controller, u32 gun) : mController(controller), mGun(gun) {}
 
-    /// False: its body has no guns.
+    /// Returns false if the body has no guns.
     bool FindVehicle();
-    /// Points it at whom it fights. Without anybody it goes to where it lost him, then looks around. True: fire.
+    /// Points the gun at the target. Without one, points it at where the target was lost, then looks around. Returns
+    /// true if it may fire.
     bool Aim();
     void FireHeavy() const { Fire(kVehicleGroup); }
     void FireBursts(f32 step);
@@ -94,7 +95,7 @@ const PerceptionRecord &Gunner::GetRecord() const
     return mGun == 0 ? mind.GetPrimaryTargetRecord() : mind.GetSecondaryTargetRecord();
 }
 
-/// Another vehicle in its middle, people where they were last seen.
+/// Aims at the middle of vehicles, and at where people were last seen.
 bool Gunner::FindTarget(Vector3 &outPlace, bool &outIsSeen) const
 {
     const PerceptionRecord &record = GetRecord();
@@ -128,7 +129,7 @@ static Vector3 GetLevel(const Vector3 &way)
     return {way.x, 0, way.z};
 }
 
-/// Who stands so near that it can't be lowered to his middle is shot at above that.
+/// True if the barrel points at the target's middle, or at the upper body of a person too near for lowering the gun.
 bool Gunner::Points(const Vector3 &target) const
 {
     constexpr f32 kLevelGap = 0.002f, kGap = 0.02f; // squares of distances between directions
@@ -182,7 +183,7 @@ bool Gunner::Fire(NameHash group) const
     return weapon && weapon->RequestWeaponAction(kSingle, 0);
 }
 
-/// Between two of them it waits, never equally long.
+/// Waits between bursts, for a random time.
 void Gunner::FireBursts(f32 step)
 {
     if (!FindReadyWeapon(kWeaponGroup))

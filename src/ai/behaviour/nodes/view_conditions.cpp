@@ -1,4 +1,5 @@
-// 905: nothing stands between two places. 913: the agent's body points somewhere; 918: it looks there.
+// 905 tests whether the line between two places is clear, 913 whether the agent's body points somewhere, 918 whether it
+// looks there.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -49,14 +50,14 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     }
 
     NodeParameter mFrom, mTo;
-    NameHash mFromLocator = 0, mToLocator = 0; // of an entity that is such a place
-    NodeParameter mTarget;                     // may be in the way
+    NameHash mFromLocator = 0, mToLocator = 0; // locators, if the places are entities
+    NodeParameter mTarget;                     // may block the line
     f32 mMaximumDistance = 100;
     NodeParameter mIgnored;
-    u32 mRayFlags = 10; // surfaces that don't count
+    u32 mRayFlags = 10; // surfaces to ignore
     u32 mRayMask = RayQuery::kAnySurface;
     bool mHitsBackFaces = true;
-    u32 mKind = 0; // 0: only what never moves, 1: only what can, else both
+    u32 mKind = 0; // 0: static world only, 1: objects only, else both
     bool mIsForCharacters = false;
 };
 
@@ -113,9 +114,9 @@ struct FacingAngleNode final : NodeWithFields<ConditionNode, 913>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32) override { fields(mIsRotation, mDirection, mAngle, mIsLevel); }
 
-    u32 mIsRotation = 0; // instead of a place
+    u32 mIsRotation = 0; // mDirection is a rotation, not a place
     NodeParameter mDirection, mAngle;
-    bool mIsLevel = true; // heights don't count
+    bool mIsLevel = true; // ignores height
 };
 
 class FacingCondition final : public TaskWithState<ConditionTask, 913>

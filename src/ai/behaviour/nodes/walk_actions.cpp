@@ -138,7 +138,7 @@ private:
         return node && EvaluatePosition(node->mPosition, *this, mThreat) &&
                EvaluateFloat(node->mDistance, *this, mDistance);
     }
-    /// Or almost: a path that leads so far ends a little before it.
+    /// Allows for paths that end a little short of the distance.
     bool IsAway()
     {
         constexpr f32 kAlmost = 1; // square metres

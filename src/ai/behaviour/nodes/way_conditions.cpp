@@ -1,5 +1,5 @@
-// Questions about ways: 906 whether there is one, 921 whether one sees along it, 922 whether a body fits through, 923
-// whether two places belong together, 4004 where one gets to, 4007 whether the target is within easy reach.
+// Conditions on paths: 906 tests whether there is one, 921 whether the view along it is clear, 922 whether a body fits
+// through, 923 whether two places are connected, 4004 where a route ends, 4007 whether the target is within easy reach.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -18,7 +18,7 @@ namespace Kovra
 {
 namespace
 {
-/// From one place to another.
+/// Base of conditions with a start and an end.
 template <u32 kId>
 struct WayNode : NodeWithFields<ConditionNode, kId>
 {
@@ -97,7 +97,7 @@ public:
 
 struct SweepReachNode final : NodeWithFields<ConditionNode, 922, 2>
 {
-    /// Stored numbers.
+    /// Stored, so keep the values.
     enum Shape : u32
     {
         OwnBody = 0,
@@ -126,7 +126,7 @@ struct SweepReachNode final : NodeWithFields<ConditionNode, 922, 2>
     NodeParameter mFrom, mTo;
     Shape mShape = OwnBody;
     NodeParameter mEntity, mRadius;
-    bool mFlags[5] = {false, false, false, true, false}; // SweepFlag, from the second on
+    bool mFlags[5] = {false, false, false, true, false}; // in the order of SweepFlag, from the second on
     NodeParameter mIgnored, mTolerance;
 };
 

@@ -1,4 +1,4 @@
-// One child after the other, drawn by weight.
+// Runs its children one after the other, in random order by weight.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/composite_task.h"
@@ -8,7 +8,7 @@
 namespace Kovra
 {
 static constexpr u32 kId = 702;
-static constexpr u32 kMostDraws = 11; // to avoid the child that ran last
+static constexpr u32 kMostDraws = 11; // tries to avoid the child that ran last
 
 namespace
 {
@@ -114,7 +114,7 @@ private:
         }
     }
 
-    /// False: all weigh the same.
+    /// Returns false if the children have equal weights.
     bool GetWeight(const BehaviourTask &child, f32 &outWeight)
     {
         const auto *node = GetNode<WeightedRandomComposite>();

@@ -55,9 +55,9 @@ u32 BulletCam::FindTriggerSegment() const
     return kMostBulletSegments;
 }
 
-// What the bullet meets stands still, where it meets it
+// Holding the shooter and the targets in place
 
-/// Whose pose other machines are told, in this order.
+/// Returns true for hits whose victims' poses are sent to other machines, in this order.
 static bool HasKilledPose(const BulletPathSegment &segment)
 {
     return segment.mKind == BulletPathSegment::Kind::Entry && segment.mIsTrigger && segment.mKills;
@@ -94,7 +94,7 @@ void BulletCam::HoldTargets()
     }
 }
 
-/// Or it couldn't fall.
+/// Releases it, or it couldn't fall.
 static void ReleaseTarget(EntityId target)
 {
     if (ActorClient *character = FindActorClient(target))
@@ -139,7 +139,7 @@ bool BulletCam::FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3
 {
     const ActorClient *shooter = FindActorClient(mShooter);
     const Item *weapon = shooter ? shooter->GetCurrentWeapon() : nullptr;
-    // Other weapons that hang on him have the same locators.
+    // Other weapons that he carries have the same locators.
     return (weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)) ||
            (locator != kMuzzleLocator && GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation));
 }
@@ -195,7 +195,7 @@ static void DrawBulletPass()
     }
 }
 
-/// What the bullet passes within the victim. Its first part may want to be shown in another way.
+/// Finds the victim's parts that the bullet passes through. The first one may name another camera blueprint.
 const Blueprint *BulletCam::PrepareVictimParts(const Blueprint *blueprint)
 {
     const u32 hit = FindTriggerSegment();
@@ -233,7 +233,7 @@ void BulletCam::ShowVictimPart(u32 index)
     mBullet.Spend();
 }
 
-/// The stage moves it on with the shooter.
+/// Starts the weapon's clip. The stage advances it together with the shooter.
 void BulletCam::PlayWeaponClip() const
 {
     const ActorClient *shooter = mWeaponClip != 0 ? FindActorClient(mShooter) : nullptr;
@@ -257,7 +257,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     blueprint = PrepareVictimParts(blueprint);
     f32 score = request.mScore;
     const bool isChosen = ChooseShot(*blueprint, score);
-    mRecord = nullptr; // it is the caller's
+    mRecord = nullptr; // the caller owns it
     if (!isChosen || !BuildFlightLeg())
     {
         StopBulletCam(false);
@@ -275,7 +275,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     mBullet.Start(*blueprint, mBulletPosition, mBulletDirection);
     InsertRenderPassBefore(kPassVisibility, kVictimPass, BeginDrawingPass);
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
-    ClearShotTrails(); // so slowly and so near one would be a beam
+    ClearShotTrails(); // so slow and so close, a trail would look like a beam
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, BulletCamAttribute::kStartSound, 0))});
     mHasPushedMix = HoldMixerState(kBulletCamMixerState);
     StartBulletPicture(*blueprint);
@@ -322,7 +322,7 @@ void BulletCam::ShowToOthers(const BulletCamRequest &request, f32 score) const
         ++record.mPoseCount;
     }
     SendBulletCamRecord(record);
-    if (!IsHost()) // who may be unable to show it, and to see that he can't defend himself
+    if (!IsHost()) // the host may not show it, but has to know how long the shooter can't defend himself
     {
         EntityMessage *message = CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{GetRemainingTime()});
         if (const ActorClient *shooter = FindActorClient(mShooter))
@@ -338,10 +338,10 @@ void BulletCam::StopBulletCam(bool isFinished)
     {
         return;
     }
-    mStageIndex = mStageCount; // what follows may ask
+    mStageIndex = mStageCount; // the calls below may ask IsActive()
     if (mIsUpdating)
     {
-        return; // the update sees it when the stage has returned
+        return; // the update finishes this when the stage has returned
     }
     mIsRunning = false;
     RemoveRenderPass(kVictimPass);
@@ -393,7 +393,7 @@ bool BulletCam::BuildFlightLeg()
     {
         return false;
     }
-    // The first leg ends at the hit that it is all about, each later one at the next body.
+    // The first leg ends at the hit that triggered the camera, later ones at the next body.
     const auto endsLeg = [&](const BulletPathSegment &segment)
     { return segment.mKind == BulletPathSegment::Kind::Entry && (segment.mIsTrigger || first > 0); };
     do
@@ -443,7 +443,7 @@ void BulletCam::TakeVictimFromCursor()
     mVictim = isBody ? segment.mTarget : kNoEntity;
 }
 
-/// The bodies that it flies through on its way are hit in passing.
+/// Also hits the bodies that the bullet passes through on its way.
 void BulletCam::AdvanceBullet()
 {
     u32 last = mPassedSegment;
@@ -475,7 +475,7 @@ void BulletCam::AdvanceBullet()
     }
 }
 
-// What its stages tell
+// Called by the stages
 
 void BulletCam::PlayPhaseSound(NameHash attribute)
 {
@@ -498,7 +498,7 @@ void BulletCam::OnBulletImpact(u32 segment)
     {
         return;
     }
-    const BulletPathSegment hit = mSegments[segment]; // a message may end all of this
+    const BulletPathSegment hit = mSegments[segment]; // copied: a message may stop the camera
     if (hit.mKind == BulletPathSegment::Kind::Entry)
     {
         const bool isFurther = mVictimView.GetParts().mCount > 0 || IsSoundPlaying(mHitSound);
@@ -532,7 +532,7 @@ void BulletCam::OnBulletExit(u32 segment)
     {
         SpawnEffectAt(exit, mFlightDirection, effect);
     }
-    if (FindActorClient(mSegments[segment].mTarget)) // the wound at the other side
+    if (FindActorClient(mSegments[segment].mTarget)) // the exit wound
     {
         ShowImpact({.mPosition = exit,
                     .mDirection = -mFlightDirection, // from outside
@@ -560,7 +560,7 @@ void BulletCam::StartFlightSound(NameHash sound)
     }
 }
 
-// A frame
+// Each frame
 
 f32 BulletCam::GetRemainingTime() const
 {
@@ -609,7 +609,7 @@ void BulletCam::AdvanceStages(f32 time)
         }
         if (!IsActive())
         {
-            return; // what the bullet has set off has ended it
+            return; // an effect of the hit has stopped the camera
         }
         mStages[mStageIndex]->Leave();
         if (++mStageIndex < mStageCount)
@@ -620,7 +620,7 @@ void BulletCam::AdvanceStages(f32 time)
     }
 }
 
-/// The level has ended, or nobody is there any more to come back to.
+/// Returns true if the level has ended, or there is no character to return to.
 static bool IsOver(EntityId shooterId)
 {
     const ActorClient *shooter = FindActorClient(shooterId);
@@ -628,7 +628,7 @@ static bool IsOver(EntityId shooterId)
            GetLevelState() != LevelState::Play;
 }
 
-/// Who has shot wants to go on. Time is slow for his friends, too, so it ends for all of them.
+/// Returns true if the shooter skips it. Time is slow for his friends, too, so it ends for all of them.
 static bool IsSkipped(EntityId shooter)
 {
     const PlayerObject &player = *GetLocalPlayer();
@@ -656,7 +656,7 @@ void BulletCam::UpdateThirdPersonCamera()
     }
     const bool isPaused = IsGamePaused() || gFrameTimer.mPaused;
     const f32 time = isPaused ? 0 : gFrameTimer.mFrameTime;
-    SetSoundVolume(mLoopSound, isPaused ? 0 : 1); // its category doesn't stop
+    SetSoundVolume(mLoopSound, isPaused ? 0 : 1); // its sound category isn't paused
     const f32 before = GetRemainingTime();
     mIsUpdating = true;
     AdvanceStages(time);

@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// He may want none while others play with him.
+/// Players can turn bullet cameras off for games with others.
 static bool AreWantedInThisGame()
 {
     const GamePreferences &options = gPlayerProfile.mOptions;

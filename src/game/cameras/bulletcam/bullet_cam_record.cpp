@@ -9,7 +9,7 @@ namespace Kovra
 {
 using Kind = BulletPathSegment::Kind;
 
-static constexpr u32 kNoZone = 78; // of 7 bits
+static constexpr u32 kNoZone = 78; // stored in 7 bits
 static constexpr u32 kStateCountBits = 3;
 
 static bool IsOfBody(const BulletPathSegment &segment)
@@ -33,16 +33,16 @@ static void WriteSegment(BitWriter &writer, const BulletPathSegment &segment)
         return;
     }
     WriteEntityIdBits(writer, segment.mTarget);
-    writer.WriteBool(true); // what the bullet does inside
+    writer.WriteBool(true); // the bullet's path within the body
     WritePackedPosition(writer, segment.mTargetPosition);
-    for (u32 value = 0; value < 6; ++value) // zones, effects and parts: each machine finds them by itself
+    for (u32 value = 0; value < 6; ++value) // zones, effects and parts: each machine finds them itself
     {
         writer.WriteOptionalInt32(0);
     }
     writer.PackBits(0, 16); // points within the body
 }
 
-/// Others may tell more than this game shows.
+/// Skips points within the body, which other senders may include, but this game doesn't show.
 static bool SkipInnerPoints(BitReader &reader)
 {
     for (u32 count = reader.ReadBits(16); count > 0 && !reader.HasFailed(); --count)
@@ -126,7 +126,7 @@ void SendBulletCamRecord(BulletCamRecord &record)
         {
             return;
         }
-        --record.mPoseCount; // better without his pose than not at all
+        --record.mPoseCount; // better without the victim's pose than not at all
         writer.ResetBitWriter();
     }
     const Span<const u8> bytes = writer.GetBitStreamBytes();

@@ -84,7 +84,7 @@ f32 SweepFreePart(const Vector3 &from, const Vector3 &to, f32 halfSize, EntityId
     query.mIgnoredBodies[1] = FindBody(alsoIgnored);
     const f32 length = Length3(query.mDelta);
     const SweepResult result = SweepPhysicsWorld(query);
-    // The skin that a sweep keeps isn't lost.
+    // Without a hit the whole distance is free, although a sweep always keeps a small gap.
     return !result.HitSomething() || length <= 0 ? 1 : std::min(Length3(result.mTravel) / length, 0.9999f);
 }
 

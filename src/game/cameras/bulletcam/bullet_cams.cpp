@@ -1,4 +1,4 @@
-// Where the rest of the game meets the bullet camera.
+// How the rest of the game uses the bullet camera.
 
 #include "core/console/registry.h"
 #include "core/streams/bit_stream.h"
@@ -29,7 +29,7 @@ bool IsHeldByBulletCam(EntityId character)
     return (camera && camera->IsHolding(character)) || IsWatchingGuestCam(character);
 }
 
-/// A friend's. Nothing when this machine can't show it, and never in matches: it would stop everybody.
+/// Shows a friend's shot, if this machine can. Never in matches: it would stop everybody.
 static bool ReplayBulletCam(const EntityMessage &message)
 {
     PlayerObject *player = GetLocalPlayer();
@@ -54,7 +54,7 @@ static bool ReplayBulletCam(const EntityMessage &message)
             player->mBulletCam.StopBulletCam(true);
         }
     }
-    else if (!IsHost() || !player->mBulletCam.IsActive()) // the host shows one after the other
+    else if (!IsHost() || !player->mBulletCam.IsActive()) // the host doesn't interrupt a running one
     {
         player->mBulletCam.StopBulletCam(true);
         player->mBulletCam.StartBulletCam({.mPath = {record.mSegments, record.mSegmentCount},

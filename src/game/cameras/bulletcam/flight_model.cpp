@@ -35,7 +35,7 @@ struct FlightModel
     bool mHasWobble = false;
     AngleKey mAngleKeys[kMostAngleKeys];
     u32 mAngleKeyCount = 0;
-    // Those of the last distance that lay within a key.
+    // Values at the last distance that lay within a key.
     f32 mRadius = 0, mAngle = 0;
 };
 }
@@ -84,7 +84,7 @@ Vector3 GetFlightDirection()
     return sFlight.mDirection;
 }
 
-/// Slow at first, then faster and faster.
+/// Goes from 0 to 1, starting and ending slowly.
 static f32 EaseIn(f32 x)
 {
     return std::sqrt(std::max(x * x * x * (x * (6 * x - 15) + 10), 0.0f));
@@ -132,7 +132,7 @@ static void AddAngleKey(f32 start, f32 end, f32 from, f32 to)
     }
 }
 
-/// One that stays on the line at one end only comes or goes in its middle.
+/// Adds a swing. If only one of its ends is kept on the line of flight, it begins or ends in the middle.
 static void AddSwing(f32 start, f32 length, f32 from, f32 to, bool isZeroBefore, bool isZeroAfter)
 {
     from = isZeroBefore ? 0 : from;

@@ -39,7 +39,7 @@ bool IsWatchingGuestCam(EntityId character)
 
 void TickGuestCams()
 {
-    // Time is slow while this machine shows a shot, but cameras themselves don't slow down.
+    // Game time is slow while this machine shows a shot, but the cameras themselves don't slow down.
     const f32 time = gFrameTimer.mScaledFrameTime > 0 ? gFrameTimer.mFrameTime : 0;
     for (GuestCam &camera : sGuestCams)
     {

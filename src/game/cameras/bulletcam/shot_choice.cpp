@@ -1,5 +1,5 @@
-// Which of the shots that a blueprint lists is played, and with which stages. What is worth more has more to choose
-// from. A choice that can't play the bullet's path is tried from its other side, then another one at half the score.
+// Chooses one of the shots that a blueprint lists, and its stages. Higher scores have more to choose from. If a choice
+// can't show the bullet's path, it is tried from the other side, then another one at half the score.
 
 #include "core/maths/random.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// Whether it has nothing to show without parts of the victim.
+/// Returns true if the preset has nothing to show without parts of the victim.
 static bool NeedsVictimParts(NameHash preset)
 {
     const Blueprint *phase = preset ? FindBlueprint(kPhaseCategory, preset) : nullptr;
@@ -20,7 +20,7 @@ static bool NeedsVictimParts(NameHash preset)
            !GetBlueprintBool(phase, HashName("Victim.PartsOptional"), false);
 }
 
-/// One entry of a list of the shot, by chance: its number, from 1. 0: none.
+/// Picks a random entry from a list of the shot. Returns its number, from 1, or 0 if there is none.
 static u32 PickStagePreset(const Blueprint *shot, const char *list, f32 score, bool hasParts)
 {
     constexpr u32 kMost = 30;
@@ -81,7 +81,7 @@ static NameHash GetStagePreset(const Blueprint &shot, const char *list, u32 numb
     return number != 0 ? GetBlueprintInt(&shot, GetIndexedAttributeName(HashName(list), number, 2), 0) : 0;
 }
 
-/// From the presets that were picked. False when they can't show this path.
+/// Creates the stages of the chosen presets. Returns false if they can't show this path.
 bool BulletCam::BuildStages()
 {
     DeleteStages();
@@ -124,7 +124,7 @@ bool BulletCam::BuildStages()
             mDropsStartUp = true;
         }
     }
-    if (mDropsStartUp) // a beginning that can't be shown is left out
+    if (mDropsStartUp) // a start-up stage that can't be shown is left out
     {
         delete mStages[0];
         mWeaponClip = 0;
@@ -139,7 +139,7 @@ bool BulletCam::BuildStages()
     return mStageCount > 0;
 }
 
-/// To the other side of the line of flight.
+/// Moves the camera to the other side of the line of flight.
 void BulletCam::Mirror()
 {
     const Matrix3 flight = MatrixFromDirection(mBulletDirection);

@@ -27,7 +27,7 @@ void QueueShotMessage(EntityMessage *message, f32 delay, u32 segment, i32 shot)
     }
 }
 
-/// Posts one after the other: each may change the list.
+/// Posts all messages that are due, one at a time: each may change the list.
 template <class Condition>
 static void PostThose(Condition &&isDue)
 {

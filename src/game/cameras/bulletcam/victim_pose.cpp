@@ -12,19 +12,19 @@ namespace Kovra
 using Node = BulletCamAnimState::Node;
 
 static constexpr u32 kHeldPose = HashName("BulletCamPose");
-static constexpr u32 kMostChildren = 15; // of 4 bits
+static constexpr u32 kMostChildren = 15; // stored in 4 bits
 static constexpr u32 kBaseFlags = 15, kTypeShift = 16;
 static constexpr u32 kPlayerTypeBits = 13, kBlendTypeBits = 3;
 
-// From an animation tree
+// Capturing an animation tree
 
-/// Others don't show.
+/// Returns false for nodes that don't affect the pose.
 static bool IsSampled(const AnimationNode &node)
 {
     return !node.mOwnLink || (node.IsActive() && node.mOwnLink->GetFullWeight() > 0);
 }
 
-/// False when there is no more room.
+/// Returns false if there is no more room.
 static bool AddNode(BulletCamAnimState &state, const AnimationNode &source)
 {
     if (state.mNodeCount == BulletCamAnimState::kMostNodes)
@@ -76,9 +76,9 @@ void CaptureBulletCamAnimState(BulletCamAnimState &outState, const ActorClient &
     }
 }
 
-// On the way
+// Packing for the network
 
-/// One bit before the point, 6 behind it.
+/// Writes one bit before the point, 6 after it, and the sign.
 static void WriteFixedFloat8(BitWriter &writer, f32 value)
 {
     const f32 size = std::fabs(value), whole = std::trunc(size);
@@ -133,7 +133,7 @@ static void WriteNode(BitWriter &writer, const BulletCamAnimState &state, u32 &c
     }
 }
 
-/// `node` knows its kind and its link.
+/// `node` already has its kind and its link.
 static bool ReadNode(BitReader &reader, BulletCamAnimState &state, Node node)
 {
     if (state.mNodeCount == BulletCamAnimState::kMostNodes || reader.HasFailed())
@@ -181,7 +181,7 @@ static bool ReadNode(BitReader &reader, BulletCamAnimState &state, Node node)
 
 void WriteBulletCamAnimState(BitWriter &writer, const BulletCamAnimState &state)
 {
-    constexpr u32 kNone[] = {4, 4, 5, 5}; // directions of a move that leads over: there is none
+    constexpr u32 kNone[] = {4, 4, 5, 5}; // directions of a transition move: there is none
     writer.PackBits(state.mStance, 4);
     writer.PackBits(state.mSpeed, 3);
     writer.PackBits(state.mAim, 3);
@@ -210,7 +210,7 @@ bool ReadBulletCamAnimState(BitReader &reader, BulletCamAnimState &outState)
     return !reader.ReadBool() || (ReadNode(reader, outState, {.mIsBlend = true}) && !reader.HasFailed());
 }
 
-// Into another tree
+// Rebuilding it in another tree
 
 static void BuildNode(const BulletCamAnimState &state, u32 &cursor, AnimationTree &tree, AnimationBlendNode &parent,
                       bool isFirst)
@@ -220,7 +220,7 @@ static void BuildNode(const BulletCamAnimState &state, u32 &cursor, AnimationTre
     AnimationWeightModifier *link = isFirst ? nullptr : new AnimationWeightModifier(node.mWeight);
     if (link)
     {
-        link->mFlags = node.mLinkFlags & ~u32(AnimationWeightModifier::SyncToPrevious); // it is where it is
+        link->mFlags = node.mLinkFlags & ~u32(AnimationWeightModifier::SyncToPrevious); // its position is fixed
     }
     const u32 flags = (node.mFlags & ~kBaseFlags) | (node.mFlags & AnimationNode::Active);
     if (!node.mIsBlend)
@@ -259,7 +259,7 @@ void ApplyBulletCamAnimState(const BulletCamAnimState &state, const ActorClient 
     AddStoredPoseClip(tree,
                       kHeldPose,
                       AnimationNode::Active,
-                      0, // over all else
+                      0, // above everything else
                       CaptureStoredPose(shown.GetPose(), tree.mSkeleton, {}),
                       new AnimationWeightModifier);
     ResampleAnimationTree(tree);

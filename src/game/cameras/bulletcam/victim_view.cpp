@@ -97,12 +97,12 @@ void VictimView::RemovePart(u32 index)
 
 namespace
 {
-/// How a bullet goes through somebody.
+/// Path of a bullet through a victim.
 struct BulletWay
 {
     Vector3 mEntry;
     Vector3 mWay;
-    Vector3 mSide;   // where cameras look from that have no part to look at
+    Vector3 mSide;   // direction of cameras that have no part to look at
     Matrix3 mFacing; // of the victim, upright
 };
 }
@@ -170,7 +170,7 @@ void VictimView::ChooseParts(EntityId victim, const Vector3 &entry, const Vector
                    const VictimPart part = MakePart(blueprint, box, bullet);
                    if (mPartCount == kMostChosen)
                    {
-                       // One that is nearer to the way than all others takes the place of the nearest.
+                       // Replaces the nearest part if this one is even nearer to the bullet's path.
                        const VictimPart *nearest = std::min_element(mParts,
                                                                     mParts + mPartCount,
                                                                     [](const VictimPart &a, const VictimPart &b)
@@ -238,7 +238,7 @@ void VictimView::Mirror(const Matrix3 &flight)
     }
 }
 
-/// In its place its pieces are seen.
+/// Hides the part and shows its pieces.
 static void BreakPart(ModelInstance &victim, const Blueprint &part)
 {
     const auto show = [&](NameHash attribute, bool isShown)
@@ -311,7 +311,7 @@ void VictimView::Show(EntityId id)
     }
 }
 
-/// While it is closed the body is drawn as always.
+/// Opens the body for the x-ray view. While it is closed, it is drawn as usual.
 void VictimView::SetOpen(bool isOpen)
 {
     const ActorClient *victim = FindActorClient(mVictim);

@@ -117,9 +117,9 @@ void CameraSettings::Write(Stream &stream) const
     WriteStreamU32(stream, mPathWord);
 }
 
-// The record of both halves
+// The record that both halves read
 
-/// Before regions had shapes of all kinds.
+/// Reads records of older versions, which hold only boxes.
 static void ReadBoxes(Stream &stream, CameraRegion &region)
 {
     const u32 version = ReadStreamU32(stream);
@@ -178,7 +178,7 @@ void CameraVolume::Write(Stream &stream) const
     mRegion.mSettings.Write(stream);
 }
 
-// On each machine
+// On every machine
 
 CameraVolumeClient::CameraVolumeClient(EntityId id) : ClientObject(CameraVolume::kClass, id)
 {

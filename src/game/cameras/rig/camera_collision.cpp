@@ -13,8 +13,7 @@ namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
 
-/// The camera stays a little above the ground that the character stands on, and doesn't come too near when it has to
-/// rise.
+/// Keeps the camera a little above the ground that the character stands on, and not too near when it has to rise.
 static Vector3 RaiseAboveFloor(const Vector3 &focus, const Vector3 &camera, f32 floor, bool isProne)
 {
     if (camera.y <= floor)
@@ -42,7 +41,7 @@ static BodyId GetOwnBody(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-/// How far the camera's box can go.
+/// Returns how far the camera's box can move.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
@@ -58,7 +57,7 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     return SweepPhysicsWorld(query).mTravel;
 }
 
-/// What blocks the way is narrow and stands free: the camera may stay behind it.
+/// Returns true if the obstacle is narrow and stands free: the camera may stay behind it.
 static bool IsPostInWay(const ActorClient &character, const Vector3 &focus, const Vector3 &camera)
 {
     constexpr f32 kAside = 0.35f;
@@ -71,7 +70,7 @@ static bool IsPostInWay(const ActorClient &character, const Vector3 &focus, cons
            Length3(SweepCamera(character, camera, -way)) > kTolerance; // it isn't within the post
 }
 
-/// On its way round something narrow it would pass through that, and look into it.
+/// Moves the camera out of a narrow object that it passes, so that it doesn't look into it.
 static Vector3 LeaveNarrowThings(const Vector3 &camera, const Vector3 &right)
 {
     constexpr f32 kStep = 0.07f;
@@ -102,7 +101,7 @@ void ThirdPersonCamera::DriftCamera(const ActorClient &character, const Vector3 
     mPosition += SweepCamera(character, mPosition, way) * part;
 }
 
-/// Who lies is looked at from above his back, if there is room above it.
+/// Looks at a prone character from above his back, if there is room above it.
 void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera)
 {
     constexpr f32 kBack = 0.3f; // above the ground
@@ -117,8 +116,8 @@ void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus,
     camera.y = std::fmax(camera.y, highest);
 }
 
-/// Focus and camera lie beside the head, so that a camera that has to come near doesn't look into it. A wall on that
-/// side pushes both towards him.
+/// Pushes focus and camera towards him if there is a wall beside him. They lie beside his head, so that a camera close
+/// to him doesn't look into it.
 void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const
 {
     const Vector3 middle = {subject.mPosition.x, focus.y, subject.mPosition.z};
@@ -169,7 +168,7 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
-/// Walls behind him and beside him leave it no place but his neck. There it rises until it looks over his head.
+/// Raises a camera that walls have pushed to his neck, until it looks over his head.
 static Vector3 RiseOverHead(const ActorClient &character, const Vector3 &place, const Vector3 &camera)
 {
     constexpr f32 kBesideHead = 0.36f, kInNeck = 0.26f; // metres from his middle
@@ -211,7 +210,7 @@ bool ThirdPersonCamera::GetScopeNearDistance(f32 &outDistance) const
     {
         return false;
     }
-    // It looks past an edge or a post, but a wall would show what is behind it.
+    // Cuts away edges and posts close to the eye, but no walls: that would show what is behind them.
     const Bounds ahead = {{-kNear, kNear}, {-kNear, kNear}, {0, kFar}};
     const OrientedBox box = MakeOrientedBox(ahead, TransposeMatrix3ToRows(mOrientation), mPosition);
     RayHit wall;

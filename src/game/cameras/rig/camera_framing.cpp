@@ -9,7 +9,7 @@ namespace Kovra
 {
 namespace
 {
-/// A place whose blueprint lacks it gets `otherwise`, or keeps what it has.
+/// A place that the blueprint lacks gets `mOtherwise`, or keeps its value.
 struct PlaceAttribute
 {
     const char *mName; // continued by X, Y and Z
@@ -66,7 +66,7 @@ static constexpr PlaceAttribute kPlaces[] = {
     {"SprintOffset", &CameraFraming::mSprintOffset, false, {1, -1, -1}},
 };
 
-// Those that follow another place when the blueprint lacks them.
+// If the blueprint lacks these, they follow another place.
 static constexpr PlaceAttribute kAimOffsetLeft = {"AimOffsetLeft", &CameraFraming::mAimOffsetLeft};
 static constexpr PlaceAttribute kCrouchMoveFocus = {"CrouchMoveFocus", &CameraFraming::mCrouchMoveFocus};
 static constexpr PlaceAttribute kCoverFocus = {"CoverFocus", &CameraFraming::mCoverFocus};

@@ -25,7 +25,7 @@ static Vector3 GetEyes(const ActorClient &character)
     return character.GetPosition() + kWorldUp * GetEyeHeight(character.GetPosture());
 }
 
-/// The view goes on from there, but not through a scope.
+/// Continues from the view of `camera`, but never through a scope.
 void PlayerCamera::BeginWhereItIs(const ThirdPersonCamera &camera)
 {
     static_cast<ThirdPersonCamera &>(*this) = camera;
@@ -82,7 +82,7 @@ void PlayerCamera::UpdateThirdPersonCamera()
     mMode == Mode::Spectate ? SpectateStep() : mMode == Mode::Death ? DeathStep() : ViewPointStep();
 }
 
-// Friends and view points: the keys for items go from one to the next, by their ids
+// Friends and view points: the item keys switch between them, in the order of their ids
 
 namespace
 {
@@ -99,7 +99,7 @@ public:
         mAfter = id > mCurrent ? std::min(mAfter, id) : mAfter;
     }
 
-    /// kNoEntity: there is none.
+    /// Returns kNoEntity if there is none.
     EntityId Choose() const
     {
         const PlayerObject *player = GetLocalPlayer();
@@ -145,7 +145,7 @@ void PlayerCamera::SpectateStep()
     const ActorClient *character = FindActorClient(mShown);
     if (!character || !character->IsAlive())
     {
-        // The view rests on where he fell.
+        // The view stays where the watched player fell.
         mRestTime -= gFrameTimer.mScaledFrameTime;
         mShown = character && mRestTime > 0 ? mShown : kNoEntity;
         return;
@@ -170,7 +170,7 @@ static bool CanSee(const Vector3 &from, const ActorClient &character, f32 checke
     return !RayTestStaticWorld(query, hit) || hit.mDistance >= checkedDistance;
 }
 
-/// Whoever looks that way from there has the direction in his picture.
+/// Returns true if the direction is in the picture of a camera with this orientation.
 static bool IsInPicture(const Matrix3 &frame, const Vector3 &direction)
 {
     const RenderView &view = GetCurrentView();
@@ -179,7 +179,7 @@ static bool IsInPicture(const Matrix3 &frame, const Vector3 &direction)
            std::fabs(local.y) < local.z * view.mVertical.mTangent;
 }
 
-/// Stays with one as long as he is seen.
+/// Looks at the nearest visible character, and stays with him as long as he is seen.
 void PlayerCamera::TrackNearest(const ViewPointClient &point, Vector3 &direction)
 {
     constexpr f32 kFar = 999; // metres
@@ -309,7 +309,7 @@ void PlayerCamera::LookFreely(f32 time)
     AimAt({ClampValue(pitch, -kPi / 2, kPi / 2), yaw, 0});
 }
 
-/// Up and back, until the whole body is in the picture.
+/// Moves up and back until the whole body is in the picture.
 void PlayerCamera::RiseAbove(const ActorClient &body, f32 time)
 {
     constexpr f32 kHeight = 2.2f;

@@ -121,12 +121,12 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
     mTransitionDuration = animate ? mTransitionDuration : 0;
     mIsInTransition = true;
     mTransitionFromCurrent = true;
-    mTransitionStartFov = mFieldOfView; // it may be on its way to somewhere else
+    mTransitionStartFov = mFieldOfView; // the last transition may still be running
     mTransitionTime = 0;
     mTransitionProgress = 0;
 }
 
-/// He crouches behind something low: the camera looks over it.
+/// Returns true if he crouches behind low cover: the camera looks over it.
 static bool IsRaised(const ActorClient &character)
 {
     return character.mFlags.mIsLedgeAhead && character.IsCrouched();
@@ -140,7 +140,7 @@ const Vector3 &ThirdPersonCamera::GetEyeOffset(const Subject &subject) const
                                                                  : mFraming.mScopeStandOffset;
 }
 
-/// On the way into a scope and out of it: the head itself would fill the picture.
+/// Returns where the camera passes his head on its way into a scope or out of it: the head would fill the picture.
 Vector3 ThirdPersonCamera::GetPlaceBesideHead(const Subject &subject, f32 side) const
 {
     constexpr f32 kBehindEye = 0.3f, kAside = 0.32f;
@@ -296,7 +296,7 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
     return {{framing.mStandOffset, framing.mStandPivot, framing.mStandFocus}};
 }
 
-/// While something is thrown or used.
+/// Changes the frame while something is thrown or used.
 void ThirdPersonCamera::ApplyAlternativeFrame(const ActorClient &character, FollowFrame &frame) const
 {
     const CameraFraming &framing = mFraming;
@@ -496,7 +496,7 @@ void ThirdPersonCamera::ScopeStep(const Subject &subject)
     EndSprint();
 }
 
-/// Where the new state wants the camera. Scopes: in the eye, without a pivot.
+/// Returns where the new state wants the camera. For scopes that is the eye, without a pivot.
 CameraFrame ThirdPersonCamera::ChooseTransitionFrame(const Subject &subject)
 {
     const ActorClient &character = subject.mCharacter;
@@ -594,7 +594,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         KeepOutOfSideWalls(subject, focus, mPosition);
         const ProbedPath path = ProbeCameraPath(subject, focus, mPosition);
         mCameraDistance = BlendValue(mCameraDistance, Length3(focus - end), mTransitionProgress);
-        // What stands in the way counts at once.
+        // Obstacles count immediately.
         const bool isBlocked = path.mDistance < Length3(focus - path.mCamera);
         mPosition = isBlocked ? focus + path.mDirection * path.mDistance : path.mCamera;
         mCameraDistance = isBlocked ? path.mDistance : mCameraDistance;
@@ -606,7 +606,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
     }
 }
 
-/// The aimed point stays in the middle of the picture while the field of view changes and the camera moves with it.
+/// Keeps the aimed point in the middle of the picture while the camera moves and its field of view changes.
 void ThirdPersonCamera::HoldAim(const Subject &subject)
 {
     ActorClient &character = subject.mCharacter;

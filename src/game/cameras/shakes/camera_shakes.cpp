@@ -34,7 +34,7 @@ struct CameraShake
 {
     ShakeId mId = kNoShake;
 
-    // From the blueprint. Curves are those of its category; null: nothing happens in that part.
+    // From the blueprint. If a curve is null, its part of the shake is missing.
     f32 mRadius = 0; // metres
     const FloatCurve *mFalloff = nullptr;
     const Vector3Track *mAmplitude = nullptr; // pitch, yaw and roll
@@ -42,7 +42,7 @@ struct CameraShake
     const FloatCurve *mLowMotor = nullptr;
     const Vector2Track *mHighMotor = nullptr; // x counts
     f32 mViewTime = 0, mLowTime = 0, mHighTime = 0, mDuration = 0;
-    bool mIsOwnersAlone = false; // only the player whose entity it comes from feels it
+    bool mIsOwnersAlone = false; // felt only by the player whose entity causes it
     bool mIsFullForOwner = false;
     bool mLoops = false;
     bool mUsesGameTime = true;
@@ -50,7 +50,7 @@ struct CameraShake
     f32 mElapsed = 0;
     Vector3 mSigns{1, 1, 1};
     EntityId mSource = kNoEntity;
-    bool mIsOwners = false; // it comes from the player of this machine
+    bool mIsOwners = false; // caused by this machine's player
     bool mIsEverywhere = false;
     bool mIsPaused = false;
     Vector3 mPosition;
@@ -64,8 +64,8 @@ struct MotorStrengths
 
 static DynamicArray<CameraShake> sShakes;
 static ShakeId sNextId;
-static bool sHadVibration;  // the player's wish, in the last frame
-static RandomState sRandom; // how many shakes there are is chance
+static bool sHadVibration;  // the player's setting in the last frame
+static RandomState sRandom; // its own, because the number of shakes isn't deterministic
 
 template <class Value>
 static const Curve<Value> *ReadTrack(const Blueprint *shake, const char *attribute)
@@ -134,7 +134,7 @@ static ShakeId Begin(CameraShake &shake)
     return sShakes.GrowAndAppend(shake) ? shake.mId : kNoShake;
 }
 
-/// False: there is no such entity, or it has no place.
+/// Returns false if there is no such entity, or it has no place.
 static bool FollowSource(CameraShake &shake)
 {
     const PlacedClientObject *source = FindPlacedObject(shake.mSource);
@@ -162,7 +162,7 @@ ShakeId StartCameraShake(NameHash name, EntityId source)
         {
             return kNoShake;
         }
-        shake.mPosition = GetCurrentView().mPosition; // a player as such has no place
+        shake.mPosition = GetCurrentView().mPosition; // a player himself has no place
     }
     return Begin(shake);
 }
@@ -216,7 +216,7 @@ u32 CountCameraShakes()
     return sShakes.GetCount();
 }
 
-// A frame
+// Each frame
 
 void UpdateCameraShakeTimes()
 {
@@ -233,7 +233,7 @@ void UpdateCameraShakeTimes()
         }
         if (shake.mSource != kNoEntity && !FollowSource(shake) && !shake.mIsOwners)
         {
-            shake.mSource = kNoEntity; // it has gone
+            shake.mSource = kNoEntity; // it was deleted
         }
         shake.mElapsed += shake.mUsesGameTime ? gFrameTimer.mScaledFrameTime : gFrameTimer.mFrameTime;
         if (shake.mLoops && shake.mDuration > 0 && shake.mElapsed > shake.mDuration)
@@ -244,7 +244,7 @@ void UpdateCameraShakeTimes()
     RemoveThose([](const CameraShake &shake) { return shake.mElapsed > shake.mDuration; });
 }
 
-/// 0: it isn't felt there.
+/// Returns 0 if the shake isn't felt there.
 static f32 GetWeight(const CameraShake &shake, u32 view)
 {
     const bool isOwn = shake.mIsOwners && view == 0;
@@ -318,7 +318,7 @@ void UpdateCameraShakes()
     SelectView(current);
 }
 
-// The rest of the program
+// Start-up, messages, console
 
 void ResetCameraShakes()
 {

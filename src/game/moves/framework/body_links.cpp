@@ -104,7 +104,7 @@ static bool IsInMoveOf(const ActorClient &character, std::initializer_list<MoveK
     return false;
 }
 
-/// Both know of each other, and neither does anything else.
+/// Releases the body unless it knows of the bearer too, and he carries or handles it.
 static void KeepBearerLink(ActorClient &bearer)
 {
     if (bearer.mPartner == kNoEntity && !bearer.mCarriesBody)
@@ -126,8 +126,8 @@ static void KeepBearerLink(ActorClient &bearer)
     }
 }
 
-/// Guests hear who has a body a moment before he takes it, and still when he has put it down. Who has come into the
-/// game in between hears nothing else.
+/// Puts the body on his shoulder if no move has done so: guests who have just joined missed it. Waits for a moment,
+/// because the carrier is known slightly before he takes the body, and still after he has put it down.
 static void PutOnShoulder(ActorClient &bearer, ActorClient &body)
 {
     constexpr f32 kMoment = 1.5f; // seconds

@@ -87,7 +87,7 @@ void GameMove::HoldBody(bool isHeld)
     }
 }
 
-/// Not as it sways on its springs.
+/// Returns its place without the sway of its springs.
 static MotionPlace GetBodyPlace(const PhysicalObjectClient &object)
 {
     return {object.PhysicalObjectClient::GetPosition(),
@@ -164,7 +164,7 @@ bool GameMove::IsFinished()
     return mHasExited || Move::IsFinished();
 }
 
-/// He goes on holding himself in his own way.
+/// Keeps the variation of the idle pose that he has.
 static void KeepVariation(const ActorClient &character, MoveAnimation &animation)
 {
     const CharacterAnimationController *controller = character.GetAnimationController();
@@ -234,7 +234,7 @@ bool GameMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     return isOnTheWay;
 }
 
-/// After some moves he stands otherwise than before. Nobody else's chance depends on it.
+/// Gives him another variation of the idle pose. Uses a copy of the random state, so that other draws don't change.
 static void RerollVariation(const ActorClient &character)
 {
     if (CharacterAnimationController *controller = character.GetAnimationController())
@@ -245,7 +245,7 @@ static void RerollVariation(const ActorClient &character)
     }
 }
 
-/// Over to what the character does next.
+/// Blends over to what the character does next.
 void GameMove::LeaveAnimation()
 {
     constexpr f32 kShortBlend = 0.2f;
@@ -291,7 +291,7 @@ void GameMove::Finish()
     {
         OnFinishWithoutSuccessor();
     }
-    // A clip that has faded out by its end needs nothing more.
+    // A clip that has faded out by its end needs no blend.
     if (mHasExited || mAnimation.IsLoop() || mAnimation.mBlendOutTime <= 0 || (!next && mAnimation.mStopsWithBlend))
     {
         LeaveAnimation();

@@ -22,6 +22,6 @@ void MotionRecord::IntegrateMotionVelocity(f32 time, const Vector3 &velocity)
 void MotionRecord::SetMotionOrientation(const Quaternion &orientation)
 {
     mStepStart.mOrientation = mPlace.mOrientation;
-    mPlace.mOrientation = NormalisedQuaternion(orientation); // long moves add up many small turns
+    mPlace.mOrientation = NormalisedQuaternion(orientation); // long moves add up the errors of many small turns
 }
 }

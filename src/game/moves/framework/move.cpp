@@ -54,7 +54,7 @@ bool Move::Begin(const MoveRequestView &)
     mHasFinished = false;
     motion.mRootStart = motion.mPreviousRoot = motion.mRoot = motion.mRootEnd = {};
     mPreviousMove = mManager.GetCurrentMove();
-    // What the last move has steered goes on from there.
+    // Continues from where the last move has steered him.
     if (!mPreviousMove || !mPreviousMove->mPosition.mIsUsed)
     {
         motion.mStepStart.mPosition = motion.mPlace.mPosition;
@@ -81,7 +81,7 @@ Move *Move::FindNextMove(bool isFinished)
     return next || !(mIsContinuous || isFinished) ? next : FindFollowOnMove();
 }
 
-/// The owner wants to get on, and has stood still for too long.
+/// Returns true if the owner wants to move, but has stood still for too long.
 bool Move::IsStalled(f32 time)
 {
     constexpr f32 kNoSpeed = 1e-6f; // squared
@@ -314,7 +314,7 @@ bool Move::TickPosition(f32 time)
     }
     Vector3 velocity;
     const bool isOnTheWay = GetMotionVelocity(time, velocity);
-    if (mPositionMode != PositionMode::Place) // which holds him
+    if (mPositionMode != PositionMode::Place) // that mode holds him in place
     {
         mManager.mMotion.IntegrateMotionVelocity(time, velocity);
     }
@@ -327,7 +327,7 @@ bool Move::GetPositionDelta(f32 time, Vector3 &outPosition)
     bool isOnTheWay;
     if (mAnimation.mIsUsed && mPosition.mPath != PathKind::Straight)
     {
-        // The clip's way lies as its owner is turned.
+        // The clip's path is relative to its owner's orientation.
         const RotationDriver &turn = mOrientation.mTurn;
         const bool isBent = mOrientation.mIsUsed && mOrientation.GetPath() == PathKind::EndsAtTarget;
         const Quaternion now = !mOrientation.mIsUsed ? motion.mPlace.mOrientation

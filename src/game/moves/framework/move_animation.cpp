@@ -95,7 +95,7 @@ u32 MoveAnimation::GetTags() const
     u32 tags = 0;
     if (clip)
     {
-        // What was passed since the last frame counts: many tags are a single moment.
+        // Includes tags that were passed since the last frame: many last only a moment.
         const f32 before = clip->mDuration > 0 ? mProgress - mLastStep / clip->mDuration : mProgress;
         for (const TagRange &range : clip->mTagRanges)
         {

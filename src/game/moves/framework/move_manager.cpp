@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Who has asked for an update in this frame. By the owner's id, so that the order is the same everywhere.
+/// Managers to update in this frame. They run in the order of their owners' ids, which is the same on all machines.
 static DynamicArray<MoveManager *> sQueue;
 
 MoveManager::MoveManager(PlacedClientObject &owner) : mOwner(owner), mOwnerId(owner.GetId()) {}
@@ -135,7 +135,7 @@ void MoveManager::RunUpdate()
     }
 }
 
-/// Moves that end at once hand over within the frame, but not for ever.
+/// Runs the current move. Moves that end immediately hand over within the frame, but not endlessly.
 void MoveManager::RunMoves()
 {
     constexpr u32 kMostInAFrame = 16;
@@ -163,7 +163,7 @@ void MoveManager::RunParkedRequest()
     }
 }
 
-/// What has run in this frame has had its turn.
+/// Starts a move that begins by itself, but not the one that has just run, or one that began in this frame.
 bool MoveManager::StartAutoMove(const Move *ran)
 {
     for (Move *move : mAutoStartMoves)
@@ -176,7 +176,8 @@ bool MoveManager::StartAutoMove(const Move *ran)
     return false;
 }
 
-/// Announcements of other managers: a player's own come back to him, and the host takes them from players alone.
+/// Returns true for announcements to ignore: this player's own, which come back to him, and on the host those that
+/// aren't from a player.
 bool MoveManager::IsFromStranger(const EntityMessage &message) const
 {
     const MoveRequestPayload *payload = message.GetPayload<MoveRequestPayload>();

@@ -17,7 +17,7 @@ static bool Post(EntityId character, MessageId id, const void *request, u32 size
     __builtin_memcpy(message->mPayload, request, size);
     message->mAddress = message->mSecondId = character;
     message->mReliable = true;
-    // A machine that has joined a game doesn't wait until the host says it back.
+    // A guest's machine doesn't wait for the host to send it back.
     ClientObject *here = id == MessageId::RequestMove && !RunsEntities() ? FindClientObject(character) : nullptr;
     if (here)
     {

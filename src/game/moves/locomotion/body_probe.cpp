@@ -23,13 +23,13 @@ namespace Kovra
 static constexpr f32 kReach = 2;                               // metres
 static constexpr NameHash kGrabPoints = HashName("GrabPoint"); // list of a move set: blueprints of interactions
 
-/// A dead body that nobody has.
+/// Returns true for a dead body that nobody carries, and that isn't a player's.
 static bool IsFreeBody(const ActorClient &body)
 {
     return !body.IsAlive() && body.IsRagdoll() && body.mCarrier == kNoEntity && body.GetPlayerId() == kNoEntity;
 }
 
-/// On the floor, and not much higher than who looks for it.
+/// Returns the body's place on the floor, at most slightly higher than the character who looks for it.
 static Vector3 FindBodyPoint(const CharacterLocomotion &loco, const ActorClient &body)
 {
     constexpr f32 kDrop = 1, kMostAbove = 0.1f;
@@ -40,7 +40,7 @@ static Vector3 FindBodyPoint(const CharacterLocomotion &loco, const ActorClient 
     return point;
 }
 
-/// Of who lies: along the body. Of who stands: ahead.
+/// Returns the direction along a lying body, or ahead of an upright one.
 static Vector3 GetBodyDirection(const ActorClient &body)
 {
     const Vector3 along = body.GetOrientation().GetDown();
@@ -51,7 +51,7 @@ static Vector3 GetBodyDirection(const ActorClient &body)
 
 namespace
 {
-/// Where a bearer can stand.
+/// A place where a bearer can stand.
 struct GrabPoint
 {
     NameHash mInteraction = 0;
@@ -60,8 +60,8 @@ struct GrabPoint
 };
 }
 
-/// Between there and the body is no wall. One right beside the body may be, and some of the dead lie a little in it:
-/// they can be taken from the other sides.
+/// Returns true if he can stand there, with no wall between him and the body. Some bodies lie a little in a wall: they
+/// can be taken from the other sides.
 static bool HasRoomToStand(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &from,
                            const Vector3 &way)
 {
@@ -83,7 +83,7 @@ static bool HasRoomToStand(const CharacterLocomotion &loco, const ActorClient &b
            loco.IsBoxClear(standing, place, kProbeExcludeMask, SweepWorld | SweepFixedBodies);
 }
 
-/// The free one next to the body; of several, that next to the bearer.
+/// Finds the free place closest to the body. Of equally close ones it takes the closest to the bearer.
 static GrabPoint FindGrabPoint(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &point,
                                const Vector3 &direction)
 {
@@ -111,14 +111,14 @@ static GrabPoint FindGrabPoint(const CharacterLocomotion &loco, const ActorClien
     return best;
 }
 
-/// Perhaps before the checkpoint, which only the entity half remembers.
+/// Includes searches from before the checkpoint, which only the entity half remembers.
 static bool IsSearched(const ActorClient &body)
 {
     const Actor *entity = body.FindEntityHalf();
     return body.mIsSearched || (entity && entity->IsSearched());
 }
 
-/// The next one that is farther away, metres.
+/// Finds the nearest body that is farther away than `distance`, in metres, and updates that.
 static const ActorClient *FindNextBody(const CharacterLocomotion &loco, f32 &distance)
 {
     constexpr f32 kAhead = 0.5f; // cosine
@@ -167,7 +167,7 @@ static bool ProbeOneBody(CharacterLocomotion &loco, const ActorClient &body)
     return grab.mInteraction != 0;
 }
 
-/// The nearest that he can do something with: they lie in heaps.
+/// Finds the nearest body that he can search or take: they lie in heaps.
 bool ProbeBody(CharacterLocomotion &loco)
 {
     f32 distance = -1;
@@ -181,7 +181,7 @@ bool ProbeBody(CharacterLocomotion &loco)
 
 bool ProbeDropBody(CharacterLocomotion &loco)
 {
-    constexpr Bounds kLaid = {{-0.35f, 0.35f}, {-0.7f, -0.25f}, {0.2f, 1}}; // above what may lie there
+    constexpr Bounds kLaid = {{-0.35f, 0.35f}, {-0.7f, -0.25f}, {0.2f, 1}}; // above small things on the ground
     const ActorClient &bearer = loco.GetOwner();
     loco.SetProbeDirection(loco.mEntityForward);
     loco.mAction = LocomotionAction::Other;
@@ -196,7 +196,7 @@ bool ProbeDropBody(CharacterLocomotion &loco)
 void LootCorpse(ActorClient &searcher, EntityId corpse)
 {
     ActorClient *body = FindActorClient(corpse);
-    // Others hear of it from the host: the searcher may have left, or been interrupted, a moment before.
+    // Only the searcher's machine counts it: he may have been interrupted just before. Others hear of it from the host.
     if (!body || body->IsAlive() || IsSearched(*body) || !searcher.IsSimulatedHere())
     {
         return;

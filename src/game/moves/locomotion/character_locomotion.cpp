@@ -21,7 +21,7 @@ void CharacterLocomotion::CacheLocomotionState()
     const PhysicsComponent *body = mOwner.GetPhysicsComponent();
     const PlayerController *controller = mOwner.GetPlayerController();
     mIgnoredBody = body ? body->GetBodyId() : kNoBody;
-    // What moves the character asks its body: what is drawn lags behind.
+    // Takes the place of the physics body: the drawn one lags behind.
     mPosition = body ? body->GetPhysicsBodyPosition() : mOwner.GetPosition();
     mModelForward = mEntityForward = Flatten(mOwner.GetOrientation().GetForward());
     const Matrix3 aim = MatrixFromDirection(Flatten(mOwner.GetAimDirection()));
@@ -60,7 +60,7 @@ bool ProbeStanceChange(CharacterLocomotion &loco, bool toStand)
     return true;
 }
 
-/// Room for the head and shoulders of who gets up.
+/// Checks for room for the head and shoulders of a character that gets up.
 bool ProbeStandUp(CharacterLocomotion &loco)
 {
     loco.CacheLocomotionState();

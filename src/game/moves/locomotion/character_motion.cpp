@@ -54,7 +54,7 @@ bool ConstrainPlayerVelocity(Vector3 &velocity)
     return true;
 }
 
-/// The average of this frame: the way must not depend on how long frames are.
+/// Returns the average velocity of this frame, so that the distance doesn't depend on the frame rate.
 static Vector3 Accelerate(Vector3 &velocity, const Vector3 &wanted, f32 time)
 {
     const Vector3 before = velocity;
@@ -65,7 +65,7 @@ static Vector3 Accelerate(Vector3 &velocity, const Vector3 &wanted, f32 time)
     if (length <= most)
     {
         velocity = wanted;
-        const f32 share = most > 0 ? length / most : 0; // of the frame that it took
+        const f32 share = most > 0 ? length / most : 0; // part of the frame that it took
         return LerpVector3(wanted, (before + wanted) * 0.5f, share);
     }
     velocity += change * (most / length);
@@ -77,7 +77,7 @@ static f32 GetHeading(const Vector3 &direction)
     return std::atan2(direction.x, direction.z);
 }
 
-/// A standing body follows the look only when that has gone far aside; then it turns all the way.
+/// Returns true if the body must turn to the look. A standing one starts at a large angle, then turns all the way.
 static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco, f32 angle)
 {
     constexpr f32 kStraight = 2 * kDegree;
@@ -86,7 +86,7 @@ static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco,
     return loco.mIsTurning;
 }
 
-/// Whoever has time for it. In a fight a step would come too late.
+/// Returns true if he has time to step round. In a fight a step would come too late.
 static bool TurnsWithClip(const ActorClient &character)
 {
     return character.GetSpeedClass() == SpeedClass::Idle && !character.mFlags.mAimsThroughSight &&
@@ -94,7 +94,7 @@ static bool TurnsWithClip(const ActorClient &character)
            (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting);
 }
 
-/// False when he doesn't step round: then he turns as he is.
+/// Turns him with a clip that steps round. Returns false if he has to turn without one.
 static bool StepRound(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 heading,
                       f32 angle, f32 time)
 {
@@ -160,12 +160,12 @@ static void Walk(ActorClient &character, CharacterLocomotion &loco, PhysicsCompo
     {
         loco.mWalkVelocity = velocity;
     }
-    // The fall is the body's own.
+    // The physics body itself controls the fall.
     body.SetFrameVelocity({velocity.x, body.GetFrameVelocity().y, velocity.z});
     TurnBody(character, loco, body, time);
 }
 
-/// He goes round the gun as he turns it.
+/// Moves the gunner round the gun as he turns it.
 static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
 {
     if (const TurretClient *turret = FindTurretClient(character.mTurret))
@@ -179,7 +179,7 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
     }
 }
 
-/// Deeper than from the top of a wall it hurts, and from a tower it kills.
+/// Hurts a player who has fallen farther than from the top of a wall. A fall from a tower kills him.
 static void LandAfterFall(ActorClient &character, f32 depth)
 {
     constexpr f32 kHarmless = 5.5f, kDeadly = 12; // metres
@@ -194,7 +194,7 @@ static void LandAfterFall(ActorClient &character, f32 depth)
     }
 }
 
-/// Steps and slopes are no falls.
+/// Steps and slopes don't count as falls.
 static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const PhysicsComponent &body, f32 time)
 {
     constexpr f32 kLeastTime = 0.3f;
@@ -220,7 +220,7 @@ static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const Ph
     }
 }
 
-/// Of the speed with which a move has put him somewhere, what he would go there by himself: else he slides on.
+/// Keeps only as much of a move's speed as he could reach by himself, or he would slide on.
 static Vector3 KeepOwnSpeed(const ActorClient &character, const Vector3 &velocity)
 {
     const Vector3 way = Normalised({character.mMoveInput.x, 0, character.mMoveInput.z});
@@ -261,10 +261,10 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     }
 }
 
-/// Another machine turns him, and takes him round his gun. Here he only steps as he does there.
+/// For characters that another machine moves and turns: only plays their steps.
 static void ShowSteps(const ActorClient &character, f32 time)
 {
-    constexpr f32 kSmoothing = 0.1f; // seconds: his places come in jerks
+    constexpr f32 kSmoothing = 0.1f; // seconds: his positions arrive in jerks
     const auto *manager = static_cast<const GameMoveManager *>(character.GetMoveManager());
     CharacterLocomotion *loco = manager ? manager->GetLocomotion() : nullptr;
     if (!loco)

@@ -10,7 +10,7 @@ namespace Kovra
 {
 namespace
 {
-/// How an action asks for its move.
+/// How an action requests its move.
 struct ContextAction
 {
     LocomotionAction mAction;
@@ -57,7 +57,7 @@ static const ContextAction *FindAction(LocomotionAction action)
     return nullptr;
 }
 
-/// Who crouches begins and ends so, if he has a clip for it.
+/// Chooses the clip that begins and ends crouched, if he crouches and has it.
 static NameHash ChooseVault(const ActorClient &character, NameHash usual)
 {
     constexpr NameHash kLow = HashName("VaultLow");
@@ -102,7 +102,7 @@ void CharacterLocomotion::CommitPosture(Posture posture)
     const LocomotionAction action = posture == Posture::Crouch  ? LocomotionAction::ToCrouch
                                     : posture == Posture::Prone ? LocomotionAction::ToProne
                                                                 : LocomotionAction::ToStand;
-    if (mAction != action) // nobody has looked for a place
+    if (mAction != action) // no probe has looked for a place
     {
         CacheLocomotionState();
         mAction = action;
@@ -112,7 +112,7 @@ void CharacterLocomotion::CommitPosture(Posture posture)
     CommitLocomotionAction(false);
 }
 
-/// At once on this machine; the others are told.
+/// Starts the move immediately on this machine, and tells the others.
 void CharacterLocomotion::SendMoveRequest(const LocomotionMoveRequest &request)
 {
     EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request);

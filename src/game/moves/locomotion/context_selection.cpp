@@ -18,7 +18,7 @@ namespace Kovra
 {
 bool gIsContextMovePrompted = true;
 
-/// The first that finds something wins.
+/// Looks for an action in this direction. The first probe that finds something wins.
 static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
 {
     if (direction == Vector3() || loco.mAction != LocomotionAction::Other)
@@ -47,7 +47,7 @@ static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
     loco.mProbeMask = 0;
 }
 
-/// Not with a grenade in his hand.
+/// Takes cover at a wall nearby, but not with a grenade in his hand.
 static bool TakeCover(CharacterLocomotion &loco)
 {
     if (loco.GetOwner().IsUsingItem())
@@ -58,7 +58,7 @@ static bool TakeCover(CharacterLocomotion &loco)
     return FindCoverWall(loco) && loco.CommitLocomotionAction(true);
 }
 
-/// He gets up for it, if there is a wall and room over him.
+/// Makes him get up to take cover, if there is a wall and room above him.
 static void RiseForCover(CharacterLocomotion &loco)
 {
     ActorClient &character = loco.GetOwner();
@@ -78,7 +78,7 @@ bool HasFreeHand(const ActorClient &character)
            IsReloadingWeapon(character);
 }
 
-/// A key does one thing at a time, also while the player steps in and out of where he could do the other.
+/// Returns true while the key serves an interaction, and a little longer: the player may step in and out of reach.
 static bool IsInteracting(const PlayerController &controller)
 {
     constexpr u32 kFrames = 15;
@@ -95,7 +95,7 @@ void UpdateContextAction(CharacterLocomotion &loco)
     loco.mAction = loco.mPromptCandidate = LocomotionAction::Other;
     loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
     const bool wantsCover = std::exchange(loco.mTakesCoverWhenUp, false);
-    // The key that ends a bullet camera means nothing else.
+    // The key that ends a bullet camera does nothing else.
     if (!controller || IsBulletCamActive() || character.IsRagdoll() || character.mCarriesBody ||
         character.mTurret != kNoEntity)
     {
@@ -115,7 +115,7 @@ void UpdateContextAction(CharacterLocomotion &loco)
         return;
     }
     const bool isAsked = controller->IsPressed(PlayerAction::ContextMove);
-    constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
+    constexpr u32 kPromptInterval = 8; // frames between searches that only serve the prompt
     if ((!isAsked && !gIsContextMovePrompted) || !HasFreeHand(character))
     {
         return;

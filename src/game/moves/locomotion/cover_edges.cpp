@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-// What he meets on his way along a wall.
+// Corners and ends of a wall that he moves along in cover.
 
 namespace Kovra
 {
@@ -53,7 +53,7 @@ bool ProbeCoverEnd(CharacterLocomotion &loco, const Vector3 &way)
     const f32 reach = tuning.mCoverSideReach;
     const Vector3 beyond = loco.mPosition + way * (reach + skin);
     const Vector3 inWall = beyond - loco.mCoverNormal * (tuning.mCoverDepth + skin);
-    // From beyond it back to the wall, at his head and his knees; and back to the floor.
+    // Probes from beyond the end back to the wall, at the height of his head and his knees, and back to the floor.
     f32 back = ProbeForCover(loco, beyond + kWorldDown * skin, reach, -way);
     for (const f32 height : {tuning.mCharacterHeight - skin, tuning.mCharacterHeight / 4})
     {
@@ -75,7 +75,7 @@ bool ProbeCoverEnd(CharacterLocomotion &loco, const Vector3 &way)
     return true;
 }
 
-/// Past the end of the wall: to where he sees round it.
+/// Checks the place beside the end of the wall from which he can see round it.
 static bool ProbeSide(CharacterLocomotion &loco, bool isRight)
 {
     constexpr f32 kOutRight = 0.234f, kOutLeft = 0.534f; // metres away from the wall

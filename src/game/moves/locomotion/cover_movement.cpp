@@ -15,7 +15,7 @@ namespace Kovra
 {
 namespace
 {
-/// What the player wants, as seen from behind the wall.
+/// The player's input, relative to the wall.
 struct CoverInput
 {
     bool mIsNone = true;
@@ -65,7 +65,7 @@ bool IsLookingOutOfCover(const CharacterLocomotion &loco)
     return Dot3(look, loco.mCoverNormal) > limit;
 }
 
-/// He can step out, away from the wall. Who has come out to shoot has room already.
+/// Returns true if he has room to step away from the wall. If he leans out to shoot, he always has.
 static bool HasExitRoom(const CharacterLocomotion &loco)
 {
     constexpr f32 kExitRoomDistance = 1; // metres
@@ -76,7 +76,7 @@ static bool HasExitRoom(const CharacterLocomotion &loco)
            ProbeDistance(start, length, loco.mEntityForward, 0, loco.mIgnoredBody) >= length;
 }
 
-/// He stands up if he stood before, and there is room.
+/// Prepares leaving the cover. He stands up if he stood before, and there is room.
 static void BeginToLeave(CharacterLocomotion &loco)
 {
     ActorClient &character = loco.GetOwner();
@@ -128,7 +128,7 @@ bool BeginCoverAction(CharacterLocomotion &loco)
     case LocomotionAction::Incapacitated:
         return true;
     default:
-        if (character.HasStance(true)) // over the wall
+        if (character.HasStance(true)) // he vaults over the wall
         {
             character.SetCharacterStance(Stance::None);
             character.SetCharacterPosture(Posture::Stand, true);
@@ -137,7 +137,7 @@ bool BeginCoverAction(CharacterLocomotion &loco)
     }
 }
 
-/// It may have been broken, or he has been put elsewhere.
+/// The wall may have been destroyed, or he has been teleported.
 static bool IsWallThere(const CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -155,7 +155,7 @@ static void LeaveCover(CharacterLocomotion &loco, const Vector3 &way)
     loco.CommitLocomotionAction(true);
 }
 
-/// Back to the wall that he came from, unless somebody sits there now.
+/// Returns to the wall that he came from, unless somebody sits there now.
 static void ReturnToCover(CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -164,7 +164,7 @@ static void ReturnToCover(CharacterLocomotion &loco)
     const Matrix3 frame = MatrixFromDirection(loco.mCoverNormal);
     if (loco.GetOwner().GetCharacterStance(true) == Stance::EmergedOver)
     {
-        const Vector3 along = frame.GetRight(); // he may have gone on meanwhile
+        const Vector3 along = frame.GetRight(); // he may have moved along the wall meanwhile
         loco.mCoverPlace += along * Dot3(loco.mPosition - loco.mCoverPlace, along);
     }
     if (!TestOrientedBoxSweep(body, loco.mCoverPlace, frame, 0, loco.mIgnoredBody, SweepBodies))
@@ -178,7 +178,7 @@ static void ReturnToCover(CharacterLocomotion &loco)
     loco.CommitLocomotionAction(true);
 }
 
-/// Over the wall instead of along it.
+/// Vaults over the wall if the player asks for it.
 static bool TryToVault(CharacterLocomotion &loco, const PlayerController &controller)
 {
     if (!controller.IsPressed(PlayerAction::ContextMove))
@@ -193,7 +193,7 @@ static bool TryToVault(CharacterLocomotion &loco, const PlayerController &contro
     return loco.mAction != LocomotionAction::Other && loco.CommitLocomotionAction(false);
 }
 
-/// He turns his head the way he goes, and looks ahead when he is asked to go elsewhere.
+/// Turns his head the way he goes, or ahead if the input points elsewhere.
 static Stance ChooseFacing(Stance stance, const CoverInput &input)
 {
     if (input.mGoesLeft || input.mGoesRight)
@@ -225,7 +225,7 @@ static bool GoesOnAhead(const CharacterLocomotion &loco, const Vector3 &way)
     return floor < 3 * skin && -normal.y > tuning.mInputCos45;
 }
 
-/// How much farther from the wall he is than his back wants, metres.
+/// Returns how much farther from the wall he is than he should be, in metres.
 static f32 MeasureGap(const CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -245,7 +245,7 @@ static void Slide(CharacterLocomotion &loco, const CoverInput &input)
         return;
     }
     const Vector3 way = loco.mProbeFrame.GetRight() * (input.mGoesRight ? 1.0f : -1.0f);
-    // The probes count on him sitting at the wall. On his way he gets there.
+    // The probes expect him right at the wall. He gets there as he moves along.
     const f32 gap = MeasureGap(loco);
     loco.mPosition -= loco.mCoverNormal * gap;
     if (ProbeCoverCorner(loco, way))
@@ -273,7 +273,7 @@ static void Slide(CharacterLocomotion &loco, const CoverInput &input)
     }
 }
 
-/// He comes out when the player aims. Returns whether that was all for this frame.
+/// Lets him come out when the player aims. Returns true if nothing else may happen in this frame.
 static bool TryToEmerge(CharacterLocomotion &loco, PlayerController &controller, bool isAiming)
 {
     if (isAiming && IsLookingOutOfCover(loco))
@@ -295,11 +295,11 @@ static bool TryToEmerge(CharacterLocomotion &loco, PlayerController &controller,
     }
     else if (isAiming && controller.mRequestedViewMode == ViewMode::Binoculars)
     {
-        LeaveCover(loco, loco.mCoverNormal); // to look round he needn't stay
+        LeaveCover(loco, loco.mCoverNormal); // binoculars don't need cover
     }
     else if (isAiming)
     {
-        controller.mIsScopeToggled = controller.mIsAimToggled = false; // or he would aim when he has forgotten it
+        controller.mIsScopeToggled = controller.mIsAimToggled = false; // or he would aim later, unexpectedly
     }
     return isAiming;
 }
@@ -328,7 +328,7 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
                                  move == i32(LocomotionAction::EnterCover);
         if (entersCover && controls.mPressesCover)
         {
-            character.SetCharacterStance(Stance::None); // the move sees it, and ends
+            character.SetCharacterStance(Stance::None); // the move notices it, and ends
         }
         return;
     }

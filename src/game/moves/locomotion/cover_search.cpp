@@ -15,7 +15,7 @@ f32 ProbeForCover(const CharacterLocomotion &loco, const Vector3 &start, f32 len
     return ProbeDistance(start, length, way, SurfaceNoCover, loco.mIgnoredBody, 0, outNormal);
 }
 
-/// Keeps as far from the ends of a wall as its width wants. side: away from the gap, along the wall.
+/// Moves the point away from a gap until the wall is wide enough for him. side: away from the gap, along the wall.
 static void LeaveGap(const CharacterLocomotion &loco, Vector3 &point, const Vector3 &normal, const Vector3 &side)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -56,7 +56,7 @@ bool ValidateCoverWall(const CharacterLocomotion &loco, Vector3 &point, const Ve
             return mayMove && ValidateCoverWall(loco, point, normal, false);
         }
     }
-    // Another wall beside him would stand in his shoulder.
+    // Keeps his shoulder out of another wall beside him.
     constexpr f32 kBeforeWall = 0.02f;
     const f32 room = tuning.mCrouchBox.x.mMax + skin;
     for (const f32 direction : {-1.0f, 1.0f})
@@ -91,7 +91,7 @@ bool GroundCoverCandidate(CharacterLocomotion &loco, const Vector3 &normal)
     return fits;
 }
 
-/// With his back to what the probe has met.
+/// Makes the wall that a probe has hit the candidate for cover, with his back to it. Returns false if it doesn't fit.
 static bool TakeWall(CharacterLocomotion &loco, const Vector3 &hit, const Vector3 &normal)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -129,7 +129,7 @@ bool FindCoverWall(CharacterLocomotion &loco, bool aheadOnly)
     loco.mCandidate = LocomotionAction::Other;
     for (i32 i = 0; i <= (aheadOnly ? 0 : ways); ++i)
     {
-        // Ahead first, then on both sides by turns, ever farther round.
+        // Starts ahead, then alternates between both sides, farther and farther round.
         angle = i == 1 ? -step / 2 : i == 0 ? 0 : angle + (i % 2 == 0 ? step : -step) * static_cast<f32>(i - 1);
         const Vector3 way = {std::sin(ahead + angle), 0, std::cos(ahead + angle)};
         const f32 length = std::cos(angle) > tuning.mCoverFanHalfAngleCos ? tuning.mCoverProbeLengthFront

@@ -22,7 +22,7 @@ enum class Form : u8
     Plain,
     Cosine,
     Sine,
-    BackCosine, // of what the angle lacks to a half turn
+    BackCosine, // of 180 degrees minus the angle
     HalfCosine, // of half the angle
 };
 
@@ -31,7 +31,7 @@ struct TuningAttribute
     NameHash mName;
     f32 LocomotionTuning::*mMember;
     Form mForm = Form::Plain;
-    f32 mOtherwise = 0; // when the blueprint lacks it
+    f32 mOtherwise = 0; // used if the blueprint lacks it
 };
 }
 
@@ -148,7 +148,7 @@ void LoadLocomotionTuning(bool force)
     }
     gLocomotionTuning.mCoverFanCount = GetBlueprintInteger(blueprint, kFanCount, 0);
     gLocomotionTuning.mCrouchBox = GetBodyShape(Posture::Crouch).GetBounds();
-    constexpr f32 kPack = 0.16f; // that he carries on his back
+    constexpr f32 kPack = 0.16f; // metres, of the pack on his back
     gLocomotionTuning.mCoverDepth = kPack - gLocomotionTuning.mCrouchBox.z.mMin;
     ReadBodyOffset(blueprint, kFirstBody, gLocomotionTuning.mBodyOffsetA);
     ReadBodyOffset(blueprint, kSecondBody, gLocomotionTuning.mBodyOffsetB);

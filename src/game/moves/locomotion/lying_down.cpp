@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kLeast = 0.02f; // metres that matter
+static constexpr f32 kLeast = 0.02f; // metres; less doesn't matter
 static constexpr f32 kAhead = kLyingBody.z.mMax, kBehind = -kLyingBody.z.mMin;
 
 static bool IsWalkable(const Vector3 &normal)
@@ -93,7 +93,7 @@ bool GroundSupportAlong(const CharacterLocomotion &loco, const Vector3 &point, c
 
 namespace
 {
-/// How a body comes to lie, from the place of its owner.
+/// How a body will lie, relative to its owner's place.
 struct LyingPlace
 {
     f32 mFront = kAhead, mBack = kBehind; // metres that it needs
@@ -101,7 +101,7 @@ struct LyingPlace
 };
 }
 
-/// False when it is too short on both sides.
+/// Shifts the body away from obstacles. Returns false if they leave too little room between them.
 static bool FindRoom(const CharacterLocomotion &loco, LyingPlace &place)
 {
     const Vector3 &way = loco.mProbeDirection;
@@ -126,7 +126,7 @@ static bool FindRoom(const CharacterLocomotion &loco, LyingPlace &place)
     return true;
 }
 
-/// False when the ground ends on both sides. He draws back from an edge.
+/// Shifts the body back from an edge. Returns false if the ground ends on both sides.
 static bool FindGround(const CharacterLocomotion &loco, LyingPlace &place, Vector3 &ioNormal)
 {
     const Vector3 way = BasisFromDirection(Normalised(ioNormal), loco.mProbeDirection).GetForward();
@@ -151,7 +151,7 @@ static bool FindGround(const CharacterLocomotion &loco, LyingPlace &place, Vecto
     return true;
 }
 
-/// True when the whole body has room there.
+/// Returns true if there is room for the whole body.
 static bool FitsThere(const CharacterLocomotion &loco, const LyingPlace &place, const Vector3 &normal,
                       Vector3 &outPosition)
 {
@@ -165,7 +165,7 @@ static bool FitsThere(const CharacterLocomotion &loco, const LyingPlace &place, 
                                 SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies);
 }
 
-/// Who runs that way throws himself down farther ahead.
+/// Returns true if a running character has room to dive, which takes him farther ahead.
 static bool HasRoomToDive(CharacterLocomotion &loco)
 {
     const f32 length = gLocomotionTuning.mProneBoxLength + kAhead;
@@ -188,7 +188,7 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     const Vector3 standing = loco.mPosition;
     if (loco.mHasStance && !loco.GetOwner().IsInCoverStance())
     {
-        // Away from the wall that he sits at, with his head towards it.
+        // He lies down away from the wall, with his head towards it.
         loco.SetProbeDirection(-loco.mEntityForward);
         loco.mPosition += loco.mEntityForward * (std::fmax(kAhead - tuning.mCoverDepth, 0) + tuning.mProbeSkin);
     }

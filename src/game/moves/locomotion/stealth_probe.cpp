@@ -38,7 +38,7 @@ bool IsWayToCharacterFree(const ActorClient &from, const ActorClient &to)
 
 bool FindStealthKillTarget(CharacterLocomotion &loco)
 {
-    constexpr f32 kFromBehind = 0.35f; // cosine between where he looks and the way to him
+    constexpr f32 kFromBehind = 0.35f; // cosine between the victim's facing and the direction to him
     const ActorClient &killer = loco.GetOwner();
     const LocomotionTuning &tuning = gLocomotionTuning;
     for (const ActorClient *other : GetActorClients())

@@ -36,7 +36,7 @@ f32 TurnInPlace::Update(f32 time)
     mClip.Advance(time);
     const f32 part = ClampToUnit(mElapsed / mDuration);
     mIsTurning = part < 1;
-    return mFrom + mAngle * part * part * (3 - 2 * part); // as the clip's feet do
+    return mFrom + mAngle * part * part * (3 - 2 * part); // eased like the steps of the clip
 }
 
 void TurnInPlace::Stop(const ActorClient &character)

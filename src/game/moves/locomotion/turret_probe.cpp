@@ -29,7 +29,7 @@ static bool IsWayToTurretFree(const CharacterLocomotion &loco, const TurretClien
     return !SweepPhysicsWorld(query).HitSomething();
 }
 
-/// Nobody stands where the gunner has to.
+/// Returns true if nobody stands in the gunner's place.
 static bool IsPlaceFree(const CharacterLocomotion &loco, const TurretClient &turret, const Vector3 &forward)
 {
     const PhysicsComponent *body = turret.GetPhysicsComponent();

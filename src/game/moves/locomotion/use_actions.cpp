@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-/// Whoever holds something can only let go of it.
+/// Chooses what the key does. A character who holds something can only let go of it.
 static void ChooseAction(CharacterLocomotion &loco)
 {
     const ActorClient &character = loco.GetOwner();
@@ -40,7 +40,7 @@ static void ChooseAction(CharacterLocomotion &loco)
 
 bool UpdateUseAction(CharacterLocomotion &loco)
 {
-    constexpr u32 kPromptInterval = 6; // frames: only to tell the player that he could
+    constexpr u32 kPromptInterval = 6; // frames between searches that only serve the prompt
     const ActorClient &character = loco.GetOwner();
     const PlayerController *controller = character.GetPlayerController();
     if (!controller || character.IsRagdoll() || character.IsAirborne() || controller->mIsInteractionOffered)

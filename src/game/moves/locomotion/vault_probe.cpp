@@ -11,7 +11,7 @@ static constexpr f32 kGap = 0.02f;
 
 namespace
 {
-/// What stands in the way.
+/// An obstacle in his way.
 struct Obstacle
 {
     Vector3 mFront;  // at the character's feet
@@ -21,7 +21,7 @@ struct Obstacle
 };
 }
 
-/// Of about the height that a vault needs.
+/// Finds an obstacle of about the height that a vault needs.
 static bool FindObstacle(CharacterLocomotion &loco, f32 reach, Obstacle &outObstacle)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -43,7 +43,7 @@ static bool FindObstacle(CharacterLocomotion &loco, f32 reach, Obstacle &outObst
     return outObstacle.mTop <= most;
 }
 
-/// What stands out of a wall that goes on above it is no ledge: the room behind it is the inside of the wall.
+/// Returns true if the wall goes on above the edge: then the room behind the edge is the inside of the wall.
 static bool IsMoulding(const CharacterLocomotion &loco, const Vector3 &edge, const Vector3 &out)
 {
     constexpr f32 kAbove = 0.3f, kBefore = 0.1f, kLength = 0.6f;
@@ -51,7 +51,7 @@ static bool IsMoulding(const CharacterLocomotion &loco, const Vector3 &edge, con
     return ProbeDistance(start, kLength, -out, 0, loco.mIgnoredBody) < kLength;
 }
 
-/// Over it and down on the other side.
+/// Checks whether he can vault over it and land on the other side.
 static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, const Vector3 &behind)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -78,7 +78,7 @@ static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, cons
     {
         return false;
     }
-    constexpr f32 kDeepest = 3; // that he jumps down
+    constexpr f32 kDeepest = 3; // metres that he may jump down
     if (ProbeDistance(behind + kWorldUp * kGap, kDeepest, kWorldDown, 0, loco.mIgnoredBody) > kDeepest)
     {
         return false;
@@ -90,7 +90,7 @@ static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, cons
     return true;
 }
 
-/// On to it: it goes on behind its front, on both sides of the middle.
+/// Checks whether he can climb on to it: it must go on behind its front, on both sides of the middle.
 static void ProbeMantle(CharacterLocomotion &loco, const Obstacle &obstacle)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
@@ -141,10 +141,10 @@ void ProbeVaultOrMantle(CharacterLocomotion &loco)
     }
 }
 
-/// On to a ledge over his head: his hands reach the edge, and there is room above.
+/// Checks whether he can climb on to a ledge above his head: his hands must reach the edge, with room above it.
 static bool ProbeClimbTo(CharacterLocomotion &loco, f32 height)
 {
-    constexpr f32 kReach = 0.25f; // that the clip can do more or less
+    constexpr f32 kReach = 0.25f; // metres by which the clip can climb more or less
     const LocomotionTuning &tuning = gLocomotionTuning;
     f32 distance = 0;
     Vector3 normal;

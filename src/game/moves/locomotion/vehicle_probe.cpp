@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// Vehicles move, and their boards have all heights: the probes of walls don't find them.
+// Vehicles move, and their sides have all heights: the probes for walls don't find them.
 
 namespace Kovra
 {
@@ -25,7 +25,7 @@ static bool IsVehicleNear(const Vector3 &place)
     return std::any_of(bodies.begin(), bodies.end(), [](const NearbyBody &body) { return IsVehicle(body.mEntity); });
 }
 
-/// Whatever has a body stops it.
+/// Probes the way with a tiny sphere, which every body stops.
 static SweepResult ProbeWay(const CharacterLocomotion &loco, const Vector3 &start, const Vector3 &way)
 {
     constexpr f32 kRadius = 0.001f;
@@ -40,12 +40,12 @@ static SweepResult ProbeWay(const CharacterLocomotion &loco, const Vector3 &star
 
 namespace
 {
-/// Boards, as he stands before them.
+/// The side of a vehicle in front of him.
 struct VehicleBoards
 {
     Vector3 mFront;      // at the height of his feet
     Vector3 mNormal;     // out of them, level
-    bool mIsAny = false; // of a vehicle
+    bool mIsAny = false; // whether it belongs to a vehicle
 };
 }
 
@@ -81,7 +81,7 @@ void ProbeVehicle(CharacterLocomotion &loco)
     {
         return;
     }
-    // How high it is behind their front, and where one could stand.
+    // Measures the height at each step behind the front, to find where he could stand.
     constexpr f32 kHighest = 2.3f, kDeepest = 3, kStep = 0.1f;
     constexpr u32 kOnIt = 5, kBeyond = 13, kCount = kBeyond + 1; // steps
     f32 tops[kCount], edge = -kDeepest, ridge = -kDeepest;

@@ -86,11 +86,11 @@ Move *GrabBodyMove::Update()
 
 PickupBodyMove::PickupBodyMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
 {
-    mHasSilentStart = true; // the others know from the grab
+    mHasSilentStart = true; // the grab has told the others
     mCanExitEarly = true;
 }
 
-/// Only after a grab.
+/// Begins only after a grab.
 bool PickupBodyMove::Begin(const MoveRequestView &view)
 {
     const Blueprint *interaction = FindInteraction(mInteraction);
@@ -194,7 +194,7 @@ void BodyMove::FollowBearer()
     }
 }
 
-/// A body that somebody else has is taken from him.
+/// Takes the body from its bearer, if it has another one.
 bool GrabbedMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
@@ -211,7 +211,7 @@ bool GrabbedMove::Begin(const MoveRequestView &view)
     }
     SetCarrier(body, request.mPartner);
     SetBodyState(body, BodyState::Grabbed);
-    // It lies as it lay, and the clip takes over little by little.
+    // The body starts in the pose in which it lies, and the clip takes over gradually.
     body.LeaveRagdoll(request.mPosition, MatrixFromDirection(request.mDirection));
     SetMoveAnimation(GetBlueprintInt(interaction, InteractionAttribute::kGrabbedClip, 0));
     SetMoveAnimationBlend(0, 0, true);

@@ -31,16 +31,16 @@ static bool StandStill(Vector3 &outDirection, SpeedClass &outSpeedClass)
     return true;
 }
 
-/// Somewhere near him, facing a level way. Requests come from other machines too.
+/// Checks that the place is near him and the direction level: requests come from other machines too.
 static bool IsSound(const MoveRequestView &view, const LocomotionMoveRequest &request, const ActorClient &character)
 {
     constexpr f32 kFarthest = 5;       // metres
-    constexpr f32 kInexactness = 0.1f; // of a length of 1
+    constexpr f32 kInexactness = 0.1f; // of a unit vector's length
     return view && request.mDirection.y == 0 && std::fabs(Length3(request.mDirection) - 1) < kInexactness &&
            Length3(request.mPosition - character.GetPosition()) < kFarthest;
 }
 
-// To the wall
+// Into cover
 
 Stance EnterCoverMove::GetStance() const
 {
@@ -102,7 +102,7 @@ Move *EnterCoverMove::Update()
     {
         const Stance stance = character.GetCharacterStance(true);
         mHasArrived = true;
-        // At the end of a wall he is back at the end.
+        // If he has looked round the end of a wall, he returns to that end.
         character.SetCharacterStance(stance == Stance::EmergedRight  ? Stance::AtRightEnd
                                      : stance == Stance::EmergedLeft ? Stance::AtLeftEnd
                                                                      : Stance::InCover);
@@ -110,13 +110,13 @@ Move *EnterCoverMove::Update()
     return GameMove::Update();
 }
 
-/// The player has thought better of it.
+/// Also true if the player has called it off.
 bool EnterCoverMove::HasMoveInput() const
 {
     return mIsCalledOff || (mHasArrived && (GameMove::HasMoveInput() || !GetCharacter().HasStance(true)));
 }
 
-// Away from it
+// Out of cover
 
 ExitCoverMove::ExitCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
 {
@@ -163,7 +163,7 @@ void ExitCoverMove::Finish()
     TakeRequestedPosture();
 }
 
-// Out to shoot
+// Leaning out to shoot
 
 Stance CoverEmergeMove::GetStance() const
 {
@@ -184,7 +184,7 @@ bool CoverEmergeMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    // Past the end he steps aside; over the wall only back a little.
+    // Round the end of a wall he steps aside, over it only back a little.
     constexpr f32 kAside = 0.3f;
     const Vector3 right = MatrixFromDirection(request.mDirection).GetRight();
     const f32 aside = Dot3(request.mPosition - character.GetPosition(), right);
@@ -221,7 +221,7 @@ Move *CoverEmergeMove::Update()
     return GameMove::Update();
 }
 
-// Along it
+// Along the wall
 
 Stance CoverCornerTurnMove::GetStance() const
 {
@@ -283,7 +283,7 @@ Stance CoverStopAtEndMove::GetStance() const
     return GetCharacter().GetCharacterStance(true);
 }
 
-/// The clip goes a metre; he stops when he is there.
+/// The clip goes one metre. It ends when he has arrived.
 bool CoverStopAtEndMove::Begin(const MoveRequestView &view)
 {
     constexpr f32 kMostBlend = 0.2f, kBlendPart = 0.4f;

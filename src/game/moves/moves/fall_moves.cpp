@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// Whoever asks knows that he gets there.
+/// The sender of the request has checked that he gets there.
 bool JumpMove::Begin(const MoveRequestView &view)
 {
     constexpr f32 kNear = 2, kFarthest = 15; // metres
@@ -37,10 +37,10 @@ bool JumpMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-/// In an arc over the gap.
+/// Moves him in an arc over the gap.
 bool JumpMove::GetPositionDelta(f32 time, Vector3 &outPosition)
 {
-    constexpr f32 kHeight = 0.2f; // of the way's length
+    constexpr f32 kHeight = 0.2f; // of the distance
     const bool isOnTheWay = GameMove::GetPositionDelta(time, outPosition);
     const f32 part = mPosition.mDuration > 0 ? ClampToUnit(mPosition.mElapsed / mPosition.mDuration) : 1;
     outPosition += kWorldUp * (kHeight * Length3(mPosition.mTarget - mPosition.mStart) * 4 * part * (1 - part));
@@ -78,7 +78,7 @@ bool FallMove::Begin(const MoveRequestView &view)
 
 Move *FallMove::Update()
 {
-    constexpr f32 kStep = 0.5f; // metres: a lift is slower, and his places come in jerks
+    constexpr f32 kStep = 0.5f; // metres: lifts are slower, and positions from other machines arrive in jerks
     const f32 height = GetCharacter().GetPosition().y;
     const bool isLower = height - mNotedHeight > kStep;
     mNotedHeight = isLower ? height : std::fmin(height, mNotedHeight);
@@ -90,8 +90,8 @@ Move *FallMove::Update()
 
 bool FallMove::IsFinished()
 {
-    // Then the landing takes over, or nothing does. Only his own machine knows when, and it announces the landing,
-    // unless he came down too hard for one: others see then that he falls no further.
+    // Then the landing takes over, or nothing does. Only his own machine knows when he lands. It announces the landing,
+    // unless he fell too far for one: then others notice that he no longer falls.
     constexpr f32 kLongestStill = 0.7f; // seconds
     const ActorClient &character = GetCharacter();
     const bool hasLanded = character.IsSimulatedHere() ? !character.IsAirborne() : mStillTime > kLongestStill;
@@ -109,7 +109,7 @@ bool ImpactMove::CanAutoStart()
     return GetCharacter().IsSimulatedHere() && !GetCharacter().mFlags.mHasLandedHard;
 }
 
-/// 0 to 4, by how far he has fallen.
+/// Returns 0 to 4, by how far he has fallen.
 static u32 GetFallBand(const ActorClient &character)
 {
     constexpr f32 kHeights[] = {1, 2, 3.5f, 5};

@@ -31,7 +31,7 @@ bool PositionedMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpee
     return true;
 }
 
-/// Numbers may come from other machines.
+/// Checks the numbers, which may come from other machines.
 static bool IsPlaceSound(const PositionedMoveRequest &request, const Vector3 &now)
 {
     constexpr f32 kFarthest = 100, kLongest = 100; // metres, seconds
@@ -51,7 +51,7 @@ bool PositionedMove::Begin(const MoveRequestView &view)
     mAnimation.mClip = 0;
     if (view.mSize < sizeof(request) || !IsPlaceSound(request, character.GetPosition()))
     {
-        return GameMove::Begin(view); // it is over at once
+        return GameMove::Begin(view); // it ends immediately
     }
     if (request.mClip != 0)
     {
@@ -86,7 +86,7 @@ AiCoverMove::AiCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind) :
 
 bool AiCoverMove::Begin(const MoveRequestView &view)
 {
-    // Lists that the game finds by itself.
+    // The clips are in lists of the game, not in the request.
     const bool isHigh = GetId() == MoveId::kAiHighCover;
     const Blueprint *clips = FindBlueprint(kClipSetCategory, isHigh ? CommonClips::kHighCover : CommonClips::kLowCover);
     mAnimation.mClip = GetBlueprintInt(clips, HashName("Wait"), 0);

@@ -17,13 +17,13 @@
 namespace Kovra
 {
 static constexpr NameHash kVariants = HashName("Anim."); // a list of two digits
-// Of the grenade's set: where it lies.
+// Attributes of the grenade's set, by where it lies.
 static constexpr NameHash kAhead = 0x568859D6, kAheadOnTheLeft = 0xB033290D;
 static constexpr NameHash kBehind = 0xEF3242F8, kBehindOnTheLeft = 0x0FF693AB;
 
 namespace
 {
-/// The clips of a move, in an order that all characters share: so two who stand together don't do the same.
+/// The clips of a move, in an order that all characters share, so that neighbours don't do the same.
 struct VariantPool
 {
     NameHash mMove;
@@ -39,7 +39,7 @@ static VariantPool sPools[] = {{HashName("Dravik2_Move_ShotReaction"), CommonCli
                                {HashName("Dravik2_Move_PointForward"), HashName("PointForward"), {}},
                                {MoveId::kGrenadeReaction, CommonClips::kGrenadeReactions, {}}};
 
-/// 0 without data.
+/// Returns 0 if there is no data.
 static NameHash DrawVariant(NameHash move)
 {
     VariantPool *pool =
@@ -85,7 +85,7 @@ bool VariantMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-/// Only by another one.
+/// Only another grenade reaction can interrupt it.
 bool GrenadeReactionMove::CanBeInterruptedBy(const MoveRequestView &view)
 {
     return !view || ReadMoveRequest<MoveRequestPayload>(view).mMove == GetId();
@@ -189,7 +189,7 @@ bool TemplateMove::Begin(const MoveRequestView &view)
     const f32 whole = GetTemplateDuration(*animTemplate, controller->mState.mTags);
     const f32 phase = std::clamp(request.mStartPhase, 0.0f, 1.0f);
     const f32 duration = std::max(whole * (1 - phase), kShortest);
-    mAnimation.mClip = 0; // the template shows itself
+    mAnimation.mClip = 0; // the template plays its own clips
     controller->PlayTemplate(request.mTemplate, whole * phase);
     const bool aligns = request.mAligns && !request.mUsesOwnModes;
     mPosition.Aim(aligns ? request.mPosition : GetCharacter().GetPosition(), duration, PathKind::Straight);
@@ -201,12 +201,12 @@ bool TemplateMove::Begin(const MoveRequestView &view)
     }
     if (!request.mAligns)
     {
-        mPositionMode = PositionMode::Velocity; // the target only says how long
+        mPositionMode = PositionMode::Velocity; // the target only sets the duration
     }
     return GameMove::Begin(view);
 }
 
-/// He goes where the clips take him.
+/// Moves him as the clips do.
 bool TemplateMove::GetMotionVelocity(f32 time, Vector3 &outVelocity)
 {
     AnimationTree *tree = mManager.FindAnimationTree();

@@ -67,7 +67,7 @@ void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
     }
 }
 
-/// Other machines know from the one who lies there who is helping him.
+/// Other machines know who helps from the downed character's state.
 static bool IsHelpingSomebody(const ActorClient &helper)
 {
     for (const ActorClient *other : GetActorClients())
@@ -87,7 +87,7 @@ bool ReviveMove::IsGoingOn() const
                                        : character.mFlags.mIsPlayers && IsHelpingSomebody(character);
 }
 
-/// That he begins comes before the news of whom he helps.
+/// Returns true for a moment after the start: other machines hear of that before they hear whom he helps.
 bool ReviveMove::IsNewsUnderWay() const
 {
     constexpr f32 kLag = 0.6f; // seconds
@@ -99,7 +99,7 @@ bool ReviveMove::CanAutoStart()
     return GetCharacter().IsAlive() && IsGoingOn();
 }
 
-/// The first of the two kneels down, the other one goes on until his friend is up.
+/// The first of the two moves kneels down, the second one loops until the friend is up.
 bool ReviveMove::Begin(const MoveRequestView &view)
 {
     const bool isLoop = GetId() != MoveId::kResuscitationStart;

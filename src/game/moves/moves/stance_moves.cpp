@@ -48,14 +48,14 @@ bool StanceMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedCla
 Move *StanceMove::Update()
 {
     Move *next = GameMove::Update();
-    if (!mPosition.mIsUsed) // else he is led somewhere
+    if (!mPosition.mIsUsed) // else the move leads him somewhere
     {
         TakeOwnerPlace();
     }
     return next;
 }
 
-/// The posture that he leaves. Others may see the move begin before they hear of the new one.
+/// Returns the posture that he leaves. Other machines may see the move begin before they hear of the new posture.
 static Posture GetPostureToLeave(const ActorClient &character, Posture wanted)
 {
     return character.GetPosture() == wanted ? character.GetPreviousPosture() : character.GetPosture();
@@ -93,7 +93,7 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
 
-/// On the way down to the ground the crouch is only half of it.
+/// On the way down to prone, the crouch is cut short.
 bool ToCrouchMove::HasMoveInput() const
 {
     const ActorClient &character = GetCharacter();
@@ -138,7 +138,7 @@ bool MovementTransitionMove::Begin(const MoveRequestView &view)
 
 void MovementTransitionMove::Tick(f32 time)
 {
-    constexpr f32 kAside = 20 * kDegree; // from the clip's way
+    constexpr f32 kAside = 20 * kDegree; // from the clip's direction
     mIsInterruptible = mIsFree = !(mAnimation.GetTags() & ClipTag::StillBusy);
     if (const Vector3 &input = GetCharacter().mMoveInput; !(input == Vector3()))
     {
@@ -163,14 +163,14 @@ bool MovementTransitionMove::GetMoveDirection(Vector3 &outDirection, SpeedClass 
     return true;
 }
 
-/// Or he has changed his mind about how fast he goes.
+/// Also true if an AI has changed its speed.
 bool MovementTransitionMove::HasMoveInput() const
 {
     const ActorClient &character = GetCharacter();
     return GameMove::HasMoveInput() || (character.mFlags.mIsAiDriven && character.GetSpeedClass() != mWantedClass);
 }
 
-/// With a clip if there is one.
+/// Turns him with a clip if there is one.
 bool ProneEdgeTurnMove::Begin(const MoveRequestView &view)
 {
     constexpr f32 kFarthest = 2, kTime = 0.7f; // metres, seconds
@@ -198,7 +198,7 @@ bool ToProneMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
     const Posture before = GetPostureToLeave(character, Posture::Prone);
-    const CharacterLocomotion *loco = character.GetLocomotion(); // none: another machine has looked
+    const CharacterLocomotion *loco = character.GetLocomotion(); // null: another machine has probed
     const bool dives =
         request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection) && (!loco || loco->mCanDive);
     const bool isRunning = character.GetSpeedClass() >= SpeedClass::Medium;
@@ -226,7 +226,7 @@ bool ToProneMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-/// He drops on to his chest.
+/// Shakes the camera when he drops on to his chest.
 void ToProneMove::ApplyOwnerStance(u32 tags)
 {
     if (tags & ClipTag::Strikes && GetCharacter().IsControlledByPlayer())

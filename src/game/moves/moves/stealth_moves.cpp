@@ -61,7 +61,7 @@ Move *StealthKillMove::Update()
     return TraversalMove::Update();
 }
 
-/// Whoever stands so near before him goes down with the victim.
+/// Returns true for the victim, and for others so close in front of the killer that the blow hits them too.
 bool StealthKillMove::IsStruck(const ActorClient &other) const
 {
     const ActorClient &killer = GetCharacter();
@@ -76,7 +76,7 @@ bool StealthKillMove::IsStruck(const ActorClient &other) const
            IsWayToCharacterFree(killer, other);
 }
 
-/// The host decides what a blow does, so only the machine of the killer tells it.
+/// The host decides about the damage, so only the killer's machine sends it.
 void StealthKillMove::Strike()
 {
     constexpr f32 kDeadly = 10000;
@@ -114,7 +114,7 @@ void StealthKillMove::Strike()
     }
 }
 
-/// Without the blow nothing has happened to him.
+/// Frees a victim whom the blow hasn't hit.
 void StealthKillMove::LetVictimGo()
 {
     ActorClient *victim = FindActorClient(mVictim);
@@ -138,7 +138,7 @@ void StealthKillMove::Finish()
     LetVictimGo();
 }
 
-/// He stays where he stands, turned away from the killer.
+/// The victim stays in his place, turned away from the killer.
 bool StealthKilledMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
@@ -166,7 +166,7 @@ bool StealthKilledMove::Begin(const MoveRequestView &view)
     return true;
 }
 
-/// Who dies of it falls out of the killer's arms: his death still asks for the partner.
+/// If the victim dies he keeps his partner: his death needs it to let him fall out of the killer's arms.
 void StealthKilledMove::End()
 {
     GameMove::End();

@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-/// The ground that is there, or the bed of a vehicle.
+/// Returns the ground at this place, or the bed of a vehicle above it.
 Vector3 TraversalMove::FindFooting(const Vector3 &place)
 {
     constexpr f32 kLift = 0.1f, kRadius = 0.001f;
@@ -80,7 +80,7 @@ bool TraversalMove::Begin(const MoveRequestView &view)
     SetMoveAnimationBlend(0.2f, 0.2f, true);
     mStance = character.HasStance() ? Stance::LeavingFirst : Stance::None;
     mHasWeaponBack = false;
-    // Whoever looks back keeps looking there.
+    // A character who looks back keeps looking there.
     const bool looksBack = Dot3(character.GetFacing(), character.GetLookDirection()) < 0;
     mStateValue = looksBack ? 2 : 1;
     mStateVector = looksBack ? -request.mDirection : mStateVector;
@@ -132,14 +132,14 @@ VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : Tra
 
 bool VaultMove::Begin(const MoveRequestView &view)
 {
-    constexpr f32 kClipWall = 1; // that the clip is made for
+    constexpr f32 kClipWall = 1; // metres: the height that the clip is made for
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
     mLift = ClampValue(top - kClipWall, 0, 0.5f);
     return TraversalMove::Begin(view);
 }
 
-/// Higher walls want him higher.
+/// Lifts him over walls that are higher than the clip's.
 bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
 {
     const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
@@ -151,7 +151,7 @@ bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
 
 Move *VaultMove::Update()
 {
-    // Who falls anyway needn't wait for the end.
+    // A character who falls needn't wait for the end.
     mExitsWithoutInput |= GetCharacter().IsAirborne();
     return TraversalMove::Update();
 }
@@ -162,7 +162,7 @@ bool ClimbUpMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    // The clip is made for one height; the ground up there decides. Over a vehicle's boards he steps down behind them.
+    // The clip is made for one height, but the ground up there decides. Behind a vehicle's boards he steps down.
     constexpr f32 kLeastStep = 0.1f;
     MotionPlace end;
     mAnimation.GetRoot(1, end);
@@ -172,14 +172,14 @@ bool ClimbUpMove::Begin(const MoveRequestView &view)
     return true;
 }
 
-/// What the clip climbs too little he rises while his hands are on the edge, not evenly on the way.
+/// Adds the height that the clip lacks while his hands are on the edge, not evenly along the way.
 bool ClimbUpMove::GetPositionDelta(f32 time, Vector3 &outPosition)
 {
     const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
     constexpr f32 kFrom = 0.15f, kTo = 0.6f; // of the clip
     const f32 progress = mAnimation.GetProgress();
     const f32 done = ClampToUnit((progress - kFrom) / (kTo - kFrom));
-    constexpr f32 kOver = 0.75f; // both feet are
+    constexpr f32 kOver = 0.75f; // part of the clip after which both feet are over
     const f32 down = ClampToUnit((progress - kOver) / (1 - kOver));
     outPosition += kWorldUp * (isOnTheWay ? mMissing * (done - progress) - mStepDown * (down - progress) : 0);
     return isOnTheWay;

@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-// Of move sets.
+// Attributes of move sets.
 static constexpr NameHash kSearch = HashName("SearchCorpse"), kUseCrate = HashName("UseCrate");
 
 static constexpr f32 kHalfway = 0.5f;
@@ -26,7 +26,7 @@ static void SetCurrentTurret(ActorClient &character, EntityId turret)
     }
 }
 
-/// Two have reached for it at once. Whom the host tells about has it, so this machine's player lets go.
+/// Two players have reached for the gun at once. The host decides who has it, so this machine's player lets go.
 static void LetGoFor(const ActorClient &gunner, const TurretClient &turret)
 {
     const ActorClient *other = FindActorClient(turret.GetOperator());
@@ -36,7 +36,7 @@ static void LetGoFor(const ActorClient &gunner, const TurretClient &turret)
     }
 }
 
-/// A gun that somebody has already isn't taken from him.
+/// Fails if somebody else already has the gun.
 bool MountMove::Begin(const MoveRequestView &view)
 {
     constexpr f32 kAligned = 0.3f; // part of the clip
@@ -85,7 +85,7 @@ Move *MountMove::Update()
     return GameMove::Update();
 }
 
-/// Of a gun that he was about to take, or to leave.
+/// Releases a gun that he was about to take or to leave.
 static void LetGo(ActorClient &gunner, EntityId &gun)
 {
     if (gun == kNoEntity)
@@ -106,7 +106,7 @@ void MountMove::End()
     LetGo(GetCharacter(), mTurret);
 }
 
-/// From now on he looks where the gun can point.
+/// From now on his look is limited to where the gun can point.
 void MountMove::Finish()
 {
     ActorClient &gunner = GetCharacter();
@@ -162,7 +162,7 @@ void DismountMove::Finish()
     LetGo(GetCharacter(), mTurret);
 }
 
-/// The legs follow the gun.
+/// Turns the legs with the gun.
 bool TurretTurnMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);

@@ -25,7 +25,7 @@ VehiclePassengerIdleMove::VehiclePassengerIdleMove(GameMoveManager &manager, Nam
     mIsContinuous = mIsHolding = true;
 }
 
-/// Who stands among those on a bed has little room. In a bend they would push him off, above all where they come late.
+/// Lets other riders pass through him. On a crowded bed they would push him off in bends, above all where they lag.
 static void LetOthersPass(const ActorClient &rider, bool isPassable)
 {
     if (PhysicsComponent *body = rider.GetPhysicsComponent())
@@ -53,7 +53,7 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-/// The driver bends over his wheel. The others are pressed back as it gathers speed, and ahead when it brakes.
+/// The driver leans over the wheel. Passengers lean back as the vehicle speeds up, and forward as it brakes.
 void VehiclePassengerIdleMove::Lean(f32 time)
 {
     constexpr u32 kDrives = 0x202; // in a lorry or a car
@@ -191,7 +191,7 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
     {
         return true;
     }
-    constexpr f32 kLate = 1.5f; // seconds: the line was cut, and he has been down for long
+    constexpr f32 kLate = 1.5f; // seconds: the connection was down, and he got off long ago
     if (gFrameTimer.mGameClock - message.mTimeStamp > kLate)
     {
         if (rider.GetCurrentMove() == ride)
@@ -275,7 +275,7 @@ bool DieInVehicle(ActorClient &rider, bool hasLongDied)
     constexpr u32 kWays = 4;
     const u32 way = rider.GetId() % kWays; // the same on all machines, and in all checkpoints
     MoveManager *moves = rider.IsRiding() ? rider.GetMoveManager() : nullptr;
-    const EntityId known = rider.mVehicle; // on the host alone
+    const EntityId known = rider.mVehicle; // on the host only
     const ModelClientObject *vehicle =
         moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
     const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
@@ -417,14 +417,14 @@ void DismountPartMove::GoAlongClip(const Vector3 &ahead, bool isToGround)
     MotionPlace end;
     mAnimation.GetRoot(1, end);
     const Vector3 place = GetCharacter().GetPosition() + ToWorld(MatrixFromDirection(level), end.mPosition);
-    constexpr f32 kLift = 0.6f; // metres: on a slope the ground may be higher than the clip has it
+    constexpr f32 kLift = 0.6f; // metres: on a slope the ground may be higher than in the clip
     mPosition.Aim(isToGround ? FindGroundBelow(place + kWorldUp * kLift) : place,
                   mAnimation.GetDuration(),
                   PathKind::EndsAtTarget);
     AttachMovePositionTarget();
 }
 
-/// Out on the side on which he sits.
+/// Gets out on the side where he sits.
 bool VehicleDismountMove::Begin(const MoveRequestView &view)
 {
     VehiclePassengerIdleMove &ride = GetRide();
@@ -458,7 +458,7 @@ bool VehicleDismountStandMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-/// To where he jumps from.
+/// Walks to the place from which he jumps.
 bool VehicleDismountWalkMove::Begin(const MoveRequestView &view)
 {
     constexpr f32 kSpeed = 1.66f; // metres a second

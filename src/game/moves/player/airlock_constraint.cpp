@@ -14,10 +14,10 @@ static constexpr f32 kNear = 0.5f, kAhead = 2.5f;     // metres, where he stops 
 
 namespace
 {
-/// The player's way, as the airlocks change it.
+/// The player's movement, as the airlocks change it.
 struct Way
 {
-    /// He goes that way from now on.
+    /// Changes his direction.
     void Turn(const Vector3 &direction)
     {
         mDirection = Normalised({direction.x, 0, direction.z});
@@ -30,7 +30,7 @@ struct Way
     bool mIsTurned = false;
     bool mSprints = false;
     i32 mLimit = kFree;
-    Vector3 mNormal; // of what stops him
+    Vector3 mNormal; // of the face that stops him
 };
 }
 
@@ -57,7 +57,7 @@ bool IsCutOffByAirlock(const Vector3 &from, const Vector3 &to)
     return false;
 }
 
-/// Along a face instead of through it.
+/// Returns the direction along the face instead of through it.
 static Vector3 SlideAlong(const Vector3 &direction, const Vector3 &normal)
 {
     return direction - normal * Dot3(direction, normal);
@@ -89,7 +89,7 @@ static void StayOutside(const VolumeShapeSet &volume, Way &way)
     }
 }
 
-/// The shortest way out, to within an eighth of a turn.
+/// Leads him out by the shortest of eight directions.
 static void LeaveVolume(const VolumeShapeSet &volume, const Vector3 &back, Way &way)
 {
     constexpr f32 kStep = 0.01f, kSlant = 0.70710678f;
@@ -117,7 +117,7 @@ static void LeaveVolume(const VolumeShapeSet &volume, const Vector3 &back, Way &
     way.Limit(kWalk);
 }
 
-/// The point lies close to a face on the closed side.
+/// Returns true if the point is close to a face on the closed side.
 static bool IsAtClosedSide(const AirlockClient &airlock, const Vector3 &point)
 {
     constexpr f32 kStep = 0.01f;

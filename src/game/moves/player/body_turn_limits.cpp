@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-/// Above what may lie on the ground.
+/// Checks for room for his body, above small things on the ground.
 static bool IsClearAt(const CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
 {
     constexpr Bounds kBody = {kLyingBody.x, {kLyingBody.y.mMin, -0.2f}, kLyingBody.z};
@@ -29,7 +29,7 @@ bool IsProneBodyClear(const CharacterLocomotion &loco, const Vector3 &forward)
     return IsClearAt(loco, loco.mPosition, forward);
 }
 
-/// Neither his legs nor his rifle hang over an edge.
+/// Returns true if there is room, and neither his legs nor his rifle hang over an edge.
 static bool TestProneBodyPlacement(const CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
 {
     constexpr f32 kChest = 0.35f;
@@ -46,7 +46,7 @@ static bool TestProneBodyPlacement(const CharacterLocomotion &loco, const Vector
     return IsClearAt(loco, place, forward);
 }
 
-/// He shoves himself there, and round.
+/// Prepares the move that shifts him there and turns him.
 static void SetEdgeTurn(CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
 {
     loco.mAction = LocomotionAction::ProneEdgeTurn;
@@ -96,7 +96,7 @@ bool TestTurretTurnClear(const ActorClient &gunner, const TurretClient &turret, 
     return !SweepPhysicsWorld(query).HitSomething();
 }
 
-/// The next part of the turn towards it.
+/// Returns the next step of the turn from one direction to the other.
 static Vector3 TurnTowards(const Vector3 &from, const Vector3 &to)
 {
     constexpr f32 kPart = 0.26f; // radians
@@ -108,7 +108,7 @@ static Vector3 TurnTowards(const Vector3 &from, const Vector3 &to)
 
 void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
 {
-    constexpr f32 kArmsAlone = 0.5f; // cosine: so far the body lies still
+    constexpr f32 kArmsAlone = 0.5f; // cosine: up to there only the arms turn
     const ActorClient &character = loco.GetOwner();
     loco.CacheLocomotionState();
     const Vector3 level = Normalised({direction.x, 0, direction.z});
@@ -123,7 +123,7 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     {
         return;
     }
-    if (fits) // but something is on the way round
+    if (fits) // but something blocks the turn
     {
         SetEdgeTurn(loco, loco.mPosition, level);
     }
@@ -136,7 +136,7 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     loco.CommitLocomotionAction(false);
 }
 
-/// How far a lying body reaches that way from its middle, if it is so long.
+/// Returns how far a lying body reaches from its middle in that direction. front, back: its length, in metres.
 static f32 GetReach(const CharacterLocomotion &loco, const Vector3 &way, f32 front, f32 back)
 {
     const f32 ahead = Dot3(way, loco.mEntityForward);
@@ -144,7 +144,7 @@ static f32 GetReach(const CharacterLocomotion &loco, const Vector3 &way, f32 fro
            std::sqrt(std::fmax(1 - ahead * ahead, 0)) * kLyingBody.x.mMax + gLocomotionTuning.mProbeSkin;
 }
 
-/// Room and ground where the body's end would come to.
+/// Returns true if there is room and ground where the end of his body would be.
 static bool CanCrawl(const CharacterLocomotion &loco, const Vector3 &way)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;

@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-/// Near enough, ahead, and nothing stands between. Who is at it already needn't look there.
+/// Returns true if the friend is close, ahead and in sight. Once he is being revived, only the distance counts.
 static bool CanRevive(const ActorClient &helper, const ActorClient &target)
 {
     constexpr f32 kReach = 2, kHeight = 1; // metres
@@ -43,7 +43,7 @@ static bool CanRevive(const ActorClient &helper, const ActorClient &target)
     return isAhead && (!hit.HitSomething() || hit.mEntity == target.GetId());
 }
 
-/// A friend who lies there and whom nobody else helps. He stays with the one whom he is helping.
+/// Finds a downed friend whom nobody else helps. Stays with the one whom the helper is reviving.
 static EntityId FindReviveCandidate(const ActorClient &helper)
 {
     EntityId players[3];
@@ -77,7 +77,7 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
     const EntityId before = character.mReviveCandidate;
     character.mReviveCandidate = mayHelp ? FindReviveCandidate(character) : kNoEntity;
     controller.mIsInteractionOffered = character.mReviveCandidate != kNoEntity;
-    const bool isNext = character.mIsReviving && character.mReviveCandidate != before; // he begins anew with him
+    const bool isNext = character.mIsReviving && character.mReviveCandidate != before; // reviving restarts with him
     const bool wants = controller.mIsInteractionOffered && controller.IsPressed(PlayerAction::Interact) && !isNext;
     if (wants && !character.mIsReviving && !character.mIsReviveComplete)
     {
@@ -87,7 +87,7 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
     else if (!wants && character.mIsReviving)
     {
         const bool isInMove = character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::Resuscitation);
-        const bool isComplete = character.mIsReviveComplete && isInMove; // which still asks for it
+        const bool isComplete = character.mIsReviveComplete && isInMove; // the move still asks for it
         character.SetReviving(false);
         character.mIsReviveComplete = isComplete;
     }

@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kCycleDelay = 0.3f; // seconds for further presses
+static constexpr f32 kCycleDelay = 0.3f; // seconds to wait for further presses
 static constexpr f32 kChangePause = 0.25f;
 
 bool ComesBefore(const Item &a, const Item &b)
@@ -16,8 +16,8 @@ bool ComesBefore(const Item &a, const Item &b)
     return a.mClassCode != b.mClassCode ? a.mClassCode < b.mClassCode : a.GetId() < b.GetId();
 }
 
-/// The nearest one on that side of it, or, without any, the last one on the other side: groups are rings. Null when
-/// nothing else can be taken.
+/// Returns the next or previous item of the group, which is a ring: after the last one comes the first. Returns null if
+/// nothing else can be selected.
 static Item *FindNeighbour(const InventoryCategory &group, const Item *from, bool isNext, bool canBeEmpty)
 {
     const auto isFurther = [isNext](const Item &a, const Item &b)
@@ -43,7 +43,7 @@ static Item *FindNeighbour(const InventoryCategory &group, const Item *from, boo
     return nearest ? nearest : first;
 }
 
-/// What is to be taken into the hands next.
+/// Chooses the next weapon by the keys.
 static void ReadWeaponKeys(PlayerController &controller, const ActorClient &character, const InventoryCategory &weapons)
 {
     struct Key
@@ -136,7 +136,7 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     controller.mWeaponSelectDelay -= gFrameTimer.mFrameTime;
 }
 
-/// The first in the order of the group that can be used.
+/// Selects the first usable item of this type, in the order of the group.
 static void SelectItemOfType(InventoryCategory &items, i32 type)
 {
     const Item *first = nullptr;
@@ -153,7 +153,7 @@ static void SelectItemOfType(InventoryCategory &items, i32 type)
     }
 }
 
-/// That one, or any grenade when there is none left.
+/// Selects this item, or any grenade if there is none left.
 static void SelectNamedItem(InventoryCategory &items, NameHash id)
 {
     const Item *item = items.FindItem(id);
@@ -212,11 +212,11 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
     }
     if (selected && selected->mItemType == ItemType::kGrenade && !selected->CanUseNow())
     {
-        SelectItemOfType(items, ItemType::kGrenade); // the last of its kind has gone
+        SelectItemOfType(items, ItemType::kGrenade); // the last of its kind is used up
     }
 }
 
-/// The level may want to say something about mines.
+/// Fires triggers when mines are selected or put away: the level may comment on that.
 static void FireItemTriggers(const Item &before, const Item &now)
 {
     struct Trigger
@@ -249,7 +249,7 @@ bool CanPutItemBack(const ActorClient &character)
     return item && item->TestItemStateForAction(item->GetState(), false) && item->WaitsForRelease();
 }
 
-/// Held to get it ready, let go to throw or place it.
+/// Gets the item ready while the key is held. Releasing it throws or places the item.
 static void UseSelectedItem(PlayerController &controller, const ActorClient &character, Item &item)
 {
     constexpr u8 kRelease = 1;
@@ -288,7 +288,7 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     }
 }
 
-/// Until it has left his hand. He comes out of cover for it, and the camera makes room for the arm.
+/// True until it has left his hand. He comes out of cover for it, and the camera makes room for the arm.
 static bool IsThrowing(const ActorClient &character)
 {
     const Item *item = character.GetSelectedItem();

@@ -15,8 +15,8 @@ struct KeyCommand
 {
     const char *mName;
     u8 mStoredNumber;         // in saves/profile/local_options.h; a new command takes its kKeyCount, which grows by one
-    PlayerAction mActions[4]; // the first one again where there are fewer
-    bool mIsOpposite = false; // the other way of an action that goes two ways
+    PlayerAction mActions[4]; // repeats the first one if there are fewer
+    bool mIsOpposite = false; // the opposite of an action that has two directions
 };
 
 template <class... More>
@@ -38,7 +38,7 @@ constexpr KeyCommand OnOpposite(const char *name, u8 number, PlayerAction action
 struct Group
 {
     const char *mName;
-    const char *mLast; // of its commands
+    const char *mLast; // last of its commands
 };
 }
 
@@ -87,7 +87,7 @@ static_assert(std::size(kCommands) == kKeyCommandCount);
 
 static constexpr Group kGroups[] = {{"Move", "Cover"}, {"Aim", "Binoculars"}, {"Arms", "Satchel"}, {"Other", "Talk"}};
 
-/// By their stored numbers.
+/// Pairs of commands that may share a key, by their stored numbers.
 static constexpr u8 kSharing[][2] = {{5, 13}, {13, 15}, {11, 20}, {11, 21}, {12, 20}, {12, 21}};
 
 const char *GetKeyCommandName(u32 command)

@@ -11,7 +11,7 @@ namespace Kovra
 {
 static constexpr u32 kChunk = ChunkCode("inpt");
 
-/// The chunk that was read last: its player is made after the level.
+/// The chunk that was read last. Its player is created after the level.
 static MemoryStream sRestored;
 
 void PlayerController::WritePlayerControllerState(Stream &stream) const

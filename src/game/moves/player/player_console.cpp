@@ -27,7 +27,7 @@ static bool Die(bool showHelp)
     return true;
 }
 
-/// On the host only: nobody else may end the others.
+/// Kills all other players. On the host only: nobody else may do that.
 static bool DieAll(bool showHelp)
 {
     EntityId others[3];
@@ -50,7 +50,7 @@ static bool AskForRespawn(bool showHelp)
     return true;
 }
 
-/// The page of the binoculars binds to them.
+/// The binoculars' page binds to these.
 static void RegisterTaggingHudVariables()
 {
     constexpr const char16_t *kRows[TaggingDisplay::kRowCount] = {u"DV2.HUD.Tagging.DisplyingRow1",

@@ -26,7 +26,7 @@ struct TuningValue
 {
     const char *mName;
     f32 ControllerTuning::*mMember;
-    f32 mUnit = 1; // stored values by this one
+    f32 mUnit = 1; // factor for stored values
 };
 
 struct SensitivityValue
@@ -79,7 +79,7 @@ static void ReadTuning(const Blueprint *blueprint, Span<const TuningValue> value
     for (const TuningValue &value : values)
     {
         f32 &target = gControllerTuning.*value.mMember;
-        // What the data lacks stays exactly as it is.
+        // Values that the data lacks stay exactly as they are.
         const f32 stored = GetBlueprintFloat(blueprint, HashName(value.mName), target / value.mUnit);
         target = stored == target / value.mUnit ? target : stored * value.mUnit;
     }
@@ -128,7 +128,7 @@ static void BindActionMap(ActionMap &map, const char *layout)
     }
 }
 
-/// The bindings have it all; what the player doesn't want is taken out.
+/// The bindings include everything. Removes what the player has turned off.
 static void ApplyMouseOptions(ActionMap &map)
 {
     for (u32 action = 0; action <= u32(PlayerAction::LookUpBreathHeld); ++action)

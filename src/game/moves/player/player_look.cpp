@@ -50,7 +50,7 @@ static LookAngles ReadAxes(const PlayerController &controller, PlayerAction up, 
     return {controller.ReadControllerInput(up), controller.ReadControllerInput(right)};
 }
 
-/// A narrow view turns slower.
+/// Returns the factor that slows down turning in a narrow view.
 static f32 GetScopeZoomRatio(const ThirdPersonCamera &camera)
 {
     const f32 base = camera.mFraming.mBaseFieldOfView;
@@ -102,7 +102,8 @@ static void ApplyLookSensitivity(const ActorClient &character, LookAngles &axes)
     axes.mPitch *= curve.mMinY + std::pow(y, curve.mExpY) * (curve.mMaxY - curve.mMinY);
 }
 
-/// A stick is coarse: over an enemy the look turns slower, the slower the nearer he is to the middle and to the player.
+/// Returns the factor that slows down turning over an enemy, because sticks are coarse: the closer he is, to the middle
+/// and to the player, the slower.
 static f32 GetAimAssistScale(const PlayerController &controller, const ActorClient &character)
 {
     const ControllerTuning &tuning = gControllerTuning;
@@ -132,7 +133,7 @@ static f32 GetAimAssistScale(const PlayerController &controller, const ActorClie
     return tuning.mAimAssistFarScale + (tuning.mAimAssistNearScale - tuning.mAimAssistFarScale) * share;
 }
 
-/// How far the look turns in this frame.
+/// Returns how far the look turns in this frame.
 static LookAngles ReadLook(PlayerController &controller, const ActorClient &character)
 {
     LookAngles axes = ReadLookAxes(controller, character);
@@ -171,11 +172,10 @@ static void LeaveScopeSway(PlayerController &controller, LookAngles &look)
     sway.mYaw = sway.mPitch = sway.mPause = sway.mLastHealth = 0;
 }
 
-/// Without a scope a shot throws up the weapon and the view with it. Both come back by themselves, the same way at any
-/// frame rate.
+/// Without a scope, a shot kicks up the weapon and the view. Both return by themselves, the same way at any frame rate.
 static void UpdateHandKick(ScopeSway &sway, LookAngles &look)
 {
-    constexpr f32 kStrength = 9; // of the kick of a scope: arms give way at once
+    constexpr f32 kStrength = 9; // relative to a scope's kick: arms give way at once
     constexpr f32 kReturn = 13;  // a second
     const f32 time = gFrameTimer.mScaledFrameTime;
     if (sway.mKickStrength > 0)
@@ -217,7 +217,7 @@ static void AdvanceKick(ScopeSway &sway, f32 time)
     sway.mKickPitchVelocity -= time * sway.mKickPitchVelocity * tuning.mDamp;
 }
 
-/// Adds the sway of the scope to the look, in place of that of the last frame.
+/// Adds the sway of the scope to the look, replacing that of the last frame.
 static void UpdateScopeSway(PlayerController &controller, LookAngles &look, ActorClient &character)
 {
     if (controller.mViewMode != ViewMode::Scope)
@@ -284,7 +284,7 @@ static void UpdateScopeSway(PlayerController &controller, LookAngles &look, Acto
     look.mYaw += sway.mYaw + sway.mKickYaw;
 }
 
-/// For the picture of the scope, which drags behind.
+/// Publishes the turning speed for the scope's picture, which drags behind.
 static void PublishTurnSpeed(const ThirdPersonCamera *camera, f32 pitch, f32 yaw)
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -300,7 +300,7 @@ static void PublishTurnSpeed(const ThirdPersonCamera *camera, f32 pitch, f32 yaw
     gFirstPersonTurnSpeedY = (ClampValue(y, -1, 1) + 1) / 2;
 }
 
-/// Within the cone around what he must look at. From elsewhere the look turns there, and doesn't jump.
+/// Limits the look to a cone around the target that he must look at. From outside it turns there instead of jumping.
 static Vector3 LimitToTarget(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
 {
     const PlacedClientObject *target = controller.mIsLookAtActive || controller.mIsScopeLookAtActive
@@ -330,7 +330,7 @@ static Vector3 LimitToTarget(const PlayerController &controller, const ActorClie
     return turn(ToWorld(frame, Normalised({local.x, local.y, ahead})));
 }
 
-/// Whoever gets down or up behind his scope can't look farther round than his body allows.
+/// While he gets down or up behind his scope, limits the look to what his body allows.
 static Vector3 LimitToMove(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
 {
     constexpr i32 kWithinLimits = 4;
@@ -343,7 +343,7 @@ static Vector3 LimitToMove(const PlayerController &controller, const ActorClient
     return LimitDirectionTurn(ahead, look, limits.mAngle);
 }
 
-/// A heavy gun follows his hands at its own speed.
+/// Turns a heavy gun after his look, at its own speed.
 static Vector3 TurnTurret(PlayerController &controller, const ActorClient &gunner, const TurretClient &turret,
                           const Vector3 &wanted)
 {
@@ -369,7 +369,7 @@ static void SetAimDirection(ActorClient &character, const Vector3 &direction)
     }
 }
 
-/// Whoever stands on a lorry or a lift turns with it.
+/// Turns his look with the lorry or lift that he stands on.
 static void TurnWithCarrier(PlayerController &controller, ActorClient &character)
 {
     const PhysicsComponent *body = character.GetPhysicsComponent();

@@ -23,17 +23,17 @@ static constexpr f32 kWalkInput = 0.8f; // less than that is a walk
 
 namespace
 {
-/// What is being decided.
+/// The player's movement while it is being decided.
 struct Movement
 {
     Vector3 mStick; // input space: x right, z forward
     bool mSprints = false;
-    bool mWantsSprint = false; // whatever keeps him from it
+    bool mWantsSprint = false; // even if something prevents it
     bool mWalks = false;
     i32 mMaxClass = 3;
 };
 
-/// What the hands do.
+/// His use of the weapon.
 struct WeaponUse
 {
     bool mIsFiring = false;
@@ -96,7 +96,7 @@ static void ReadSprint(PlayerController &controller, const ActorClient &characte
     }
 }
 
-/// His look is limited while he sprints, and a wall ahead ends it.
+/// Limits his look while he sprints, and ends the sprint at a wall.
 static void LimitSprint(ActorClient &character, Movement &move)
 {
     constexpr u32 kMovementSlot = 2;
@@ -130,7 +130,7 @@ static Matrix3 GetAimFrame(const ActorClient &character)
     return MatrixFromDirection(Normalised({aim.x, 0, aim.z}));
 }
 
-/// Along a wall instead of against it.
+/// Makes him slide along walls instead of running against them.
 static void SlideAlongWalls(PlayerController &controller, ActorClient &character, Movement &move)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
@@ -181,7 +181,7 @@ static void LimitBySituation(const PlayerController &controller, const ActorClie
     }
 }
 
-/// Along the wall. False when he isn't in cover.
+/// Moves him along the wall. Returns false if he isn't in cover.
 static bool MoveInCover(PlayerController &controller, ActorClient &character, const Movement &move)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
@@ -256,7 +256,7 @@ static i32 ChooseSpeedClass(SprintStamina &sprint, const Movement &move)
     return 3;
 }
 
-/// Who sits, lies or is led goes nowhere by himself.
+/// Handles characters whom the input doesn't move: downed, scripted or at a gun. Returns false for others.
 static bool IsOutOfHand(ActorClient &character)
 {
     if (!character.IsDowned() && !character.mFlags.mIsScripted && character.mTurret == kNoEntity)
@@ -327,7 +327,7 @@ void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
     character.mMoveInput = direction;
 }
 
-/// What else than room keeps a character from changing its posture.
+/// Returns true if something other than a lack of room prevents a change of posture.
 static bool IsBusyForPosture(const ActorClient &character)
 {
     const Item *item = character.GetSelectedItem();
@@ -337,7 +337,7 @@ static bool IsBusyForPosture(const ActorClient &character)
     return isItemInUse || character.IsAirborne() || character.mTurret != kNoEntity;
 }
 
-/// The player is told when he can't.
+/// Tells the player if he can't do it. Returns `isPossible`.
 static bool AnswerPosture(const ActorClient &character, bool isPossible, Posture posture)
 {
     PlayerHUD *hud = isPossible ? nullptr : character.GetPlayerHUD();

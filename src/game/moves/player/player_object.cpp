@@ -57,7 +57,7 @@ void PlayerObject::SetControlledEntity(EntityId character)
     mBulletCam.StopBulletCam(false);
     mControlledEntity = character;
     mCamera = PlayerCamera(character);
-    if (character == kNoEntity) // a level without view points goes on showing what it showed
+    if (character == kNoEntity) // a level without view points keeps the last view
     {
         mCamera.mPosition = GetCurrentView().mPosition;
         mCamera.mOrientation = GetCurrentView().mOrientation;
@@ -84,14 +84,14 @@ void PlayerObject::ResetPlayerObject()
     mPausedTime = 0;
 }
 
-/// Whether he takes it, or `otherwise` when he isn't there.
+/// Returns whether the character has handled it, or `otherwise` if there is no character.
 static bool ForwardToCharacter(EntityId id, const EntityMessage &message, bool otherwise)
 {
     ActorClient *character = FindActorClient(id);
     return character ? character->HandleMessage(message) : otherwise;
 }
 
-/// What the level wants to tell him.
+/// Shows the player a hint from the level.
 static void ShowPrompt(const PromptPayload &payload)
 {
     GetHUDPrompts().AddPrompt({.mId = static_cast<PromptId>(payload.mSlot),
@@ -144,7 +144,7 @@ bool PlayerObject::HandleMessage(const EntityMessage &message)
     }
 }
 
-/// The highest class of any enemy that knows of a player.
+/// Returns the highest alertness of all enemies who know of a player.
 static i32 FindHighestAwareness()
 {
     i32 highest = 0;
@@ -190,7 +190,8 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     return mHasAskedForRespawn;
 }
 
-/// What he does in menus and writes to others doesn't count, nor does the key that ends it until he lets go of it.
+/// Returns true if he presses a key to respawn. Keys for menus and chat don't count, and those that end them only after
+/// they have been released.
 static bool HasPressedSomething(const PlayerController &controller)
 {
     static bool sMeansOther = false;
@@ -204,7 +205,7 @@ static bool HasPressedSomething(const PlayerController &controller)
     return isHeld && !sMeansOther;
 }
 
-/// In a match he comes back after a while: by himself, or when he presses something, as the match wants it.
+/// In multiplayer games he respawns after a delay: automatically, or when he presses a key, as the rules say.
 void PlayerObject::UpdateRespawn()
 {
     constexpr f32 kAskAgain = -1; // seconds
@@ -234,7 +235,7 @@ void PlayerObject::UpdateRespawn()
         }
     }
     gRespawnDisplay.mShowsMessage = mRespawnCountdown <= 0 && !mHasAskedForRespawn && !comesByHimself;
-    constexpr f32 kLeastDelay = 4, kShownAfter = 2; // seconds: he first sees who has killed him
+    constexpr f32 kLeastDelay = 4, kShownAfter = 2; // seconds: he first sees his killer
     gRespawnDisplay.mSeconds = static_cast<i32>(std::ceil(std::fmax(mRespawnCountdown, 0)));
     gRespawnDisplay.mShowsTimer =
         delay > kLeastDelay && delay - mRespawnCountdown >= kShownAfter && gRespawnDisplay.mSeconds != 0;

@@ -25,7 +25,7 @@
 
 namespace Kovra
 {
-/// The player whose controls count now, or null.
+/// Returns the player whose controls are active, or null.
 static PlayerObject *FindActingPlayer()
 {
     PlayerObject *player = GetLocalPlayer();
@@ -71,7 +71,7 @@ static bool IsAnyPressed(const PlayerController &controller, const PlayerAction 
     return false;
 }
 
-/// He neither looks, moves nor fights.
+/// Returns true if he neither looks, moves nor fights.
 static bool HasNoCombatInput(const PlayerController &controller)
 {
     constexpr PlayerAction kActions[] = {PlayerAction::LookUp,
@@ -104,8 +104,8 @@ static bool HasNoActivityInput(const PlayerController &controller)
     return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
 }
 
-/// A match goes on without who has gone away from his machine, however often he falls and comes back meanwhile. The
-/// host can't leave his own.
+/// Removes players from a match who have been idle for too long, even if they die and respawn meanwhile. The host can't
+/// leave his own match.
 static void LeaveMatchWhenAway(PlayerController &controller, const ActorClient &character)
 {
     constexpr f32 kLongest = 180, kWarned = 30; // seconds
@@ -147,7 +147,7 @@ static void ToggleCrouch(ActorClient &character)
 {
     if (character.HasStance())
     {
-        character.mPostureRequest = Posture::Stand; // the cover goes first
+        character.mPostureRequest = Posture::Stand; // he leaves cover first
         return;
     }
     const bool standsUp = character.IsCrouched();
@@ -193,7 +193,7 @@ void UpdateStanceToggles(PlayerController &controller, ActorClient &character)
     controller.mIsProneLatched = isProneDown;
 }
 
-/// In a match the others go on while he watches his bullet: he hides behind the wall.
+/// Hides him behind cover while he watches his bullet: in a match the others go on.
 static void HideFromOthers(PlayerController &controller, ActorClient *character)
 {
     CharacterLocomotion *loco = character ? character->GetLocomotion() : nullptr;
@@ -206,7 +206,7 @@ static void HideFromOthers(PlayerController &controller, ActorClient *character)
     UpdateCoverMovement(*loco, {}, {});
 }
 
-/// False while something else has the picture: he can't write then either.
+/// Returns false during cutscenes and bullet cameras: he can't chat then either.
 static bool ControlCharacter(PlayerObject &player, ActorClient *character)
 {
     constexpr NameHash kMarkersTrigger = 0xA0F8C73D;
@@ -234,7 +234,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     }
     if (!character || !character->IsAlive())
     {
-        LowerSight(controller); // or it would be up again when he comes back
+        LowerSight(controller); // or it would be up again when he respawns
         SetPlayerControlMode(controller, ViewMode::Normal);
         return true;
     }
@@ -250,7 +250,7 @@ static bool ControlCharacter(PlayerObject &player, ActorClient *character)
     return true;
 }
 
-/// Of a match: who leads, for as long as the key is held, and what he wants to say, to all or to his team.
+/// Shows the scoreboard while its key is held, and opens the chat with everyone or with his team.
 static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
 {
     if (IsAdversarialGame())
@@ -287,7 +287,7 @@ void RunPlayerSteps()
         UpdateIdleTime(controller, *character);
         LeaveMatchWhenAway(controller, *character);
     }
-    // In a match the others go on.
+    // A match goes on behind the pause menu.
     const bool mayChat = (!IsPauseMenuShown() || IsAdversarialGame()) && ControlCharacter(*player, character);
     if (controller.IsPressed(PlayerAction::Pause))
     {

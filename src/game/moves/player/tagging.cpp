@@ -29,7 +29,7 @@ namespace
 {
 struct TaggingTuning
 {
-    f32 mRevealTime = 1; // seconds, of what there is to say about somebody
+    f32 mRevealTime = 1; // seconds until all details of a target are shown
     f32 mMarkerTime = 5;
     NameHash mShowSound = 0, mHideSound = 0;
 };
@@ -39,7 +39,7 @@ TaggingDisplay gTaggingDisplay;
 static TaggingTuning sTuning;
 static DynamicArray<TagMarker> sMarkers;
 
-/// Matches decide for themselves.
+/// In matches the rules decide.
 static bool IsTaggingAllowed()
 {
     return !IsAdversarialGame() || gGameSettings.mOptions.mTagging;
@@ -67,7 +67,7 @@ const TagMarker *FindTagMarker(EntityId target)
     return FindMarker(target);
 }
 
-/// Over his head, or its roof.
+/// Returns a place above his head, or above the vehicle's roof.
 Vector3 FindTagAnchor(const PhysicalObjectClient &target)
 {
     if (const ActorClient *character = FindActorClient(target.GetId()))
@@ -90,7 +90,7 @@ bool IsEnemyOf(const ActorClient &player, const PhysicalObjectClient &target)
     return IsAdversarialGame() ? target.IsHostile() : target.GetTeam() != player.GetTeam();
 }
 
-/// Characters who are on their feet, and vehicles that still drive.
+/// Returns the target if it is a character on his feet, or a vehicle that still drives. Else returns null.
 static PhysicalObjectClient *FindTarget(EntityId id)
 {
     const ActorClient *character = FindActorClient(id);
@@ -175,7 +175,7 @@ void TaggingObject::ResetTagging()
     mIsFireArmed = false;
 }
 
-/// False when it has gone.
+/// Returns false if the marker has faded out.
 static bool UpdateMarker(TagMarker &marker, f32 time)
 {
     marker.mStateTime += time;
@@ -212,7 +212,7 @@ void TaggingObject::UpdateMarkers(const ActorClient *character)
             const bool isLevels = gone.mTagger == kNoEntity && RunsEntities();
             if (gone.mTarget != kGroundMark && (isLevels || (!gone.mIsRemote && !gone.mIsAutomatic)))
             {
-                SendTagMessage(gone.mTarget, false); // he can be marked anew
+                SendTagMessage(gone.mTarget, false); // so that it can be marked again
             }
         }
     }
@@ -221,7 +221,7 @@ void TaggingObject::UpdateMarkers(const ActorClient *character)
     gTaggingDisplay.mDistance = looked ? ClampToUnit(Length3(looked->mAnchor - character->GetPosition()) / kFar) : 1;
 }
 
-/// Nobody and nothing stands between the player's eyes and him.
+/// Returns true if nothing stands between the player's eyes and the target.
 static bool IsInSight(const Vector3 &eyes, const Vector3 &place, const ActorClient &player, EntityId target)
 {
     RayQuery query;
@@ -235,7 +235,7 @@ static bool IsInSight(const Vector3 &eyes, const Vector3 &place, const ActorClie
 
 namespace
 {
-/// What of a target he has to look at.
+/// The part of a target that he has to look at.
 struct TagBody
 {
     Vector3 mMiddle;
@@ -256,7 +256,7 @@ static TagBody GetTagBody(const PhysicalObjectClient &target)
     return {box.GetCentre(), std::min(half.x, half.z)};
 }
 
-/// The enemy nearest to the middle of the picture. Whoever stands before a vehicle comes first.
+/// Finds the enemy closest to the middle of the picture. Characters come before vehicles.
 static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamera &camera)
 {
     constexpr f32 kInexactness = 0.008f; // of the distance
@@ -297,7 +297,7 @@ void TaggingObject::UpdateTagging(const PlayerController &controller, const Acto
     TaggingDisplay &display = gTaggingDisplay;
     display.mIsTagging = looks;
     display.mTagTimer = sTuning.mRevealTime > 0 ? ClampToUnit(mLookTime / sTuning.mRevealTime) : 1;
-    // In a match nobody takes a mark off: once it is there, there is nothing more to say.
+    // In a match marks can't be removed, so there is nothing more to say about a marked target.
     const bool isDone = IsAdversarialGame() && FindMarker(mLookTarget);
     for (u32 row = 0; row < TaggingDisplay::kRowCount; ++row)
     {
@@ -314,7 +314,7 @@ void TaggingObject::UpdateTagging(const PlayerController &controller, const Acto
     }
 }
 
-/// One press, one change.
+/// Marks or unmarks the target, once per key press.
 void TaggingObject::TagAction(const PlayerController &controller)
 {
     const bool isFiring = controller.IsHeld(PlayerAction::Fire);
@@ -355,7 +355,7 @@ void TaggingObject::SendTagMessage(EntityId target, bool isTagged) const
     }
 }
 
-/// Matches between teams keep what one of them knows.
+/// Returns true for marks by another team: in team matches they aren't shared.
 static bool IsOtherTeam(EntityId tagger, EntityId player)
 {
     const PlayerInfoRecord *other = FindPlayerRecord(tagger);

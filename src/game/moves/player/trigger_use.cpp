@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// He needs his hands and his eyes for it. What he carries doesn't keep him from putting it down.
+/// Returns true if his hands and eyes are free. A part that he carries doesn't count: he can put it down.
 static bool CanUseTriggers(const PlayerController &controller, const ActorClient &character)
 {
     const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveInterruptible();
@@ -25,7 +25,7 @@ void UpdateTriggerUse(PlayerController &controller, ActorClient &character)
     }
     const TriggerOffer &offer = UseTriggers(
         character, controller.IsPressed(PlayerAction::Interact), controller.IsPressed(PlayerAction::Search));
-    // Without what belongs there the key does nothing for the trigger: it is free for guns, bodies and things.
+    // If he lacks the part that belongs there, the key stays free for guns, bodies and items.
     controller.mIsInteractionOffered = offer.mTrigger != kNoEntity && !offer.mLacksPart;
     controller.mInteractionOfferFrame =
         controller.mIsInteractionOffered ? gFrameTimer.mFrameCounter : controller.mInteractionOfferFrame;

@@ -115,7 +115,7 @@ static bool IsOfType(const Item *weapon, i32 type)
     return weapon && weapon->mItemType == type;
 }
 
-/// What is held decides, else what was pressed last.
+/// Keys that are held decide, else the last toggle.
 static void ReadViewControls(PlayerController &controller, const ActorClient &character)
 {
     const bool isMounted = character.mTurret != kNoEntity;
@@ -134,13 +134,13 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
                                     : aim                                    ? ViewMode::Aim
                                     : isMounted && !character.IsLeavingGun() ? ViewMode::Aim
                                                                              : ViewMode::Normal;
-    if (binoculars || scope || aim || isMounted) // behind a gun he aims anyway, and no longer once he has left it
+    if (binoculars || scope || aim || isMounted) // at a gun he aims anyway, and stops when he leaves it
     {
         ClearViewToggles(controller);
         return;
     }
     const bool canScope = IsOfType(GetHeldWeapon(character), ItemType::kRifle);
-    // Pads have one button for both: it turns the ring back first, and never exchanges a scope for the binoculars.
+    // Pads have one button for both: it zooms out first, and never switches from a scope to the binoculars.
     const bool turnsRing = controller.IsPressed(PlayerAction::ZoomOut) &&
                            (controller.mViewMode == ViewMode::Scope ||
                             (controller.mViewMode == ViewMode::Binoculars && controller.mZoom.mZoom > 0));
@@ -178,7 +178,7 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
                                                                      : controller.mRequestedViewMode;
 }
 
-/// While one key is held another one changes between the two.
+/// While the key for scope or aim is held, another key switches between the two.
 static void SwitchScopeAndAim(PlayerController &controller, const ActorClient &character)
 {
     const ViewMode mode = controller.mRequestedViewMode;
@@ -201,7 +201,7 @@ static void SwitchScopeAndAim(PlayerController &controller, const ActorClient &c
     }
 }
 
-/// A change needs its time, unless the camera has only begun to lean.
+/// Returns true if the last change was too recent, unless the camera has only begun to lean.
 static bool IsTooSoon(const PlayerController &controller, const ThirdPersonCamera &camera, ViewMode mode)
 {
     constexpr f32 kLeastTime = 0.2f;
@@ -229,7 +229,7 @@ static const Item *FindItemOfType(const InventoryCategory &category, i32 type)
     return nullptr;
 }
 
-/// Binoculars are taken into the hands first, and put back afterwards.
+/// Draws the binoculars before they are used, and the last weapon afterwards. Returns the mode that is possible now.
 static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &character, ViewMode mode,
                                      bool isTooSoon)
 {
@@ -248,7 +248,7 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
         const Item *before = category->GetPreviousItem();
         const Item *wanted = !holdsBinoculars ? FindItemOfType(*category, ItemType::kBinoculars)
                              : before         ? before
-                                              : character.GetInventoryWeapon(0); // a loaded game doesn't remember
+                                              : character.GetInventoryWeapon(0); // a loaded game doesn't remember it
         if (wanted)
         {
             UseInventoryItem(*category, wanted->GetId());
@@ -257,7 +257,7 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
     return ViewMode::Normal;
 }
 
-/// Whether he can hold a weapon to his eye at all. outForce: he must lower it at once.
+/// Returns true if he can raise a weapon to his eye. outForce: he must lower it immediately.
 static bool CanAim(const ActorClient &character, bool &outForce)
 {
     const bool isChangingCover = character.IsMovingCoverToCover();
@@ -301,7 +301,7 @@ bool SlideZoom(ZoomState &zoom, f32 rate)
     return zoom.mZoom != before;
 }
 
-/// Whether he has turned the ring.
+/// Returns true if the zoom has changed.
 static bool ReadZoom(PlayerController &controller)
 {
     ZoomState &zoom = controller.mZoom;
@@ -321,7 +321,7 @@ static bool ReadZoom(PlayerController &controller)
 
 f32 gZoomScale;
 
-/// For the display: how much of the widest picture is seen.
+/// Returns how much of the widest picture is seen, for the display.
 static f32 GetZoomScale(const PlayerController &controller, const WeaponCamera &weapon, const ThirdPersonCamera &camera)
 {
     constexpr f32 kPlain = 0.3f;
@@ -330,7 +330,7 @@ static f32 GetZoomScale(const PlayerController &controller, const WeaponCamera &
     return isMagnified && unit > 0 ? ClampToUnit(camera.mFieldOfView / unit) : kPlain;
 }
 
-/// A scope keeps its zoom until it is taken down.
+/// Updates the zoom. A scope keeps it until it is lowered.
 static void UpdateZoom(PlayerController &controller, ActorClient &character, ThirdPersonCamera &camera)
 {
     const WeaponCamera weapon = GetWeaponCamera(character);

@@ -59,7 +59,7 @@ ContainerClient::~ContainerClient()
     sClients.RemoveClassInstance(*this);
 }
 
-// Its content
+// Content
 
 void ContainerClient::DropContent()
 {
@@ -95,7 +95,7 @@ void ContainerClient::ApplyContent()
     if (!mRecord.mTop && !isOff)
     {
         mRecord.mTop = CreateWorldObject(mTemplateId, mRecord, nullptr);
-        ApplyValuesToNewMembers(); // what is there depends on them
+        ApplyValuesToNewMembers(); // the values decide which members exist
     }
     if (WorldObject *content = mRecord.mTop)
     {
@@ -151,7 +151,7 @@ void ContainerClient::ApplyMemberStateWords(u32 path, const StateWords &words, u
     }
 }
 
-/// False: it is older than what is known.
+/// Returns false if a newer value is known already.
 bool ContainerClient::KeepMemberValue(u32 path, f32 value, f32 time)
 {
     for (MemberValue &kept : mValues)
@@ -210,7 +210,7 @@ void ContainerClient::RestoreContent()
     ApplyContent();
 }
 
-// Where it is
+// Position
 
 PhysicsComponent *ContainerClient::FindFirstBody() const
 {
@@ -285,7 +285,7 @@ void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
     }
     if (!RunsEntities() && !member->Has(WorldObject::Carried))
     {
-        member->MarkDirty(); // it would roll on from where the host has it
+        member->MarkDirty(); // else it would roll on from the host's position
     }
     member->SetTransform(transform.mPosition, MatrixFromQuaternion(transform.mOrientation));
     PhysicsComponent *body = member->GetBody();
@@ -314,7 +314,7 @@ void ContainerClient::HoldMember(const MemberTransform &place)
     }
 }
 
-/// Whether he would walk against it. What is lower he steps on.
+/// Returns true if the player would walk into the body. Players step onto lower ones.
 static bool IsInWay(const PhysicsComponent &body, const PhysicsComponent &player, bool wasInWay)
 {
     constexpr f32 kNear = 0.4f, kPast = 0.7f, kUnderfoot = 0.15f; // metres
@@ -323,7 +323,7 @@ static bool IsInWay(const PhysicsComponent &body, const PhysicsComponent &player
            (wasInWay || box.y.mMin < person.y.mMax - kUnderfoot);
 }
 
-/// False when it is no more.
+/// Returns false if the member no longer exists.
 bool ContainerClient::UpdateHeldMember(HeldMember &held, const PhysicsComponent *player)
 {
     constexpr f32 kReach = 6; // metres: no piece is longer
@@ -337,7 +337,7 @@ bool ContainerClient::UpdateHeldMember(HeldMember &held, const PhysicsComponent 
     {
         return false;
     }
-    constexpr f32 kAhead = 1.5f; // metres that he may push it before the host does, who hears of him later
+    constexpr f32 kAhead = 1.5f; // metres that the player may push it ahead of the host, which hears of him later
     const Vector3 way = held.mPlace.mPosition - body->GetPhysicsBodyPosition();
     if (const bool yields = player && Length3(way) < kAhead && IsInWay(*body, *player, held.mYields);
         yields != held.mYields)
@@ -348,7 +348,7 @@ bool ContainerClient::UpdateHeldMember(HeldMember &held, const PhysicsComponent 
     }
     if (!held.mYields && !held.mIsBack)
     {
-        constexpr f32 kRate = 10, kThere = 0.01f; // of the way in a second; metres
+        constexpr f32 kRate = 10, kThere = 0.01f; // share of the distance per second; metres
         const Quaternion orientation = QuaternionFromMatrix3(body->GetPhysicsBodyOrientation());
         const f32 part = std::min(kRate * gFrameTimer.mFrameTime, 1.0f);
         held.mIsBack = Length3(way) < kThere;
@@ -363,7 +363,7 @@ bool ContainerClient::UpdateHeldMember(HeldMember &held, const PhysicsComponent 
     return true;
 }
 
-/// Samples that come all at once say nothing about the way between them.
+/// Ignores samples that arrive almost at once: they say nothing about the motion between them.
 void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time)
 {
     constexpr f32 kLeastStep = 0.04f; // seconds
@@ -394,7 +394,7 @@ void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time
 
 void ContainerClient::FollowWays()
 {
-    constexpr f32 kRest = 0.5f; // seconds without news: it has arrived
+    constexpr f32 kRest = 0.5f; // seconds without a sample: the member has arrived
     for (u32 i = mWays.GetCount(); i-- > 0;)
     {
         const MemberWay &way = mWays[i];
@@ -459,7 +459,7 @@ void ContainerClient::ApplyCodes(const EntityMessage &message)
     }
 }
 
-/// On the host the bodies are further than the message.
+/// The host ignores the transforms: its bodies are already ahead of the message.
 void ContainerClient::ApplyMembersMoved(const EntityMessage &message)
 {
     ApplyCodes(message);
@@ -527,7 +527,7 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     }
 
     const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
-    // Another machine hears of it while its level loads: then it is as the host's was before.
+    // A guest that hears of it while its level loads takes it as restored, and shows no events from before.
     const ContainerEntity *entity = FindContainer(GetId());
     mIsRestored = header.mFlags & ContainerCreationHeader::WasSeenBefore ||
                   (entity ? entity->IsFromCheckpoint() : !RunsEntities() && GetLevelState() < LevelState::Play);
@@ -598,7 +598,7 @@ void ContainerClient::RevealForBulletCam()
     mIsRevealed = true;
 }
 
-/// A mark where it was hit, with dust, splinters and sound.
+/// Shows a mark where it was hit, with dust, splinters and sound.
 void ContainerClient::ShowHit(const EntityMessage &message) const
 {
     DamageRecord damage;
@@ -686,7 +686,7 @@ void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotat
     }
 }
 
-// Seen and hit
+// Drawing and hit tests
 
 void ContainerClient::UpdatePose()
 {
@@ -724,7 +724,7 @@ void ContainerClient::RequestTextures()
     }
 }
 
-/// A point where it was put, when there is nothing to see.
+/// Gives its position as a point if there is nothing to see.
 void ContainerClient::GetBounds(Bounds &outBounds) const
 {
     if (!mRecord.mTop || !mRecord.mTop->GetBounds(outBounds))
@@ -755,7 +755,7 @@ bool ContainerClient::RayTest(const RayQuery &query, RayHit &hit)
 
 void ContainerClient::RunRules()
 {
-    // What has happened before a checkpoint isn't seen again when that is read.
+    // Events from before a checkpoint aren't shown again when it is loaded.
     const bool isNews = !std::exchange(mIsRestored, false);
     RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this, isNews);
 }

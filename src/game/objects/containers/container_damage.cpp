@@ -20,7 +20,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kMostParts = 32; // that one blast hurts
+constexpr u32 kMostParts = 32; // hurt by one blast
 
 /// The nearest body of each part, which stands for all of it.
 struct ReachedPart
@@ -56,7 +56,7 @@ private:
 };
 }
 
-/// The compound that a member belongs to, or the one that it is.
+/// Finds the compound that a member belongs to, or the member itself if it is one.
 static CompoundState *FindPartAround(ObjectState &top, u32 path)
 {
     CompoundState *part = FindCompoundState(top, path);
@@ -70,7 +70,7 @@ static f32 GetDistanceTo(const PhysicsComponent &body, const Vector3 &point)
     return distance > 0 ? distance : 0;
 }
 
-/// What isn't there any more is, too: a shot may have been on its way.
+/// Also returns true for parts that are switched off: a shot may have been on its way to them.
 static bool IsImmune(ObjectState &top, u32 path)
 {
     const ObjectState *member = top.FindByPath(AlignPath(path));
@@ -100,7 +100,7 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
         part->ApplyIdList();
         NoteChangedPart(mRuleStates, part->mPath, [&](u32 around) { return FindCompoundState(*mState, around); });
         MarkEntityForRefresh(GetId());
-        mTurnsLeft = kMostTurns; // other machines are to see its pieces fly
+        mTurnsLeft = kMostTurns; // lets other machines see its pieces fly
     }
     const EntityId id = GetId();
     const f32 spread = value.GetTemplate().GetSpread();
@@ -115,7 +115,7 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
     {
         SpreadDamage(partPath, amount, point);
     }
-    // Its links may destroy it.
+    // Its links may have destroyed it.
     if (FindContainer(id))
     {
         FireScaledThresholdEvents(*this, percentBefore, percent, 100);
@@ -137,7 +137,7 @@ bool ContainerEntity::IsBrokenBy(const DamageEvent &event) const
                                        value->GetTemplate().GetPercent(std::max(value->GetValue() - amount, 0.0f)));
 }
 
-/// The pieces of a part that has just broken don't go on standing as if they were still nailed together.
+/// Pushes the pieces of a broken part apart, else they would stay as if they were still nailed together.
 void ContainerEntity::ScatterPieces(u32 path) const
 {
     constexpr f32 kSpeed = 1.6f; // metres a second
@@ -161,7 +161,7 @@ void ContainerEntity::ScatterPieces(u32 path) const
     client->VisitBodies(push);
 }
 
-/// A part that breaks takes its nearest neighbour along.
+/// Passes the damage of a broken part on to its nearest neighbour.
 void ContainerEntity::SpreadDamage(u32 path, f32 amount, const Vector3 &point)
 {
     const ContainerClient *client = FindContainerClient(GetId());
@@ -200,8 +200,8 @@ static ReachedParts CollectParts(const ContainerClient &client, const Vector3 &o
     return parts;
 }
 
-/// A shot pushes the part that it hits, what is thrown all that are loose. Before they break: what is left of them then
-/// flies on.
+/// Pushes the part that a shot has hit, or all loose parts if something thrown has. Call it before parts break, so that
+/// their remains fly on.
 void ContainerEntity::PushParts(const DamageEvent &event)
 {
     ContainerClient *client = FindContainerClient(GetId());
@@ -231,7 +231,7 @@ void ContainerEntity::TakeDamage(const DamageEvent &event)
     }
     if (event.mSurfaceEffect != 0 || event.mWeapon != 0)
     {
-        SendEntityMessage(*this, CreateDamageRecordMessage(MakeDamageRecord(event)), ToClientObjects); // to be seen
+        SendEntityMessage(*this, CreateDamageRecordMessage(MakeDamageRecord(event)), ToClientObjects); // shows the hit
     }
     PushParts(event);
     const f32 amount = event.mAmount * GetDamageTypeMultiplier(*this, event.mType, event.mHitsHead != 0);

@@ -37,7 +37,7 @@ ContainerEntity *FindContainer(EntityId id)
 ContainerEntity::ContainerEntity(EntityId id) : BaseEntity(kClass, id)
 {
     sContainers.AddClassInstance(*this);
-    RemoveFromSyncTable(*this); // it sends its state when something of it changes
+    RemoveFromSyncTable(*this); // it sends its state itself when that changes
 }
 
 ContainerEntity::~ContainerEntity()
@@ -54,7 +54,7 @@ void ContainerEntity::Shutdown()
     BaseEntity::Shutdown();
 }
 
-// What it is made of
+// Content
 
 void ContainerEntity::SetContent(u32 templateId, const StateWords &words)
 {
@@ -72,7 +72,7 @@ void ContainerEntity::DestroyContent()
     mMovedCount = mChangedCount = mPoseCount = mLostBodyCount = mValueCount = 0;
 }
 
-/// As many words as its template has switches.
+/// Sets the number of state words to that of its template's switches.
 void ContainerEntity::FitWordCount()
 {
     const ObjectTemplate *objectTemplate = FindTypedRecordById(mTemplateId);
@@ -187,7 +187,7 @@ bool ContainerEntity::ReleaseMemberPhysicsBlock(u32 path)
     return true;
 }
 
-/// As it was when the level began: whole, and its parts where they belong.
+/// Restores its state at the start of the level: whole, with all parts in place.
 void ContainerEntity::RestoreContent(const EntityMessage &message)
 {
     if (!mState)
@@ -234,7 +234,7 @@ void ContainerEntity::RestoreContent(const EntityMessage &message)
     SetUpdateListExcluded(false);
 }
 
-// Where it is
+// Position
 
 void ContainerEntity::SetPlace(const Vector3 &position, const Quaternion &orientation)
 {
@@ -302,7 +302,7 @@ bool ContainerEntity::GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vect
     return true;
 }
 
-/// Takes the places of the bodies that have moved.
+/// Stores the transforms of the bodies that have moved.
 void ContainerEntity::RecountMembers() const
 {
     mIsMoving = false;
@@ -320,7 +320,8 @@ void ContainerEntity::RecountMembers() const
         const bool isMoving = !body.IsPhysicsBodyAtRest();
         mIsMoving = mIsMoving || isMoving;
         ObjectState *part = mState->FindByPath(AlignPath(model.mPath));
-        // What never moved has no place of its own, so it isn't saved. Elsewhere it might fall, though, when others do.
+        // A part that never moved has no transform of its own, so it isn't saved. In a network game it gets one as soon
+        // as others have moved: it might fall on another machine.
         const bool isAmongMoved = IsNetworkGame() && mMovedCount > 0;
         if (part && (isMoving || isAmongMoved || part->GetTransform()))
         {
@@ -330,7 +331,7 @@ void ContainerEntity::RecountMembers() const
     client->VisitBodies(take);
 }
 
-/// Where clips are, and what joints still bear: only what is seen here knows that.
+/// Stores the positions of clips and the remaining strength of joints, which only the client half knows.
 void ContainerEntity::TakeClientValues() const
 {
     WorldObject *content = FindClientContent();
@@ -373,7 +374,7 @@ void ContainerEntity::Update()
     }
     if (wasMoving && !mIsMoving && mState)
     {
-        // It blocks other ways where it has come to rest.
+        // It blocks different paths where it has come to rest.
         const auto collect = [](ObjectState &state) { state.ReapplyWaypointBlocking(!state.Has(ObjectState::IsOff)); };
         VisitStatesOfTypes(*mState, TypeBit(WorldObjectType::Model), collect);
     }
@@ -419,7 +420,7 @@ void ContainerEntity::OnDeactivated()
     }
 }
 
-/// Frozen it is still there, until it is switched off too.
+/// A frozen container stays visible until it is disabled too.
 void ContainerEntity::OnStateChanged(u8 before, u8 now)
 {
     if (mWasFrozen && before == (Enabled | Frozen) && !(now & Enabled))
@@ -433,7 +434,7 @@ void ContainerEntity::OnStateChanged(u8 before, u8 now)
     BaseEntity::OnStateChanged(before, now);
 }
 
-/// It was frozen when it was saved, and is still to be seen.
+/// Shows a container that was frozen when it was saved.
 void ContainerEntity::ShowFrozen()
 {
     mWasFrozen = true;
@@ -444,7 +445,7 @@ void ContainerEntity::ShowFrozen()
     }
 }
 
-/// The joints that hold one of its bodies take those that it has now.
+/// Rebuilds the joints that hold its bodies, which have changed.
 void ContainerEntity::RebuildJoints() const
 {
     for (PhysicsConstraint *constraint : GetPhysicsConstraints())
@@ -466,7 +467,7 @@ void ContainerEntity::OnClientContentChanged()
     SetUpdateListExcluded(false);
 }
 
-// Who drives it
+// AI controller
 
 void ContainerEntity::CreateAiController()
 {
@@ -486,7 +487,7 @@ void ContainerEntity::DestroyAiController()
     }
 }
 
-/// As if somebody had sent it.
+/// Queues a message for its AI as if another entity had sent it.
 void ContainerEntity::TellAi(MessageId id)
 {
     EntityMessage *message = mAi ? CreateEntityMessage(id) : nullptr;
@@ -515,13 +516,13 @@ bool ContainerEntity::IsFromCheckpoint() const
 
 void ContainerEntity::RunRules()
 {
-    // What has happened before a checkpoint doesn't happen again when that is read.
+    // Events from before a checkpoint don't happen again when it is loaded.
     const bool isNews = !IsFromCheckpoint();
     mIsRestored = false;
     RunChangedRules(mRuleStates, RuleSide::Entity, GetId(), *this, isNews);
 }
 
-/// Of the part at this path and those around it that listen to triggers too.
+/// Runs the rules of the part at this path, and of the parts around it that listen to triggers too.
 void ContainerEntity::TriggerRules(u32 path, u32 trigger)
 {
     for (; path != kNoPath; path = path == 0 ? kNoPath : path >> 8)
@@ -599,7 +600,7 @@ void ContainerEntity::SwitchPieces(PartPath part, const StateWords &words, bool 
 
 // Messages
 
-/// Those that change its words.
+/// Handles the messages that change its state words.
 bool ContainerEntity::HandleWordMessage(const EntityMessage &message)
 {
     StateWords words = mWords;

@@ -72,7 +72,7 @@ void ContainerEntity::Read(Stream &stream)
     const u32 gameVersion = isGames ? ReadStreamU32(stream) : 0;
     if (gameVersion > kGameVersion || !ReadEnginePart(stream))
     {
-        return; // a newer form: it stays as it is
+        return; // a newer version: the container stays as it is
     }
     mGameFlags = gameVersion >= 1001 ? ReadStreamU32(stream) : mGameFlags;
     mGameValue = gameVersion >= 1002 ? ReadStreamI32(stream) : mGameValue;
@@ -148,7 +148,7 @@ bool ContainerEntity::ReadEnginePart(Stream &stream)
 
 void ContainerEntity::Write(Stream &stream) const
 {
-    RecountMembers(); // pieces that came since the last update have places too
+    RecountMembers(); // gives pieces that came since the last update a transform
     TakeClientValues();
     WriteStreamU32(stream, kGameVersion);
     WriteStreamU32(stream, kVersion);
@@ -181,7 +181,7 @@ void ContainerEntity::Write(Stream &stream) const
     WriteStreamI32(stream, mGameValue);
 }
 
-// What client halves are told
+// State for client halves
 
 const ContainerEntity::ToldPlace *ContainerEntity::FindToldPlace(u32 path) const
 {
@@ -197,8 +197,9 @@ static bool IsSamePlace(const MemberTransform &first, const MemberTransform &sec
            std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w) > kTurned;
 }
 
-/// Of the same place the others are told four times, since that is how often a change travels, and once more later on.
-/// A heap that people walk on, or a wing that hangs askew, never rests: it is told of from time to time.
+/// Returns true if the others know the member's transform. It is sent four times, as often as any change, and once more
+/// later. Members that never rest, such as a heap that people walk on or a wing that hangs askew, are sent again from
+/// time to time.
 bool ContainerEntity::IsKnownToOthers(const MemberTransform &member, bool forGood) const
 {
     constexpr u32 kAtOnce = 4;
@@ -236,8 +237,8 @@ void ContainerEntity::TellPlacesAnew()
     }
 }
 
-/// None, or as many as there is room for: first what flies or rolls, then the others in turns. Whatever has just broken
-/// is told of at each tick, later it has to wait for its turns.
+/// Chooses the transforms to send: none, or as many as fit. Members that fly or roll come first, the others take turns.
+/// Sends at every tick just after something has broken, and less often later.
 u32 ContainerEntity::ChooseMovedMembers(Span<MemberTransform> outMembers)
 {
     constexpr u32 kMost = 64;
@@ -297,7 +298,7 @@ void ContainerEntity::SendState()
         RecountMembers();
         payload.mCount = mIsMoving || mHasUntold ? ChooseMovedMembers(payload.mTransforms) : 0;
     }
-    // Here the bodies themselves know best where they are.
+    // This machine's own client half ignores the transforms, since it has the bodies themselves.
     EntityMessage *message =
         payload.mCount == 0 ? CreateEntityMessage(MessageId::ClassState, codes, GetClassId())
         : payload.mCount == 1
@@ -306,7 +307,7 @@ void ContainerEntity::SendState()
     SendEntityMessage(*this, message, ToClientObjects);
 }
 
-/// As many records as fit into a byte: who joins learns of the others when they change again.
+/// Writes as many records as a byte can count. Joining players learn of the others when those change again.
 template <class WriteRecords>
 static u8 WriteSection(Stream &stream, bool isWanted, u32 recordSize, WriteRecords &&writeRecords)
 {

@@ -1,4 +1,4 @@
-// Ways that the members of containers close while they stand there.
+// Paths that the members of containers block while they stand there.
 
 #include "game/objects/blocked_links.h"
 #include "game/objects/containers/container_client.h"
@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// By its body, or as a room that it has.
+/// Collects the links that the member's body blocks, or that lead through its volume.
 static bool CollectLinks(WorldObject &member, DynamicArray<NavLinkPlace> &outLinks)
 {
     if (member.GetType() == WorldObjectType::ShapeVolume)
@@ -66,7 +66,8 @@ void ContainerEntity::ForgetMemberLinks(u32 path)
     }
 }
 
-/// One that moves stands in other ways each time. For one that doesn't the level's data may say which ways they are.
+/// Blocks or frees a member's links. The level's data may list those of a fixed member; a movable one blocks
+/// different ones each time.
 bool ContainerEntity::UpdateMemberWaypointBlocks(u32 path, const ObjectTemplate &objectTemplate, bool isBlocked)
 {
     SetMemberLinksBlocked(path, false);

@@ -28,7 +28,8 @@ static bool IsRuleObjectAsleep(const RuleContext &context)
     return entity && !entity->IsActive() && !entity->IsMarkedForDestroy();
 }
 
-/// For volumes: its parts may lie far from each other. False when none has a place, as while it is switched off.
+/// Tests each part against a volume, as they may lie far apart. Returns false if none has a position, as while it is
+/// switched off.
 static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside)
 {
     const ContainerEntity *entity = FindContainer(container.GetId());
@@ -50,7 +51,7 @@ static bool FindPartBody(EntityId container, u32 part, BodyId &outBody)
     return client && part != 0; // 0: any part of it will do
 }
 
-// Parts that move
+// Moving parts
 
 static void RefreshClient(EntityId id)
 {

@@ -29,7 +29,7 @@ static bool TellOfEnemy(const Vehicle &vehicle, EntityId rider)
 
 namespace
 {
-// Of the messages: clips, and locators.
+// Payloads of the messages: clips and locators.
 struct RearWords
 {
     NameHash mStandClip, mWalkClip, mJumpClip, mLandClip, mWalkLocator, mJumpLocator;
@@ -49,7 +49,7 @@ static void TellToLeave(const Vehicle &vehicle, EntityId rider, MessageId way, c
     }
 }
 
-/// Nothing stands where he would come down. reach: metres, from the middle of the vehicle.
+/// Returns true if nothing stands where the rider would land. reach: metres, from the middle of the vehicle.
 static bool HasRoom(const Vehicle &vehicle, const Actor &rider, NameHash locator, f32 reach)
 {
     constexpr f32 kHeight = 1;
@@ -73,7 +73,7 @@ static bool HasRoom(const Vehicle &vehicle, const Actor &rider, NameHash locator
 
 bool LeaveByDoor(Vehicle &vehicle, u32 seat)
 {
-    constexpr f32 kStep = 2; // metres: as far as his clip takes him
+    constexpr f32 kStep = 2; // metres that the clip moves him
     const EntityId rider = vehicle.GetOccupant(seat);
     const Blueprint *data = FindVehicleSubRecord(vehicle, seat);
     const NameHash calmly = GetBlueprintInt(data, SeatAttribute::kLeavesClip, 0);
@@ -91,10 +91,10 @@ bool LeaveByDoor(Vehicle &vehicle, u32 seat)
     return true;
 }
 
-// The bed. Seats 2 to 4 are on its left, from the front to the tail, 5 to 7 on its right.
+// Leaving the bed. Seats 2 to 4 are on its left, from the front to the tail, 5 to 7 on its right.
 
 constexpr RearDismount::Order RearDismount::kOrders[] = {
-    // All over the left side, or those on the right over theirs while the others take the tail.
+    // Enemy on the right: over the left side, or those on the right over theirs while the others take the tail.
     {{7, Exit::Tail},
      {4, Exit::Tail},
      {3, Exit::OwnSide},
@@ -102,7 +102,7 @@ constexpr RearDismount::Order RearDismount::kOrders[] = {
      {2, Exit::OwnSide},
      {5, Exit::OtherSide}},
     {{7, Exit::Tail}, {4, Exit::Tail}, {3, Exit::Tail}, {6, Exit::OwnSide}, {2, Exit::Tail}, {5, Exit::OwnSide}},
-    // The same from the other side.
+    // Enemy on the left: mirrored.
     {{7, Exit::Tail},
      {4, Exit::Tail},
      {6, Exit::OwnSide},
@@ -110,7 +110,7 @@ constexpr RearDismount::Order RearDismount::kOrders[] = {
      {5, Exit::OwnSide},
      {2, Exit::OtherSide}},
     {{7, Exit::Tail}, {4, Exit::Tail}, {6, Exit::Tail}, {3, Exit::OwnSide}, {5, Exit::Tail}, {2, Exit::OwnSide}},
-    // In peace, or with dead among them.
+    // No enemy, or dead passengers.
     {{7, Exit::Tail}, {4, Exit::Tail}, {6, Exit::Tail}, {3, Exit::Tail}, {5, Exit::Tail}, {2, Exit::Tail}},
 };
 

@@ -91,7 +91,7 @@ void GunVehicle::ReapplyState()
     }
 }
 
-/// While it stands nothing else would tell of it.
+/// Sends the state when its awareness has changed: a vehicle that stands still sends nothing else.
 void GunVehicle::UpdateAwareness()
 {
     constexpr f32 kPeriod = 0.25f; // seconds
@@ -115,7 +115,7 @@ GunState GunVehicle::GetGunState() const
     return client ? static_cast<const GunVehicleClient *>(client)->GetGunState() : mGunState;
 }
 
-/// They go with it, but not in the middle of a shot.
+/// A wreck loses its weapons here, not in the middle of a shot.
 void GunVehicle::Update()
 {
     IsDestroyed() ? mItems.RemoveAll() : mItems.UpdateInventoryCategories();
@@ -172,7 +172,7 @@ void GunVehicle::ReadGuns(Stream &stream)
     mGunState = ReadGunState(stream);
 }
 
-// As it is seen
+// Client half
 
 GunVehicleClient::~GunVehicleClient()
 {
@@ -207,7 +207,7 @@ void ShownAwareness::Update(f32 time)
     }
 }
 
-/// On their way to other machines numbers are rounded, but it is sure of somebody or it isn't.
+/// Undoes the rounding of the network: full certainty and none must arrive exactly.
 void GunVehicleClient::TakeAwareness(const VehicleAwareness &told)
 {
     constexpr f32 kRounding = 0.01f;
@@ -246,7 +246,7 @@ void GunVehicleClient::ReadSpawnData(Stream &stream, f32 time)
             }
         }
     }
-    // On all machines it would hurt once for each.
+    // Only the host's guns do damage, else each shot would hurt once per machine.
     mItems.SetAuthority(FindGamePhysicalObject(GetId()) != nullptr);
 }
 
@@ -273,7 +273,7 @@ void GunVehicleClient::Update()
     mItems.UpdateInventoryCategories();
 }
 
-/// Once, as soon as it is loaded. After a checkpoint it first ends the burst that it was in.
+/// Draws the weapon as soon as it is loaded. After a checkpoint it first finishes its burst.
 void GunVehicleClient::DrawWeapon(NameHash group)
 {
     constexpr u8 kSingle = 3; // a shot, or a burst

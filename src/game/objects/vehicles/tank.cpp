@@ -31,7 +31,7 @@ bool FindTankHatch(EntityId vehicle, bool &outIsOpen)
 {
     const Tank *tank = FindTank(vehicle);
     outIsOpen = tank && tank->IsHatchOpen();
-    return tank && !tank->IsDestroyed(); // that opens everything
+    return tank && !tank->IsDestroyed(); // its destruction opens everything
 }
 
 NameHash Tank::GetSeatMove() const
@@ -44,13 +44,13 @@ void Tank::ForgetPassenger(EntityId character)
     mCommander = mCommander == character ? kNoEntity : mCommander;
 }
 
-/// The left one is wheel 0, the right one wheel 1.
+/// Lets a strong blast break a track. The left one is wheel 0, the right one wheel 1.
 void Tank::TearTrack(const DamageEvent &event)
 {
     constexpr f32 kStrong = 320; // a mine or a satchel, no grenade
     if (event.mType == kBlastDamage && event.mAmount >= kStrong)
     {
-        BreakWheel(Dot3(event.mDirection, GetOrientation().GetRight()) > 0 ? 0 : 1); // it flies away from the blast
+        BreakWheel(Dot3(event.mDirection, GetOrientation().GetRight()) > 0 ? 0 : 1); // away from the blast
     }
 }
 
@@ -66,7 +66,7 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     if (!IsDestroyed())
     {
         TearTrack(event);
-        // Not its own side: what they do doesn't hurt it, and it would never burn out.
+        // Its own side doesn't count: their fire doesn't hurt it, so it would never burn out.
         const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
         if (attacker && attacker->GetTeam() != GetTeam())
         {
@@ -77,7 +77,7 @@ void Tank::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     GunVehicle::TakeDamage(event, isCounted, isLocal);
 }
 
-/// He looks out of his hatch, until somebody shoots.
+/// The commander looks out of the hatch until somebody shoots.
 void Tank::UpdateCommander()
 {
     const ActorClient *client = FindActorClient(mCommander);
@@ -89,14 +89,14 @@ void Tank::UpdateCommander()
     }
     mShutTime = std::max(mShutTime - gFrameTimer.mScaledFrameTime, 0.0f);
     const bool isOpen = client && client->IsAlive() && mShutTime == 0 && !mStaysShut;
-    if (isOpen != mIsHatchOpen && (isOpen || !client || client->IsAlive())) // the dead leave it open
+    if (isOpen != mIsHatchOpen && (isOpen || !client || client->IsAlive())) // a dead commander leaves it open
     {
         mIsHatchOpen = isOpen;
         SendToClientObjects(*this, isOpen ? MessageId::OpenHatch : MessageId::CloseHatch);
     }
 }
 
-/// What stands for good would else stay a danger that nobody has to fear.
+/// Destroys a tank that has been unable to move for long: it would stay a danger that nobody has to fear.
 void Tank::BurnOut()
 {
     const f32 delay = GetBlueprintFloat(FindObjectBlueprint(*this), TankAttribute::kBurnsOutAfter, 0);
@@ -144,7 +144,7 @@ void Tank::SendState()
 void Tank::WriteReplicatedState(Stream &stream) const
 {
     GunVehicle::WriteReplicatedState(stream);
-    WriteStreamBool(stream, mIsHatchOpen); // who comes later hasn't heard of it
+    WriteStreamBool(stream, mIsHatchOpen); // for players who join later
 }
 
 void Tank::Write(Stream &stream) const

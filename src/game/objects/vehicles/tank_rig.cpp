@@ -54,7 +54,7 @@ void TankRig::Modifier::Apply(u32 first, u32 last)
         }
     };
     using namespace TankTrackAttribute;
-    // Of the wheels between which each stretch lies, or round which it goes. The last two are in the air.
+    // The wheels between which each stretch of track lies, or round which it runs. The last two are off the ground.
     constexpr u32 kEnds[kStretches][2] = {
         {0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 4}, {4, 5}, {5, 5}, {5, 6}, {6, 6}, {6, 0}, {0, 0}};
     constexpr u32 kTop = 7;
@@ -68,7 +68,7 @@ void TankRig::Modifier::Apply(u32 first, u32 last)
             const Stretch &stretch = mStretches[side][i];
             if (mIsTorn[side] && i >= kGroundWheels - 1)
             {
-                // What ran over the wheels lies beside them. The rest is below it, or inside the hull.
+                // The upper part of a torn track lies beside the wheels. The rest is below it, or inside the hull.
                 move(stretch.mBone, i == kTop ? Vector3{0.47f * out, 1.02f, 0} : Vector3{-0.8f * out, 0, 0}, 0);
                 continue;
             }
@@ -112,7 +112,7 @@ TankRig::TankRig(GunVehicleClient &owner, const bool &isHatchOpen)
     }
 }
 
-/// Each wheel by itself, as far as its spring lets it.
+/// Moves each wheel by itself, as far as its spring allows.
 void TankRig::FollowGround(f32 time)
 {
     constexpr f32 kReach = 0.5f, kMostDrop = 0.13f, kMostRise = 0.1f, kSmoothing = 0.04f; // metres, seconds

@@ -58,8 +58,8 @@ Vehicle::Vehicle(u16 classId, EntityId id) : GamePhysicalObject(classId, id)
         SetPhysicsComponent(body);
         body->SetPhysicsBodyContactMode(BodyTurns::All);
         body->SetPhysicsBodyFlag(BodyTurnsWithGround, true);
-        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // whom it runs over
-        body->SetPhysicsBodyPoseTracking(true);            // who stands on it goes along
+        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // tells whom it runs over
+        body->SetPhysicsBodyPoseTracking(true);            // people who stand on it move along
     }
 }
 
@@ -84,7 +84,7 @@ bool Vehicle::IsCarefulWith(const Actor &actor) const
            GetBlueprintBool(FindObjectBlueprint(*this), VehicleAttribute::kIsCareful, false);
 }
 
-/// Its data's, or that of its model. Without either it is about as large as a lorry.
+/// Finds the shape in its own data or in its model's. Without either it is about as large as a lorry.
 const EntityCollisionShape *FindVehicleShape(const Blueprint *vehicle)
 {
     static const EntityCollisionShape sUsualShape({{-1.05f, 1.05f}, {-2.3f, 0}, {-2.6f, 2.6f}});
@@ -104,7 +104,7 @@ const EntityCollisionShape *Vehicle::FindCollisionShape() const
     return FindVehicleShape(FindObjectBlueprint(*this));
 }
 
-/// Where its data say what can be touched, one may stand on its bed, else only on the box around it.
+/// Uses the shape's mesh if there is one, so that people can stand on the bed, else the box around it.
 void UseMesh(PhysicsComponent *body)
 {
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
@@ -150,7 +150,7 @@ NameHash Vehicle::GetSeatMove() const
     return MoveId::kVehiclePassengerIdle;
 }
 
-/// He goes with it from now on, and sits as soon as he gets the request.
+/// Attaches the character to the vehicle. He sits down as soon as he gets the request.
 void Vehicle::SeatOccupant(EntityId character, u32 seat)
 {
     Actor *rider = FindActor(character);
@@ -189,7 +189,7 @@ bool Vehicle::BoardSeat(EntityId character, u32 seat)
     mOccupants[seat] = character;
     rider->mVehicle = GetId();
     rider->mRiding |= GetRidingBit(seat);
-    if (ActorClient *client = FindActorClient(character)) // at once, or he would turn to where he looks
+    if (ActorClient *client = FindActorClient(character)) // at once, else he would turn to where he looks
     {
         client->mVehicle = rider->mVehicle;
         client->mRiding = rider->mRiding;
@@ -282,9 +282,9 @@ void Vehicle::LetRidersOff(u32 seats)
     }
 }
 
-// Its end
+// Destruction
 
-/// A big one would only lose a fifth of his health by any other damage.
+/// Kills all riders. Any other kind of damage would only cost big characters a fifth of their health.
 void Vehicle::KillOccupants(const DamageEvent &event)
 {
     for (u32 seat = 0; seat < kSeats; ++seat)
@@ -368,7 +368,7 @@ void Vehicle::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
     Destroy(event);
 }
 
-/// However its health has run out, it becomes a wreck.
+/// Turns it into a wreck, however its health has run out.
 void Vehicle::Kill()
 {
     mIsDestroyed ? GamePhysicalObject::Kill() : Destroy(MakeDamageEvent(kUnbandedDamage, GetId(), 0, mLastAttacker));
@@ -402,7 +402,7 @@ void Vehicle::Destroy(const DamageEvent &event)
     SetVelocity({});
     SetAngularVelocity({});
     const f32 before = mHealth;
-    Kill(); // its mind, too
+    Kill(); // stops its AI, too
     FireEntityEvent(*this, kWreckedEvent);
     FireScaledThresholdEvents(*this, before, 0, mMaximumHealth);
     DamageEvent death = event;
@@ -415,7 +415,7 @@ void Vehicle::Destroy(const DamageEvent &event)
     }
 }
 
-// Once a frame
+// Frame updates
 
 void Vehicle::UpdateRest()
 {
@@ -433,10 +433,10 @@ void Vehicle::UpdateRest()
     RefreshNavBlocking(!isAtRest);
 }
 
-/// A touch of its side hurts once, and again for who stays there: however many frames it takes.
+/// Returns true if contact hurts the character: at first, and once a second if it lasts.
 bool Vehicle::HurtsAgain(EntityId touched)
 {
-    constexpr f32 kPause = 1; // second: by then it has passed
+    constexpr f32 kPause = 1; // second: by then the vehicle has passed
     const f32 now = gFrameTimer.mScaledTime;
     for (u32 i = mHurt.GetCount(); i > 0; --i)
     {
@@ -453,7 +453,7 @@ bool Vehicle::HurtsAgain(EntityId touched)
     return true;
 }
 
-/// Before it nobody survives. At its sides one is hurt the more, the faster it is.
+/// Kills characters in front of it, and hurts those at its sides, the more the faster it is.
 void Vehicle::HurtTouched()
 {
     constexpr f32 kLeastSpeed = 0.5f, kShareOfHealth = 0.3f, kOffGround = 0.7f; // metres a second, -, metres
@@ -466,7 +466,7 @@ void Vehicle::HurtTouched()
     const Vector3 half = shape->GetBounds().GetHalfExtents();
     const f32 front = half.z / Length3({half.x, 0, half.z});
     const f32 reference = GetTopSpeed();
-    DynamicArray<EntityId> touched; // the list may change while they are told
+    DynamicArray<EntityId> touched; // the list may change while they are hurt
     for (const ContactPartner &partner : body->GetContactPartners())
     {
         if (FindActor(partner.mEntity) && !IsOccupant(partner.mEntity))
@@ -485,7 +485,7 @@ void Vehicle::HurtTouched()
         }
         const Vector3 way = Normalised(actor->GetPosition() - place);
         const f32 ahead = Dot3(way, orientation.GetForward());
-        // Another machine's player who rides on it is seen a little behind his place.
+        // Players of other machines who ride on top appear a little behind their real position.
         const bool isOnTop = Dot3(actor->GetPosition() - place, -orientation.GetDown()) > kOffGround;
         const bool isRunOver = ahead >= front;
         if (ahead < -front || isOnTop || (!isRunOver && !HurtsAgain(id)))
@@ -526,7 +526,7 @@ void Vehicle::Update()
     HurtTouched();
 }
 
-// Its life
+// Life cycle
 
 void Vehicle::ReapplyState()
 {
@@ -560,7 +560,7 @@ void Vehicle::Deactivate()
     GamePhysicalObject::Deactivate();
 }
 
-/// Riders go with it.
+/// Removes its riders too.
 void Vehicle::Shutdown()
 {
     for (const EntityId id : mOccupants)
@@ -616,7 +616,7 @@ bool Vehicle::HandleMessage(const EntityMessage &message)
     }
 }
 
-// What its client halves and checkpoints hear
+// State for client halves and checkpoints
 
 void Vehicle::FillState(VehicleStateRecord &state) const
 {
@@ -679,7 +679,7 @@ void Vehicle::Read(Stream &stream)
     mBrokenParts = version > 4 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, version > 5 ? 4 : 0);
     mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
-    mEjectedSeats = u8(version > 7 ? ReadStreamU32(stream) : mHasEjected ? kAllSeats : 0); // who was about to go goes
+    mEjectedSeats = u8(version > 7 ? ReadStreamU32(stream) : mHasEjected ? kAllSeats : 0); // pending exits continue
     mOpenDoors = version > 7 ? u8(ReadStreamU32(stream)) : 0;
     if (mIsDestroyed)
     {

@@ -51,7 +51,7 @@ Vector3 VehicleClient::CarryOnSprings(const Vector3 &place) const
     return GetPosition() + ToWorld(GetOrientation(), local);
 }
 
-/// Below their bones, as the whole vehicle's model has them at rest: a wreck stands on the same wheels.
+/// Finds the points below the wheels' bones in the intact model at rest: a wreck stands on the same wheels.
 bool VehicleClient::FindWheels(Vector3 (&outPlaces)[VehicleSprings::kWheels]) const
 {
     const Blueprint *blueprint = FindObjectBlueprint(*this);
@@ -74,7 +74,7 @@ f32 VehicleClient::GetTopSpeed() const
     return GetBlueprintFloat(FindObjectBlueprint(*this), VehicleAttribute::kTopSpeed, 15);
 }
 
-// What the host tells
+// State from the host
 
 void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
 {
@@ -123,7 +123,7 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
     case MessageId::PlayDoorClip:
         if (const auto *door = message.GetPayload<EntityFlagPayload>(); door && mRig)
         {
-            constexpr f32 kLate = 1.5f; // seconds: the line was cut meanwhile
+            constexpr f32 kLate = 1.5f; // seconds: the connection was lost meanwhile
             const bool isNews = gFrameTimer.mGameClock - message.mTimeStamp < kLate;
             mRig->OpenDoor(2 * door->mEntity + (door->mFlag ? 0 : 1), isNews);
         }
@@ -133,7 +133,7 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
     }
 }
 
-/// isNews: it goes up in flames before everybody's eyes.
+/// isNews: it has just been destroyed, so the explosion is shown.
 void VehicleClient::ShowWreck(bool isNews)
 {
     const Blueprint *blueprint = FindObjectBlueprint(*this);
@@ -166,7 +166,7 @@ void VehicleClient::ShowWreck(bool isNews)
     }
 }
 
-// Once a frame
+// Frame updates
 
 void VehicleClient::UpdateShake()
 {

@@ -85,7 +85,7 @@ void VehicleRig::UpdateExhaust()
     }
 }
 
-/// Dust of what it rolls on, or water.
+/// Shows dust of the ground under the wheel, or a splash of water.
 void VehicleRig::UpdateTrail(u32 wheel)
 {
     constexpr f32 kLeastSpeed = 2.5f; // metres a second

@@ -14,7 +14,7 @@
 
 namespace Kovra
 {
-/// Turns of the engine, 0 to 1, at a speed. The driver shifts up when they are high.
+/// Returns the revs of the engine, 0 to 1, at a speed in metres a second. The driver shifts up when they are high.
 static f32 FindRevs(f32 speed)
 {
     constexpr f32 kGears[] = {3, 6.5f, 11, 18}; // metres a second at the end of each
@@ -45,7 +45,7 @@ void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHas
         StopSound(&sound, 0.3f);
         return;
     }
-    constexpr f32 kForRider = 0.5f; // he has it in his ears for minutes, and must hear others
+    constexpr f32 kForRider = 0.5f; // riders hear it for minutes, and must hear others
     volume *= 1 - (1 - kForRider) * mRider;
     const Vector3 position = owner.GetPosition() + kWorldUp;
     if (sound == kNoSound)

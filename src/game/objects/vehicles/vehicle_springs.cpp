@@ -89,7 +89,7 @@ void VehicleSprings::Step(const f32 (&ground)[kWheels], const f32 (&groundSpeed)
 void VehicleSprings::Update(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, f32 time)
 {
     constexpr f32 kJump = 4, kStep = 1.0f / 240, kSmoothing = 0.12f; // metres, seconds
-    constexpr f32 kTopSpeed = 25;                                    // metres a second: more is that of a jump
+    constexpr f32 kTopSpeed = 25;                                    // metres a second: more means a jump
     if (!mHasWheels)
     {
         return;

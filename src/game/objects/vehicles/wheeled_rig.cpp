@@ -13,7 +13,7 @@
 namespace Kovra
 {
 static constexpr Vector3 kRight = {1, 0, 0}, kDown = {0, 1, 0}, kForward = {0, 0, 1};
-static constexpr f32 kWide = 1.15f;  // radians that an open door stands at
+static constexpr f32 kWide = 1.15f;  // radians of an open door
 static constexpr f32 kFallsShut = 1; // m/s
 
 static i32 FindBone(const Blueprint *blueprint, NameHash attribute)
@@ -71,7 +71,7 @@ void WheeledRig::OpenDoor(u32 door, bool isNews)
     }
 }
 
-/// They swing on their hinges, and fall shut when it drives off.
+/// Swings the doors on their hinges. They fall shut when the vehicle drives off.
 void WheeledRig::UpdateDoors(f32 time)
 {
     constexpr f32 kStiffness = 22, kDamping = 5;

@@ -53,7 +53,7 @@ struct StageKey
 };
 }
 
-/// Straight from key to key.
+/// Interpolates linearly between the keys.
 static f32 FollowKeys(Span<const StageKey> keys, f32 time)
 {
     for (u32 i = 1; i < keys.mCount; ++i)
@@ -67,7 +67,7 @@ static f32 FollowKeys(Span<const StageKey> keys, f32 time)
     return keys[keys.mCount - 1].mValue;
 }
 
-// What all have in common
+// Common to all hits
 
 void HitStage::ReadHitPreset(const Blueprint *preset)
 {
@@ -106,7 +106,7 @@ void HitStage::PrepareHitPassage()
     const Span<const BulletPathSegment> path = mOwner.GetPath();
     const i32 bone = mEntrySegment < path.mCount ? path[mEntrySegment].mBone : -1;
     mWound.Set(mOwner.GetVictim(), bone, mEntry);
-    // Nothing is seen of a bullet that stays inside but where it went.
+    // A bullet that stays inside has no exit: its last place is shown at this depth.
     constexpr f32 kDepth = 0.15f;
     mExitWound.Set(mOwner.GetVictim(), bone, GetPassagePoint(mExitDistance > 0 ? mExitDistance : kDepth));
 }
@@ -117,7 +117,7 @@ f32 HitStage::GetPartTime(const VictimPart &part) const
     return mExitDistance > 0 ? mImpactTime + depth / mExitDistance * (mExitTime - mImpactTime) : mImpactTime;
 }
 
-/// The body opens where the bullet comes, and along its way. Some time after it has gone it closes again.
+/// Opens the body around the wound and along the bullet's path. Closes it some time after the bullet has left.
 VictimCut HitStage::GetFocus() const
 {
     constexpr f32 kRadius = 0.2f;
@@ -208,7 +208,7 @@ void HitOrbitStage::ReadHitPreset(const Blueprint *preset)
     const bool isNarrow = mSlow.mLastDistance - mSlow.mFirstDistance < mEndDistance - mStartDistance;
     if (!HasWindow() || !isNarrow || mSlow.mStart >= mImpactTime || mSlow.mEnd <= mExitTime)
     {
-        mSlow.mStart = mSlow.mEnd = mDuration; // it must hold the whole hit
+        mSlow.mStart = mSlow.mEnd = mDuration; // the window must contain the whole hit
     }
 }
 
@@ -275,7 +275,7 @@ f32 HitOrbitStage::GetTimeScale() const
     return !mIsLast || !mHasHit ? mTimeScale : IsInWindow() ? mSlow.mTimeScale : mLateTimeScale;
 }
 
-/// Outside the window from the first value to the last, as if it weren't there.
+/// Goes from `first` to `last` outside the slow-motion window, as if the window weren't there.
 f32 HitOrbitStage::FollowWindow(f32 first, f32 last, f32 slowFirst, f32 slowLast) const
 {
     const f32 window = mSlow.mEnd - mSlow.mStart;
@@ -311,7 +311,7 @@ void HitOrbitStage::GetCameraPose(StagePose &pose)
     pose.mBulletDirection = mPassage;
     const f32 distance = FollowWindow(mFirstOffset, mLastOffset, mSlow.mFirstOffset, mSlow.mLastOffset);
     pose.mPosition = mCentre + TurnAboutVertical(mBase, mAngle) * distance;
-    // From the hit on more and more at the victim.
+    // After the hit the camera turns from the bullet to the wound.
     constexpr f32 kTurnTime = 0.4f; // seconds
     const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
     const Vector3 look = LerpVector3(pose.mBulletPosition, mWound.Get(), part) - pose.mPosition;
@@ -345,7 +345,7 @@ bool HitDollyStage::BuildPath()
     {
         return false;
     }
-    constexpr f32 kAside = 0.6f; // radians: the bullet doesn't hide what it does
+    constexpr f32 kAside = 0.6f; // radians, so that the bullet doesn't hide the wound
     mDirection = TurnAboutVertical(mOwner.GetSideDirection(), mOwner.IsMirrored() ? -kAside : kAside);
     mPlace = path[hit].mPoint;
     Vector3 first = mPlace + mDirection * mFirstOffset, impact = mPlace + mDirection * mImpactOffset;
@@ -364,7 +364,7 @@ bool HitDollyStage::BuildPath()
 void HitDollyStage::Enter()
 {
     HitStage::Enter();
-    if (mWoundEffect) // in place of what hits always show
+    if (mWoundEffect) // replaces the usual effects of hits
     {
         RemoveShotMessages(MessageId::HitRecord, mOwner.GetShot(), mEntrySegment);
         RemoveShotMessages(MessageId::PackedHitRecord, mOwner.GetShot(), mEntrySegment);
@@ -428,7 +428,7 @@ void HitDollyStage::GetCameraPose(StagePose &pose)
     }
 }
 
-// Something that goes off
+// Explosive objects
 
 void HitHoldStage::ReadHitPreset(const Blueprint *preset)
 {
@@ -436,7 +436,7 @@ void HitHoldStage::ReadHitPreset(const Blueprint *preset)
     mContainer = GetBlueprintInt(preset, HashName("Target.Container"), 0);
 }
 
-/// Containers go by the name of what they hold. The first that isn't off.
+/// Finds the first container of the preset's kind that hasn't gone off.
 bool HitHoldStage::BuildPath()
 {
     mTarget = kNoEntity;

@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-/// What a victim doesn't have of its own it takes from the one before.
+/// Values that a victim lacks are taken from the previous one.
 void HitVictimStage::ReadVictim(const Blueprint *preset, u32 index, const Victim *previous, Victim &victim)
 {
     char prefix[16];
@@ -65,13 +65,13 @@ void HitVictimStage::ReadHitPreset(const Blueprint *preset)
     }
 }
 
-/// Things that it goes through on its way aren't looked at.
+/// Returns false for objects on the bullet's path: the camera doesn't show those.
 static bool EntersVictim(const BulletPathSegment &segment)
 {
     return segment.mKind == BulletPathSegment::Kind::Entry && FindActorClient(segment.mTarget);
 }
 
-/// When the bullet comes to each, and from how far it is followed.
+/// Computes when the bullet reaches each victim, and from how far it is followed.
 bool HitVictimStage::PlaceVictims()
 {
     const Span<const BulletPathSegment> path = mOwner.GetPath();
@@ -213,7 +213,7 @@ void HitVictimStage::TakeNextVictim()
     PrepareHitPassage();
     if (mShowsParts)
     {
-        mOwner.GetVictimView().ForgetParts(); // they were the other's
+        mOwner.GetVictimView().ForgetParts(); // they belong to the previous victim
         mOwner.GetVictimView().Show(mOwner.GetVictim());
     }
 }
@@ -222,7 +222,7 @@ bool HitVictimStage::ConsumeTime(f32 &time)
 {
     if (mCurrent + 1 < mVictimCount && mVictims[mCurrent + 1].mStart < mElapsed + time)
     {
-        // The hit of the one before must have happened: the leg to the next begins with it.
+        // The previous hit must have happened: the leg to the next victim begins with it.
         f32 rest = std::max(mVictims[mCurrent + 1].mStart - mElapsed, 0.0f);
         time -= rest;
         HitStage::ConsumeTime(rest);
@@ -271,7 +271,7 @@ void HitVictimStage::GetCameraPose(StagePose &pose)
     pose.mBulletPosition = GetPassagePoint(distance);
     pose.mBulletDirection = mPassage;
     const Vector3 wound = mWound.Get();
-    // A bullet that stays in the body is no longer worth a look.
+    // The camera doesn't follow a bullet that stays in the body.
     const bool looksAtBullet = victim.mLooksAtBullet && (!mHasHit || mExitDistance > 0);
     const Vector3 anchor = victim.mTracksBullet && looksAtBullet ? pose.mBulletPosition : victim.mPoint;
     pose.mPosition = anchor + GetCameraOffset(victim, GetVictimPart());

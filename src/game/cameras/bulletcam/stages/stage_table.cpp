@@ -1,4 +1,4 @@
-// The classes of stages, by the names that presets give in their attribute "Type".
+// Creates stages by the class names in the attribute "Type" of presets.
 
 #include "game/cameras/bulletcam/stages/hit_stages.h"
 #include "game/cameras/bulletcam/stages/start_up_stage.h"

@@ -95,7 +95,7 @@ void TravelStageBase::PlaceBullet(StagePose &pose, f32 distance) const
 
 // Beside the bullet
 
-static constexpr f32 kWayHalfSize = 0.08f; // of the box that goes the camera's way
+static constexpr f32 kWayHalfSize = 0.08f; // of the box that is swept along the camera's path
 static constexpr u32 kWaySteps = 20;
 
 void TravelStage::ReadTravelPreset(const Blueprint *preset)
@@ -120,7 +120,7 @@ void TravelStage::MirrorSide()
     mWobble.mLastAngle = -mWobble.mLastAngle;
 }
 
-/// 0 and a half turn lie on neither side.
+/// Returns `otherwise` for 0 and half a turn, which lie on neither side.
 static bool FindSide(f32 angle, f32 offset, bool otherwise)
 {
     constexpr f32 kNothing = 0.00001f;
@@ -138,7 +138,7 @@ bool TravelStage::GetEndSide() const
     return FindSide(mWobble.mLastAngle, mLastOffset, mOwner.IsMirrored());
 }
 
-/// Where it would meet something, the nearest end of a swing stays on the line of flight.
+/// Keeps the nearest end of a swing on the line of flight wherever the camera would hit something.
 void TravelStage::CheckSwings(f32 end)
 {
     const f32 start = mWobble.mStart, step = (end - start) / kWaySteps;
@@ -155,7 +155,7 @@ void TravelStage::CheckSwings(f32 end)
     }
 }
 
-/// The longest part of the way that the camera can go. False: there is none.
+/// Finds the longest part of its path that the camera can fly. Returns false if there is none.
 bool TravelStage::FindFreeInterval(f32 end)
 {
     const f32 start = mWobble.mStart, step = (end - start) / kWaySteps;
@@ -175,7 +175,7 @@ bool TravelStage::FindFreeInterval(f32 end)
         }
         if (part < 1)
         {
-            // What blocks it ends where a way back from the next place would stop.
+            // The obstacle ends where a sweep back from the next place stops.
             stretch = distance - step * SweepFreePart(next, place, kWayHalfSize, mOwner.GetShooter(), mTarget);
         }
         place = next;
@@ -236,7 +236,7 @@ void TravelStage::Enter()
     mLastPlace = GetBulletPosition(mFreeStart, true);
 }
 
-/// The camera flies through a wall.
+/// Plays a sound when the camera flies through a wall.
 void TravelStage::NoteObstruction(const Vector3 &camera)
 {
     if (mObstructionSound == 0 || Length3(camera - mLastPlace) < 0.003f)
