@@ -141,7 +141,7 @@ void CutsceneController::Update()
     }
 }
 
-/// Also to who joins late: he goes on where the others are.
+/// Also reaches players who join late, so that they see the scene from where the others are.
 void CutsceneController::ReplicateState(EntityId player, bool reliable)
 {
     SyncPlayState();

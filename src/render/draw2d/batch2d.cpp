@@ -48,7 +48,7 @@ static DistanceFieldStyle sStyle;
 static bool sIsStyleNew = true;
 static Draw2DObserver sObserver = nullptr;
 
-/// Where vertices go without a device, for observers.
+/// Receives the vertices if there is no device, so that observers still get them.
 static Vertex2D sNowhere[kMaxQuadsAtOnce * kQuadVertices];
 
 PictureSize GetPictureSize()

@@ -293,7 +293,7 @@ void ConsoleVarClient::Read(Stream &stream)
     }
 }
 
-/// Where the entity itself lives, its own name counts. Others might have been sent by anybody.
+/// On the entity's own machine, only the entity's own name is accepted, because anybody might have sent another one.
 void ConsoleVarClient::ReadCreationData(const EntityMessage &message)
 {
     const u8 *payload = static_cast<const u8 *>(message.mPayload);
