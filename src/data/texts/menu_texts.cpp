@@ -209,9 +209,9 @@ static constexpr TextRow kMenuTexts[] = {
                       u"\uE837\uE85B zum Sprinten    \uE838 zum Ducken    \uE828 zum Zielen    \uE83B zum Schießen",
                       u"\uE837\uE85B para esprintar    \uE838 para agacharte    \uE828 para apuntar    \uE83B para disparar"}},
     {"Loading.Weapons", {u"Press F1 to choose your loadout", u"Appuyez sur F1 pour choisir votre équipement", u"Premi F1 per scegliere l’equipaggiamento",
-                         u"F1 drücken, um Ausrüstung zu wählen", u"Pulsa F1 para elegir tu equipamiento"}},
+                         u"F1 drücken, um die Ausrüstung zu wählen", u"Pulsa F1 para elegir tu equipamiento"}},
     {"Loading.WeaponsPad", {u"Press " PAD_X u" to choose your loadout", u"Appuyez sur " PAD_X u" pour choisir votre équipement", u"Premi " PAD_X u" per scegliere l’equipaggiamento",
-                            PAD_X u" drücken, um Ausrüstung zu wählen", u"Pulsa " PAD_X u" para elegir tu equipamiento"}},
+                            PAD_X u" drücken, um die Ausrüstung zu wählen", u"Pulsa " PAD_X u" para elegir tu equipamiento"}},
     {"Loading.Pad", {u"\uE824 to move    \uE81B to look around    " PAD_START u" to pause",
                      u"\uE824 pour bouger    \uE81B pour regarder    " PAD_START u" pour la pause",
                      u"\uE824 per muoverti    \uE81B per guardarti intorno    " PAD_START u" per la pausa",
@@ -877,19 +877,19 @@ static constexpr TextRow kMenuTexts[] = {
                      u"Algunos de tus archivos guardados estaban dañados. Se han apartado, y su contenido empieza de "
                      u"nuevo."}},
     {"Notice.NoUserFolder", {u"You can’t play with others: the disk is full, or your save folder is write-protected.",
-                             u"Vous ne pouvez pas jouer avec d’autres\u202F: le disque est plein ou votre dossier est protégé.",
-                             u"Non puoi giocare con altri: il disco è pieno o la tua cartella è protetta.",
-                             u"Du kannst nicht mit anderen spielen: Der Datenträger ist voll, oder dein Ordner ist schreibgeschützt.",
-                             u"No puedes jugar con otros: el disco está lleno o tu carpeta está protegida."}},
+                             u"Vous ne pouvez pas jouer avec d’autres\u202F: le disque est plein ou votre dossier de sauvegarde est protégé.",
+                             u"Non puoi giocare con altri: il disco è pieno o la cartella dei salvataggi è protetta.",
+                             u"Du kannst nicht mit anderen spielen: Der Datenträger ist voll, oder dein Speicherordner ist schreibgeschützt.",
+                             u"No puedes jugar con otros: el disco está lleno o la carpeta de guardado está protegida."}},
     {kUnsavedFiles, {u"Your progress and options can’t be saved: the disk is full, or your save folder is write-protected. They will be lost when you quit.",
                      u"Votre progression et vos options ne peuvent pas être sauvegardées\u202F: le disque est plein ou "
-                     u"votre dossier est protégé. Elles seront perdues quand vous quitterez.",
-                     u"I tuoi progressi e le tue opzioni non possono essere salvati: il disco è pieno o la tua cartella "
-                     u"è protetta. Andranno persi all’uscita.",
+                     u"votre dossier de sauvegarde est protégé. Elles seront perdues quand vous quitterez.",
+                     u"I tuoi progressi e le tue opzioni non possono essere salvati: il disco è pieno o la cartella "
+                     u"dei salvataggi è protetta. Andranno persi all’uscita.",
                      u"Dein Fortschritt und deine Optionen können nicht gespeichert werden: Der Datenträger ist voll, "
-                     u"oder dein Ordner ist schreibgeschützt. Sie gehen verloren, wenn du das Spiel beendest.",
-                     u"Tu progreso y tus opciones no se pueden guardar: el disco está lleno o tu carpeta está "
-                     u"protegida. Se perderán al salir."}},
+                     u"oder dein Speicherordner ist schreibgeschützt. Sie gehen verloren, wenn du das Spiel beendest.",
+                     u"Tu progreso y tus opciones no se pueden guardar: el disco está lleno o la carpeta de "
+                     u"guardado está protegida. Se perderán al salir."}},
     {Names::kBenchmarkResult, {u"Frames per second: %.1f on average, %.1f minimum.",
                                u"Images par seconde\u202F: %.1f en moyenne, %.1f au minimum.",
                                u"Fotogrammi al secondo: %.1f in media, %.1f come minimo.",
@@ -943,7 +943,6 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.Red", {u"Red team", u"Équipe rouge", u"Squadra rossa", u"Rotes Team", u"Equipo rojo"}},
     {"Match.Blue", {u"Blue team", u"Équipe bleue", u"Squadra blu", u"Blaues Team", u"Equipo azul"}},
     {"Match.All", {u"Players", u"Joueurs", u"Giocatori", u"Spieler", u"Jugadores"}},
-    {"Match.Scores", {u"Scores", u"Scores", u"Punteggi", u"Punkte", u"Puntuación"}},
     {"Match.Score", {u"Score", u"Score", u"Punti", u"Punkte", u"Puntos"}},
     {"Match.Kills", {u"Kills", u"Tués", u"Uccisi", u"Kills", u"Bajas"}},
     {"Match.Deaths", {u"Deaths", u"Morts", u"Morti", u"Tode", u"Muertes"}},
