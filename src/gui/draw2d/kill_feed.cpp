@@ -70,7 +70,7 @@ void ClearKillFeed()
 void DropKillMessagesBefore(f32 time)
 {
     const auto isOld = [time](const KillMessage &message)
-    { return message.mTime < time || message.mTime > gFrameTimer.mGameClock; }; // which begins anew with each game
+    { return message.mTime < time || message.mTime > gFrameTimer.mGameClock; }; // the clock restarts with each game
     while (sMessages.GetCount() > 0 && isOld(*sMessages.FindOldest()))
     {
         sMessages.DropOldest();

@@ -29,7 +29,7 @@ struct Resources
     Ref<Shader> mDistanceField;
 };
 
-/// Vertices are written straight into the buffer's memory. It is taken anew when it is full.
+/// Vertices are written straight into the buffer's memory. A full buffer is replaced.
 struct Batch2D
 {
     Vertex2D *mMemory = nullptr; // of the whole buffer

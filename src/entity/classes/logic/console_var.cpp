@@ -286,7 +286,8 @@ void ConsoleVarClient::Read(Stream &stream)
     {
         sDeclaredNames.AppendToArray(mVariable.mKey);
     }
-    // A switch of the level's own is made anew with each checkpoint. It mustn't look as if somebody had turned it off.
+    // A switch of the level itself is created again with each checkpoint. It mustn't look as if somebody had turned it
+    // off.
     if (IsReadingSavedState() && mVariable.mOwnsVariable && mVariable.mType == Var::Type::Bool)
     {
         mVariable.mValue.mBool = (mVariable.mStoredWord & ConsoleVar::WasTrue) != 0;
