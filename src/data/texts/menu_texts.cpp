@@ -411,7 +411,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Sign.More", {u">"}},
 
     {"Options.Game", {u"Game", u"Jeu", u"Gioco", u"Spiel", u"Juego"}},
-    {"Hint.Reset", {u"Defaults", u"Par défaut", u"Predefiniti", u"Standard", u"Predeterminados"}},
+    {"Hint.Reset", {u"Defaults", u"Par défaut", u"Predefiniti", u"Standard", u"Por defecto"}},
     {"Game.Subtitles", {u"Subtitles", u"Sous-titres", u"Sottotitoli", u"Untertitel", u"Subtítulos"}},
     {"Game.DialogueSubtitles", {u"Dialogue subtitles", u"Sous-titrer les dialogues", u"Anche dei dialoghi", u"Auch für Dialoge", u"También en los diálogos"}},
     {"Game.Tutorials", {u"Hints", u"Conseils", u"Consigli", u"Hinweise", u"Consejos"}},
