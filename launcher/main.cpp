@@ -19,6 +19,7 @@
 #include <FL/x.H>
 
 #include <cerrno>
+#include <clocale>
 #include <csignal>
 #include <cstddef>
 #include <cstdio>
@@ -400,6 +401,8 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
 
 int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
 {
+    setlocale(LC_ALL, ""); // for strerror
+    fl_close = "OK";       // the same in all languages
     bool isGameRunning = false;
     const int onlyLauncher = BecomeOnlyLauncher(isGameRunning);
     if (onlyLauncher < 0)
