@@ -1,21 +1,21 @@
-# make run     builds the game and starts it        ARGS=-language=french: its options; WINDOW=: over the whole screen
-# make game    only builds it                       PRESET=release: without assertions
-# make launcher  starts the game by its launcher
-# make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
-# make pictures  takes those of the missions anew, for their cards in the menus
-# make films     records those of the missions anew
-# make bench   measures speeds                      ONLY=containers: one group of scenes
-# make format  formats the sources
+# make run       builds the game and starts it        ARGS=-language=french: options of the game; WINDOW=: full screen
+# make game      only builds it                       PRESET=release: without assertions
+# make launcher  starts the game from its launcher
+# make test      builds and runs the tests            PRESET=asan or tsan: with sanitizers
+# make pictures  takes new pictures of the missions for the menus
+# make films     records new films of the missions for the menus
+# make bench     measures speeds                      ONLY=containers: one group of scenes
+# make format    formats the sources
 #
-# BUILD=folder keeps a build of its own. DATA=build/dev/game takes the game's data from there: with sanitizers it takes
-# minutes to make.
+# BUILD=folder keeps a separate build. DATA=build/dev/game copies the game's data from there, because a build with
+# sanitizers takes minutes to make it.
 
 BUILD ?= build
 PRESET ?= $(if $(filter bench,$(MAKECMDGOALS)),bench,dev)
 WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
-# ccache goes by the compiler's list of headers, and doesn't preprocess by itself what it hasn't seen yet.
+# ccache uses the compiler's list of headers instead of preprocessing each new file itself.
 export CCACHE_DEPEND := 1
 
 .PHONY: run launcher test pictures films bench format game build configure
@@ -31,8 +31,8 @@ build: configure
 game: configure
 	@cmake --build $(OUT) --target Gravecall game_data
 
-# Copies that are started so find each other, and nobody else does. GRAVECALL_ROOM= opens them to the network. Servers
-# are open.
+# Copies that are started this way find only each other. GRAVECALL_ROOM= opens them to the network. Servers are always
+# open.
 run launcher: export GRAVECALL_ROOM ?= $(if $(findstring -server=,$(ARGS)),,1)
 run: game
 	@tools/run $(OUT)/game/bin/Gravecall $(WINDOW) $(ARGS)

@@ -19,6 +19,7 @@
 #include <FL/x.H>
 
 #include <cerrno>
+#include <clocale>
 #include <csignal>
 #include <cstddef>
 #include <cstdio>
@@ -54,25 +55,73 @@ constexpr Language kLanguages[] = {
 };
 
 /// Texts in the system's language, which may differ from the game's.
-struct ButtonTexts
+struct Texts
 {
     const char *mLocale;
     const char *mLaunch;
     const char *mQuit;
+    const char *mIsRunning;
+    const char *mFailure;
+    const char *mLacksLibrary;
 };
-constexpr ButtonTexts kButtonTexts[] = {
-    {"en", "Launch GRAVECALL", "QUIT"},
-    {"de", "GRAVECALL starten", "BEENDEN"},
-    {"es", "Iniciar GRAVECALL", "SALIR"},
-    {"fr", "Lancer GRAVECALL", "QUITTER"},
-    {"it", "Avvia GRAVECALL", "ESCI"},
-    {"ja", "GRAVECALL を起動", "終了"},
-    {"ko", "GRAVECALL 실행", "종료"},
-    {"pl", "Uruchom GRAVECALL", "WYJDŹ"},
-    {"ru", "Запустить GRAVECALL", "ВЫХОД"},
+constexpr Texts kTexts[] = {
+    {"en",
+     "Launch GRAVECALL",
+     "QUIT",
+     "The game is already running.",
+     "The game could not be started:",
+     "Start it from a terminal to see what is missing."},
+    {"de",
+     "GRAVECALL starten",
+     "BEENDEN",
+     "Das Spiel läuft bereits.",
+     "Das Spiel konnte nicht gestartet werden:",
+     "Starte es in einem Terminal, um zu sehen, was fehlt."},
+    {"es",
+     "Iniciar GRAVECALL",
+     "SALIR",
+     "El juego ya está en marcha.",
+     "No se ha podido iniciar el juego:",
+     "Inícialo desde un terminal para ver qué falta."},
+    {"fr",
+     "Lancer GRAVECALL",
+     "QUITTER",
+     "Le jeu est déjà lancé.",
+     "Impossible de lancer le jeu :",
+     "Lancez-le depuis un terminal pour voir ce qui manque."},
+    {"it",
+     "Avvia GRAVECALL",
+     "ESCI",
+     "Il gioco è già in esecuzione.",
+     "Impossibile avviare il gioco:",
+     "Avvialo da un terminale per vedere che cosa manca."},
+    {"ja",
+     "GRAVECALL を起動",
+     "終了",
+     "ゲームはすでに起動しています。",
+     "ゲームを起動できませんでした：",
+     "ターミナルから起動すると、足りないものが表示されます。"},
+    {"ko",
+     "GRAVECALL 실행",
+     "종료",
+     "게임이 이미 실행 중입니다.",
+     "게임을 시작할 수 없습니다:",
+     "터미널에서 실행하면 무엇이 없는지 볼 수 있습니다."},
+    {"pl",
+     "Uruchom GRAVECALL",
+     "WYJDŹ",
+     "Gra jest już uruchomiona.",
+     "Nie udało się uruchomić gry:",
+     "Uruchom ją z terminala, aby zobaczyć, czego brakuje."},
+    {"ru",
+     "Запустить GRAVECALL",
+     "ВЫХОД",
+     "Игра уже запущена.",
+     "Не удалось запустить игру:",
+     "Запустите её из терминала, чтобы увидеть, чего не хватает."},
 };
 
-const ButtonTexts &FindButtonTexts()
+const Texts &FindTexts()
 {
     const char *locale = "";
     for (const char *name : {"LC_ALL", "LC_MESSAGES", "LANG"})
@@ -84,14 +133,14 @@ const ButtonTexts &FindButtonTexts()
             break;
         }
     }
-    for (const ButtonTexts &texts : kButtonTexts)
+    for (const Texts &texts : kTexts)
     {
         if (strncmp(locale, texts.mLocale, 2) == 0)
         {
             return texts;
         }
     }
-    return kButtonTexts[0];
+    return kTexts[0];
 }
 
 std::string GetOwnFolder()
@@ -171,7 +220,7 @@ const Fl_Color kPale = fl_rgb_color(233, 226, 211);
 class QJ3LauncherDlg : public Fl_Double_Window
 {
 public:
-    QJ3LauncherDlg(const std::vector<unsigned char> &picture, const ButtonTexts &texts)
+    QJ3LauncherDlg(const std::vector<unsigned char> &picture, const Texts &texts)
         : Fl_Double_Window(kWidth, kHeight, kTitle), mPicture(picture.data(), kWidth, kHeight),
           mLanguages(273, 185, 214, 25), mLaunch(273, 215, 214, 25, texts.mLaunch),
           mQuit(273, 245, 214, 25, texts.mQuit)
@@ -332,7 +381,7 @@ const char *QJ3LauncherApp::PlayGame(int language)
     {
     }
     const bool hasStarted = !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
-    return hasStarted ? nullptr : "Start it from a terminal to see what is missing.";
+    return hasStarted ? nullptr : FindTexts().mLacksLibrary;
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -342,7 +391,7 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
     Fl::foreground(233, 226, 211);
     Fl::background2(24, 26, 48);
     const std::vector<unsigned char> picture = ReadPicture(mInstallDir);
-    QJ3LauncherDlg dialog(picture, FindButtonTexts());
+    QJ3LauncherDlg dialog(picture, FindTexts());
     dialog.show();
     Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &dialog);
     const int language = dialog.Run();
@@ -352,6 +401,8 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
 
 int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
 {
+    setlocale(LC_ALL, ""); // for strerror
+    fl_close = "OK";       // the same in all languages
     bool isGameRunning = false;
     const int onlyLauncher = BecomeOnlyLauncher(isGameRunning);
     if (onlyLauncher < 0)
@@ -359,7 +410,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
         if (isGameRunning)
         {
             fl_message_title(kTitle);
-            fl_alert("The game is already running.");
+            fl_alert("%s", FindTexts().mIsRunning);
         }
         return 0;
     }
@@ -377,7 +428,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
     {
         fl_message_title(kTitle);
-        fl_alert("The game could not be started:\n%s%s\n\n%s", mInstallDir.c_str(), mGame.c_str(), reason);
+        fl_alert("%s\n%s%s\n\n%s", FindTexts().mFailure, mInstallDir.c_str(), mGame.c_str(), reason);
         return 1;
     }
     return 0;

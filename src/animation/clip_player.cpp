@@ -131,7 +131,7 @@ bool AnimationClipPlayer::HoldAtStop()
     return true;
 }
 
-/// Begins anew as often as the position is beyond the end.
+/// Wraps a position beyond the end back into the clip, and counts the repetitions.
 void AnimationClipPlayer::WrapPosition()
 {
     const f32 range = mRangeEnd - mRangeStart;

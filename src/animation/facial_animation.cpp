@@ -100,7 +100,7 @@ static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
         delete clip;
         return false;
     }
-    delete sClips.ReplaceStoreEntry(id, clip); // faces find their clips anew in each frame
+    delete sClips.ReplaceStoreEntry(id, clip); // faces look up their clips in each frame
     return true;
 }
 

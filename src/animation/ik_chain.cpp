@@ -336,7 +336,7 @@ void IkChain::KeepHistory()
     mHasHistory = true;
 }
 
-/// How far a point must go along the triangle's normal to come out of it. Negative: it isn't behind it.
+/// Returns how far behind the triangle the point is, along its normal. Negative if it isn't behind it.
 static f32 GetDepth(const CachedTriangle &triangle, const Vector3 &point)
 {
     const f32 depth = Dot3(triangle.mCorners[0] - point, triangle.mNormal);

@@ -17,7 +17,7 @@ static const ClipTrack *GetRootTrack(const AnimationClip &clip)
 
 namespace
 {
-/// From one place of the root track to another.
+/// The movement from one position of the root track to another.
 struct RootStep
 {
     Vector3 mWay;
@@ -50,7 +50,8 @@ static f32 GetKeyStep(const AnimationClip &clip, f32 time, f32 duration, RootSte
     return (keys[next].mTime - keys[next - 1].mTime) * duration;
 }
 
-/// Also exact for the small turns of short frames. Radians; the axis stays as it is without one.
+/// Returns the angle in radians, exact even for the small turns of short frames. Without a turn the axis stays
+/// unchanged.
 static f32 GetTurn(Quaternion turn, Vector3 &axis)
 {
     const f32 sign = turn.w < 0 ? -1.0f : 1.0f; // the shorter way round

@@ -63,7 +63,7 @@ static bool HostMatch(const char *text, bool noArgument, bool showHelp)
     if (noArgument || showHelp)
     {
         return ConsolePrint(
-            u"Hosts a match: mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
+            u"Hosts a match: give the mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
     }
     return GetApplicationState() != ApplicationState::FrontEnd || EnterMatch(text, true);
 }
@@ -72,7 +72,7 @@ static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrint(u"Joins a match: the host's address, then mode and level as for Core.HostMatch");
+        return ConsolePrint(u"Joins a match: give the host's address, then mode and level as for Core.HostMatch");
     }
     const char *space = std::strchr(text, ' ');
     if (!space || GetApplicationState() != ApplicationState::FrontEnd)

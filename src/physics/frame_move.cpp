@@ -517,7 +517,8 @@ static void LimitFrameVelocity(PhysicsBody &body)
     }
 }
 
-/// Where the body can get to in this frame. Should it get further, it overlaps another body until the next.
+/// Returns the box that the body can reach in this frame. If it gets further, it can overlap another body until the
+/// next.
 static Bounds GetReach(const PhysicsBody &body)
 {
     const f32 seconds = f32(GetSubStepCount()) * GetStepSeconds();

@@ -76,7 +76,8 @@ static bool PrepareJointMass(JointRow &row)
 
 /// The part of an error that the position pass corrects in each step.
 static constexpr f32 kMendedPart = 0.6f;
-/// How much two bodies must give way to a turn. An axis whose length was too small a number gives less.
+/// Limits are ignored if both bodies together yield less than this to a turn, as with an axis too short to be
+/// normalised.
 static constexpr f32 kLeastYield = 1e-12f;
 
 /// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far. back: about what it gets

@@ -31,7 +31,7 @@ static Vector3 GetStepMotion(const PhysicsBody &body)
     return body.mKind == BodyKind::Free ? body.mPosition - body.mPreviousPosition : Vector3();
 }
 
-/// On its way to where it is.
+/// Returns the volume that the body sweeps on its way to its present position.
 static SupportProxy ProxyFromBody(const PhysicsBody &body, const Vector3 &motion)
 {
     return ProxyFromShape(

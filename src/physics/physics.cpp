@@ -146,8 +146,8 @@ static bool MayMeet(const PhysicsBody &a, const PhysicsBody &b)
            !(b.mRagdoll && RagdollIgnoresBody(b, a));
 }
 
-/// Only free bodies look for others. A frame-moved one has settled with all in its own move, and the solver is for
-/// those that it pushes.
+/// Call it for free bodies only. A frame-moved body has already dealt with all others in its own move. The solver only
+/// handles the bodies that it pushes.
 static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs)
 {
     const Bounds box = GrowBounds(body.mBounds, kContactMargin);
@@ -306,7 +306,7 @@ static void ReportPairCollision(const BodyPair &pair)
     }
 }
 
-/// After a job: what its threads had to leave undone.
+/// Does what the job's threads had to leave to the main thread.
 static void FinishPairs(Span<const BodyPair> pairs)
 {
     for (const BodyPair &pair : pairs)

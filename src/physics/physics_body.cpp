@@ -61,7 +61,7 @@ void SetBodyShape(PhysicsBody &body, const EntityCollisionShape *shape)
     PlaceShapeOrigin(body, origin);
 }
 
-/// Before its owner puts it somewhere else.
+/// Call it before the owner moves the body to another place.
 static void LeavePlace(PhysicsBody &body)
 {
     WakePhysicsBody(body); // it may stand in the air there, and wakes what it touches
@@ -338,7 +338,7 @@ const BodyTracker *FindCarrierTracker(const PhysicsBody &body)
     return carrier && carrier->mIsCarrier ? &carrier->mTracker : nullptr;
 }
 
-/// By its own motion alone.
+/// Returns where to draw the body, by its own motion alone.
 static DrawnCentre GetDrawnMotion(const PhysicsBody &body)
 {
     if (!body.IsMovable())

@@ -194,7 +194,7 @@ void GetRagdollPose(const Ragdoll &ragdoll, Span<BodyPlace> outBones)
     }
 }
 
-/// That of the first body's own bone, as in the pose.
+/// Returns the place of the first body's own bone, as the pose defines it.
 static BodyPlace GetRoot(const Ragdoll &ragdoll)
 {
     const DrawnCentre body = GetDrawnCentre(*ragdoll.mBodies[0]);
@@ -295,8 +295,8 @@ void WakeRagdoll(Ragdoll &ragdoll)
     }
 }
 
-/// Where they have got to counts, not how fast they are: a limb that is wedged in a heap may tremble for long. And who
-/// has lain for a while isn't kept awake by a foot that still sinks a little.
+/// Judges by how far the bodies have moved, not by their speed, because a limb that is wedged in a heap may tremble for
+/// long. The longer a ragdoll has lain, the more movement is ignored, such as a foot that still sinks a little.
 static void UpdateRagdollRest(Ragdoll &ragdoll)
 {
     constexpr f32 kStillAtFirst = 0.07f, kMoreEachSecond = 0.05f; // metres in kTimeToRest

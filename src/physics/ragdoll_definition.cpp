@@ -190,7 +190,7 @@ bool MakeRagdollDefinition(RagdollDefinition &outDefinition, const char *name, S
         !outDefinition.mBodies.ReserveArray(parts.mCount) || !outDefinition.mJoints.ReserveArray(parts.mCount) ||
         !places.ReserveArray(parts.mCount))
     {
-        ConsolePrint(u"Ragdoll %s: no memory", name);
+        ConsolePrint(u"Ragdoll %s: out of memory", name);
         return false;
     }
     for (u32 i = 0; i < bones.mCount; ++i)

@@ -20,7 +20,8 @@ static f32 GetFrameSteps()
 static constexpr f32 kProbeLift = 0.01f;
 static constexpr f32 kProbeLength = 0.025f;
 
-/// How far the probe can sink from a little above its place. kProbeLength when it is in the air.
+/// Returns how far the probe can sink, starting a little above its place. The distance is kProbeLength if it is in the
+/// air.
 static Obstacle ProbeRoomBelow(PlacedShape probe, const Vector3 &down, const Surroundings &surroundings)
 {
     probe.mBox.mCentre -= kProbeLift * down;

@@ -281,7 +281,7 @@ void CutsceneObject::Skip()
     }
 }
 
-/// A loop begins anew: its people run from there to where it stands now.
+/// Restarts a loop. Its characters then catch up from the start to the present time.
 void CutsceneObject::WrapAround(f32 &dt)
 {
     const f32 loopStart = mFlags & LoopsFromStart ? std::min(mStartTime, mDuration) : 0;

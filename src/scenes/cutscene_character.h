@@ -62,7 +62,7 @@ public:
     void TransferFields(SceneFields &fields) override;
     CutsceneCharacter *AsCharacter() override { return this; }
 
-    /// Returns null while the scene doesn't play, and if he has none.
+    /// Returns null while the scene doesn't play, and if the character has no model.
     ModelInstance *GetModel() const { return mModel; }
 
     /// Plays a clip in place of the one before.

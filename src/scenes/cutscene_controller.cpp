@@ -141,7 +141,7 @@ void CutsceneController::Update()
     }
 }
 
-/// Also to who joins late: he goes on where the others are.
+/// Also reaches players who join late, so that they see the scene from where the others are.
 void CutsceneController::ReplicateState(EntityId player, bool reliable)
 {
     SyncPlayState();
@@ -275,7 +275,7 @@ void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
     const f32 now = gFrameTimer.mGameClock;
     mBegan += gFrameTimer.mScaledFrameTime > 0 ? 0 : now - mLastUpdate;
     mLastUpdate = now;
-    // Rounds of a scene that begins anew aren't counted.
+    // Repetitions of a looping scene aren't counted.
     if (scene.IsPlaying() && !(scene.mFlags & CutsceneObject::Loops) && now - mBegan > scene.GetTime() + kLate)
     {
         scene.Seek(now - mBegan);

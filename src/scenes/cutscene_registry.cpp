@@ -150,7 +150,8 @@ static void ShowPlayers(bool areShown)
     }
 }
 
-/// In the same frame: else the players would be missing in the game's first picture.
+/// Shows or hides the players in the same frame. Otherwise they would be missing from the first picture after the
+/// scene.
 void CountCameraCutscene(i32 change)
 {
     sCameraScenes += static_cast<u32>(change);
@@ -208,7 +209,7 @@ static void AddShadows()
     VisitPlaying([](CutsceneObject &scene) { scene.AddShadows(); });
 }
 
-/// By what key the player goes on. It is enough to be told once. time: seconds since the camera has left him.
+/// Shows the key that skips the scene, for a few seconds. time: seconds since the camera has left the player.
 static void DrawSkipHint(f32 time)
 {
     constexpr f32 kHintStart = 0.5f, kHintEnd = 5, kFadeRate = 2;

@@ -95,7 +95,7 @@ CutsceneTrack::Place CutsceneTrack::FindPlace(f32 time) const
     return mFlags & HasSpeedCurve ? FindByDistance(FindDistance(time)) : FindByTime(time, true);
 }
 
-/// Even steps of a curve are no even steps of the way.
+/// Returns the curve's parameter for a part of its length, so that the speed is even.
 f32 CutsceneTrack::MakeEven(const Place &place) const
 {
     const Key &key = mKeys[place.mKey];

@@ -129,7 +129,7 @@ EffectObject::EffectObject(EffectObjectTemplate &objectTemplate, ContainerRecord
     StartHidden(objectTemplate.mFlags & EffectObjectTemplate::StartsHidden);
 }
 
-/// While its compound changes, what is in the air may die out.
+/// If it is removed because its compound changes, existing particles may live out their lives.
 EffectObject::~EffectObject()
 {
     StopEffect(mEffect, !gWorldObjectSwitches.mIsUpdatingPlacement);
@@ -344,7 +344,7 @@ void LightWorldObject::Attach(WorldObject *outer, AttachContext &context)
     }
 }
 
-/// Only for lights that something changes, and for those that don't shine yet.
+/// Runs only for lights that something modulates, and for those that don't shine yet.
 void LightWorldObject::Update()
 {
     mLight.RefreshMovingLightObject();

@@ -78,7 +78,7 @@ NameHash ChooseClipVersion(const Blueprint *set, NameHash list)
     return GetClipVersion(set, list, RandomIntInRange(1, GetVersionCount(set, list)));
 }
 
-/// How the last ones died, the latest first. Those who fall in a row don't fall alike.
+/// The last death animations, the latest first, so that characters who die one after the other fall differently.
 static NameHash sLastDeaths[4];
 
 void ForgetLastDeaths()

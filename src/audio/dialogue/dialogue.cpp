@@ -173,7 +173,7 @@ static bool MayStart(const DialogueEvent *event)
         return false;
     }
     const f32 since = gFrameTimer.mScaledTime - event->mLastStart;
-    const bool isRested = since >= event->mLeastInterval || since < 0; // the time begins anew with each level
+    const bool isRested = since >= event->mLeastInterval || since < 0; // the clock restarts with each level
     return isRested && (event->mChance >= 100 || RandomIntInRange(GetThreadRandom(), 1, 100) <= event->mChance);
 }
 

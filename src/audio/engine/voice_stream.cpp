@@ -45,7 +45,8 @@ private:
     VoiceStream *mReading = nullptr;
 };
 
-/// By the system's clock: one that a test drives would race ahead for as long as the other thread takes.
+/// Steps in which a thread waits for another one. It uses the system's clock, because a clock that a test drives would
+/// race ahead meanwhile.
 static constexpr u32 kPollMicroseconds = 50;
 
 static StreamWorkers *sWorkers;

@@ -52,7 +52,7 @@ bool WaveSample::IsReady() const
     return (!mSourceFile || (mLoadReferences > 0 && !mIsLoading.IsSet())) && !mSamples.IsEmpty();
 }
 
-/// When nobody but the store has a wave that can be loaded again.
+/// Frees the samples if only the store still uses the wave, and it can be loaded again.
 static void FreeUnwantedSamples(WaveSample &wave)
 {
     if (wave.mSourceFile && wave.mLoadReferences == 0 && wave.mUsers == 1 && wave.mIsStored && !wave.mIsLoading.IsSet())

@@ -126,7 +126,7 @@ static bool OpenTrackOfCue(LayerPlayer &player)
     return true;
 }
 
-/// How much earlier a track begins that has something to play before its loop.
+/// Returns how many seconds before its loop the track begins.
 static f32 GetLeadIn(const MusicCue &cue, const LayerPlayer &player)
 {
     const MusicTrack *track = player.GetTrack();
@@ -407,8 +407,8 @@ static void HoldVoices(bool isHeld)
     }
 }
 
-/// In the menus of the sound options it is heard although the game stands still, and so it is beside the results of
-/// who has won.
+/// Returns true if the music pauses with the game. It plays on in the menus of the sound options and beside the results
+/// of a mission that was won.
 static bool StandsStill()
 {
     const bool isWon = IsLevelComplete() && GetLevelResult().mKind != 0 && !IsInCutscene();

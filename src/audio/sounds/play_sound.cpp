@@ -543,7 +543,7 @@ void SetSoundPitch(SoundHandle handle, f32 pitch)
     }
 }
 
-/// Whether its nodes play, or are still to come.
+/// Returns true if the sound's nodes are playing or haven't begun yet.
 static bool UpdateStartedSound(SoundInstance &sound, const SoundStep &step)
 {
     const bool areNodesPlaying = UpdateSoundNodes(sound, step);

@@ -170,7 +170,7 @@ static void ConvertOldFlags(SoundEvent &event, u32 oldMode)
     }
 }
 
-/// From the volume to the distances.
+/// Reads the fields from the volume to the distances.
 static void ReadEventSound(SoundEvent &event, Stream &stream, u32 version)
 {
     event.mVolume = ReadRange(stream);
@@ -210,7 +210,7 @@ static void ReadEventChildren(SoundEvent &event, Stream &stream)
     }
 }
 
-/// From the category to the lifetime.
+/// Reads the fields from the category to the lifetime.
 static void ReadEventLimits(SoundEvent &event, Stream &stream, u32 version)
 {
     const NameHash category = ReadName(stream);

@@ -328,7 +328,7 @@ static void OnSoundNodeEnded(SoundNode &node)
     }
 }
 
-/// From as loud as it is.
+/// Fades out from the present volume.
 static void BeginFadeOut(SoundNode &node)
 {
     const f32 factor = node.mState == SoundNodeState::Delay ? 0 : GetFadeFactor(node);
@@ -438,7 +438,7 @@ static void UpdateSoundNode(SoundNode &node, const SoundStep &step)
     }
 }
 
-/// Whether any is still playing.
+/// Returns true if any branch is still playing.
 static bool UpdateBranches(const SoundBranches &branches, const SoundStep &step)
 {
     bool isPlaying = false;

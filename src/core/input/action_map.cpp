@@ -220,7 +220,7 @@ static void RefreshAllEnabled()
 
 static void Push(DynamicArray<ActionMap *> &maps, ActionMap &map)
 {
-    map.mEnabled = false; // so that it starts anew
+    map.mEnabled = false; // so that it starts afresh
     if (maps.GrowArray())
     {
         maps.AppendToArray(&map);

@@ -51,7 +51,7 @@ public:
     PointerGesture GetGesture() const override { return {mPosition.mX, mPosition.mY, GetFraction(mPosition), {}, {}}; }
 
 protected:
-    /// Without an input, the pointer itself is always down. What the GUI holds is no gesture.
+    /// If the gesture has no button, the pointer always counts as down. Drags that the GUI uses are no gestures.
     bool IsDown() const { return (mSettings.mInput == kNoInput || GetLevel() > 0) && !IsPointerPressed(); }
 
     Point mPosition;

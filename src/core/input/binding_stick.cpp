@@ -58,7 +58,7 @@ Vector2 StickSource::GetPush() const
     return {along, mSettings.mHasCrossAxis ? GetCrossAxisValue(GetDevice(), mSettings.mInput) : 0};
 }
 
-/// From 0 at the edge of the dead zone to 1 at the stick's end.
+/// Returns 0 at the edge of the dead zone, and 1 at the stick's end.
 f32 StickSource::ApplyDeadZone(f32 length, f32 along) const
 {
     if (length < mSettings.mDeadZone && mMagnitude <= 0)

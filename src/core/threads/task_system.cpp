@@ -71,7 +71,7 @@ static std::unique_lock<std::mutex> LockQueue(std::mutex &mutex)
     return lock;
 }
 
-/// How much of a job falls to the thread that waits for it is chance.
+/// Random numbers of the job don't use up the waiting thread's own, because its share of the job depends on timing.
 void TaskQueue::HelpWith(TaskJob &job)
 {
     static thread_local constinit RandomState sRandom;

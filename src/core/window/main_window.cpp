@@ -228,7 +228,7 @@ void ResizeWindowToClient(i32 width, i32 height)
     StartSettling();
 }
 
-/// Where the user has put the window. False while it has no such place.
+/// Remembers where the user has put the window. Returns false while it has no such place.
 static bool RememberPlace(const WindowStatus &status)
 {
     if (sMain.mFullScreen || status.mMinimised || IsSettling())

@@ -236,7 +236,7 @@ static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const V
     WriteEffectTemplate(file, name, effect);
 }
 
-/// From the landing point back to the hand, where it is faint.
+/// The arc of an aimed throw, from the landing point back to the hand, where it fades out.
 static void AddThrowArc(ChunkFileWriter &file)
 {
     TrailTemplate trail;

@@ -336,7 +336,7 @@ static const LetterPlan *FindPlan(Span<const LetterPlan> plans, char16_t code)
     return plan == plans.end() ? nullptr : plan;
 }
 
-/// Where a mark stands.
+/// Returns the middle of an accent above or below the letter, in font units from its left side.
 static f32 GetMarkPlace(const LetterPlan &base)
 {
     switch (base.mCode)

@@ -333,7 +333,7 @@ static BreakableModel MakeCrate()
     return crate;
 }
 
-/// Breaks into its staves and the lid.
+/// Makes a barrel that breaks into its staves and its lid.
 static BreakableModel MakeBarrel(bool holdsPowder)
 {
     constexpr u32 kStaves = 8;

@@ -89,7 +89,7 @@ static f32 GetVisibleLife(const ParticleTemplate &particle)
            std::min(CurveLastPositive(particle.mSizeCurve), TrackLastAlphaAbove(particle.mColourTrack, kFaintest));
 }
 
-/// Where particles can come from their place of birth.
+/// Returns the box that particles can reach, relative to the position where they are born.
 Bounds ParticleEmitter::GetFlightBounds(f32 part) const
 {
     const u32 flags = mEmitter->mFlags;
@@ -131,7 +131,7 @@ Bounds ParticleEmitter::GetFlightBounds(f32 part) const
     return reach;
 }
 
-/// Where particles are born: around the emitter, or around the particles of another one.
+/// Returns the box in which particles are born: around the emitter, or around the particles of another one.
 Bounds ParticleEmitter::GetBirthBounds(f32 seconds) const
 {
     Bounds box;

@@ -89,7 +89,7 @@ static QuadCorners GetRotatedQuad(const Vector3 &centre, const QuadAxes &axes, V
     return {{centre - across - down, centre + across - down, centre + across + down, centre - across + down}};
 }
 
-/// From where it was a moment ago to where it is.
+/// Stretches the particle from its previous position to `end`. way: the path between them.
 static QuadCorners GetStretchedQuad(const Vector3 &end, const Vector3 &way, const EffectView &view, Vector2 size)
 {
     const f32 length = Length3(way);

@@ -16,7 +16,7 @@
 namespace Kovra
 {
 static constexpr f32 kBrightestProbe = 2; // luminance; more would glare
-static constexpr f32 kProbeStep = 0.5f;   // metres after which the light is looked up anew
+static constexpr f32 kProbeStep = 0.5f;   // metres after which the light is looked up again
 static constexpr u32 kProbeFrames = 4;    // after so many it is anyway: lamps go out, and blasts are over soon
 
 static void MoveBounds(Bounds &box, const Vector3 &offset)

@@ -205,7 +205,7 @@ void EffectInstance::RestartEffectElements()
     }
 }
 
-/// Only of what goes on for ever: a burst must be seen from its beginning.
+/// Prewarms only effects that loop, because a burst must be seen from its beginning.
 void EffectInstance::PrewarmEffectElements()
 {
     constexpr u32 kBoth = EffectTemplate::Prewarms | EffectTemplate::Loops;

@@ -69,7 +69,7 @@ void TrailElement::GrowBounds(Bounds &box, f32) const
     }
 }
 
-/// In steps between points.
+/// Returns the number of steps between points over which the curves run.
 f32 TrailElement::GetCurveLength(const TrailRibbon &ribbon) const
 {
     return mTrail->GetFlags() & TrailTemplate::FillsPicture ? f32(ribbon.mPoints.GetCount()) - 2 + ribbon.mSpacing
@@ -105,7 +105,7 @@ Vector3 TrailElement::GetSeenPlace(const TrailRibbon &ribbon, u32 point) const
     return GetDisplaced(place, GetPart(ribbon, point));
 }
 
-/// By drift and turbulence.
+/// Returns the position after drift and turbulence. part: along the trail, 0 to 1.
 Vector3 TrailElement::GetDisplaced(const Vector3 &position, f32 part) const
 {
     const u32 flags = mTrail->GetFlags();

@@ -28,7 +28,7 @@ void EffectAttachment::Detach()
     ModelAttachment::Detach(); // may delete it
 }
 
-/// Before the particles of the frame are on their way: to move them later would mean to wait for them.
+/// Runs before the jobs that update the frame's particles start. Moving the effect later would have to wait for them.
 void EffectAttachment::Tick(f32, bool force)
 {
     ModelPlace place;

@@ -139,7 +139,7 @@ static DelayedLink TakeWaitingLink(u32 place)
     return taken;
 }
 
-/// When the queue is full, whatever would be sent next is sent now.
+/// If the queue is full, sends the link that is due next at once, to make room.
 static void DelayLink(const EventLink &link, f32 due, EntityId sender)
 {
     DelayedLink delayed;

@@ -46,7 +46,7 @@ static bool Deliver(const EntityMessage &message, Function &&handle)
         if (sDeliveries == kMostDeliveries && !sHasWarnedOfLoop)
         {
             sHasWarnedOfLoop = true;
-            ConsolePrint(u"Entity messages run in circles: %d of entity %d is dropped",
+            ConsolePrint(u"Entity messages loop: message %d of entity %d is dropped",
                          static_cast<u32>(message.mId),
                          message.mSecondId);
         }

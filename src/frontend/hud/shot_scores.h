@@ -3,7 +3,7 @@
 // Shows the score of the player's last good shot for some seconds, and his progress towards rewards. Both share their
 // place: a reward waits until the shot has been read.
 //
-//     QueueReward({HashName("Reward.HeadShots"), 10, 25}); // "Head shots 10 / 25"
+//     QueueReward({HashName("Stat.1019"), 10, 25}); // "Headshots 10 / 25"
 //
 // Main thread.
 

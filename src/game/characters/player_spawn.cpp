@@ -58,7 +58,7 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     Actor *character = new (std::nothrow) Actor(kNoEntity);
     if (!character)
     {
-        ConsolePrint(u"There is no memory for the character of player %d", player);
+        ConsolePrint(u"Out of memory for the character of player %d", player);
         return false;
     }
     if (point.mBlueprintName != 0)

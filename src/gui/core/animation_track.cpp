@@ -11,7 +11,7 @@ static f32 ClampToUnit(f32 value)
     return !(value > 0) ? 0 : value < 1 ? value : 1;
 }
 
-/// Where the variable stands between its limits. The old value for one that doesn't exist.
+/// Returns where the variable stands between its limits, 0 to 1. Returns `otherwise` if it doesn't exist.
 static f32 GetDrivenPosition(const GUIAnimation &animation, f32 otherwise)
 {
     f32 value = 0;

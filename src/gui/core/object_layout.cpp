@@ -85,7 +85,8 @@ Vector2 GUIObject::GetAxisScale(const Vector2 &scale) const
                                        : 1};
 }
 
-/// Where a pivot at `place` comes to stand. spare: how much larger the parent is than designed.
+/// Returns the new position of a pivot that was designed at `place`. spare: how much larger the parent is than
+/// designed.
 static f32 AnchorPivot(GUIObject::Anchor anchor, f32 place, f32 spare, f32 scale, f32 scaleAcross)
 {
     switch (anchor)

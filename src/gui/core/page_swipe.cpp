@@ -13,7 +13,7 @@ static constexpr f32 kFastSwipe = 10;  // pixels in a frame
 static constexpr f32 kSettleRate = 10; // part of the rest of the way for each second
 static constexpr f32 kAtRest = 1e-6f;
 
-/// From the leftmost to the rightmost, in design units.
+/// Extends the range to all parts of the object that follow the swipe. Design units.
 static void GetSwipeExtent(const GUIObject &object, f32 &minimum, f32 &maximum)
 {
     if (object.mFollowsSwipe)

@@ -96,7 +96,7 @@ static ButtonInput GetSourceInput(const ActionMap &controls, bool isPad, u32 act
     return {isPad};
 }
 
-/// Before there is a player: from the control settings that a new player gets.
+/// Returns the input from the default controls, for as long as there is no player.
 static u32 GetDefaultInput(bool isPad, u32 action)
 {
     return isPad ? GetActionPadButton(action) : GetActionKey(action);

@@ -199,7 +199,7 @@ void ExpireChatLines()
     for (u32 i = 0; !sIsBoxShown && i < sGameLines.GetCount(); ++i)
     {
         MessageLine &line = *sGameLines.Find(i);
-        const bool isOld = now - line.mTime > kLineSeconds || line.mTime > now; // the clock begins anew with each game
+        const bool isOld = now - line.mTime > kLineSeconds || line.mTime > now; // the clock restarts with each game
         line.mIsVisible = line.mIsVisible && !(line.mExpires && isOld);
     }
 }

@@ -70,7 +70,7 @@ void ClearKillFeed()
 void DropKillMessagesBefore(f32 time)
 {
     const auto isOld = [time](const KillMessage &message)
-    { return message.mTime < time || message.mTime > gFrameTimer.mGameClock; }; // which begins anew with each game
+    { return message.mTime < time || message.mTime > gFrameTimer.mGameClock; }; // the clock restarts with each game
     while (sMessages.GetCount() > 0 && isOld(*sMessages.FindOldest()))
     {
         sMessages.DropOldest();
@@ -105,7 +105,7 @@ static bool ShowCommand(i32 index, bool noArgument, bool showHelp)
     return message != nullptr;
 }
 
-/// By his team at that time, and the viewer's now, which the colours go by.
+/// Compares the party's team at the time of the kill with the viewer's team now, as the colours do.
 static bool IsFriend(const Party &party)
 {
     return gFeedViewer.mIsTeamGame && party.mTeam == gFeedViewer.mTeam;

@@ -204,11 +204,11 @@ struct Justification
 };
 }
 
-/// From one text to the next.
+/// The colour lasts from one text to the next.
 static u32 sPartColour = 0;
 static bool sIsInColouredPart = false;
 
-/// Also ends it.
+/// Begins a coloured part, or ends it if the code says so.
 void TextPainter::BeginColouredPart(char16_t code)
 {
     if (!(mRequest.mFlags & kTextMeasureOnly))

@@ -88,7 +88,7 @@ Grid::Position Grid::GetPositionOf(i32 cell) const
     return {place % static_cast<i32>(mColumns), place / static_cast<i32>(mColumns)};
 }
 
-/// Before scrolling.
+/// Returns the cell's place without scrolling.
 Rect Grid::GetCellPlace(const Rect &first, Position position) const
 {
     const Vector2 columnStep{GetRectWidth(first), mShear.y};

@@ -137,7 +137,7 @@ void ListBox::SetListBoxEntryCount(u32 count)
     mIsLayoutDirty = true;
 }
 
-/// Makes the entry anew when it is to have another template. True then.
+/// Creates the entry again if it needs another template. Returns true if it did.
 bool ListBox::MatchTemplate(u32 index)
 {
     const u32 wanted = AskTemplate(index);

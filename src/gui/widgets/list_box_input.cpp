@@ -21,7 +21,7 @@ u32 ListBox::GetStepFlag(bool isNext) const
     return 0;
 }
 
-/// In a list that scrolls through its only entry.
+/// Scrolls within the entry, for lists that scroll through their only entry.
 void ListBox::StepThroughEntry(i32 steps)
 {
     constexpr f32 kPartOfContent = 0.05f;

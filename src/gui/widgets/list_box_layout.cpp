@@ -49,7 +49,7 @@ f32 ListBox::GetScrollOffset(f32 position) const
     return (GetEntryStart(position) + GetEntryStart(position + 1) - mEntrySpacing - GetLengthOf(mDesignRect)) / 2;
 }
 
-/// From where on the last entries just fill the list.
+/// Returns the last scroll position: there the last entries just fill the list.
 f32 ListBox::MaxScrollStart() const
 {
     if (IsCarousel())
@@ -92,7 +92,7 @@ bool ListBox::ScrollsOneEntry() const
     return mEntryCapacity == 1 && mFilledCount == 1 && (mListFlags & (SelectsFirst | WrapsAround)) == SelectsFirst;
 }
 
-/// How long it is as a scroll position counts: more than 1 when its children reach beyond the entry.
+/// Returns the length of the only entry, in scroll positions: more than 1 if its children reach beyond it.
 f32 ListBox::GetContentOfOneEntry() const
 {
     const f32 length = std::fmax(EntryLength(0), GetLengthOf({{}, GetEntry(0).GetContentSize()}));

@@ -145,7 +145,7 @@ void Slider::EndEditing()
     StopSliderSound();
 }
 
-/// Not edited yet.
+/// Handles the input while the slider isn't being edited.
 u32 Slider::Approach(const GUIInput &input)
 {
     const u32 direction = NavigateFocus(input.mFlags);

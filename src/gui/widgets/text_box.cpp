@@ -30,7 +30,7 @@ bool TextBox::IsEdited() const
     return sEditedBox == this;
 }
 
-/// Before the buffer goes.
+/// Ends the text entry. Call it before the buffer is freed.
 void TextBox::AbandonEdit()
 {
     if (IsEdited())

@@ -28,7 +28,7 @@ void TextListBox::MakeItems()
     }
 }
 
-/// In rows: how far down a list begins that doesn't fill its place.
+/// Returns how far down a list begins if it doesn't fill its place, in rows.
 f32 TextListBox::GetBlockOffset() const
 {
     const f32 spare = std::max(f32(mVisibleRows) - f32(mFilledCount), 0.0f);

@@ -224,7 +224,7 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(u"Bans a player: his number in the list that Lobby.BanMember prints by itself");
+        return ConsolePrintLine(u"Kicks and bans the player with this number. Without a number, lists all players");
     }
     LobbyMemberList *members = GetLobby().IsLobbyActive() ? GetLobby().GetMembers() : nullptr;
     for (u32 i = 0; noArgument && members && i < members->GetCount(); ++i)
@@ -254,7 +254,7 @@ static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
 {
     if (noArgument || showHelp)
     {
-        return ConsolePrintLine(u"Lifts a ban: index in Lobby.ListBans, from 0");
+        return ConsolePrintLine(u"Lifts the ban with this number in Lobby.ListBans");
     }
     const BanEntry *ban = GetBan(u32(index));
     if (!ban)
@@ -271,7 +271,7 @@ static bool ListBans(bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(u"Lists who is banned from the lobbies that this machine hosts");
+        return ConsolePrintLine(u"Lists the players who are banned from lobbies on this computer");
     }
     const BanEntry *ban;
     for (u32 i = 0; (ban = GetBan(i)); ++i)

@@ -42,7 +42,7 @@ void BroadphaseGrid::GridInsert(PhysicsBody *body, const Bounds &bounds, u32 ran
         static bool sIsReported = false;
         if (!std::exchange(sIsReported, true))
         {
-            ConsolePrint(u"Physics: a body that is wider than %d metres meets no other", i32(kWidest));
+            ConsolePrint(u"Physics: a body wider than %d metres collides with nothing", i32(kWidest));
         }
         return;
     }

@@ -9,7 +9,7 @@
 namespace Kovra
 {
 static constexpr u32 kOldest = 10;
-static constexpr u32 kWithOldTree = 12; // beside the one that is built anew
+static constexpr u32 kWithOldTree = 12; // beside the one that is being rebuilt
 static constexpr u32 kWithTree = 13;
 
 u16 GetCollisionQuadFlags(const CollisionMesh &mesh, u32 quad)

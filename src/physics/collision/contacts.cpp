@@ -337,7 +337,7 @@ static void FindCapsuleContacts(const Capsule &a, const Capsule &b, ContactList 
     }
 }
 
-/// From a box about the origin to a point. Zero inside.
+/// Returns the vector from a box around the origin to the point. Zero if the point is inside.
 static Vector3 GetWayFromBox(const Vector3 &half, const Vector3 &point)
 {
     return point - Vector3{ClampValue(point.x, -half.x, half.x),

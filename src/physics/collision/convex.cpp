@@ -199,7 +199,7 @@ static bool FindPortal(const Difference &difference, const Vector3 &line, Portal
     }
 }
 
-/// From the middle through the origin and out.
+/// Returns the direction from the middle through the origin.
 static Vector3 GetWayOut(const Difference &difference)
 {
     Vector3 line = -difference.mMiddle;

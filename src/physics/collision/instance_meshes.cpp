@@ -63,7 +63,8 @@ static const Vector4 &GetCorner(const InstanceMeshCollision &mesh, u32 quad, u32
 
 namespace
 {
-/// From the world into the space of an instance, which may be scaled and, as its numbers are coarse, a little skewed.
+/// Transforms from the world into the space of an instance. An instance may be scaled, and a little skewed because its
+/// numbers are coarse.
 struct InstanceSpace
 {
     explicit InstanceSpace(const MeshInstance &instance) : mPosition(instance.mPosition)

@@ -160,7 +160,7 @@ void MovingBoxTree::Stretch(Span<const Bounds> boxes)
     }
 }
 
-/// Whether any has come.
+/// Marks boxes that have appeared since the last update. Returns true if there are any.
 bool MovingBoxTree::FindNewcomers(Span<const Bounds> boxes)
 {
     bool hasFound = false;

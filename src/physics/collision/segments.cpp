@@ -22,8 +22,8 @@ SegmentMeeting ClosestPointsOfSegments(const Vector3 (&a)[2], const Vector3 (&b)
     return {onA, divide(onA * ab + gapB, bb)};
 }
 
-/// When the centre comes as near to a point as the radius, in units of the motion. False when it doesn't, or moves
-/// away.
+/// Gets the part of the motion after which the centre is as near to the point as the radius. Returns false if it never
+/// gets that near, or moves away.
 static bool ReachPoint(const Vector3 &gap, f32 radius, const Vector3 &motion, f32 &outFraction)
 {
     const f32 square = Dot3(motion, motion), nearest = -Dot3(gap, motion) / square;

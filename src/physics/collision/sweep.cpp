@@ -78,7 +78,8 @@ static u32 FindEdgesInReach(const CachedTriangle &triangle, const Vector3 &centr
     return staysBeside ? 0 : edges;
 }
 
-/// Before touch.mDistance. A sphere that overlaps the triangle touches it at 0 when it moves further in.
+/// Returns true if the sphere touches the triangle before touch.mDistance. If it overlaps the triangle already and
+/// moves further in, it touches it at 0.
 static bool SweepSphereAgainstTriangle(const Vector3 &centre, f32 radius, const Vector3 &direction,
                                        const CachedTriangle &triangle, SphereTouch &touch)
 {

@@ -346,7 +346,7 @@ bool VolumeShapeSet::AddShape(VolumeShape *shape)
     return false;
 }
 
-/// Whether test(shape) is true for a shape. Only those that may meet the bounds are asked.
+/// Returns true if test(shape) is true for any shape. Skips shapes that can't meet the bounds.
 template <class Test>
 bool VolumeShapeSet::TestShapes(const Bounds &bounds, Test &&test) const
 {

@@ -56,7 +56,7 @@ static bool ChangeTargets(i32 width, i32 height, f32 scale)
         ReleaseSizeDependentTargets();
         if (!CreateSizeDependentTargets(before.mWindowWidth, before.mWindowHeight, before.mScale))
         {
-            ConsolePrint(u"There is no memory left for the picture");
+            ConsolePrint(u"Out of memory for the picture");
         }
     }
     SetViewHorizontalFov(horizontalFov);

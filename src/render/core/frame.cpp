@@ -92,8 +92,8 @@ RenderSizeScope::~RenderSizeScope()
     LayOutForRenderSize();
 }
 
-/// Until the picture is done. Without it the next one is drawn meanwhile, with input that is a frame older when it is
-/// seen.
+/// Waits until the GPU has finished the frame. Otherwise the next frame is prepared meanwhile, and its input is one
+/// frame older when it is shown.
 static void WaitForGpuFrame()
 {
     if (gGraphicsOptions.mSyncToGpu)

@@ -29,7 +29,7 @@ struct Resources
     Ref<Shader> mDistanceField;
 };
 
-/// Vertices are written straight into the buffer's memory. It is taken anew when it is full.
+/// Vertices are written straight into the buffer's memory. A full buffer is replaced.
 struct Batch2D
 {
     Vertex2D *mMemory = nullptr; // of the whole buffer
@@ -48,7 +48,7 @@ static DistanceFieldStyle sStyle;
 static bool sIsStyleNew = true;
 static Draw2DObserver sObserver = nullptr;
 
-/// Where vertices go without a device, for observers.
+/// Receives the vertices if there is no device, so that observers still get them.
 static Vertex2D sNowhere[kMaxQuadsAtOnce * kQuadVertices];
 
 PictureSize GetPictureSize()

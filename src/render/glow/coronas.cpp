@@ -52,7 +52,7 @@ u32 GetCoronaGeneration()
     return sGeneration;
 }
 
-/// From the camera to a corner of the picture's near plane.
+/// Returns the distance from the camera to a corner of its near plane.
 static f32 GetNearCornerDistance(const RenderView &view)
 {
     const f32 x = view.mHorizontal.mTangent, y = view.mVertical.mTangent;

@@ -86,7 +86,7 @@ static Matrix4 GetFaceProjection(const RenderLight &light, const CubeFace &face)
     return InvertRigidAffine(MakeTransform(axes, light.mPosition)) * projection;
 }
 
-/// From a picture, whose corners are 0 and 1, to the screen's space.
+/// Returns the matrix from the world to clip space. GetWorldToPicture leads to a picture with corners at 0 and 1.
 static Matrix4 GetPictureProjection(const RenderLight &light)
 {
     constexpr Matrix4 kToClip = {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}};
@@ -184,7 +184,7 @@ static void UpdateLamp(Lamp &lamp, const LightObjects &reached)
                     GetDepthTerms(light)};
 }
 
-/// After a cut to another place nothing of before counts, and shadows are there at once.
+/// After a cut to another place, forgets what was seen before, so that shadows appear at once.
 static void ForgetFormerPlace()
 {
     constexpr f32 kCut = 2; // metres in a frame

@@ -217,7 +217,8 @@ static Matrix3 GetAnimatedRotation(const LightDefinition &light)
     return MatrixFromEulerAngles(angles);
 }
 
-/// Where it is seen, if it is, else where the game has it. False when there is no such thing.
+/// Gets the place where the entity is drawn, or, if it isn't drawn, its place in the game. Returns false if there is no
+/// such entity.
 static bool FindTargetPlace(EntityId id, Vector3 &outPosition, Matrix3 &outOrientation)
 {
     if (const PlacedClientObject *placed = FindPlacedObject(id))

@@ -206,7 +206,7 @@ static void AddPictureAxes(const MeshDesc &mesh, DynamicArray<PictureAxes> &axes
     }
 }
 
-/// At right angles to the normal.
+/// Returns tangents at right angles to the normal: the vertex's own, or those that were found.
 static PictureAxes MakeTangents(const MeshVertex &vertex, const PictureAxes &found)
 {
     const Vector3 &normal = vertex.mNormal;

@@ -17,7 +17,8 @@ ModelAttachment::ModelAttachment(const ModelAttachment &source)
 {
 }
 
-/// Whether the carrier hangs, over others, on what is to hang on it.
+/// Returns true if the carrier is itself attached to `carried`, directly or through others. Attaching would make a
+/// circle.
 static bool IsCarriedBy(const ModelInstance &carrier, const ModelInstance *carried)
 {
     const ModelInstance *instance = &carrier;

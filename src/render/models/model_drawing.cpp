@@ -314,7 +314,7 @@ void PrepareModelDraws()
     sHasScreenCopies = false;
 }
 
-/// So that only the nearest surface of a translucent model is seen.
+/// Draws only depth, so that only the nearest surface of a translucent model is seen.
 static void DrawDepthFirst(const ModelInstance &instance, const MeshRecord &mesh)
 {
     gContext->SetShader(ShaderStage::Pixel, nullptr);

@@ -44,7 +44,7 @@ static bool RayTestBone(const ModelResource &part, u32 bone, const RayQuery &loc
     return true;
 }
 
-/// How far what hangs on a bone reaches from it.
+/// Returns how far the parts that are skinned to the bone reach from it.
 static f32 GetBoneReach(Span<const ModelResource *const> parts, u32 bone)
 {
     f32 longest = 0; // squared

@@ -43,7 +43,7 @@ void BeginModelShadows(const Matrix4 &lightViewProjection)
     gContext->SetShader(ShaderStage::Pixel, nullptr);
 }
 
-/// Only what is solid where the picture says so throws a shadow there.
+/// Binds the transparency texture if there is one, so that holes throw no shadow.
 static void BindAlphaTest(const MaterialRecord &material)
 {
     const Vector2 offset = GetTextureAnimationOffset(material.mTextureAnimation);

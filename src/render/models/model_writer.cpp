@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-/// Whether all that refers to bones and vertices leads somewhere.
+/// Returns true if all indices of bones and vertices are valid.
 static bool IsSoundMesh(const MeshDesc &mesh, u32 bones)
 {
     u64 indices = 0;

@@ -213,7 +213,7 @@ void ComputeBlur(const TextureViews &picture, const TextureViews &between, f32 r
     ComputeBetween(EffectCompute::BlurDown, picture, between.mShaderView, 2, kLine);
 }
 
-/// By the scene's size, also late in a frame when the render size is another one.
+/// Returns the target's size, computed from the scene's size, because the render size may have changed late in a frame.
 static Vector2 GetTargetSize(TargetSize size)
 {
     constexpr i32 kBloomHeight = 180;

@@ -145,7 +145,7 @@ static void DrawStep(Shader *shader, const TextureViews &target, u32 width, u32 
     DrawFullScreenTriangle(shader);
 }
 
-/// From the scene to the luminance that the eye is used to.
+/// Reduces the scene to its average luminance, step by step, and adapts the eye to it.
 static void MeasureScene()
 {
     const TextureDesc &quarter = sTone.mQuarter.mTexture->GetDesc();

@@ -43,7 +43,7 @@ static void WriteVector(Stream &stream, const Vector3 &v)
     WriteStreamF32(stream, v.z);
 }
 
-/// Once there were further objects in the sky.
+/// Skips further objects in the sky, which older versions had.
 static void SkipObjects(Stream &stream, u32 version)
 {
     constexpr u32 kSize = 12 + 36 + 4;

@@ -253,7 +253,7 @@ static bool FindCoverSpace(const GroundCoverPatch &patch, u32 count, u32 &outPla
     return best != ~0u;
 }
 
-/// Only what no picture under way can show.
+/// Frees only ranges that no frame in flight can still show.
 static void EvictStaleCoverRanges(GroundCoverPatch &patch, u32 frame)
 {
     u32 kept = 0;

@@ -146,7 +146,7 @@ static void BeginInstanceShadows(const Matrix4 &lightViewProjection)
     BindGeometry();
 }
 
-/// Only what is solid where the picture says so throws a shadow there.
+/// Binds the transparency texture if there is one, so that holes throw no shadow.
 static void BindShadowMaterial(const MaterialRecord &material)
 {
     const bool hasHoles = material.HasTexture(MaterialTexture::Transparency);

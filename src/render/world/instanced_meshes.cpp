@@ -265,7 +265,7 @@ static bool ReadRecords(Stream &stream, DynamicArray<T> &array)
     return !stream.HasFailed();
 }
 
-/// Counts the instances of each mesh anew, since the lists rely on it.
+/// Recounts the instances of each mesh, since the lists rely on it.
 static const char *CheckSet(InstancedMeshSet &set)
 {
     for (InstancedMesh &mesh : set.mMeshes)
@@ -378,7 +378,7 @@ bool ReadInstanceGeometry(const Resource &resource, Stream &stream)
     {
         return false;
     }
-    constexpr u32 kShadowMaps = 4; // drawn anew in two frames of a usual walk
+    constexpr u32 kShadowMaps = 4; // redrawn in two frames of a usual walk
     const u32 size = geometry.mCapacity * kInstanceStride;
     geometry.mInstances = GraphicsDevice::CreateBuffer(size, kBindVertex, BufferUsage::Dynamic);
     geometry.mShadowInstances =

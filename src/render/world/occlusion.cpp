@@ -416,7 +416,7 @@ static bool SeeBox(SeenBox &seen, const Bounds &bounds)
     return true;
 }
 
-/// Whether a side of the box shows before what is stored. A side that faces away shows nothing.
+/// Returns true if a side of the box is in front of the stored depths. A side that faces away is never seen.
 static bool IsSideSeen(const SeenBox &box, const u8 (&side)[4])
 {
     const ScreenVertex corners[] = {

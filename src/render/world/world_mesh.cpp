@@ -334,7 +334,7 @@ static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const s
 
 // Light probes: six points in one place, which look along the axes.
 
-/// At breast height above the floors.
+/// Returns places for light probes, at chest height above the floors.
 static std::vector<Vector3> FindProbePlaces(const std::vector<Tile> &tiles, f32 spacing)
 {
     constexpr f32 kHeight = 1.1f;

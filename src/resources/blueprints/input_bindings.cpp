@@ -222,7 +222,7 @@ void BuildActionMapFromBlueprints(ActionMap &map, const Blueprint *layout, Span<
     }
 }
 
-/// By the player, for anything.
+/// Returns true if the player has chosen this key for any action.
 static bool IsKeyChosen(u32 key)
 {
     const u16 *keys = gControlChoice.mKeys[0];

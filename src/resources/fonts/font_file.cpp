@@ -12,7 +12,7 @@ static constexpr u32 kNameSize = 100;
 static constexpr u32 kPageSize = kNameSize + 6 * 4; // without its glyphs
 static constexpr u32 kOldGlyphSize = 16;
 
-/// Where the last font went that this thread read; -1 when it was refused. Kerning follows its font in the file.
+/// Slot of the last font that this thread has read; -1 if it was rejected. Kerning follows its font in the file.
 static thread_local i32 sLastSlot = -1;
 
 static void ReadName(Stream &stream, char (&name)[kNameSize + 1])

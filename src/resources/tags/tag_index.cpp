@@ -418,7 +418,7 @@ struct Candidate
         return from;
     }
 
-    /// On to the next alternative. False: all have been tried.
+    /// Moves on to the next alternative. Returns false if all have been tried.
     bool Advance()
     {
         if (mCursor >= mEnd)
@@ -457,7 +457,7 @@ static bool PrepareCandidate(const TagQuery::Pair &pair, Candidate &candidate)
     return candidate.mStart < candidate.mEnd || pair.mMode == TagMode::OrLeftOut || pair.mMode > TagMode::ExactlyToo;
 }
 
-/// From the most special combination on. The last tag of the question becomes more general first.
+/// Tries the most specific combination first. The last tag of the query becomes more general first.
 const TagIndex::Group *TagIndex::QueryTagIndex(const TagQuery &query) const
 {
     Candidate candidates[TagQuery::kMostTags];

@@ -84,7 +84,7 @@ static bool UnpackPairs(DdsImage &image, DynamicArray<u8> &memory)
     return true;
 }
 
-/// How many of the largest levels are left out.
+/// Returns how many of the largest mip levels to leave out.
 static u32 CountLeftOut(const DdsImage &image, u32 largestSide)
 {
     u32 first = 0;

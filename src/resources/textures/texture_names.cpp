@@ -148,7 +148,7 @@ const char *GetTextureName(i32 texture)
     return named ? named->mName.GetText() : nullptr;
 }
 
-/// Not under the lock: releasing one waits for streaming, which takes names.
+/// Call it without the lock. Releasing a texture waits for streaming, which needs the lock for names.
 template <class Condition>
 static void ReleaseTexturesWhere(Condition condition)
 {

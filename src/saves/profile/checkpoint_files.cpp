@@ -45,7 +45,7 @@ static void LoadCheckpoint()
     DynamicArray<u8> payload;
     if (ReadCloudFile(kFile, payload) && !buffer.Write(payload.begin(), payload.GetCount()))
     {
-        ConsolePrint(u"No memory for the last checkpoint");
+        ConsolePrint(u"Out of memory for the last checkpoint");
     }
 }
 

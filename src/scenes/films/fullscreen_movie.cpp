@@ -34,7 +34,7 @@ struct Request
     char mName[256] = "";
     u32 mAudioTrack = 0;
     f32 mSkipTime = -1;
-    bool mCanBeSkipped = false; // from that time on, also when the film begins anew
+    bool mCanBeSkipped = false; // from that time on, also when the film restarts
     bool mIsSkipPressed = false;
     bool mIsForAll = false; // the level shows it on all machines
     f32 mTimeScale = 1;     // that the game had before

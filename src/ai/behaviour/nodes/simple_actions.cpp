@@ -113,7 +113,7 @@ public:
     }
 };
 
-/// Notes never get tasks.
+/// Reads or writes the text of a note. Notes never get tasks.
 void TransferText(NodeFields &fields, DynamicString &text)
 {
     fields.IsReading() ? ReadStreamString(fields.GetStream(), text)

@@ -151,7 +151,7 @@ void PfxEffect::Read(Stream &stream)
     {
         ReadPfxEffectSettings(mPlace, stream);
         const f32 part = ReadStreamFiniteF32(stream);
-        mPartBehind = IsReadingSavedState() ? part : 0; // a level's effects begin anew
+        mPartBehind = IsReadingSavedState() ? part : 0; // effects restart with the level
     }
     else
     {

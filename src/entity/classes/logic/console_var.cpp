@@ -286,14 +286,15 @@ void ConsoleVarClient::Read(Stream &stream)
     {
         sDeclaredNames.AppendToArray(mVariable.mKey);
     }
-    // A switch of the level's own is made anew with each checkpoint. It mustn't look as if somebody had turned it off.
+    // A switch of the level itself is created again with each checkpoint. It mustn't look as if somebody had turned it
+    // off.
     if (IsReadingSavedState() && mVariable.mOwnsVariable && mVariable.mType == Var::Type::Bool)
     {
         mVariable.mValue.mBool = (mVariable.mStoredWord & ConsoleVar::WasTrue) != 0;
     }
 }
 
-/// Where the entity itself lives, its own name counts. Others might have been sent by anybody.
+/// On the entity's own machine, only the entity's own name is accepted, because anybody might have sent another one.
 void ConsoleVarClient::ReadCreationData(const EntityMessage &message)
 {
     const u8 *payload = static_cast<const u8 *>(message.mPayload);

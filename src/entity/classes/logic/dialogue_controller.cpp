@@ -125,7 +125,7 @@ void DialogueController::PlayNext()
     const i32 next = ChooseNextLine();
     if (next < 0)
     {
-        mCurrent = -1; // the next trigger begins anew
+        mCurrent = -1; // the next trigger starts from the beginning
         mState = State::Idle;
         return;
     }
@@ -221,7 +221,7 @@ void DialogueController::EndCurrentLine()
         const DialogueEvent *event = FindDialogueEvent(mEvent);
         const bool isThrough = event && event->mSelection == DialogueEvent::Selection::All &&
                                mCurrent + 1 == static_cast<i32>(mLines.GetCount());
-        mCurrent = isThrough ? -1 : mCurrent; // the next trigger begins anew
+        mCurrent = isThrough ? -1 : mCurrent; // the next trigger starts from the beginning
         mState = State::Idle;
     }
     else if (line.mDelay > 0 || mWaitsAtRandom)

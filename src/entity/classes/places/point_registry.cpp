@@ -200,7 +200,7 @@ static void WriteLevelRecordState(Stream &stream)
     EndChunk(stream);
 }
 
-/// Only of the same level. Nothing changes when a count is another one.
+/// Reads the states of the same level's points. Changes nothing and returns false if a count differs.
 static bool ReadPointStateChunk(const ChunkHeader &header, Stream &stream)
 {
     DynamicArray<u32> states, attachedStates;

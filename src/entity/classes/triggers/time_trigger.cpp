@@ -11,7 +11,7 @@
 
 namespace Kovra
 {
-/// It begins anew.
+/// Restarts the timer.
 void TimeTrigger::OnActivateTrigger()
 {
     mFlags &= ~u32(Fired);

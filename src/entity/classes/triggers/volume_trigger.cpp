@@ -18,7 +18,7 @@ void VolumeTrigger::ReapplyState()
     VolumeTriggerBase::ReapplyState();
 }
 
-/// By its position alone. What has a body is left to the game.
+/// Tests entities by their position alone. The game tests those that have a body.
 bool VolumeTrigger::IsNamedEntityInside() const
 {
     constexpr u16 kPhysicalObject = 2;

@@ -58,8 +58,8 @@ static void AgeDestroyed()
     }
 }
 
-/// Only what makes the object anew, and was sent after its end, may reach it. Within one frame reliable messages come
-/// in their order.
+/// After an object's end, accepts only messages that create it again and were sent later. Within one frame, reliable
+/// messages arrive in order.
 static bool IsTooLate(const EntityMessage &message)
 {
     const f32 *time = FindDestroyedId(message.mSecondId);

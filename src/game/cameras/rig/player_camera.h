@@ -22,7 +22,7 @@ public:
 
     explicit PlayerCamera(EntityId target) : ThirdPersonCamera(target) {}
 
-    /// Returns true while he watches others, or his own death: the camera of his character has to wait.
+    /// Returns true while the player watches others, or his own death. The camera of his character has to wait.
     bool IsWatching() const { return mMode == Mode::Spectate || mMode == Mode::Death; }
     /// The friend through whose eyes the player sees; kNoEntity for none.
     EntityId GetWatchedFriend() const { return mMode == Mode::Spectate ? mShown : kNoEntity; }
