@@ -1,8 +1,10 @@
 // The rules of matches, played on one machine. The second player stands there and does nothing by himself.
 
 #include "core/time/frame_timer.h"
+#include "data/characters/character_names.h"
 #include "effects/world/affectors.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "flow/level_states.h"
@@ -33,6 +35,7 @@
 #include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/gui.h"
+#include "physics/collision/ray_cast.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
@@ -881,5 +884,29 @@ TEST_F(MatchRules, DISABLED_Looks)
         EXPECT_TRUE(mGame.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
         ShowWorldPasses(false);
     }
+}
+
+TEST_F(MatchRules, PlayersWithoutATeamDontStartFacingAWall)
+{
+    Begin(GameMode::Deathmatch, 5);
+    const EntityId characters[] = {GetOwn().GetId(), Get(kOther).GetId()};
+    u32 count = 0;
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        const auto *point =
+            entity->GetClassId() == StartPoint::kClass ? static_cast<const StartPoint *>(entity) : nullptr;
+        if (!point || point->mBlueprintName != CharacterName::kAlone)
+        {
+            continue;
+        }
+        RayHit hit(6);
+        const RayQuery look = {.mStart = point->mPosition + kWorldUp * 1.5f,
+                               .mDirection = point->mRotation.GetForward(),
+                               .mLength = hit.mDistance};
+        EXPECT_FALSE(CastRay(look, hit, {.mExcludedEntities = characters}))
+            << "x " << point->mPosition.x << ", z " << point->mPosition.z << ": " << hit.mDistance << " m";
+        ++count;
+    }
+    EXPECT_GT(count, 0u);
 }
 }

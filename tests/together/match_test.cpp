@@ -1,5 +1,7 @@
 // Matches from start to end, with simulated players who fight as people do.
 
+#include "core/time/frame_timer.h"
+#include "data/level/shapes.h"
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"
@@ -61,12 +63,12 @@ class Match : public Together
 {
 protected:
     /// first: number of players at the start. The others join later.
-    void Begin(u32 count, void (*rules)(), u32 first = ~0u)
+    void Begin(u32 count, void (*rules)(), u32 first = ~0u, const char *level = Names::kFortLevel)
     {
         mParty = std::make_unique<Party>(count, kUsualLine);
         mParty->SetRules(rules);
         const char *place = std::getenv("PLACE");
-        ASSERT_TRUE(mParty->Begin(place ? place : Names::kFortLevel, first));
+        ASSERT_TRUE(mParty->Begin(place ? place : level, first));
         for (u32 i = 0; i < count; ++i)
         {
             Get(i).Do([i](GameDriver &) { GetRival().mSeed = i + 1; });
@@ -174,6 +176,48 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     EXPECT_NE(end.mWinner, kNoTeam);
     ExpectSameStanding();
     TakePictures("match_end");
+    ExpectSilence();
+}
+
+/// The guests walk off the bank. One of them has come when the canal was full.
+TEST_F(Match, GuestsDrownInTheFlood)
+{
+    constexpr char kSluice[] = "Sluice/Sluice_LVL01";
+    Begin(
+        3,
+        []
+        {
+            gGameSettings.mMode = GameMode::TeamDeathmatch;
+            gGameSettings.mMatchTimeLimit = 10;
+            gGameSettings.mOptions.mScoreLimit = 0;
+            gGameSettings.mOptions.mSuddenDeath = true;
+            gGameSettings.mOptions.mRespawnTime = 60;
+        },
+        2,
+        kSluice);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        Get(i).Do([](GameDriver &) { SetLevelTimer(gFrameTimer.mGameClock - 10 * 60 - 0.1f); });
+    }
+    mParty->Wait(17);
+    ASSERT_TRUE(mParty->Join(2, kSluice));
+    mParty->Wait(4); // players who have just come can't be hurt
+    for (u32 i = 0; i < 3; ++i)
+    {
+        mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
+    }
+    for (const u32 guest : {1u, 2u})
+    {
+        Put(guest, At(5.4f, guest == 1 ? 6 : -4, 0), -kEast);
+        Hold(guest, 'W', 0.7f);
+    }
+    mParty->Wait(6);
+    for (const u32 viewer : {0u, 1u, 2u})
+    {
+        EXPECT_GT(See(viewer, 0).mHealth, 0);
+        EXPECT_LE(See(viewer, 1).mHealth, 0) << viewer;
+        EXPECT_LE(See(viewer, 2).mHealth, 0) << viewer;
+    }
     ExpectSilence();
 }
 

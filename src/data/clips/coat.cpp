@@ -126,7 +126,7 @@ private:
             const f32 aside = std::max(std::fabs(Dot3(way, across)) - kHalfWidth, 0.0f);
             const f32 distance = std::sqrt(out * out + way.y * way.y);
             // A heel that is kicked up behind stays under the cloth and doesn't move it.
-            const bool isHeel = panel >= kFrontPanels && &ball - mLegs >= 0 && way.y > 0.33f && out > 0.1f;
+            const bool isHeel = panel >= kFrontPanels && way.y > 0.33f && out > 0.1f;
             const f32 thick = ball.mRadius + (panel < kFrontPanels ? 0.02f : 0); // knees press hardest
             if (aside >= thick || distance < nearest || way.y < -0.25f || isHeel)
             {

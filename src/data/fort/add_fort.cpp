@@ -67,7 +67,20 @@ static void WriteTeams(Stream &file)
                                   At(-16.2f, -7.4f, 5),
                                   At(-16.1f, 10, 5),
                                   At(14.5f, 16.5f, 17)};
-    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, kAlone, At(0, -4, 0));
+    constexpr Vector3 kYard = At(0, -4, 0);
+    // Points that players face at each of them: the yard, or the way out.
+    constexpr Vector3 kAheads[] = {At(11, -4, 0),
+                                   kYard,
+                                   kYard,
+                                   At(-5, -4, 0),
+                                   At(0, 10, 0),
+                                   At(-12, 13.6f, 0),
+                                   At(4, -4, 0),
+                                   kYard,
+                                   At(-16.1f, -4, 0),
+                                   kYard};
+    static_assert(std::size(kAheads) == std::size(kAlone));
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, kAlone, kAheads, kYard);
 }
 
 static void WriteRampartGun(Stream &file)

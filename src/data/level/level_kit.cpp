@@ -299,7 +299,7 @@ void WriteStartPoint(Stream &file, EntityId id, const Vector3 &place, const Vect
 }
 
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle, Span<const Vector3> aheads)
+                     Span<const Vector3> aheads, const Vector3 &middle)
 {
     EntityId id = firstId;
     SpawnPoint first(id++);
@@ -320,7 +320,7 @@ void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2
     }
     for (u32 i = 0; i < alone.mCount; ++i)
     {
-        const Vector3 &ahead = i < aheads.mCount ? aheads[i] : middle;
+        const Vector3 &ahead = aheads[i];
         WriteStart(file, id++, alone[i], {ahead.x, alone[i].y, ahead.z}, CharacterName::kAlone, true);
     }
     for (const Vector3 &place : {teams[0].mBase, middle, teams[1].mBase})

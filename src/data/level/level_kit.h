@@ -58,10 +58,10 @@ struct TeamPlaces
     Vector3 mAhead;
     Vector3 mBase; // of its flag
 };
-/// alone: start points for matches without teams. Players there look at `middle`, or at their start's entry in
-/// `aheads`.
+/// alone: start points for matches without teams. aheads: the point that players face at each of them. middle: of the
+/// zone between the bases.
 void WriteTeamPlaces(Stream &file, EntityId firstId, const TeamPlaces (&teams)[2], Span<const Vector3> alone,
-                     const Vector3 &middle, Span<const Vector3> aheads = {});
+                     Span<const Vector3> aheads, const Vector3 &middle);
 
 /// Returns the direction of the sun as a horizontal unit vector.
 Vector3 GetSunset(const LevelLight &light = {});

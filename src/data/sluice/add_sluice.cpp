@@ -40,13 +40,13 @@ static Span<const Row> ToSpan(const std::vector<Row> &rows)
 
 static void WriteTeams(Stream &file)
 {
-    constexpr Vector3 kAhead = At(-16, 0, 0);
+    constexpr Vector3 kAhead = At(-18.2f, -2.1f, 0); // the arch to the flag
     const std::vector<Vector3> starts = WithTwins(kSluiceStarts);
     constexpr u32 kStarts = std::size(kSluiceStarts);
     const TeamPlaces teams[] = {{{starts.data(), kStarts}, kAhead, kSluiceFlag},
                                 {{starts.data() + kStarts, kStarts}, Turned(kAhead), Turned(kSluiceFlag)}};
     const std::vector<Vector3> loners = WithTwins(kSluiceLoners), aheads = WithTwins(kSluiceLonerAheads);
-    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(loners), {}, ToSpan(aheads));
+    WriteTeamPlaces(file, kFirstTeamPlaceId, teams, ToSpan(loners), ToSpan(aheads), {});
 }
 
 /// Writes cameras for players without a character.

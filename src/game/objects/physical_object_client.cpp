@@ -92,6 +92,8 @@ bool PhysicalObjectClient::MakeOwnBody(BodyKind kind)
         mBody->SetPhysicsComponentShapeFromBox(shape);
         mBody->SetPhysicsBodyOrientation(orientation);
         mBody->SetPhysicsBodyPosition(position);
+        mBody->SetPhysicsBodyInactive(
+            mStateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible | PhysicalObject::Absent));
     }
     return mBody != nullptr;
 }

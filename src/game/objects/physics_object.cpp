@@ -219,10 +219,7 @@ void PhysicsObjectClient::Update()
 
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)
 {
-    if (!(stateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible)))
-    {
-        MakeOwnBody(stateFlags & PhysicalObject::Fixed ? BodyKind::Fixed : BodyKind::OwnerMoved);
-    }
+    MakeOwnBody(stateFlags & PhysicalObject::Fixed ? BodyKind::Fixed : BodyKind::OwnerMoved);
 }
 
 bool PhysicsObjectClient::HandleMessage(const EntityMessage &message)
