@@ -12,6 +12,7 @@
 #include "entity/classes/logic/template.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/places/teleporter.h"
+#include "entity/classes/volumes/effect_volume.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
@@ -23,6 +24,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/selected_level.h"
+#include "render/environment/weather.h"
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/files/data_file.h"
@@ -31,6 +33,8 @@
 #include "scenes/cutscene_controller.h"
 #include "scenes/cutscene_registry.h"
 #include "scenes/screen_events.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -75,6 +79,7 @@ private:
     void CheckObject(const PhysicalObject &object) const;
     void CheckSpawner(const SpawnController &spawner) const;
     void CheckScene(const CutsceneController &controller) const;
+    void CheckZone(const EnvironmentEffectSet &zone) const;
 
     const BaseEntity &mEntity;
 };
@@ -149,6 +154,24 @@ void EntityCheck::CheckScene(const CutsceneController &controller) const
     }
 }
 
+void EntityCheck::CheckZone(const EnvironmentEffectSet &zone) const
+{
+    for (const EnvironmentParameterSet *set : zone.mSets)
+    {
+        if (set && set->GetKind() == EnvironmentParameterSet::Weather)
+        {
+            const NameHash weather = static_cast<const WeatherPresetSet *>(set)->mPreset;
+            Report(weather == 0 || std::ranges::count(GetWeatherPresets(), weather, &WeatherPreset::mKey),
+                   "weather preset %08X",
+                   weather);
+        }
+        else if (set && set->GetKind() == EnvironmentParameterSet::EffectSwitch)
+        {
+            CheckEntity(static_cast<const EffectSwitchSet *>(set)->mEffect, "particle effect");
+        }
+    }
+}
+
 void EntityCheck::CheckAll() const
 {
     CheckLinks();
@@ -193,6 +216,9 @@ void EntityCheck::CheckAll() const
         Report(effect == 0 || FindEffectTemplate(effect), "particle effect %08X", effect);
         break;
     }
+    case EffectVolume::kClass:
+        CheckZone(static_cast<const EffectVolume &>(mEntity).mZone);
+        break;
     case DialogueController::kClass:
     {
         const NameHash event = static_cast<const DialogueController &>(mEntity).mEvent;
@@ -238,6 +264,18 @@ static void CheckLinkTargets()
     }
 }
 
+static void CheckWeather()
+{
+    for (const WeatherPreset &preset : GetWeatherPresets())
+    {
+        if (preset.mEffect != 0 && !FindEffectTemplate(preset.mEffect))
+        {
+            ConsolePrint(
+                u"Level: weather preset %s: there is no particle effect %08X", preset.mName.GetText(), preset.mEffect);
+        }
+    }
+}
+
 /// Returns true in a match on a mission's level: matches don't load the entities that most of its links are for.
 static bool LeavesOutMission()
 {
@@ -257,6 +295,7 @@ void CheckLevelNames()
         {
             CheckLinkTargets();
         }
+        CheckWeather();
     }
 }
 }

@@ -165,6 +165,7 @@ TEST_F(Triggers, CirclesOfLinksEnd)
 TEST_F(Triggers, ClockFollowsThePlayersTime)
 {
     LoadNumberedLinks(6);
+    SetClockOffset({2020, 0, 0, 0, 11, 59, 57});
     auto &clock = Make<ClockTrigger>(110);
     clock.mFlags = ~0u;
     clock.mChimes = true;
@@ -200,6 +201,8 @@ TEST_F(Triggers, ClockFollowsThePlayersTime)
         return heard;
     };
     lookAt(11, 59, 58);
+    EXPECT_TRUE(Matrix3x3NearlyEqual(sHand, MatrixFromEulerAngles({0.3f, 0.5f, 59 * kPi / 30}), 1e-5f))
+        << "it shows the time from the start";
     chimes = 0;
     EXPECT_EQ(lookAt(12, 14, 29), "3 ");
     EXPECT_EQ(lookAt(12, 14, 31), "5 ") << "the second of the alarm was missed";

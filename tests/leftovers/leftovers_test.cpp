@@ -45,10 +45,12 @@
 #include "render/materials/texture_animation.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/layers/volume_textures.h"
+#include "render/world/ground_cover.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/loading/load_sets.h"
 #include "resources/tags/tag_index.h"
+#include "resources/textures/texture_names.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_registry.h"
 #include "scenes/films/fullscreen_movie.h"
@@ -197,6 +199,7 @@ bool MayLiveOn(const std::string &name)
 constexpr NameHash kScreenEffect = HashName(kSplatterPicture);
 constexpr NameHash kRunningWater = HashName("fort_flowing");
 constexpr char16_t kScoreLimit[] = u"Match.ScoreLimit";
+constexpr char kTexture[] = "trace";
 constexpr u32 kRemaps = 1, kRain = 2;
 
 class Leftovers : public testing::Test
@@ -204,7 +207,7 @@ class Leftovers : public testing::Test
 protected:
     Leftovers() { EXPECT_TRUE(CreateMaterialRemapSet(kRemaps, HashName("default"))); }
 
-    using Answers = std::array<f32, 7>;
+    using Answers = std::array<f32, 8>;
     /// Includes the data behind pointers.
     Answers Ask() const
     {
@@ -215,6 +218,7 @@ protected:
                 f32(GetTextureAnimationState(kRunningWater, nullptr, water)),
                 f32(IsSoundPlaying(mSound)),
                 f32(FindConsoleVariable(kScoreLimit)->mReadOnly),
+                f32(GetTextureIndex(HashName(kTexture)) != kNoTexture),
                 f32(AllocateEntityId())};
     }
 
@@ -293,6 +297,8 @@ protected:
         FireLinkSetByIndex(0, FindLocalCharacter(), 60);
         QueueDelayedResponse(60, mResponse, {.mEntity = FindLocalCharacter()});
         ScheduleObjectEvent(60, {FindLocalCharacter(), 0}, 1);
+        AddSystemLine(u"This was said before");
+        ShowChatBox(false); // a restart leaves it open
         EntityMessage *message = CreateEntityMessage(MessageId::LowerKillFactor);
         message->mAddress = ToAllMachines;
         PostEntityMessage(message);
@@ -338,7 +344,9 @@ protected:
         BringWeather();
         EXPECT_TRUE(AddCutscene(new CutsceneObject("Trace")));
         EXPECT_TRUE(FindOrCreateItemDefinition(HashName("tank_cannon"), kWeaponCategory));
-        AddSystemLine(u"This was said before"); // a restart only hides it
+        EXPECT_NE(AcquireTextureIndex(kTexture), kNoTexture);
+        GetGroundCover().mSwaySpeed = 7;
+        ShowChatBox(true);
         GetClipTagIndex().KeepAnswer({}, {});
         EXPECT_TRUE(SelectMaterialRemapSet(kRemaps));
         FindConsoleVariable(kScoreLimit)->mReadOnly = true; // as in a match
@@ -383,6 +391,8 @@ protected:
         }
         EXPECT_TRUE(mGame.Run("Core.Quit"));
         TearDownLevel(); // as the next frame does, which then loads the menus' world
+        EXPECT_FALSE(IsFullscreenMoviePlaying());
+        FinishFullscreenMovie(); // the menus would wait for it for ever
         Variables unloaded;
         const auto answers = Ask();
         EXPECT_TRUE(mGame.See(Names::kMainMenuPage));
@@ -420,6 +430,7 @@ TEST_F(Leftovers, NothingOfALevelIsThereWhenItBeginsAgain)
     PlayAndBeginAgain();
     ExpectSame(before, Variables(), quiet);
     EXPECT_EQ(Ask(), answers);
+    EXPECT_FALSE(mGame.Run("Multiplayer.GetSpamMessageByIndex 0")) << "a line of chat is visible";
 }
 
 /// Each level's files differ, so anything that stays of them shows.

@@ -8,8 +8,10 @@
 #include "entity/classes/logic/proxy_trigger.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/triggers/time_trigger.h"
+#include "entity/classes/volumes/effect_volume.h"
 #include "entity/core/entity_record.h"
 #include "platform/files/files.h"
+#include "render/environment/weather.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/program/player.h"
 
@@ -98,10 +100,11 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// An empty group, an effect that doesn't exist, and a trigger, a proxy, an objective and links that lead nowhere.
+/// Names blueprints, texts, effects, weather and entities that don't exist.
 static void WriteFaultyYard(const char *path)
 {
-    constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kNobody = 4999;
+    constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kZone = 4032,
+                       kNobody = 4999;
     constexpr u16 kNoSet = 77;
     ChunkFileWriter file;
     WriteLevel(file, MakeYard());
@@ -124,6 +127,16 @@ static void WriteFaultyYard(const char *path)
     ProxyTrigger proxy(kProxy);
     proxy.mTargets.GrowAndAppend(kNobody);
     WriteEntityChunk(proxy, 0, file);
+    WeatherPreset rain;
+    rain.mName.AssignText("Rain");
+    rain.mKey = HashName("Rain");
+    rain.mEffect = HashName("Rian");
+    WriteWeatherChunk(file, {&rain, 1});
+    EffectVolume zone(kZone);
+    auto *weather = new WeatherPresetSet;
+    weather->mPreset = HashName("Raining");
+    zone.mZone.AddEnvironmentParameterSet(weather);
+    WriteEntityChunk(zone, 0, file);
     links.Write(file);
     ASSERT_EQ(file.GetFailure(), nullptr);
     const Span<const u8> data = file.Finish();
@@ -144,6 +157,8 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "entity 4020 of class 79: there is no text",
                              "entity 4030 of class 33: there is no particle effect",
                              "entity 4031 of class 52: there is no target 4999",
+                             "entity 4032 of class 87: there is no weather preset",
+                             "weather preset Rain: there is no particle effect",
                              "message 3 is for entity 4999",
                              "entity 4000 of class 79: there is one of class 89 already"})
     {

@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "data/level/level_kit.h"
 #include "data/pages/page_builder.h"
+#include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/message_router.h"
 #include "gui/elements/fmv_element.h"
@@ -230,6 +231,8 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(SaveCheckpoint());
     ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }));
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load") && game.WaitUntil([] { return GetMoviePlayerCount() == 1; }));
+    EXPECT_GT(static_cast<MovieControllerClient *>(FindClientObject(kController))->GetPlaybackTime(), 0)
+        << "guests are told where it is while the file still opens";
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play; }));
     ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }, 0.05f)) << "and then it ends";
     Send(kTrigger, MessageId::Trigger);

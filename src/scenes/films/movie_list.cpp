@@ -5,6 +5,7 @@
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/elements/fmv_element.h"
 #include "platform/system/clock.h"
+#include "play/subtitle.h"
 #include "resources/chunks/chunk_file.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "scenes/films/movie_player.h"
@@ -172,7 +173,10 @@ static void StopElement(i32 id)
 static void ShowFilms()
 {
     ShowMoviePictures();
-    DrawMovieSubtitles();
+    if (*GetSubtitle() == 0) // what people say in the level has the same place
+    {
+        DrawMovieSubtitles();
+    }
 }
 
 void StartMovies()

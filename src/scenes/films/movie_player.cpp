@@ -217,6 +217,10 @@ void MoviePlayer::CarryOutRequests()
 
 f32 MoviePlayer::GetPlaybackTime() const
 {
+    if (mState == MovieState::Opening)
+    {
+        return mWantedTime;
+    }
     const f32 duration = mState >= MovieState::Prepared ? GetDuration() : 0;
     return duration > 0 && mFlags & Loops ? std::fmod(mTime, duration) : mTime;
 }

@@ -36,7 +36,7 @@ public:
     bool IsBusy() const { return mState != State::Idle; }
 
     NameHash mEvent = 0;
-    DynamicArray<Line> mLines;
+    DynamicArray<Line> mLines; // it says only these lines of the event
     DynamicArray<DialogueSettings::Speaker> mSpeakers;
     bool mSaysEachOnce = false;
     bool mWaitsAtRandom = false; // if a line has no delay of its own

@@ -8,6 +8,8 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static u32 GetSecondOfDay(u32 hour, u32 minute, u32 second)
@@ -72,11 +74,12 @@ void ClockTrigger::CheckClock()
     {
         FireSignal(AlarmSignal);
     }
-    if (now.mHour != seen.mHour)
+    const bool isFirstLook = !std::exchange(mHasLooked, true);
+    if (isFirstLook || now.mHour != seen.mHour)
     {
         TurnHand(mHourHand, static_cast<f32>(now.mHour % 12) * (kPi / 6));
     }
-    if (now.mMinute != seen.mMinute)
+    if (isFirstLook || now.mMinute != seen.mMinute)
     {
         TurnHand(mMinuteHand, static_cast<f32>(now.mMinute) * (kPi / 30));
     }

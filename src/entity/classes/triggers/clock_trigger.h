@@ -55,8 +55,9 @@ private:
     void FireSignal(Signal signal);
 
     DateTime mSeen = GetLocalDateTime(true);
-    f32 mCheckTimer = 0; // seconds
-    f32 mChimeTimer = 0; // seconds
+    bool mHasLooked = false; // the hands show the time since then
+    f32 mCheckTimer = 0;     // seconds
+    f32 mChimeTimer = 0;     // seconds
     u32 mChimesLeft = 0;
 };
 }
