@@ -12,6 +12,7 @@
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/animation_entries.h"
+#include "game/objects/model_client_object.h"
 #include "game/objects/trap.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
@@ -219,6 +220,23 @@ TEST_F(Match, GuestsDrownInTheFlood)
         EXPECT_LE(See(viewer, 2).mHealth, 0) << viewer;
     }
     ExpectSilence();
+}
+
+TEST_F(Match, GuestsSeeALoweredBridgeWhereItIs)
+{
+    constexpr EntityId kLeaf = 2406;
+    Begin(
+        2, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; }, 2, "Sluice/Sluice_LVL01");
+    mCharacters.push_back(Host().Ask([](GameDriver &) { return FindLocalCharacter(); }));
+    Put(0, At(-6.3f, -2.5f, 0), kEast);
+    const auto getSlope = [](GameDriver &) { return FindModelClientObject(kLeaf)->GetOrientation().GetForward().y; };
+    for (const f32 slope : {-0.978f, 0.0f})
+    {
+        Hold(0, 'E', 0.05f);
+        mParty->Wait(6);
+        EXPECT_NEAR(Host().Ask(getSlope), slope, 0.01f);
+        EXPECT_NEAR(Guest().Ask(getSlope), slope, 0.01f);
+    }
 }
 
 TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)

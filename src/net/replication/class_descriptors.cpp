@@ -29,10 +29,10 @@ static constexpr void AddPhysicalObject(ReplicationDescriptor &descriptor)
         .AddDescriptorFields(Signed32, 56, WhenChanged, 0, 3);
 }
 
-/// Fields of FullObjectStatePayload.
-static constexpr void AddObject(ReplicationDescriptor &descriptor)
+/// Fields of FullObjectStatePayload. turn: tolerance of the rotation.
+static constexpr void AddObject(ReplicationDescriptor &descriptor, f32 turn)
 {
-    descriptor.AddDescriptorFields(Rotation, 0, BeyondTolerance, 0.01f)
+    descriptor.AddDescriptorFields(Rotation, 0, BeyondTolerance, turn)
         .AddDescriptorFields(Position, 16, BeyondTolerance, 0.01f)
         .AddRangedFloatFields(28, 8, 0, 255, BeyondTolerance, 1)
         .AddDescriptorFields(Signed32, 32, WhenChanged, 0, 4)
@@ -175,7 +175,7 @@ static constexpr ReplicationDescriptor MakeActor(u16 classId)
 static constexpr ReplicationDescriptor MakeProjectile()
 {
     ReplicationDescriptor projectile(MessageId::ClassState, 0x800B, 104);
-    AddObject(projectile);
+    AddObject(projectile, 0.01f);
     projectile.AddDescriptorFields(Signed32, 80)
         .AddDescriptorFields(Float, 84)
         .AddDescriptorFields(UnsignedByte, 88)
@@ -187,7 +187,7 @@ static constexpr ReplicationDescriptor MakeProjectile()
 static constexpr ReplicationDescriptor MakeLift()
 {
     ReplicationDescriptor lift(MessageId::ClassState, 21, 80);
-    AddObject(lift);
+    AddObject(lift, 0.00001f); // the end of a drawbridge is far from its hinge
     return lift;
 }
 
