@@ -20,6 +20,7 @@
 #include "frontend/screens/confirm_box.h"
 #include "net/game/lobby_game.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "render/core/options.h"
 #include "resources/data_names.h"
 
@@ -62,9 +63,10 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        const char *question = !IsMultiplayerGame() ? Names::kLeaveQuestion
-                               : IsHost()           ? "Question.EndForAll"
-                                                    : "Question.LeaveGame";
+        const bool endsGame = IsMultiplayerGame() && IsHost();
+        const char *question = endsGame                                   ? "Question.EndForAll"
+                               : IsMultiplayerGame() || IsLevelComplete() ? "Question.LeaveGame"
+                                                                          : Names::kLeaveQuestion;
         ShowConfirmBox(question, LeaveLevel);
     }
     return true;
@@ -93,10 +95,11 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        const bool isGuest = IsMultiplayerGame() && !IsHost();
-        const char *question = GetApplicationState() != ApplicationState::InLevel || isGuest ? Names::kQuitQuestion
-                               : IsMultiplayerGame()                                         ? "Question.EndForAll"
-                                                                                             : "Question.QuitLevel";
+        const bool losesNothing =
+            GetApplicationState() != ApplicationState::InLevel || (IsMultiplayerGame() ? !IsHost() : IsLevelComplete());
+        const char *question = losesNothing          ? Names::kQuitQuestion
+                               : IsMultiplayerGame() ? "Question.EndForAll"
+                                                     : "Question.QuitLevel";
         ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;

@@ -165,7 +165,7 @@ void UpdateActiveCutscenes()
         // Only here: guests may hear of a death later. His friends wait for what still has to happen.
         const bool hasOneDied = RunsEntities() && CountDeadPlayers() > sDeadPlayers;
         const PlayerObject *player = GetLocalPlayer();
-        if (hasOneDied || (player && !IsGamePaused() && player->mController.IsPressed(PlayerAction::ContextMove)))
+        if (hasOneDied || (player && !IsGamePaused() && player->mController.IsSkipPressed()))
         {
             SkipCutscenesEverywhere();
         }

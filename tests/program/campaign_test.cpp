@@ -152,6 +152,11 @@ TEST(Challenge, BeginsAtTheLamp)
     player.Wait(2);
     EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
     EXPECT_EQ(CountLivingEnemies(), 0u) << "the first attack hasn't been heard yet";
+    for (const u32 id : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        EXPECT_EQ(GetObjectives().FindClassInstance(id)->mContent.mState, ObjectiveState::Skipped)
+            << id << ": the HUD would report it as complete";
+    }
     EXPECT_TRUE(player.WaitUntil([] { return GetGateHeight() < 0.05f; })) << "though he hasn't come through it";
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();

@@ -404,7 +404,15 @@ TEST(Pause, OffersTheResultsInTheLastScene)
     ASSERT_TRUE(player.See(Names::kPausePage));
     player.PressKey(kKeyDown);
     EXPECT_EQ(Player::GetFocus(), "Pause.Results");
-    player.PressKey(kKeyReturn);
+    // The victory is kept, so the questions don't warn of lost progress.
+    for (const auto &[button, question] :
+         {std::pair("Pause.Leave", "Question.LeaveGame"), std::pair("Pause.Quit", Names::kQuitQuestion)})
+    {
+        ASSERT_TRUE(player.Choose(button) && player.See(Names::kMessageBoxPage));
+        EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName(question));
+        ASSERT_TRUE(player.Choose("MessageBox.No"));
+    }
+    ASSERT_TRUE(player.Choose("Pause.Results"));
     EXPECT_TRUE(player.See(Names::kMissionCompletePage));
 }
 }

@@ -78,6 +78,21 @@ static PlayersGame GetPlayersGame()
             view.mVertical.mAngle};
 }
 
+TEST(Opening, IsSkippedInItsFirstMoment)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    FeedKey(kKeySpace, true);
+    const CutsceneObject *scene = StartOpening(game);
+    ASSERT_TRUE(scene);
+    game.Wait(0.2f, GameDriver::kFrameTime);
+    EXPECT_TRUE(scene->IsPlaying()) << "though he still holds the key with which he left the briefing";
+    FeedKey(kKeySpace, false);
+    game.Frame();
+    game.PressKey(kKeySpace);
+    EXPECT_FALSE(scene->IsPlaying());
+}
+
 TEST(Opening, IsSkippedByAKeyAndHeldByAPause)
 {
     PlayersGame without;

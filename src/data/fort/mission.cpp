@@ -165,7 +165,7 @@ static void SwitchLamp(EventLinkSet &links, bool isLit)
 }
 
 /// Lights the lamp and starts the attack.
-static EventLinkRef LinkToHold(LinkSets &links)
+static EventLinkSet MakeHold()
 {
     EventLinkSet set;
     SwitchLamp(set, true);
@@ -179,7 +179,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
     set.AddLink(MessageId::Activate, kIntrudersId);
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
-    return links.Add(Objective::EventCompleted, std::move(set));
+    return set;
 }
 
 /// The relief column has found its way: ends the mission.
@@ -320,18 +320,17 @@ static void WriteLoss(Stream &file, LinkSets &links, u32 number)
 /// is no oil to fetch, and no ambush beside it.
 static void WriteChallenge(Stream &file, LinkSets &links)
 {
-    EventLinkSet begins;
+    EventLinkSet begins = MakeHold();
+    // First, because the garrison's end would complete one of them.
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        begins.AddLink(MessageId::SkipObjective, objective);
+    }
     AddEndOfGarrison(begins);
     begins.AddLink(MessageId::Destroy, kOilId);
     begins.AddLink(MessageId::Destroy, kCellarAmbush);
     begins.AddLink(MessageId::Trigger, kToLampId);
     AddGateFall(begins);
-    f32 delay = 0.2f; // seconds; each one readies the next
-    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
-    {
-        begins.AddLink(MessageId::CompleteObjective, objective, delay);
-        delay += 0.2f;
-    }
     SplitterBlock challenge(kChallengeId);
     challenge.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(begins)).mLinkSet});
     challenge.mOutputs[0].mFlags = 0;
@@ -353,7 +352,7 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     lamp.mRotation = QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortLamp - kBesideLamp));
     WriteEntityChunk(lamp, 0, file);
     Teleporter way(kToLampId);
-    way.mFlags |= Teleporter::IsOn;
+    way.mFlags = Teleporter::IsOn; // without a fade: the level has only just appeared
     way.mDestinations[0] = kBesideLampId;
     WriteEntityChunk(way, 0, file);
 }
@@ -375,7 +374,7 @@ void WriteMission(Stream &file, LinkSets &links)
     const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
                                  LinkToNext(links, FindOilObjective),
                                  LinkToNext(links, CarryOilObjective),
-                                 LinkToHold(links),
+                                 links.Add(Objective::EventCompleted, MakeHold()),
                                  LinkToEnd(links)};
     for (const Task &task : MakeTasks(file, links))
     {

@@ -251,7 +251,7 @@ void WriteOpening(Stream &file, EntityId next)
     AddShots(scene);
     AddWords(scene);
     scene.mFinishLinks.AddLink(MessageId::ReadyObjective, GetInObjective);
-    scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.1f);
+    scene.mFinishLinks.AddLink(MessageId::Trigger, next, 0.001f);              // in the next frame
     scene.mFinishLinks.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1); // so that nobody has to see it twice
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kControllerId, kScene), 0, file);

@@ -106,9 +106,9 @@ Figure MakeRifle()
     add(rags, 9, 8, Leather({.mColour = 0x6b5f49, .mSeam = 0, .mWraps = 0.018f}));
 
     add(Box(Measure(0, -0.035f, 0.085f), 0.011f, 0.035f, 0.028f), 8, 5, dark);
-    // Bolt handle and trigger guard.
-    add(Rod(Measure(0.012f, 0.037f, -0.018f), Measure(0.05f, 0.012f, -0.026f), 0.0045f), 6, 3, steel, true);
-    add(Rod(Measure(0.045f, 0.015f, -0.025f), Measure(0.062f, 0.004f, -0.028f), 0.0095f), 8, 4, steel, true);
+    // Bolt handle, just ahead of the hand, and trigger guard.
+    add(Rod(Measure(0.012f, 0.037f, 0.038f), Measure(0.05f, 0.017f, 0.032f), 0.0045f), 6, 3, steel, true);
+    add(Rod(Measure(0.045f, 0.02f, 0.033f), Measure(0.062f, 0.011f, 0.03f), 0.0095f), 8, 4, steel, true);
     rifle.Add({.mSurface = rod(-0.092f, -0.06f, kBore, 0.0075f, 0.0055f),
                .mSegments = 8,
                .mRows = 4,

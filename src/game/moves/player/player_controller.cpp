@@ -244,6 +244,12 @@ f32 PlayerController::ReadControllerInput(PlayerAction action) const
     return gIsOverlayOpen || IsActionBlocked(action) ? 0 : GetActionValue(*mCurrentMap, static_cast<u32>(action));
 }
 
+bool PlayerController::IsSkipPressed() const
+{
+    constexpr u32 kSkip = static_cast<u32>(PlayerAction::ContextMove);
+    return !gIsOverlayOpen && !mBlockedActions[kSkip] && GetActionValue(*mCurrentMap, kSkip) != 0;
+}
+
 void PlayerController::SetControlActionDisabled(u32 action, bool isDisabled)
 {
     if (action < kPlayerActionCount)

@@ -92,6 +92,8 @@ public:
     f32 ReadControllerInput(PlayerAction action) const;
     bool IsPressed(PlayerAction action) const { return ReadControllerInput(action) != 0; }
     bool IsHeld(PlayerAction action) const { return ReadControllerInput(action) > 0; }
+    /// Returns true if the player skips a scene. Works from its first moment, although other input is still ignored.
+    bool IsSkipPressed() const;
     bool IsActionBlocked(PlayerAction action) const;
     bool IsInputBlockTimerRunning() const { return mInputBlockTimer > 0; }
     void SetControlActionDisabled(u32 action, bool isDisabled);
