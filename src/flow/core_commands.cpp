@@ -58,12 +58,18 @@ static void LeaveLevel()
     }
 }
 
+/// Returns true if the game ends for others too when this player leaves.
+static bool HasGuests()
+{
+    return IsMultiplayerGame() && IsHost() && GetPlayers().mCount > 1;
+}
+
 static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
         const char *question = !IsMultiplayerGame() ? Names::kLeaveQuestion
-                               : IsHost()           ? "Question.EndForAll"
+                               : HasGuests()        ? "Question.EndForAll"
                                                     : "Question.LeaveGame";
         ShowConfirmBox(question, LeaveLevel);
     }
@@ -93,10 +99,10 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        const bool isGuest = IsMultiplayerGame() && !IsHost();
-        const char *question = GetApplicationState() != ApplicationState::InLevel || isGuest ? Names::kQuitQuestion
-                               : IsMultiplayerGame()                                         ? "Question.EndForAll"
-                                                                                             : "Question.QuitLevel";
+        const char *question = GetApplicationState() != ApplicationState::InLevel ? Names::kQuitQuestion
+                               : HasGuests()                                      ? "Question.EndForAll"
+                               : IsMultiplayerGame()                              ? Names::kQuitQuestion
+                                                                                  : "Question.QuitLevel";
         ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;
