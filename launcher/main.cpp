@@ -25,6 +25,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <fontconfig/fontconfig.h>
 #include <fstream>
 #include <string>
 #include <sys/prctl.h>
@@ -92,6 +93,50 @@ const ButtonTexts &FindButtonTexts()
         }
     }
     return kButtonTexts[0];
+}
+
+void AddLetters(FcCharSet *letters, const char *text)
+{
+    FcChar32 letter;
+    for (int size; (size = FcUtf8ToUcs4(reinterpret_cast<const FcChar8 *>(text), &letter, int(strlen(text)))) > 0;)
+    {
+        FcCharSetAddChar(letters, letter);
+        text += size;
+    }
+}
+
+/// Chooses a font with all letters of the window, as FLTK doesn't take missing ones from other fonts. Returns false if
+/// there is none.
+bool ChooseFont(const ButtonTexts &texts)
+{
+    FcCharSet *letters = FcCharSetCreate();
+    AddLetters(letters, texts.mLaunch);
+    AddLetters(letters, texts.mQuit);
+    for (const Language &language : kLanguages)
+    {
+        AddLetters(letters, language.mName);
+    }
+    FcPattern *wanted = FcNameParse(reinterpret_cast<const FcChar8 *>("sans"));
+    FcPatternAddCharSet(wanted, FC_CHARSET, letters);
+    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    FcPattern *font = FcFontMatch(nullptr, wanted, &result);
+    FcChar8 *family = nullptr;
+    FcCharSet *available = nullptr;
+    const bool isComplete = font && FcPatternGetString(font, FC_FAMILY, 0, &family) == FcResultMatch &&
+                            FcPatternGetCharSet(font, FC_CHARSET, 0, &available) == FcResultMatch &&
+                            FcCharSetIsSubset(letters, available);
+    if (isComplete)
+    {
+        static std::string sName; // FLTK keeps the pointer
+        sName = std::string(" ") + reinterpret_cast<const char *>(family);
+        Fl::set_font(FL_HELVETICA, sName.c_str());
+    }
+    font ? FcPatternDestroy(font) : void();
+    FcPatternDestroy(wanted);
+    FcCharSetDestroy(letters);
+    return isComplete;
 }
 
 std::string GetOwnFolder()
@@ -342,7 +387,13 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
     Fl::foreground(233, 226, 211);
     Fl::background2(24, 26, 48);
     const std::vector<unsigned char> picture = ReadPicture(mInstallDir);
-    QJ3LauncherDlg dialog(picture, FindButtonTexts());
+    const ButtonTexts *texts = &FindButtonTexts();
+    if (!ChooseFont(*texts))
+    {
+        texts = &kButtonTexts[0];
+        ChooseFont(*texts);
+    }
+    QJ3LauncherDlg dialog(picture, *texts);
     dialog.show();
     Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &dialog);
     const int language = dialog.Run();
