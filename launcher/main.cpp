@@ -26,6 +26,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <fontconfig/fontconfig.h>
 #include <fstream>
 #include <string>
 #include <sys/prctl.h>
@@ -141,6 +142,68 @@ const Texts &FindTexts()
         }
     }
     return kTexts[0];
+}
+
+void AddLetters(FcCharSet *letters, const char *text)
+{
+    FcChar32 letter;
+    for (int size; (size = FcUtf8ToUcs4(reinterpret_cast<const FcChar8 *>(text), &letter, int(strlen(text)))) > 0;)
+    {
+        FcCharSetAddChar(letters, letter);
+        text += size;
+    }
+}
+
+/// Chooses a font with all these letters, as FLTK doesn't take missing ones from other fonts. Returns false if
+/// there is none.
+bool ChooseFont(const Texts &texts)
+{
+    FcCharSet *letters = FcCharSetCreate();
+    for (const char *text : {texts.mLaunch, texts.mQuit, texts.mIsRunning, texts.mFailure, texts.mLacksLibrary})
+    {
+        AddLetters(letters, text);
+    }
+    for (const Language &language : kLanguages)
+    {
+        AddLetters(letters, language.mName);
+    }
+    FcPattern *wanted = FcNameParse(reinterpret_cast<const FcChar8 *>("sans"));
+    FcPatternAddCharSet(wanted, FC_CHARSET, letters);
+    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    FcPattern *font = FcFontMatch(nullptr, wanted, &result);
+    FcChar8 *family = nullptr;
+    FcCharSet *available = nullptr;
+    const bool isComplete = font && FcPatternGetString(font, FC_FAMILY, 0, &family) == FcResultMatch &&
+                            FcPatternGetCharSet(font, FC_CHARSET, 0, &available) == FcResultMatch &&
+                            FcCharSetIsSubset(letters, available);
+    if (isComplete)
+    {
+        static std::string sName; // FLTK keeps the pointer
+        sName = std::string(" ") + reinterpret_cast<const char *>(family);
+        Fl::set_font(FL_HELVETICA, sName.c_str());
+    }
+    font ? FcPatternDestroy(font) : void();
+    FcPatternDestroy(wanted);
+    FcCharSetDestroy(letters);
+    return isComplete;
+}
+
+/// Returns the texts in the system's language, or in English if no font has its letters.
+const Texts &GetTexts()
+{
+    static const Texts *sTexts = nullptr;
+    if (!sTexts)
+    {
+        sTexts = &FindTexts();
+        if (!ChooseFont(*sTexts))
+        {
+            sTexts = &kTexts[0];
+            ChooseFont(*sTexts);
+        }
+    }
+    return *sTexts;
 }
 
 std::string GetOwnFolder()
@@ -381,7 +444,7 @@ const char *QJ3LauncherApp::PlayGame(int language)
     {
     }
     const bool hasStarted = !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
-    return hasStarted ? nullptr : FindTexts().mLacksLibrary;
+    return hasStarted ? nullptr : GetTexts().mLacksLibrary;
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -391,7 +454,7 @@ int QJ3LauncherApp::ShowDialog(int onlyLauncher)
     Fl::foreground(233, 226, 211);
     Fl::background2(24, 26, 48);
     const std::vector<unsigned char> picture = ReadPicture(mInstallDir);
-    QJ3LauncherDlg dialog(picture, FindTexts());
+    QJ3LauncherDlg dialog(picture, GetTexts());
     dialog.show();
     Fl::add_fd(onlyLauncher, FL_READ, HearSecondLauncher, &dialog);
     const int language = dialog.Run();
@@ -410,7 +473,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
         if (isGameRunning)
         {
             fl_message_title(kTitle);
-            fl_alert("%s", FindTexts().mIsRunning);
+            fl_alert("%s", GetTexts().mIsRunning);
         }
         return 0;
     }
@@ -428,7 +491,7 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
     {
         fl_message_title(kTitle);
-        fl_alert("%s\n%s%s\n\n%s", FindTexts().mFailure, mInstallDir.c_str(), mGame.c_str(), reason);
+        fl_alert("%s\n%s%s\n\n%s", GetTexts().mFailure, mInstallDir.c_str(), mGame.c_str(), reason);
         return 1;
     }
     return 0;

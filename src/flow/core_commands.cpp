@@ -59,12 +59,17 @@ static void LeaveLevel()
     }
 }
 
+/// Returns true if the game ends for others too when this player leaves.
+static bool HasGuests()
+{
+    return IsMultiplayerGame() && IsHost() && GetPlayers().mCount > 1;
+}
+
 static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        const bool endsGame = IsMultiplayerGame() && IsHost();
-        const char *question = endsGame                                   ? "Question.EndForAll"
+        const char *question = HasGuests()                                ? "Question.EndForAll"
                                : IsMultiplayerGame() || IsLevelComplete() ? "Question.LeaveGame"
                                                                           : Names::kLeaveQuestion;
         ShowConfirmBox(question, LeaveLevel);
@@ -95,11 +100,10 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        const bool losesNothing =
-            GetApplicationState() != ApplicationState::InLevel || (IsMultiplayerGame() ? !IsHost() : IsLevelComplete());
-        const char *question = losesNothing          ? Names::kQuitQuestion
-                               : IsMultiplayerGame() ? "Question.EndForAll"
-                                                     : "Question.QuitLevel";
+        const char *question = GetApplicationState() != ApplicationState::InLevel ? Names::kQuitQuestion
+                               : HasGuests()                                      ? "Question.EndForAll"
+                               : IsMultiplayerGame() || IsLevelComplete()         ? Names::kQuitQuestion
+                                                                                  : "Question.QuitLevel";
         ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;

@@ -213,6 +213,26 @@ TEST_F(LauncherTest, ReturnPressesTheButtonThatHasTheFocus)
     EXPECT_FALSE(std::filesystem::exists(mFolder / "started")) << "he has chosen to quit";
 }
 
+TEST_F(LauncherTest, IsInEnglishWithoutAFontForTheSystemsLanguage)
+{
+    const std::filesystem::path fonts = mFolder / "fonts.conf";
+    std::ofstream(fonts) << "<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir><cachedir>" << mFolder.string()
+                         << "</cachedir></fontconfig>";
+    setenv("FONTCONFIG_FILE", fonts.c_str(), 1);
+    for (const std::string language : {"en", "ja"})
+    {
+        setenv("LANG", language.c_str(), 1);
+        const pid_t launcher = StartLauncher();
+        ASSERT_TRUE(WaitForWindow("GRAVECALL LAUNCHER"));
+        std::this_thread::sleep_for(1s);
+        EXPECT_TRUE(RunCommand("import -window root " + (mFolder / language).string() + ".png"));
+        int status = -1;
+        ASSERT_TRUE(PressUntil("key Escape", [&] { return HasEnded(launcher, status); }));
+    }
+    unsetenv("FONTCONFIG_FILE");
+    EXPECT_TRUE(RunCommand("cd " + mFolder.string() + " && compare -metric AE en.png ja.png null:"));
+}
+
 TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
 {
     const pid_t launcher = StartLauncher("-play");

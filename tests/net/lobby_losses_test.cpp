@@ -145,6 +145,42 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
     }
 }
 
+/// The game of a host who quits the program ends first. Matches continue under another host, missions don't.
+TEST_F(LobbyLosses, GuestsLearnAtOnceThatTheHostHasQuitTheProgram)
+{
+    for (const bool isMission : {false, true})
+    {
+        for (const bool isPlaying : {false, true})
+        {
+            const std::string when = std::string(isMission ? "mission" : "match") + (isPlaying ? ", playing" : "");
+            mMachines.clear();
+            gGameSettings.mMode = isMission ? GameMode::CoopCampaign : GameMode::TeamDeathmatch;
+            ApplyGameModeFlags();
+            Gather(3);
+            if (isPlaying)
+            {
+                (*this)[0].mLobby.RequestStartGame();
+                ASSERT_TRUE(ReachState((*this)[0], LobbyState::InGame, false)) << when;
+                PlayOn(1, false);
+                (*this)[0].mLobby.EndNetworkGame();
+                (*this)[0].mLobby.FinishGame();
+                Step();
+            }
+            mMachines[0].reset();
+            f32 time = 0;
+            for (; time < 20 && !IsInOrder(); time += 1 / 60.0f)
+            {
+                StepGame(false);
+            }
+            EXPECT_LT(time, 1) << when;
+            const bool isOver = isMission && isPlaying;
+            EXPECT_EQ(mInside, isOver ? 0u : 2u) << when;
+            EXPECT_EQ(mMachines[2]->mLobby.GetError(), isOver ? DisconnectReason::ServerQuit : DisconnectReason::None)
+                << when;
+        }
+    }
+}
+
 TEST_F(LobbyLosses, WhoComesWhileAMatchEndsIsInTheLobbyWithAllOthers)
 {
     for (const LobbyState state :

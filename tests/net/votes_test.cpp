@@ -73,14 +73,13 @@ TEST_F(VotesTest, MostOfThemDecide)
     }
     EXPECT_TRUE(Of(0).CastBallot(true));
     EXPECT_FALSE(Of(0).CastBallot(false));
-    EXPECT_TRUE(Of(3).CastBallot(false));
     Vote(1);
     EXPECT_EQ(Of(2).GetState(), VoteState::InProgress);
     EXPECT_TRUE(Of(2).CastBallot(true));
     Vote(0.2f);
     for (u32 i = 0; i < 4; ++i)
     {
-        EXPECT_EQ(Of(i).GetState(), VoteState::Passed);
+        EXPECT_EQ(Of(i).GetState(), VoteState::Passed) << "nobody waits for the player to be kicked";
         EXPECT_EQ(mObservers[i]->mDone, i == 0 ? 1u : 0u);
     }
     Vote(5.2f);
@@ -107,7 +106,7 @@ TEST_F(VotesTest, OfTwoPlayersOnlyTheHostCanKickTheOther)
         EXPECT_TRUE(Of(caller).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
     };
     kick(1);
-    Vote(19);
+    Vote(0.2f);
     EXPECT_EQ(Of(0).GetState(), VoteState::Failed);
     Vote(5.2f);
     kick(0);

@@ -292,6 +292,30 @@ static void ChangeEverything(GameDriver &game)
 }
 
 /// Three players host a match each, with their own settings, using only keys.
+TEST(Menus, NothingOnThePausePageOfALonelyHostIsAboutOthers)
+{
+    Program host({.mDrawsWorld = false});
+    host.Do(EnterMenus<>);
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kCoopMenuPage, "Host") &&
+                        Choose(game, Names::kCoopSettingsPage, "Create") && Choose(game, Names::kLobbyPage, "Ready"));
+            ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); }));
+            game.PressKey(kKeyEscape);
+            game.Wait(1);
+            game.TakeOutput();
+            game.Run("Frontend.InGame.Pause.GetWaiting");
+            EXPECT_EQ(game.TakeOutput(), "");
+            ASSERT_TRUE(Choose(game, Names::kPausePage, "Lobby"));
+            game.Wait(0.5f);
+            EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName("Question.LeaveGame"));
+            game.PressKey(kKeyLeft);
+            game.PressKey(kKeyReturn);
+            EXPECT_TRUE(game.WaitUntil([] { return GetCurrentMenuPageName() == HashName(Names::kLobbyPage); }));
+        });
+}
+
 TEST(Menus, EachMatchIsAsItsHostWantsIt)
 {
     std::unique_ptr<Program> programs[3];
@@ -402,7 +426,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
         {
             game.PressKey(kKeyEscape);
             game.Wait(0.5f);
-            EXPECT_TRUE(Choose(game, Names::kPausePage, "Leave"));
+            EXPECT_TRUE(Choose(game, Names::kPausePage, "Lobby"));
             game.Wait(0.5f);
             EXPECT_EQ(GetFirstMessageBox()->mTextKey, HashName("Question.EndForAll"));
             game.PressKey(kKeyLeft);

@@ -3,6 +3,8 @@
 
 namespace Kovra
 {
+static constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
+
 /// The page after the player's death, when the picture has gone black.
 void AddGameOverPage(DataSet &data)
 {
@@ -11,12 +13,18 @@ void AddGameOverPage(DataSet &data)
     Group &body = page.GetBody();
     AddImage(body, Look::kWholeScreen, {0, 0, 0, 1});
     AddHeading(body, "GameOver.Heading");
-    const std::vector<GUIWidget *> menu = AddMenu(body,
-                                                  {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
-                                                   {"Pause.Leave", "Core.Quit"},
-                                                   {"GameOver.Restart", "Core.OnRestartPressed"}});
+    std::vector<GUIWidget *> menu = AddMenu(body,
+                                            {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
+                                             {"Pause.Leave", "Core.Quit"},
+                                             {"GameOver.Restart", "Core.OnRestartPressed"}});
     // Without a checkpoint this button would do the same as the first. It is last, so that hiding it leaves no gap.
     ShowWhen(*menu[2], "FrontEnd.InGame.Pause.DoesCheckpointSaveExist", "1");
+    GUIWidget &lobby =
+        *AddMenu(body, {{"MissionComplete.Lobby", "Core.Quit"}}, Look::kMenuTop + Look::kRowHeight).front();
+    ShowWhenAnswered(*menu[1], kWithFriends, nullptr, "0");
+    ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // replaces menu[1]
+    menu.insert(menu.begin() + 2, &lobby);
+    LinkColumn(menu);
     // The reason, if it wasn't the player's death.
     FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
              "FrontEnd.InGame.GameOver.PopulateSubtitleText");
@@ -111,7 +119,6 @@ void AddMissionCompletePage(DataSet &data)
                                    "Frontend.InGame.IsLastMission",
                                    false,
                                    "FrontEnd.InGame.MissionComplete.PopulateTitleText");
-    constexpr char kWithFriends[] = "Dravik2.Settings.IsCoopMP";
     Group &alone = AddObject<Group>(page.GetBody(), {{}, Look::kPageSize});
     ShowWhenAnswered(alone, kWithFriends, nullptr, "0");
     AddStatistics(alone);

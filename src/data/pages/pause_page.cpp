@@ -68,6 +68,13 @@ void AddPausePage(DataSet &data)
     GUIWidget &results = *AddMenu(body, {{"Pause.Results", "Core.Restart"}}, kTop + Look::kRowHeight).front();
     ShowWhenAnswered(*menu[1], kIsOver, nullptr, "0");
     ShowWhenAnswered(results, kIsOver, nullptr, "1");
+    // Hosts take everybody back to the lobby.
+    constexpr char kIsHost[] = "Frontend.Lobby.IsHost";
+    GUIWidget &lobby =
+        *AddMenu(body, {{"MissionComplete.Lobby", "Core.OnQuitPressed"}}, kTop + 3 * Look::kRowHeight).front();
+    ShowWhenAnswered(*menu[3], kIsHost, nullptr, "0");
+    ShowWhenAnswered(lobby, kIsHost, nullptr, "1");
+    menu.insert(menu.begin() + 4, &lobby);
     menu.insert(menu.begin() + 2, &results);
     LinkColumn(menu);
     AddKeyList(body, 746, 120);

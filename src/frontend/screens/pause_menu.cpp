@@ -320,7 +320,7 @@ static bool UpdatePausePage(bool showHelp)
 /// In co-op: prints whether this player has chosen to resume, and which players haven't yet.
 static bool PrintWaiting(bool showHelp)
 {
-    if (showHelp || !IsCoopMultiplayerGame() || !IsPauseRequested())
+    if (showHelp || !IsCoopMultiplayerGame() || !IsPauseRequested() || GetPlayerInfoClients().GetCount() < 2)
     {
         return showHelp;
     }

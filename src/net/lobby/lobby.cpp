@@ -38,6 +38,11 @@ void Lobby::InitLobbySystem(OnlineService &service, Peers &peers)
 
 void Lobby::ShutdownLobby()
 {
+    if (mLobbyLink && mHostLink) // tell the others first: messages only reach members of the same lobby
+    {
+        mLobbyLink->CloseAll();
+        mHostLink->Close(true, LinkCode::HostClosed);
+    }
     if (mService)
     {
         CancelSearch();

@@ -440,8 +440,9 @@ bool Lobby::IsAnyMemberInGame() const
 
 void Lobby::UpdatePostGame()
 {
-    const bool hasHostToReturn = GetPhase() == LobbyPhase::Ending && mMembers->mBlock.mGameCounter != mSavedGameCounter;
-    const bool isWaiting = mMembers->mIsHosting ? IsAnyMemberInGame() : hasHostToReturn;
+    const bool isHostReturning = mError == DisconnectReason::None && GetPhase() == LobbyPhase::Ending &&
+                                 mMembers->mBlock.mGameCounter != mSavedGameCounter;
+    const bool isWaiting = mMembers->mIsHosting ? IsAnyMemberInGame() : isHostReturning;
     if (!mIsGameFinished || (isWaiting && !IsTimeUp()))
     {
         return;

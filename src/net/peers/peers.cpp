@@ -58,6 +58,7 @@ void Peers::RemoveP2PPeer(u64 user, bool isForLobby)
     peer->mLobbyReferences -= isForLobby && peer->mLobbyReferences > 0;
     if (--peer->mReferences == 0)
     {
+        PumpP2PPackets(); // the last ones say why the user leaves
         mPeers.RemoveArrayElements(u32(peer - mPeers.GetData()));
         mNode.CloseSession(user);
     }

@@ -234,14 +234,16 @@ void Votes::End(bool hasPassed)
     std::ranges::fill(mBallots, Ballot());
 }
 
-/// True if all members who are still present have voted.
+/// True if all members who are still present have voted. Doesn't wait for the player who may be kicked.
 bool Votes::HaveAllVoted() const
 {
     const LobbyMemberList &members = *mLobby.GetMembers();
+    const LobbyMember *target = FindTarget();
     return std::ranges::all_of(members.GetMembers(),
-                               [this](const LobbyMember *member)
+                               [this, target](const LobbyMember *member)
                                {
-                                   return std::ranges::any_of(mBallots,
+                                   return member == target ||
+                                          std::ranges::any_of(mBallots,
                                                               [member](const Ballot &ballot)
                                                               { return ballot.mLinkId == member->mLinkId; });
                                });
