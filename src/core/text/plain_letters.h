@@ -8,6 +8,7 @@ namespace Kovra
 /// names lack such letters, and most languages can be read without marks.
 char16_t GetPlainLetter(char16_t code);
 
-/// Returns how a Cyrillic or Greek letter is usually spelled in Latin ones, such as "shch"; "" for all others.
+/// Returns the usual Latin spelling of a Cyrillic or Greek letter in small letters, such as "shch"; "" for all other
+/// characters.
 const char *SpellInLatin(char16_t code, bool &outIsCapital);
 }

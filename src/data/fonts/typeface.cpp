@@ -76,7 +76,7 @@ static constexpr LetterPlan kCapitals[] = {
      1006,
      "M590 661 L390 661 C196 661 91 538 91 350 C91 162 196 39 390 39 L590 39 "
      "M590 0 L590 700 M590 661 L940 661 M590 364 L906 364 M590 39 L956 39"},
-    // Cyrillic and Greek ones that no Latin letter looks like
+    // Cyrillic and Greek letters that look like no Latin one
     {u'Б',
      552,
      "M114 0 L114 700 M114 661 L440 661 M114 410 L264 410 C398 410 472 328 472 220 C472 104 390 39 260 39 "
