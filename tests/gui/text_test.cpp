@@ -125,7 +125,10 @@ TEST_F(Text, LettersThatTheFontLacksLoseTheirMarks)
     {
         EXPECT_EQ(find(lacking[i]), find(shown[i])) << "letter " << i;
     }
-    EXPECT_NE(find(u'\u0161'), find('s'));
+    for (const char16_t code : u"šжѓЯςώ")
+    {
+        EXPECT_TRUE(code == 0 || find(code)->mCode == code) << u32(code);
+    }
 }
 
 TEST_F(Text, StandsWhereItsFlagsWantItInEveryPicture)

@@ -42,6 +42,19 @@ TEST(Soldier, EndsInTheSamePlaceAtAnyFrameRate)
     }
 }
 
+TEST(Soldier, TheViewRisesSmoothlyWhenHeStandsUpWhileLoweringHisWeapon)
+{
+    Soldier soldier(60); // checks the camera in every frame
+    soldier.Put({0, 0, -46}, {0, 0, -1});
+    soldier.Tap('C');
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 6);
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 1);
+    soldier.Tap('C');
+    soldier.Hold({}, 3);
+}
+
 TEST(Soldier, DoesWhatTheKeysSay)
 {
     Soldier soldier(60);

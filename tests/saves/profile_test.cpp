@@ -127,6 +127,10 @@ TEST_F(ProfileTest, NamesAreChosenAndKept)
     EXPECT_EQ(getName(), std::u16string(32, u'a'));
     ChooseUserName(u"Nguy\u1EC5n \u0110\u1EE9c");
     EXPECT_EQ(getName(), u"Nguyen Duc");
+    ChooseUserName(u"Ждан Йовович");
+    EXPECT_EQ(getName(), u"Zhdan Yovovich");
+    ChooseUserName(u"Ψυχή");
+    EXPECT_EQ(getName(), u"Psychi");
     ChooseUserName(u" ");
     Restart("-user=Anna");
     EXPECT_EQ(getName(), u"Anna");

@@ -28,4 +28,37 @@ char16_t GetPlainLetter(char16_t code)
     }
     return 0;
 }
+
+const char *SpellInLatin(char16_t code, bool &outIsCapital)
+{
+    static constexpr struct
+    {
+        std::u16string_view mSmall;
+        std::u16string_view mCapitals;
+        const char *mSpellings[31];
+    } kAlphabets[] = {
+        {u"абвгдеёжзийклмнопрстуфхцчшщыэюя",
+         u"АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЫЭЮЯ",
+         {"a", "b", "v", "g", "d", "e", "yo", "zh", "z",  "i",  "y",    "k", "l", "m",  "n", "o",
+          "p", "r", "s", "t", "u", "f", "kh", "ts", "ch", "sh", "shch", "y", "e", "yu", "ya"}},
+        {u"ґєіїўђѓѕјљњћќџ",
+         u"ҐЄІЇЎЂЃЅЈЉЊЋЌЏ",
+         {"g", "ye", "i", "yi", "u", "dj", "g", "dz", "j", "lj", "nj", "c", "k", "dz"}},
+        {u"αβγδεζηθικλμνξοπρστυφχψω", u"ΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩ", {"a", "v", "g", "d", "e", "z",  "i",  "th",
+                                                                    "i", "k", "l", "m", "n", "x",  "o",  "p",
+                                                                    "r", "s", "t", "y", "f", "ch", "ps", "o"}},
+        {u"άέήίόύώϊϋςΐΰ", u"ΆΈΉΊΌΎΏΪΫ", {"a", "e", "i", "i", "o", "y", "o", "i", "y", "s", "i", "y"}},
+    };
+    for (const auto &alphabet : kAlphabets)
+    {
+        const size_t capital = alphabet.mCapitals.find(code);
+        outIsCapital = capital != std::u16string_view::npos;
+        const size_t place = outIsCapital ? capital : alphabet.mSmall.find(code);
+        if (place != std::u16string_view::npos)
+        {
+            return alphabet.mSpellings[place];
+        }
+    }
+    return "";
+}
 }

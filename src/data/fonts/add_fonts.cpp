@@ -109,6 +109,21 @@ static std::vector<u16> MakeKerning(const std::vector<Letter> &letters, std::vec
     return kerning;
 }
 
+/// Adds letters that need no texels of their own, and keeps the glyphs sorted.
+static void AddSharedLetters(std::vector<FontGlyph> &glyphs)
+{
+    const auto isBefore = [](const FontGlyph &glyph, char16_t code) { return glyph.mCode < code; };
+    for (const SharedLetters &letters : GetSharedLetters())
+    {
+        for (size_t i = 0; i < letters.mCodes.size(); ++i)
+        {
+            FontGlyph glyph = *std::lower_bound(glyphs.begin(), glyphs.end(), letters.mShapes[i], isBefore);
+            glyph.mCode = letters.mCodes[i];
+            glyphs.insert(std::lower_bound(glyphs.begin(), glyphs.end(), glyph.mCode, isBefore), glyph);
+        }
+    }
+}
+
 void AddFonts(DataSet &data)
 {
     const std::vector<Letter> letters = DrawTypeface();
@@ -125,6 +140,7 @@ void AddFonts(DataSet &data)
         glyph.mV /= static_cast<f32>(texture.GetRows());
     }
     const std::vector<u16> kerning = MakeKerning(letters, texture.mGlyphs);
+    AddSharedLetters(texture.mGlyphs);
 
     ChunkFileWriter &file = data.File("Fonts\\fonts.asr");
     WriteTextureResource(file,

@@ -4,6 +4,8 @@
 
 #include "data/fonts/pen.h"
 
+#include <string_view>
+
 namespace Kovra
 {
 inline constexpr f32 kCapitalHeight = 700;
@@ -18,6 +20,14 @@ struct Letter
 
 /// Returns all letters sorted by code.
 std::vector<Letter> DrawTypeface();
+
+/// Cyrillic and Greek letters that look like others of the typeface, which stand at the same places of mShapes.
+struct SharedLetters
+{
+    std::u16string_view mCodes;
+    std::u16string_view mShapes;
+};
+Span<const SharedLetters> GetSharedLetters();
 
 struct KerningPair
 {

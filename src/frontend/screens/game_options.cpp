@@ -76,6 +76,7 @@ static bool ClosePage(bool showHelp)
         ApplyOptions(false);
         if (ChooseUserName(sPlayerName))
         {
+            GetUserName(sPlayerName); // the box shows what others read
             UpdateNameOnBoards();
         }
         ChangeProfile(ProfileFile::Settings);

@@ -99,17 +99,27 @@ bool PlaysHere(u64 user)
     return user != 0 && BuildUserFolder(user, path) && PathExists(path);
 }
 
-/// Removes characters that can't be printed or sent, and spaces at both ends.
+static void AddToChosenName(char16_t letter, u32 &length)
+{
+    const bool isPrinted = (letter >= u' ' && letter < 0x7F) || (letter > 0xA0 && letter <= 0xFF);
+    if (isPrinted && (letter != u' ' || length > 0) && length + 1 < std::size(sUser.mChosenName))
+    {
+        sUser.mChosenName[length++] = letter;
+    }
+}
+
+/// Spells Cyrillic and Greek names in Latin letters, and removes characters that can't be printed or sent, and spaces
+/// at both ends.
 static void TakeChosenName(const char16_t *name)
 {
     u32 length = 0;
-    for (; *name && length + 1 < std::size(sUser.mChosenName); ++name)
+    for (; *name; ++name)
     {
-        const char16_t letter = *name <= 0xFF ? *name : GetPlainLetter(*name);
-        const bool isPrinted = (letter >= u' ' && letter < 0x7F) || letter > 0xA0;
-        if (isPrinted && (letter != u' ' || length > 0))
+        AddToChosenName(*name <= 0xFF ? *name : GetPlainLetter(*name), length);
+        bool isCapital = false;
+        for (const char *letter = SpellInLatin(*name, isCapital); *letter; ++letter, isCapital = false)
         {
-            sUser.mChosenName[length++] = letter;
+            AddToChosenName(static_cast<char16_t>(isCapital ? *letter - 'a' + 'A' : *letter), length);
         }
     }
     while (length > 0 && sUser.mChosenName[length - 1] == u' ')

@@ -550,7 +550,14 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
 {
     const ActorClient &character = subject.mCharacter;
     AimAt(mTargetAngles);
-    const CameraFrame frame = ChooseTransitionFrame(subject);
+    CameraFrame frame = ChooseTransitionFrame(subject);
+    if (mState != CameraState::Scope && !mTransitionFromCurrent)
+    {
+        // He may stand up or crouch on the way.
+        const f32 blend = GetBlendWeight(mFraming.mBlendRate);
+        frame.mCamera = LerpVector3(mFrame.mCamera, frame.mCamera, blend);
+        frame.mPivot = LerpVector3(mFrame.mPivot, frame.mPivot, blend);
+    }
     if (mPreviousState == CameraState::Scope)
     {
         mTransitionStart = GetPlaceBesideHead(subject, frame.mCamera.x);
