@@ -24,18 +24,27 @@ static Vector3 GetMyPlace(GameDriver &)
     return me ? me->GetPosition() : Vector3();
 }
 
-/// A player who joins late doesn't have to walk from the start. The lorries wait for him once more when only his friend
-/// has got on. The mission is lost when all players are dead.
+/// A player who joins while the lorries drive doesn't have to run after them: he is where they will stop, and not in
+/// their way. They wait for him once more when only his friend has got on. The mission is lost when all players are
+/// dead.
 TEST_F(Together, WhoComesLateBeginsBesideTheLorries)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
     ASSERT_TRUE(mParty->Begin(kColumn, 1));
     ASSERT_TRUE(mParty->WaitUntil(
         [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 2)->mSpeed > 1; }); }));
-    Host().Do([](GameDriver &) { BringLorries(ConvoyBay::Ford, 20); });
-    const auto isBarShut = [](GameDriver &) { return IsTask(RaiseBarObjective, ObjectiveState::Ready); };
-    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isBarShut); }));
+    Host().Do([](GameDriver &) { BringLorries(ConvoyBay::Ford, 80); });
     ASSERT_TRUE(mParty->Join(1, kColumn));
+    const auto isOnTheRoad = [](GameDriver &) { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 1; };
+    ASSERT_TRUE(Host().Ask(isOnTheRoad));
+    const auto haveStopped = [](GameDriver &)
+    { return FindVehicle(kFirstConvoyLorryId + 1)->GetPosition().z > FindConvoyPlace(ConvoyBay::Ford, 1).z - 1; };
+    f32 time = 0;
+    for (; time < 30 && !Host().Ask(haveStopped); time += Party::kFrameTime)
+    {
+        mParty->Frame();
+    }
+    EXPECT_LT(time, 16) << "they waited for him";
     mParty->Wait(1);
     EXPECT_LT(Length3(Guest().Ask(GetMyPlace) - FindConvoyPlace(ConvoyBay::Ford, 1)), 6);
     EXPECT_EQ(Guest().Ask([](GameDriver &) { return (*GetTurretClients().begin())->GetAttachParent(); }),

@@ -153,6 +153,8 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     leaves.AddLink(MessageId::SkipObjective, FirstBoardObjective + number, 0.1f); // no effect if a player has got on
     leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective));            // the only marker shown on the road
     AddDeparture(leaves, GetNext(bay));
+    leaves.AddLink(MessageId::Deactivate, kStartPointId + number);
+    leaves.AddLink(MessageId::Activate, kStartPointId + number + 1);
     if (bay == ConvoyBay::Start)
     {
         leaves.AddLink(MessageId::ReadyObjective, EscortObjective, 2); // earlier, it would delay the first task's text
@@ -203,22 +205,23 @@ static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
 
 // Places
 
-/// The first lorry to arrive starts the events of the bay. Players who enter the game from then on spawn beside the
-/// lorries.
+/// Players who join after the lorries have set out for the bay spawn here, so that they don't have to run after them.
+/// The place is outside the lorries' path.
+static void WriteStart(Stream &file, ConvoyBay bay)
+{
+    const u32 number = static_cast<u32>(bay);
+    const Bay &place = kBays[number];
+    const f32 north = place.mNorth - kLorrySpacing, aside = place.mSide != 0 ? 8.5f * place.mSide : 5;
+    const Vector3 ahead = FindPlaceByRoad(north + 20, aside);
+    WriteStartPoint(file, kStartPointId + number, FindPlaceByRoad(north, aside), ahead, false);
+}
+
+/// The first lorry to arrive starts the events of the bay.
 static void WriteArrival(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[kConvoyBays], ConvoyBay bay,
                          EventLinkSet &&begins)
 {
-    const EntityId id = kFirstArrivalId + static_cast<u32>(bay), start = kStartPointId + static_cast<u32>(bay);
-    const Bay &place = kBays[static_cast<u32>(bay)];
-    const f32 north = place.mNorth - kLorrySpacing;
-    WriteStartPoint(file,
-                    start,
-                    FindPlaceByRoad(north, 2.4f * place.mSide),
-                    FindPlaceByRoad(north + 20, 2.4f * place.mSide),
-                    false);
+    const EntityId id = kFirstArrivalId + static_cast<u32>(bay);
     begins.AddLink(MessageId::Deactivate, GetMarkerId(EscortObjective));
-    begins.AddLink(MessageId::Deactivate, start - 1);
-    begins.AddLink(MessageId::Activate, start);
     arrivals[static_cast<u32>(bay)].AddLink(MessageId::Trigger, id);
     CountedTrigger first(id);
     first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(begins)).mLinkSet});
@@ -631,6 +634,7 @@ void WriteColumnMission(Stream &file, LinkSets &links, const NavGraph &ways)
     for (const ConvoyBay bay : {ConvoyBay::Start, ConvoyBay::Ford, ConvoyBay::Sawmill, ConvoyBay::Quarry})
     {
         WriteBoarding(file, links, bay);
+        WriteStart(file, GetNext(bay));
     }
     WriteRaids(file, links);
     WriteMoodMusic(file, links, kColumnMusicId, kMostWaves);

@@ -99,6 +99,7 @@ static void WriteClosing(Stream &file, EventLinkSet &&result)
     const Vector3 first = FindConvoyPlace(ConvoyBay::Fort, 0), last = FindConvoyPlace(ConvoyBay::Fort, 2);
     CutsceneObject scene(kClosing);
     scene.mDuration = kEndOfClosing;
+    SwitchFarGlow(result, true); // from the hill, the lamp alone would be a dot
     scene.AddEvent<FireLinksEvent>(0).mLinks = std::move(result);
     AddShot(scene,
             {.mName = "Tower",
