@@ -360,6 +360,29 @@ TEST_F(LobbyLosses, WhoTriesAWrongPasswordHasToWait)
     EXPECT_EQ(host.CountMembers(), 2u);
 }
 
+TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFasterOnAServer)
+{
+    LobbyMachine &server = Add(), &first = Add(), &second = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
+    server.mLobby.CreateLobby({.mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    for (LobbyMachine *guest : {&first, &second})
+    {
+        guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
+        guest->mLobby.BeginListRefresh();
+    }
+    Wait(1);
+    for (LobbyMachine *guest : {&first, &second})
+    {
+        guest->mLobby.JoinSearchResult(0);
+        StepUntil([&] { return guest->IsInLobby() || guest->mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(guest->mLobby.GetError(), DisconnectReason::Password);
+    }
+    second.mLobby.SetLobbyPassword(u"lantern");
+    Join(second);
+    EXPECT_LT(StepUntil([&] { return second.IsInLobby(); }), 1);
+}
+
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in
 /// every state in which a lobby stays for longer than a frame.
 TEST_F(LobbyLosses, WhatAMemberMakesUpChangesNothing)

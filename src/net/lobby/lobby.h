@@ -282,7 +282,7 @@ private:
     Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
-    bool MayEnter(u64 user, const PasswordProof &proof);
+    bool MayEnter(u32 peer, u64 user, const PasswordProof &proof);
     void NoteInvited(u64 user);
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
@@ -352,8 +352,8 @@ private:
     bool mIsInvitedChanged = false; // host: must be sent to the others
     struct WrongPassword
     {
-        u64 mUser = 0;
-        u32 mTime = 0; // milliseconds
+        u64 mGuesser = 0; // on servers an address, else a user
+        u32 mTime = 0;    // milliseconds
     };
     WrongPassword mWrongPasswords[32]; // a ring
     u32 mNextWrongPassword = 0;

@@ -105,18 +105,21 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
 
-/// A program could try thousands of passwords a second, and each takes time to check. So a user who has just tried a
-/// wrong one is refused without a look at the next.
-bool Lobby::MayEnter(u64 user, const PasswordProof &proof)
+/// A program could try thousands of passwords a second, and each takes time to check. So a player who has just tried a
+/// wrong one is refused without a look at the next. Servers go by addresses, as anybody can call them with any number
+/// of keys.
+bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
 {
     constexpr u32 kTimeBetweenTries = 250; // milliseconds, less than anybody needs to type another one
     if (!mIsLocked || std::ranges::find(mInvited, user) != std::end(mInvited))
     {
         return true;
     }
+    const u32 address = mLobbyLink->GetPeerAddress(peer).mIPv4;
+    const u64 guesser = address != 0 ? address : user;
     const u32 now = gFrameTimer.mMilliseconds;
     const auto isRecent = [=](const WrongPassword &wrong)
-    { return wrong.mUser == user && now - wrong.mTime < kTimeBetweenTries; };
+    { return wrong.mGuesser == guesser && now - wrong.mTime < kTimeBetweenTries; };
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
     constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
     if (memcmp(&proof, &kNone, sizeof proof) == 0 || std::ranges::any_of(mWrongPasswords, isRecent))
@@ -127,7 +130,7 @@ bool Lobby::MayEnter(u64 user, const PasswordProof &proof)
     {
         return true;
     }
-    mWrongPasswords[mNextWrongPassword++ % std::size(mWrongPasswords)] = {user, now};
+    mWrongPasswords[mNextWrongPassword++ % std::size(mWrongPasswords)] = {guesser, now};
     return false;
 }
 
@@ -145,7 +148,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    if (!MayEnter(user, request.mPassword))
+    if (!MayEnter(peer, user, request.mPassword))
     {
         return LobbyRefusal::kWrongPassword;
     }
