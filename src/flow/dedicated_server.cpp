@@ -1,8 +1,10 @@
 #include "flow/dedicated_server.h"
 
+#include "core/console/lines.h"
 #include "core/console/print.h"
 #include "core/console/run.h"
 #include "core/startup/command_line.h"
+#include "core/text/utf8.h"
 #include "core/text/wide_text.h"
 #include "flow/match_commands.h"
 #include "frontend/frontend.h"
@@ -98,11 +100,11 @@ void RunServerConsole()
         return;
     }
     ReportMatch();
-    char text[128];
+    char text[512];
     while (GetLobby().IsInitialised() && ReadInputLine(text, sizeof(text)))
     {
-        char16_t line[std::size(text)];
-        WidenText(line, text, std::size(line));
+        char16_t line[kConsoleLineSize];
+        WidenUtf8(line, text, std::size(line));
         ExecuteConsoleLine(line, ConsoleLineSource::Program);
     }
     if (GetLobby().GetState() == LobbyState::PreGame)

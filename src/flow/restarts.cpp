@@ -61,6 +61,7 @@ struct Wish
 
     bool mIsOpen = false;
     bool mFromCheckpoint = false;
+    EntityId mAsker = kNoEntity;
     f32 mSince = 0;              // seconds of real time
     Voter mVoters[kMostPlayers]; // players present when it was asked for: later ones aren't asked
     u32 mCount = 0;
@@ -68,6 +69,7 @@ struct Wish
 
 Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
+EntityId sRefusedAsker;
 bool sAsked;      // this machine's question: true for the checkpoint, false for the level's start
 bool sMustBegin;  // guests: the host's world has restarted
 bool sMustGoBack; // guests: from a checkpoint
@@ -147,9 +149,19 @@ static void AskHere(bool fromCheckpoint)
         fromCheckpoint ? kCheckpointWish : kRestartWish, [] { Answer(true); }, [] { Answer(false); }, kAnswerTime);
 }
 
-static void OpenWish(bool fromCheckpoint)
+static void NoteRefusal()
 {
-    sWish = {.mIsOpen = true, .mFromCheckpoint = fromCheckpoint, .mSince = gFrameTimer.mUnscaledTime};
+    sRefusalTime = gFrameTimer.mUnscaledTime;
+    sRefusedAsker = sWish.mAsker;
+}
+
+static void OpenWish(EntityId asker, bool fromCheckpoint)
+{
+    if (sWish.mIsOpen)
+    {
+        NoteRefusal(); // or a player could go on asking for one restart after the other
+    }
+    sWish = {.mIsOpen = true, .mFromCheckpoint = fromCheckpoint, .mAsker = asker, .mSince = gFrameTimer.mUnscaledTime};
     for (const PlayerInfo *player : GetPlayerInfos())
     {
         if (sWish.mCount < Wish::kMostPlayers)
@@ -188,23 +200,25 @@ static void TellRefusal(EntityId player, bool fromCheckpoint)
     Post(MessageId::AnswerRestart, {static_cast<u8>(fromCheckpoint), 0}, ToMachineOfPlayer, player);
 }
 
-/// Returns true for a while after a refusal in a match, so that players aren't asked all the time.
-static bool IsMatchLeftAlone()
+/// Returns true for a while after a refusal, so that players aren't asked all the time. In missions only the refused
+/// player has to wait.
+static bool MustWait(EntityId asker)
 {
-    constexpr f32 kPause = 60; // seconds
-    return IsAdversarialGame() && sRefusalTime != 0 && gFrameTimer.mUnscaledTime - sRefusalTime < kPause;
+    const bool isMatch = IsAdversarialGame();
+    const f32 pause = isMatch ? 60 : 10; // seconds
+    return sRefusalTime != 0 && gFrameTimer.mUnscaledTime - sRefusalTime < pause && (isMatch || asker == sRefusedAsker);
 }
 
 void TakeRestartWish(EntityId player, bool fromCheckpoint)
 {
     const bool isSame = sWish.mIsOpen && sWish.mFromCheckpoint == fromCheckpoint;
-    if (!isSame && IsMatchLeftAlone())
+    if (!isSame && MustWait(player))
     {
         return TellRefusal(player, fromCheckpoint);
     }
     if (!isSame)
     {
-        OpenWish(fromCheckpoint);
+        OpenWish(player, fromCheckpoint);
     }
     Agree(player);
     if (HaveAllAgreed())
@@ -236,7 +250,7 @@ void TakeRestartWish(EntityId player, bool fromCheckpoint)
 static void Refuse(EntityId refuser)
 {
     sWish.mIsOpen = false;
-    sRefusalTime = gFrameTimer.mUnscaledTime;
+    NoteRefusal();
     for (const PlayerInfo *player : GetPlayerInfos())
     {
         if (player->GetId() != refuser)

@@ -353,6 +353,72 @@ TEST_F(LobbyLosses, WhoOnlyAsksToBeLetInTakesNobodysPlace)
     }
 }
 
+/// A program could try thousands of passwords a second, and keep the host busy with them.
+TEST_F(LobbyLosses, WhoTriesAWrongPasswordHasToWait)
+{
+    struct Guesser : Liar
+    {
+        using Liar::Liar;
+        void OnGreeted(u64 host, Span<const u8> greeting, Span<u8> wish) override
+        {
+            u8 lock[PasswordLock::kSize];
+            memcpy(lock, greeting.mData, sizeof lock);
+            const u64 names[] = {host, mMachine.GetUser()};
+            JoinRequest request;
+            EXPECT_TRUE(ProvePassword(GetMessageBytes(mGuess), lock, GetMessageBytes(names), request.mPassword));
+            memcpy(wish.mData, &request, sizeof request);
+        }
+        char16_t mGuess[32] = u"candle";
+    };
+    LobbyMachine &host = Add();
+    Host(host, u"lantern");
+    LobbyMachine &machine = Add();
+    Guesser liar(machine);
+    const NetAddress address = ReachHostAsLiar(machine);
+    const auto guess = [&]
+    {
+        const JoinRequest request;
+        liar.mLink->Connect(address, kLobbyLinkPort, GetMessageBytes(request));
+        StepUntil(
+            [&]
+            {
+                liar.Update();
+                return liar.mLink->GetState() != LinkState::Connecting;
+            });
+    };
+    guess();
+    memcpy(liar.mGuess, u"lantern", sizeof u"lantern");
+    guess();
+    EXPECT_EQ(liar.mCode, LobbyRefusal::kWrongPassword);
+    EXPECT_EQ(host.CountMembers(), 1u) << "even the right one isn't looked at";
+    Wait(0.3f);
+    guess();
+    EXPECT_EQ(host.CountMembers(), 2u);
+}
+
+TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFasterOnAServer)
+{
+    LobbyMachine &server = Add(), &first = Add(), &second = Add();
+    server.mLobby.SetLobbyPassword(u"lantern");
+    server.mLobby.CreateLobby({.mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    for (LobbyMachine *guest : {&first, &second})
+    {
+        guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
+        guest->mLobby.BeginListRefresh();
+    }
+    Wait(1);
+    for (LobbyMachine *guest : {&first, &second})
+    {
+        guest->mLobby.JoinSearchResult(0);
+        StepUntil([&] { return guest->IsInLobby() || guest->mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(guest->mLobby.GetError(), DisconnectReason::Password);
+    }
+    second.mLobby.SetLobbyPassword(u"lantern");
+    Join(second);
+    EXPECT_LT(StepUntil([&] { return second.IsInLobby(); }), 1);
+}
+
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in
 /// every state in which a lobby stays for longer than a frame.
 TEST_F(LobbyLosses, WhatAMemberMakesUpChangesNothing)

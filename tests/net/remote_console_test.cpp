@@ -120,6 +120,8 @@ TEST_F(RemoteConsoleTest, OthersAreDenied)
     Run(guest, u"T.Count", 2);
     host.mPassword = u""; // then nobody may
     EXPECT_EQ(Run(guest, u"T.Count"), u"[R] Rcon access denied.|[R] Rcon access denied.|");
+    EXPECT_EQ(Run(guest, u"T.Count", 1), u"") << "he can't fill the host's log";
+    Run(guest, u"T.Count", 2);
     guest.mPassword = u"";
     EXPECT_EQ(Run(guest, u"T.Count"), u"Need to set Rcon.Password first.|");
     EXPECT_EQ(Run(host, u"T.Count"), u"This command can only be used from a client.|");

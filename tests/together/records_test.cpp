@@ -110,6 +110,10 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
         EXPECT_TRUE(Get(who).Ask([](GameDriver &) { return IsReading(kRestartRefused); })) << who;
         Get(who).Do([](GameDriver &) { CloseAllMessageBoxes(); });
     }
+    wants(1);
+    mParty->Wait(0.5f);
+    EXPECT_FALSE(Get(2).Ask([](GameDriver &) { return IsReading(kRestartWish); })) << "he can't ask without end";
+    Get(1).Do([](GameDriver &) { CloseAllMessageBoxes(); });
     const u32 before = Host().Ask([](GameDriver &) { return GetClientObjectCount(); });
     wants(0);
     EXPECT_TRUE(isAsked(1) && isAsked(2));

@@ -4,11 +4,14 @@
 #include "game/characters/characters.h"
 #include "game/characters/players.h"
 
+#include "core/console/run.h"
 #include "entity/messages/message_router.h"
 #include "gui/core/message_box.h"
 #include "net/game/lobby_game.h"
 #include "net/game/network_game.h"
 #include "net/lobby/lobby.h"
+#include "net/lobby/lobby_messages.h"
+#include "net/talk/chat.h"
 #include "play/disconnect_reason.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
@@ -16,6 +19,8 @@
 #include "play/program_state.h"
 #include "play/screen_fade.h"
 #include "tests/together/party.h"
+
+#include <unistd.h>
 
 namespace Kovra
 {
@@ -160,6 +165,25 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     const auto hasRead = [](GameDriver &game) { return Reads(game, "One more"); };
     EXPECT_TRUE(RunUntilTrueFor(programs, 1, hasRead, 1));
     EXPECT_NE(server.TakeOutput().find(": One more"), std::string::npos);
+
+    // A program that writes without end would get slower players thrown out.
+    programs[3]->Do(
+        [](GameDriver &)
+        {
+            ChatRecord record;
+            EXPECT_TRUE(FinalizeChatMessage(record, u"Spam", 0));
+            for (u32 i = 0; i < 300; ++i)
+            {
+                GetLobby().SendLobbyMessage(LobbyMessage::Chat,
+                                            {reinterpret_cast<const u8 *>(&record), GetSentSize(record)});
+            }
+        });
+    RunUntil(
+        programs, [] { return false; }, 1);
+    const std::string log = server.TakeOutput();
+    const size_t first = log.find("Spam");
+    EXPECT_NE(first, std::string::npos);
+    EXPECT_LT(log.rfind("Spam") - first, 1000u) << "he can write a few lines";
 }
 
 TEST(ServerPlay, LockedServersAskCallersForThePassword)
@@ -173,7 +197,14 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
         programs.push_back(std::make_unique<Program>(options));
     }
     Program &server = *programs[0], &knows = *programs[1], &isAsked = *programs[2];
-    server.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Lobby.Password lamp")); });
+    server.Do(
+        [](GameDriver &)
+        {
+            // Piped in from a file that was written on Windows
+            constexpr char kLine[] = "Lobby.Password Lämpchen\r\n";
+            int ends[2];
+            EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLine, sizeof kLine - 1) > 0 && dup2(ends[0], 0) == 0);
+        });
     ASSERT_TRUE(RunUntil(
         programs, [&] { return server.Ask(IsInLobby); }, 60));
     EXPECT_EQ(server.Ask(GetRules).mScoreLimit, GetGameModeTraits(GameMode::KeepTheFlag).mScoreLimit);
@@ -186,7 +217,7 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
             {
                 EXPECT_TRUE(game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart"));
                 EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
-                EXPECT_TRUE(!hasPassword || game.Run("Lobby.Password lamp"));
+                EXPECT_TRUE(!hasPassword || RunConsoleLine(u"Lobby.Password Lämpchen"));
                 EXPECT_TRUE(game.Run("connect 127.0.0.1:" + std::to_string(port)));
             });
     }
@@ -197,7 +228,7 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
     isAsked.Do(
         [](GameDriver &game)
         {
-            game.Type("lamp");
+            game.Type("Lämpchen");
             game.PressKey(kKeyReturn);
         });
     EXPECT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 5));

@@ -362,7 +362,7 @@ void Lobby::KickMember(LobbyMember &member)
     if (IsLobbyActive() && !member.mIsLocal)
     {
         std::replace(std::begin(mInvited), std::end(mInvited), member.mUser, u64{0});
-        SendInvited();
+        mIsInvitedChanged = true;
         PutOut(member, LobbyRefusal::kKicked);
     }
 }

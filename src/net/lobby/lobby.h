@@ -282,9 +282,8 @@ private:
     Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
-    bool MayEnter(u64 user, const PasswordProof &proof) const;
+    bool MayEnter(u32 peer, u64 user, const PasswordProof &proof);
     void NoteInvited(u64 user);
-    void SendInvited();
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
     void OnPeerMessage(u32 peer, u16 type, Span<const u8> data) override;
@@ -349,7 +348,15 @@ private:
     // All members know these, since each may be the next host, even if invited without knowing the password.
     bool mIsLocked = false; // joining requires the password
     PasswordLock mPasswordLock;
-    u64 mInvited[32] = {}; // need no password; newest first
+    u64 mInvited[32] = {};          // need no password; newest first
+    bool mIsInvitedChanged = false; // host: must be sent to the others
+    struct WrongPassword
+    {
+        u64 mGuesser = 0; // on servers an address, else a user
+        u32 mTime = 0;    // milliseconds
+    };
+    WrongPassword mWrongPasswords[32]; // a ring
+    u32 mNextWrongPassword = 0;
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

@@ -105,11 +105,33 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
 
-bool Lobby::MayEnter(u64 user, const PasswordProof &proof) const
+/// A program could try thousands of passwords a second, and each takes time to check. So a player who has just tried a
+/// wrong one is refused without a look at the next. Servers go by addresses, as anybody can call them with any number
+/// of keys.
+bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
 {
+    constexpr u32 kTimeBetweenTries = 250; // milliseconds, less than anybody needs to type another one
+    if (!mIsLocked || std::ranges::find(mInvited, user) != std::end(mInvited))
+    {
+        return true;
+    }
+    const u32 address = mLobbyLink->GetPeerAddress(peer).mIPv4;
+    const u64 guesser = address != 0 ? address : user;
+    const u32 now = gFrameTimer.mMilliseconds;
+    const auto isRecent = [=](const WrongPassword &wrong)
+    { return wrong.mGuesser == guesser && now - wrong.mTime < kTimeBetweenTries; };
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
-    return !mIsLocked || std::find(mInvited, std::end(mInvited), user) != std::end(mInvited) ||
-           CheckPassword(mPasswordLock, GetMessageBytes(names), proof);
+    constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
+    if (memcmp(&proof, &kNone, sizeof proof) == 0 || std::ranges::any_of(mWrongPasswords, isRecent))
+    {
+        return false;
+    }
+    if (CheckPassword(mPasswordLock, GetMessageBytes(names), proof))
+    {
+        return true;
+    }
+    mWrongPasswords[mNextWrongPassword++ % std::size(mWrongPasswords)] = {guesser, now};
+    return false;
 }
 
 void Lobby::NoteInvited(u64 user)
@@ -117,15 +139,7 @@ void Lobby::NoteInvited(u64 user)
     u64 *place = std::find(std::begin(mInvited), std::end(mInvited) - 1, user); // else replaces the oldest
     std::copy_backward(mInvited, place, place + 1);
     mInvited[0] = user;
-    SendInvited();
-}
-
-void Lobby::SendInvited()
-{
-    if (mIsLocked && !IsServer())
-    {
-        SendToMembers(LobbyMessage::Invited, mInvited);
-    }
+    mIsInvitedChanged = true;
 }
 
 LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
@@ -134,7 +148,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    if (!MayEnter(user, request.mPassword))
+    if (!MayEnter(peer, user, request.mPassword))
     {
         return LobbyRefusal::kWrongPassword;
     }
@@ -341,6 +355,10 @@ void Lobby::HostBroadcastStep()
         SendLobbyBlock();
     }
     WelcomeNewMembers();
+    if (std::exchange(mIsInvitedChanged, false) && mIsLocked && !IsServer())
+    {
+        SendToMembers(LobbyMessage::Invited, mInvited);
+    }
     if (mState == LobbyState::PreGame && gFrameTimer.mMilliseconds - mLastClockTime >= kClockInterval)
     {
         SendClock();

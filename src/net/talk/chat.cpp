@@ -160,7 +160,23 @@ static bool IsMeant(const ChatRecord &record, const LobbyMember &member)
     return record.mChannel == 0 || member.mTeam + 1 == record.mChannel;
 }
 
-void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
+/// Players may write ten texts in a row, then one every half second. A program could otherwise write more than slower
+/// machines can read, and the server would lose them.
+static bool MayWrite(LobbyMember &member)
+{
+    constexpr u32 kTimePerText = 500, kMostTime = 10 * kTimePerText; // milliseconds
+    const u32 now = gFrameTimer.mMilliseconds;
+    const u32 left = member.mTextTime - now; // of the time for his earlier texts, unless it has passed
+    const u32 time = (left <= kMostTime ? left : 0) + kTimePerText;
+    if (time > kMostTime)
+    {
+        return false;
+    }
+    member.mTextTime = now + time;
+    return true;
+}
+
+void HandleServerChat(Span<const u8> data, LobbyMember *sender)
 {
     ChatRecord record;
     Lobby &lobby = GetLobby();
@@ -175,7 +191,7 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
                                      : ReceiveText(record.mSender, data);
         return;
     }
-    if (!lobby.IsServer())
+    if (!lobby.IsServer() || !MayWrite(*sender))
     {
         return;
     }

@@ -125,16 +125,22 @@ static bool HasJustGuessed(u64 user)
                                });
 }
 
+static void Deny(Lobby &lobby, const LobbyMember &member)
+{
+    sWrongGuesses[sNextWrongGuess++ % kLobbyCapacity] = {member.mUser, gFrameTimer.mUnscaledTime};
+    SendOutput(lobby, member.mLinkId, u"Rcon access denied.");
+}
+
 static void IssueChallenge(Lobby &lobby, const LobbyMember &member)
 {
     const u32 requester = member.mLinkId;
-    if (sPassword[0] == 0)
-    {
-        SendOutput(lobby, requester, u"Rcon access denied.");
-        return;
-    }
     if (HasJustGuessed(member.mUser))
     {
+        return;
+    }
+    if (sPassword[0] == 0)
+    {
+        Deny(lobby, member);
         return;
     }
     RemoteConsoleRequest *request = FindRequest(requester);
@@ -167,8 +173,7 @@ static void CheckCommand(Lobby &lobby, const LobbyMember &member, Span<const u8>
     if (!isText || sPassword[0] == 0 || IsOld(request.mTime) || memcmp(proof, data.mData, sizeof proof) != 0)
     {
         ConsolePrint(u"%s has tried a wrong Rcon password", member.mName);
-        sWrongGuesses[sNextWrongGuess++ % kLobbyCapacity] = {member.mUser, gFrameTimer.mUnscaledTime};
-        SendOutput(lobby, member.mLinkId, u"Rcon access denied.");
+        Deny(lobby, member);
         return;
     }
     sAccepted.ListPushBack(command);

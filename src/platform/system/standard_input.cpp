@@ -39,7 +39,8 @@ bool ReadInputLine(char *outLine, u32 size)
     const u32 length = end ? static_cast<u32>(end - sHeld) : sHeldSize;
     const u32 taken = length < size ? length : size - 1;
     std::memcpy(outLine, sHeld, taken);
-    outLine[taken] = '\0';
+    const bool isFromWindows = taken > 0 && outLine[taken - 1] == '\r'; // a file with its line ends
+    outLine[taken - isFromWindows] = '\0';
     sHeldSize -= length + (end != nullptr);
     std::memmove(sHeld, sHeld + length + (end != nullptr), sHeldSize);
     return true;

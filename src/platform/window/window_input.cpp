@@ -1,6 +1,7 @@
 #include "platform/window/window_input.h"
 
 #include "core/input/key_codes.h"
+#include "core/text/utf8.h"
 #include "platform/window/desktop.h"
 #include "platform/window/key_table.h"
 
@@ -133,32 +134,6 @@ static void HandleKey(const SDL_KeyboardEvent &event, void (*handler)(const Wind
     }
 }
 
-/// Returns the next character of UTF-8 text, 0 at its end. A broken one gives U+FFFD.
-static u32 TakeCharacter(const char *&text)
-{
-    const u32 first = static_cast<u8>(*text);
-    if (first == 0)
-    {
-        return 0;
-    }
-    ++text;
-    if (first < 0x80)
-    {
-        return first;
-    }
-    const u32 extra = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
-    u32 character = first & (0x3f >> extra);
-    for (u32 index = 0; index < extra; ++index)
-    {
-        if ((*text & 0xc0) != 0x80)
-        {
-            return 0xfffd;
-        }
-        character = character << 6 | (*text++ & 0x3f);
-    }
-    return first >= 0xc0 ? character : 0xfffd;
-}
-
 static void HandleText(const char *text, void (*handler)(const WindowMessage &))
 {
     // Control and Alt make commands of the keys. The right Alt key types characters on many keyboards.
@@ -167,7 +142,7 @@ static void HandleText(const char *text, void (*handler)(const WindowMessage &))
     {
         return;
     }
-    while (const u32 character = TakeCharacter(text))
+    while (const u32 character = TakeUtf8Character(text))
     {
         if (character <= 0xffff)
         {
