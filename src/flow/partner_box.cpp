@@ -68,7 +68,7 @@ public:
         };
         return IsOverForLackOfPlayers() ? print("Partner.TooFew", u"Not enough players to play the game")
                : IsWaitingForOthers()   ? print("Partner.Waiting", u"Syncing...")
-               : HasPartnerLeft()       ? print("Partner.Left", u"Your partner has left the game")
+               : HasPartnerLeft()       ? print("Partner.Left", u"A player has left the game")
                                         : false;
     }
 

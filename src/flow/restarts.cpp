@@ -145,8 +145,14 @@ static void AskHere(bool fromCheckpoint)
     {
         return Answer(false); // nobody can answer
     }
+    // When all have fallen, several choose "Try again" at once: another press must not turn their friend down.
+    const bool isYesFirst = fromCheckpoint && GetLevelState() == LevelState::Results;
     ShowConfirmBoxOfOthers(
-        fromCheckpoint ? kCheckpointWish : kRestartWish, [] { Answer(true); }, [] { Answer(false); }, kAnswerTime);
+        fromCheckpoint ? kCheckpointWish : kRestartWish,
+        [] { Answer(true); },
+        [] { Answer(false); },
+        kAnswerTime,
+        isYesFirst);
 }
 
 static void NoteRefusal()

@@ -553,7 +553,7 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
 }
 
 /// After all have died, a player who wants to try again has to ask the others.
-TEST_F(Together, DISABLED_FriendsTryAgain)
+TEST_F(Together, FriendsTryAgain)
 {
     Begin(2);
     const auto isIn = [this](LevelState state)
@@ -574,7 +574,7 @@ TEST_F(Together, DISABLED_FriendsTryAgain)
         mParty->Wait(1.5f);
         TakePictures("again");
         EXPECT_TRUE(Host().Ask([](GameDriver &) { return GetFirstMessageBox() != nullptr; }));
-        Host().Do([](GameDriver &) { GetFirstMessageBox()->OnAccept(), CloseAllMessageBoxes(); });
+        Host().Do([](GameDriver &game) { game.PressKey(kKeyReturn); }); // he was about to choose "Try again", too
         ASSERT_TRUE(mParty->WaitUntil([&] { return isIn(LevelState::Play); }));
         mParty->Wait(1);
     }

@@ -30,7 +30,8 @@ public:
     Result OnAccept() override { return IsTooEarly() ? Result::Keep : Answer(mOnYes); }
     Result OnDecline() override
     {
-        return IsTooEarly() ? Result::Keep : Answer(mFirstChoice == kYes && IsBackPressed() ? mOnYes : mOnNo);
+        const bool isHaste = !mIsOfOthers && mFirstChoice == kYes && IsBackPressed();
+        return IsTooEarly() ? Result::Keep : Answer(isHaste ? mOnYes : mOnNo);
     }
     Result Poll() override { return mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
     bool PopulateText() override
@@ -130,9 +131,9 @@ void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter)
     Ask(textKey, nullptr, undo, undoAfter, 0, u"", false, true);
 }
 
-void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, bool isYesFirst)
 {
-    Ask(textKey, onYes, onNo, declineAfter, 0, u"", true);
+    Ask(textKey, onYes, onNo, declineAfter, isYesFirst ? kYes : 0, u"", true);
 }
 
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)())

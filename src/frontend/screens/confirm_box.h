@@ -18,8 +18,10 @@ void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullp
 /// answer, and if something else closes the box.
 void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter);
 /// For questions by another player: they come unexpected, and can't be answered in their first second. Either function
-/// may be null. declineAfter: seconds without an answer that count as a no; 0 waits for ever.
-void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter);
+/// may be null. declineAfter: seconds without an answer that count as a no; 0 waits for ever. isYesFirst: begins with
+/// Yes, for questions that most players agree to.
+void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter,
+                            bool isYesFirst = false);
 /// textKey: of a format with "%s", for this name.
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)());
 /// For questions where a no loses something: accepting or going back in haste counts as a yes.
