@@ -212,7 +212,10 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 
-    // Each line of the rules changes the game, and the other players are told.
+    // Each line of the rules changes the game, and the other players are told. Only teams have all of them.
+    modes.SetListBoxSelection(0);
+    player.Wait(0.2f);
+    EXPECT_EQ(edited.mMode, GameMode::TeamDeathmatch);
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
     std::string name;
