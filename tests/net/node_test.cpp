@@ -59,7 +59,9 @@ TEST_F(NodesTest, ReliablePacketsArriveOnceAndInOrder)
                     Span<const u8> data;
                     for (u64 sender; node->mNode.ReadPacket(data, sender); ++expected)
                     {
-                        EXPECT_EQ(memcmp(data.mData, &expected, 4), 0) << "seed " << seed;
+                        u32 number = 0;
+                        memcpy(&number, data.mData, sizeof(number));
+                        EXPECT_EQ(number, expected) << "seed " << seed;
                         EXPECT_NE(sender, node->GetUser());
                     }
                     return expected == 500;

@@ -14,6 +14,7 @@
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
 #include "saves/profile/campaign_progress.h"
 #include "saves/profile/player_profile.h"
 #include "saves/profile/statistics_table.h"
@@ -39,6 +40,15 @@ TEST(Achievements, AreGivenForWhatIsDone)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.ReachFrontEnd());
+    AchievementState state;
+    for (u32 place = 0; GetOfferedAchievement(place, state); ++place)
+    {
+        for (const char *ending : {".Name", ".Text"})
+        {
+            const NameHash key = HashNameContinue(HashName(state.mName), ending);
+            EXPECT_TRUE(FindText(HashName(Names::kMenuTexts), key)) << state.mName << ending;
+        }
+    }
     using Notices = std::map<u32, std::pair<u32, u32>>;
     const struct
     {

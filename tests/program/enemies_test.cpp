@@ -3,10 +3,14 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "audio/sounds/sound_events.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/weapon_attributes.h"
+#include "render/models/model_resource.h"
+#include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "tests/support/describe_mind.h"
@@ -71,6 +75,12 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
         GetCharacterBrain(*FindActor(enemies[i]))->AcquireNearestTarget(true);
         EXPECT_TRUE(FindActorClient(enemies[i])->GetModel()) << "nobody sees him";
     }
+    const Item *weapon = FindActor(enemies[0])->GetCurrentWeapon();
+    const Blueprint *data = weapon ? weapon->GetDataRecord() : nullptr;
+    const NameHash model = GetBlueprintInt(data, WeaponAttribute::kModel, 0);
+    EXPECT_TRUE(model == HashName("") || FindModelResource(model)) << "nobody sees his weapon";
+    EXPECT_TRUE(!meeting.mShoots || FindSoundEvent(GetBlueprintInt(data, WeaponSound::kShot, 0)))
+        << "nobody hears his weapon";
     f32 time = 0;
     bool isAttacked = false, isShaken = false;
     while (time < meeting.mLongest && !isAttacked)

@@ -212,21 +212,27 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 5);
 
-    // Each line of the rules changes the game, and the other players are told.
+    // Each line of the rules changes the game, and the other players are told. Only teams have all of them.
+    modes.SetListBoxSelection(0);
+    player.Wait(0.2f);
+    EXPECT_EQ(edited.mMode, GameMode::TeamDeathmatch);
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
-    for (u32 row = 0; !Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()).empty(); ++row)
+    std::string name;
+    for (u32 row = 0; !(name = Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str())).empty();
+         ++row)
     {
+        SCOPED_TRACE(name);
         const std::string value = "Frontend.ServerSettings.Rules.Value " + std::to_string(row);
         const std::string before = Answer(value.c_str());
         Answer(("Frontend.ServerSettings.Rules.Next " + std::to_string(row)).c_str());
-        EXPECT_NE(Answer(value.c_str()), before) << row;
+        EXPECT_NE(Answer(value.c_str()), before);
         changed += edited.mOptions != usual;
         gGameSettings.mOptions = edited.mOptions;
         const LobbySettingsBlock told = BuildLobbySettingsBlock(true);
         gGameSettings.mOptions = {};
         ApplyLobbySettingsBlock(told);
-        EXPECT_EQ(gGameSettings.mOptions, edited.mOptions) << row;
+        EXPECT_TRUE(gGameSettings.mOptions == edited.mOptions) << "net/lobby/game_settings.cpp doesn't send it";
         Answer(("Frontend.ServerSettings.Rules.Previous " + std::to_string(row)).c_str());
         GetEditedSettings().mOptions = usual; // the wind has a value that nobody can choose again
     }

@@ -1,6 +1,5 @@
 #include "data/data_set.h"
 #include "game/moves/player/player_actions.h"
-#include "net/talk/votes.h"
 
 namespace Kovra
 {
@@ -148,8 +147,8 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::Chat, Pressed('T')},
     {PlayerAction::TeamChat, Pressed('U')},
     {PlayerAction::Talk, Held('Y')},
-    {static_cast<PlayerAction>(kVoteYesAction), Pressed(kKeyF1)},
-    {static_cast<PlayerAction>(kVoteNoAction), Pressed(kKeyF1 + 1)},
+    {PlayerAction::VoteYes, Pressed(kKeyF1)},
+    {PlayerAction::VoteNo, Pressed(kKeyF1 + 1)},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
     // These have no key until the player gives them one.
     {PlayerAction::ToggleAim, Pressed(kNoInput)},

@@ -6,6 +6,7 @@
 #include "net/replication/replication.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <new>
 
@@ -70,6 +71,8 @@ bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
         return false;
     }
     const ReplicationDescriptor *descriptor = FindReplicationDescriptor(message.mId, message.mSenderClass);
+    assert((!descriptor || descriptor->mStateSize == message.mPayloadSize) &&
+           "class_descriptors.cpp describes another layout of this state");
     if (!descriptor || descriptor->mStateSize != message.mPayloadSize)
     {
         return false;

@@ -10,6 +10,7 @@
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
+#include "game/moves/player/player_actions.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/chat_display.h"
@@ -370,7 +371,7 @@ static void CarryOut()
 
 static u32 GetVoteKey(bool isYes)
 {
-    return GetActionKey(isYes ? kVoteYesAction : kVoteNoAction);
+    return GetActionKey(u32(isYes ? PlayerAction::VoteYes : PlayerAction::VoteNo));
 }
 
 /// Returns a text such as "F1: yes, F2: no". Gamepads have no buttons for votes.

@@ -15,10 +15,6 @@ namespace Kovra
 {
 class Lobby;
 
-// The keys for voting: actions of the control settings (resources/blueprints/input_bindings.cpp), separate from those
-// that move the player.
-inline constexpr u32 kVoteYesAction = 58, kVoteNoAction = 75;
-
 /// Values are sent to other machines.
 enum class VoteType : u8
 {

@@ -91,6 +91,7 @@ static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Chat_Team",
     "Vote_No",
 };
+static_assert(kPlayerActions[kPlayerActionCount - 1], "each action needs a name");
 
 namespace
 {

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Actions that the player can request, by the numbers of the control settings. Their names are in
-/// resources/blueprints/input_bindings.cpp.
+/// Actions that the player can request, by the numbers of the control settings. Each has a name of its own in
+/// resources/blueprints/input_bindings.cpp, where free numbers are called "Action_17" and the like.
 enum class PlayerAction : u32
 {
     LookRight = 0,
@@ -61,6 +61,7 @@ enum class PlayerAction : u32
     NextWeaponWheel = 55,
     ZoomIn = 56,
     ZoomOut = 57,
+    VoteYes = 58,
     ToggleScope = 59,
     ToggleAim = 60,
     SelectGrenade = 61,
@@ -77,5 +78,6 @@ enum class PlayerAction : u32
     SelectSatchel = 72,
     Talk = 73,
     TeamChat = 74,
+    VoteNo = 75,
 };
 }
