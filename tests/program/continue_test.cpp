@@ -16,6 +16,7 @@
 #include "platform/files/files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/last_checkpoint.h"
 #include "play/save_requests.h"
 #include "play/selected_level.h"
 #include "play/subtitle.h"
@@ -368,6 +369,28 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.ReachCheckpoint());
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load") && player.Frame() && player.ReachPlay());
     StopLocalUser();
+}
+
+TEST(FullDisk, TakesTheCheckpointInTheMainMenuOnceThereIsRoom)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign() && player.ReachPlay());
+    const std::filesystem::path saves = GetSaves(), moved = saves.string() + " moved";
+    std::filesystem::rename(saves, moved);
+    std::ofstream(saves) << "a file in place of the folder";
+    ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    player.Wait(0.5f);
+    EXPECT_NE(player.TakeOutput().find("The checkpoint can't be written"), std::string::npos);
+    std::filesystem::remove(saves);
+    std::filesystem::rename(moved, saves);
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMessageBoxPage));
+    player.Wait(0.5f);
+    WaitForSavedFiles();
+    DynamicArray<u8> payload;
+    ASSERT_TRUE(ReadCloudFile("checkpoint4.cld", payload));
+    const Span<const u8> checkpoint = GetCheckpointBuffer().GetData();
+    EXPECT_TRUE(std::equal(checkpoint.begin(), checkpoint.end(), payload.begin()));
 }
 
 static constexpr const char *kFiles[] = {
