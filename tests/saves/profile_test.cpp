@@ -164,6 +164,12 @@ TEST_F(ProfileTest, ADamagedKeyIsSetAside)
     EXPECT_NE(newUser, user);
     Restart("");
     EXPECT_EQ(GetUserId(), newUser);
+
+    // The first start was interrupted, or the disk was full: there is nothing to lose.
+    std::filesystem::resize_file(key, 0);
+    Restart("");
+    EXPECT_NE(GetUserId(), 0u);
+    EXPECT_FALSE(WasFileSetAside());
 }
 
 TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)

@@ -169,6 +169,11 @@ static void LoadPlayer(const char *name)
     DynamicArray<u8> file;
     Player player;
     const bool isRead = ReadFile(name, file) && ReadPlayer({file.begin(), file.GetCount()}, player);
+    char path[kLongestPath];
+    if (!isRead && strcmp(name, FileName(GetUserId()).mText) == 0 && BuildSharedPath(name, path, sizeof path))
+    {
+        SetFileAside(path); // the player's next score would overwrite it
+    }
     // A copy under another name doesn't count twice.
     const bool isKnown =
         std::ranges::any_of(sBoards.mPlayers, [&](const Player &other) { return other.mId == player.mId; });
