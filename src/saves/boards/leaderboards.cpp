@@ -169,11 +169,6 @@ static void LoadPlayer(const char *name)
     DynamicArray<u8> file;
     Player player;
     const bool isRead = ReadFile(name, file) && ReadPlayer({file.begin(), file.GetCount()}, player);
-    char path[kLongestPath];
-    if (!isRead && strcmp(name, FileName(GetUserId()).mText) == 0 && BuildSharedPath(name, path, sizeof path))
-    {
-        SetFileAside(path); // the player's next score would overwrite it
-    }
     // A copy under another name doesn't count twice.
     const bool isKnown =
         std::ranges::any_of(sBoards.mPlayers, [&](const Player &other) { return other.mId == player.mId; });
@@ -424,6 +419,11 @@ void EnterScore(u32 board, const BoardEntry &entry)
     Player *own = FindOwn();
     if (!own)
     {
+        char path[kLongestPath];
+        if (BuildSharedPath(FileName(GetUserId()).mText, path, sizeof path) && PathExists(path))
+        {
+            SetFileAside(path); // it couldn't be read
+        }
         own = &sBoards.mPlayers.emplace_back();
         own->mId = GetUserId();
     }
