@@ -371,26 +371,34 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     StopLocalUser();
 }
 
-TEST(FullDisk, TakesTheCheckpointInTheMainMenuOnceThereIsRoom)
+TEST(FullDisk, KeepsNoCheckpointFromItsPlace)
 {
     Player player(kQuick);
-    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign() && player.ReachPlay());
-    const std::filesystem::path saves = GetSaves(), moved = saves.string() + " moved";
-    std::filesystem::rename(saves, moved);
-    std::ofstream(saves) << "a file in place of the folder";
+    char path[kLongestPath];
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign() && player.ReachPlay() &&
+                player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    ASSERT_TRUE(BuildUserPath("checkpoint4.cld.draft", path, sizeof path) && CreateFolder(path)); // prevents writing
+    player.HoldKey('W', 1);
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();
     player.Wait(0.5f);
     EXPECT_NE(player.TakeOutput().find("The checkpoint can't be written"), std::string::npos);
-    std::filesystem::remove(saves);
-    std::filesystem::rename(moved, saves);
-    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMessageBoxPage));
-    player.Wait(0.5f);
+
+    // In the main menu it is stored if there is room by then.
+    std::filesystem::remove(path);
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MessageBox.Confirm") && player.See(Names::kMainMenuPage));
     WaitForSavedFiles();
     DynamicArray<u8> payload;
     ASSERT_TRUE(ReadCloudFile("checkpoint4.cld", payload));
     const Span<const u8> checkpoint = GetCheckpointBuffer().GetData();
     EXPECT_TRUE(std::equal(checkpoint.begin(), checkpoint.end(), payload.begin()));
+
+    // A victory leads to the next mission, not back to the checkpoint.
+    ASSERT_TRUE(player.Choose(kContinue) && player.ReachPlay() && CreateFolder(path));
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
+                player.Run("Core.Quit"));
+    ExpectContinued(player, "Column_LVL02", "medium", 1);
 }
 
 static constexpr const char *kFiles[] = {
