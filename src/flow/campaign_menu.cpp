@@ -24,6 +24,7 @@
 #include "resources/files/scan_files.h"
 #include "resources/levels/file_paths.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/checkpoint_files.h"
 #include "saves/profile/player_profile.h"
 
 #include <algorithm>
@@ -44,6 +45,10 @@ void FetchCheckpoint()
     if (!HasCheckpoint())
     {
         PostSaveRequest(SaveRequest::LoadCheckpoint);
+    }
+    else if (IsCheckpointUnsaved())
+    {
+        PostSaveRequest(SaveRequest::StoreCheckpoint); // the disk may have room again
     }
 }
 

@@ -13,7 +13,8 @@ inline constexpr char kOldCheckpointQuestion[] = "Question.OldCheckpoint";
 /// Starts a game for one player. path: as SelectLevel takes it.
 void PlayAlone(const char *path);
 
-/// Call when the front end is entered. If no checkpoint is in memory, looks for one among the player's files.
+/// Call when the front end is entered. If no checkpoint is in memory, looks for one among the player's files. Tries
+/// again to store one that couldn't be written.
 void FetchCheckpoint();
 
 /// Call with the results of a level. Deletes the checkpoint of a level that is won.

@@ -22,6 +22,7 @@
 #include "play/server_mode.h"
 #include "resources/levels/game_modes.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/users/local_user.h"
 
 #include <iterator>
 
@@ -49,7 +50,9 @@ static void StartServer()
     gGameSettings.mOptions.mRespawnTime = static_cast<i32>(mode.mRespawnTime);
     if (!InitLobbyController())
     {
-        GiveUp("The network can't be used");
+        GiveUp(GetUserId() == 0
+                   ? "The server can't save its key: the disk is full, or ~/.local/share is write-protected"
+                   : "The network can't be used");
     }
 }
 

@@ -71,6 +71,11 @@ TEST_F(BanList, DamagedFilesGiveWhatIsWholeInThem)
     std::filesystem::resize_file(GetFile(), 5);
     LoadBanList(kPort);
     EXPECT_FALSE(IsBanned(3));
+
+    AddBan(4, u"Somebody");
+    EXPECT_EQ(std::filesystem::file_size(GetFile().string() + ".damaged"), 5u) << "the next ban doesn't overwrite it";
+    LoadBanList(kPort);
+    EXPECT_TRUE(IsBanned(4));
 }
 
 struct BansOfLobbies : LobbyTest

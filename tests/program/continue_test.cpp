@@ -16,6 +16,7 @@
 #include "platform/files/files.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/last_checkpoint.h"
 #include "play/save_requests.h"
 #include "play/selected_level.h"
 #include "play/subtitle.h"
@@ -368,6 +369,36 @@ TEST(DamagedFiles, AreToldInTheMainMenu)
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.ReachCheckpoint());
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load") && player.Frame() && player.ReachPlay());
     StopLocalUser();
+}
+
+TEST(FullDisk, KeepsNoCheckpointFromItsPlace)
+{
+    Player player(kQuick);
+    char path[kLongestPath];
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign() && player.ReachPlay() &&
+                player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    ASSERT_TRUE(BuildUserPath("checkpoint4.cld.draft", path, sizeof path) && CreateFolder(path)); // prevents writing
+    player.HoldKey('W', 1);
+    ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    player.Wait(0.5f);
+    EXPECT_NE(player.TakeOutput().find("The checkpoint can't be written"), std::string::npos);
+
+    // In the main menu it is stored if there is room by then.
+    std::filesystem::remove(path);
+    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MessageBox.Confirm") && player.See(Names::kMainMenuPage));
+    WaitForSavedFiles();
+    DynamicArray<u8> payload;
+    ASSERT_TRUE(ReadCloudFile("checkpoint4.cld", payload));
+    const Span<const u8> checkpoint = GetCheckpointBuffer().GetData();
+    EXPECT_TRUE(std::equal(checkpoint.begin(), checkpoint.end(), payload.begin()));
+
+    // A victory leads to the next mission, not back to the checkpoint.
+    ASSERT_TRUE(player.Choose(kContinue) && player.ReachPlay() && CreateFolder(path));
+    ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
+                player.Run("Core.Quit"));
+    ExpectContinued(player, "Column_LVL02", "medium", 1);
 }
 
 static constexpr const char *kFiles[] = {

@@ -1,5 +1,6 @@
 #include "saves/boards/leaderboards.h"
 
+#include "core/console/run.h"
 #include "core/containers/dynamic_array.h"
 #include "saves/profile/cloud_file.h"
 #include "tests/saves/user_fixture.h"
@@ -13,8 +14,16 @@ namespace
 {
 struct LeaderboardsTest : UserTest
 {
-    LeaderboardsTest() { StartSavingThread(); }
-    ~LeaderboardsTest() override { StopSavingThread(); }
+    LeaderboardsTest()
+    {
+        InitConsole();
+        StartSavingThread();
+    }
+    ~LeaderboardsTest() override
+    {
+        StopSavingThread();
+        ShutdownConsole();
+    }
 
     void Play(const std::string &name, i32 score)
     {
@@ -104,6 +113,10 @@ TEST_F(LeaderboardsTest, NobodyChangesAnothersScore)
     std::filesystem::resize_file(file, 20);
     LoadBoards();
     EXPECT_TRUE(List(false).empty());
+    EXPECT_FALSE(std::filesystem::exists(file.string() + ".damaged"));
+    Play("Anna", 100);
+    EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 20u) << "the next score doesn't overwrite it";
+    EXPECT_EQ(List(false).size(), 1u);
 }
 
 TEST_F(LeaderboardsTest, TakeTheNewestOfEachPlayerFromOtherMachines)

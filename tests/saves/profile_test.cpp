@@ -164,6 +164,12 @@ TEST_F(ProfileTest, ADamagedKeyIsSetAside)
     EXPECT_NE(newUser, user);
     Restart("");
     EXPECT_EQ(GetUserId(), newUser);
+
+    // The first start was interrupted, or the disk was full: there is nothing to lose.
+    std::filesystem::resize_file(key, 0);
+    Restart("");
+    EXPECT_NE(GetUserId(), 0u);
+    EXPECT_FALSE(WasFileSetAside());
 }
 
 TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
@@ -182,6 +188,35 @@ TEST_F(ProfileTest, DamageOfOneFileLeavesTheOthers)
     std::filesystem::remove(GetPath("playerprofile.cld"));
     LoadProfile();
     EXPECT_EQ(gCareer[0].mCounters[5], 2u);
+}
+
+TEST_F(ProfileTest, StatisticsOfAnOldVersionStayWhenOnlyAnOptionChanges)
+{
+    for (const u32 tables : {1u, 2u})
+    {
+        SCOPED_TRACE(tables);
+        MemoryStream stream;
+        for (u32 i = 0; i < tables; ++i)
+        {
+            StatisticsTable table;
+            table.mCounters[5] = 10 + i;
+            WriteStatsBlock(stream, table);
+        }
+        ASSERT_TRUE(WriteCloudFile("localstats.cld", stream.GetData()));
+        MemoryStream version;
+        WriteStreamU32(version, 100002 + tables);
+        ASSERT_TRUE(WriteCloudFile("playerprofile.cld", version.GetData()));
+        for (u32 start = 0; start < 3; ++start)
+        {
+            LoadProfile();
+            EXPECT_EQ(gCareer[0].mCounters[5], 10u);
+            EXPECT_EQ(gCareer[1].mCounters[5], tables == 1 ? 0u : 11u);
+            ChangeProfile(start == 0 ? ProfileFile::Settings : ProfileFile::Statistics);
+            SaveProfile();
+            WaitForSavedFiles();
+        }
+    }
+    EXPECT_FALSE(WasFileSetAside());
 }
 
 TEST_F(ProfileTest, LastingStatisticsGoOnFromGameToGame)

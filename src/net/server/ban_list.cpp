@@ -7,10 +7,12 @@
 #include "core/text/wide_text.h"
 #include "platform/files/files.h"
 #include "play/server_mode.h"
+#include "saves/profile/cloud_file.h"
 
 #include <cstdio>
 #include <cstring>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -28,10 +30,12 @@ struct BanFileHeader
 NodeList<BanEntry> sBans; // newest first
 NodeList<u64> sVotedOut;
 bool sIsLoaded;
+bool sIsDamaged; // the file has more than could be read
 char sPath[kLongestPath];
 }
 
-static void ReadBans(Span<const u8> file)
+/// Returns false if not all bans could be read.
+static bool ReadBans(Span<const u8> file)
 {
     BanFileHeader header;
     const bool hasHeader = file.mCount >= sizeof header;
@@ -42,7 +46,7 @@ static void ReadBans(Span<const u8> file)
     if (!hasHeader || header.mVersion != kVersion)
     {
         ConsolePrint(u"Error reading ban list file");
-        return;
+        return false;
     }
     const u32 whole = (file.mCount - u32(sizeof header)) / u32(sizeof(BanEntry));
     for (u32 i = 0; i < header.mCount && i < whole; ++i)
@@ -60,6 +64,7 @@ static void ReadBans(Span<const u8> file)
     {
         ConsolePrint(u"Read ban list, %u entries", sBans.GetCount());
     }
+    return header.mCount <= whole;
 }
 
 void LoadBanList(u16 port)
@@ -76,7 +81,7 @@ void LoadBanList(u16 port)
         return;
     }
     ConsolePrint(u"Reading ban list from %s", sPath);
-    ReadBans({reinterpret_cast<const u8 *>(data), size});
+    sIsDamaged = !ReadBans({reinterpret_cast<const u8 *>(data), size});
     FreeHeap(data);
 }
 
@@ -85,10 +90,15 @@ void ClearBanList()
     sBans.ClearNodeList();
     EndBansForThisGame();
     sIsLoaded = false;
+    sIsDamaged = false;
 }
 
 static void SaveBanList()
 {
+    if (std::exchange(sIsDamaged, false))
+    {
+        SetFileAside(sPath);
+    }
     const BanFileHeader header = {.mCount = sBans.GetCount()};
     const u32 size = u32(sizeof header) + header.mCount * u32(sizeof(BanEntry));
     auto *data = static_cast<u8 *>(AllocHeap(size));

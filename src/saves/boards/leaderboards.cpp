@@ -419,6 +419,11 @@ void EnterScore(u32 board, const BoardEntry &entry)
     Player *own = FindOwn();
     if (!own)
     {
+        char path[kLongestPath];
+        if (BuildSharedPath(FileName(GetUserId()).mText, path, sizeof path) && PathExists(path))
+        {
+            SetFileAside(path); // it couldn't be read
+        }
         own = &sBoards.mPlayers.emplace_back();
         own->mId = GetUserId();
     }

@@ -2,10 +2,12 @@
 
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
+#include "platform/files/files.h"
 #include "play/last_checkpoint.h"
 #include "play/save_requests.h"
 #include "resources/chunks/buffer_streams.h"
 #include "saves/profile/cloud_file.h"
+#include "saves/users/local_user.h"
 
 namespace Kovra
 {
@@ -27,12 +29,20 @@ static void ReportFailure(bool isSaved)
     }
 }
 
+/// The last checkpoint can be deleted even if the disk has no room for an empty one.
+static void FinishForgetting(bool isSaved)
+{
+    char path[kLongestPath];
+    ReportFailure(isSaved || (BuildUserPath(kFile, path, sizeof path) && DeleteFile(path)));
+}
+
 /// An empty one takes the place of the last, which nobody shall continue.
 static void StoreCheckpoint()
 {
-    if (!SaveCloudFile(kFile, GetCheckpointBuffer().GetData(), ReportFailure))
+    const auto finish = HasCheckpoint() ? ReportFailure : FinishForgetting;
+    if (!SaveCloudFile(kFile, GetCheckpointBuffer().GetData(), finish))
     {
-        ReportFailure(false);
+        finish(false);
     }
 }
 
@@ -40,6 +50,7 @@ static void StoreCheckpoint()
 static void LoadCheckpoint()
 {
     WaitForSavedFiles();
+    ReportSavedFiles(); // may delete the file
     FixedBufferStream &buffer = GetCheckpointBuffer();
     buffer.Reset(false);
     DynamicArray<u8> payload;

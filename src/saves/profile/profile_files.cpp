@@ -202,22 +202,20 @@ static void ReadLocalFile()
     FreeHeap(bytes);
 }
 
-/// 0: there is none that can be used. Later files may then be there all the same: they say themselves what they are.
-static u32 ReadVersionFile()
+/// Sets the file aside if another version of the game has to read it.
+static void CheckVersionFile()
 {
     DynamicArray<u8> payload;
     if (!ReadCloudFile(kVersionFile, payload))
     {
-        return 0;
+        return;
     }
     MemoryStream stream(payload.begin(), payload.GetCount());
     const u32 version = ReadStreamU32(stream);
     if (version < kOldestVersion || version > kVersion)
     {
         SetCloudFileAside(kVersionFile);
-        return 0;
     }
-    return version;
 }
 
 static void ReadSettingsFile()
@@ -233,19 +231,26 @@ static void ReadSettingsFile()
     }
 }
 
-static void ReadStatisticsFile(u32 version)
+/// Old files lack the owner, and the oldest also the second table. They are only rewritten when the statistics change,
+/// so the profile may have a newer version by then.
+static void ReadStatisticsFile()
 {
-    constexpr u32 kFirst = 100003;
-    constexpr u32 kFirstAdversarial = 100004;
-    constexpr u32 kFirstWithOwner = 100006;
     DynamicArray<u8> tables;
-    const auto read = version >= kFirstWithOwner ? ReadOwnFile : ReadCloudFile;
-    if (version < kFirst || !read(kStatisticsFile, tables))
+    if (!ReadCloudFile(kStatisticsFile, tables))
     {
         return;
     }
     MemoryStream stream(tables.begin(), tables.GetCount());
-    if (!ReadStatsBlock(stream, gCareer[0]) || (version >= kFirstAdversarial && !ReadStatsBlock(stream, gCareer[1])))
+    u64 owner = 0;
+    ReadStreamBytes(stream, sizeof owner, &owner);
+    if (owner >> 52 == 0) // no user's id, but the version and size of the first table
+    {
+        owner = GetUserId();
+        stream.SetPosition(0);
+    }
+    constexpr u32 kMostZeros = 8; // behind the last table
+    if (owner != GetUserId() || !ReadStatsBlock(stream, gCareer[0]) ||
+        (stream.GetBytesLeft() > kMostZeros && !ReadStatsBlock(stream, gCareer[1])))
     {
         gCareer[0] = gCareer[1] = {};
         SetCloudFileAside(kStatisticsFile);
@@ -313,9 +318,9 @@ void LoadProfile()
     std::fill(std::begin(gLastingStatistics), std::end(gLastingStatistics), 0);
     gGameCounts[0] = gGameCounts[1] = {};
     ReadLocalFile();
-    const u32 version = ReadVersionFile();
+    CheckVersionFile();
     ReadSettingsFile();
-    ReadStatisticsFile(version != 0 ? version : kVersion);
+    ReadStatisticsFile();
     ReadAchievementsFile();
     ReadGameCountsFile();
 }

@@ -53,12 +53,14 @@ static bool BuildNamedPath(const char *name, const char *extension, char (&path)
     return BuildSettingsPath(file, path, sizeof(path));
 }
 
-/// Makes a new one if there is none. A damaged one is never overwritten: all files of the player belong to it.
+/// Makes a new one if there is none, or an empty file because the first start was interrupted or the disk was full. A
+/// damaged one is never overwritten: all files of the player belong to it.
 static bool ReadSeed(const char *path, u8 (&seed)[SigningKey::kSeedSize])
 {
     u32 size = 0;
     char *bytes = ReadWholeFile(path, sizeof(seed), size);
     const bool isRead = bytes && size == sizeof(seed);
+    const bool isEmpty = bytes && size == 0;
     if (isRead)
     {
         std::memcpy(seed, bytes, sizeof(seed));
@@ -68,7 +70,7 @@ static bool ReadSeed(const char *path, u8 (&seed)[SigningKey::kSeedSize])
     {
         return true;
     }
-    if (PathExists(path) && !SetFileAside(path))
+    if (!isEmpty && PathExists(path) && !SetFileAside(path))
     {
         return false;
     }
@@ -158,6 +160,7 @@ bool ChooseUserName(const char16_t *name)
     if (BuildUserPath(kNameFile, path, sizeof path) && !WriteWholeFile(path, text, length))
     {
         ConsolePrint(u"The player's name can't be written");
+        NoteSavingFailure();
     }
     return true;
 }
