@@ -260,6 +260,29 @@ TEST(Assault, GoesOnAfterDeath)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Assault, LastAttackIsNotRepeatedWhole)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
+    GoIntoSiege(game, 188);
+    EmptyTheFort(game);
+    game.Wait(1); // saves the checkpoint before it
+    SetRate(20);
+    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 79; }));
+    SetRate(1);
+    EmptyTheFort(game);
+    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 74; }));
+    FindActor(FindLocalCharacter())->Kill();
+    game.Wait(5);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    game.Wait(1);
+    ASSERT_TRUE(game.ReachPlay());
+    EXPECT_LT(GetHold().GetTimeLeft(), 80);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(Assault, DISABLED_Trial)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});

@@ -277,6 +277,9 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
             EventLinkSet stirs;
             AddStirringOfAll(stirs);
             schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
+            // The last attack is long: players who die near its end don't repeat all of it.
+            schedule.Send(
+                attack.mTime + wave.mDelay - kWarning - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
         }
         WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
         count += static_cast<u32>(wave.mCount);
