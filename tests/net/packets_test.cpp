@@ -297,6 +297,23 @@ TEST(Packets, WhoComesBackAtOnceGetsInAgain)
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
 }
 
+TEST(Packets, JoinersOfAFullGameWaitForThePlaceOfAPlayerWhoIsLeaving)
+{
+    Party party(kBadLine);
+    party.mHost.mPlayerLimit = 2;
+    party.Join();
+    Machine next(party.mNet, 12);
+    EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 5));
+    next.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+    for (f32 time = 0; time < 10 && next.mDriver.GetConnectState() != ConnectState::Connected; time += 0.016f)
+    {
+        party.Run(0.01f);
+        next.mDriver.UpdateNetwork();
+        party.mHost.mPlayers.resize(party.mHost.mLost.empty() ? 2 : 1);
+    }
+    EXPECT_EQ(next.mDriver.GetConnectState(), ConnectState::Connected);
+}
+
 TEST(Packets, WhoLeavesIsGoneAndTheHostsEndIsTold)
 {
     Party party;

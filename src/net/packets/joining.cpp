@@ -7,6 +7,7 @@
 #include "platform/system/secure_random.h"
 #include "play/disconnect_reason.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
 
@@ -90,6 +91,14 @@ void NetworkDriver::SendRefusal(NetConnection &connection, DisconnectReason reas
     connection.mState = ConnectionState::Closed;
 }
 
+/// Returns true if a player who has left still receives his last messages, and keeps his place until then.
+static bool IsPlayerLeaving(Span<const ConnectionSlot> slots)
+{
+    return std::ranges::any_of(slots,
+                               [](const ConnectionSlot &slot)
+                               { return slot.mConnection && slot.mConnection->mState == ConnectionState::Draining; });
+}
+
 void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payload)
 {
     if (!mAcceptsJoiners || connection.mIsOutgoing || connection.mState != ConnectionState::Open)
@@ -97,6 +106,11 @@ void NetworkDriver::HandleRequest(NetConnection &connection, Span<const u8> payl
         return;
     }
     const DisconnectReason reason = CheckRequest(connection, payload);
+    if (reason == DisconnectReason::ServerFull && IsPlayerLeaving(mSlots))
+    {
+        connection.mState = ConnectionState::Closed; // the joiner gets no answer, so he asks again
+        return;
+    }
     if (reason != DisconnectReason::None)
     {
         SendRefusal(connection, reason);
