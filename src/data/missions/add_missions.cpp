@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cstring>
 #include <fstream>
+#include <initializer_list>
 #include <iterator>
 #include <string>
 #include <vector>
@@ -77,18 +78,16 @@ static void AddPicture(DataSet &data, const Mission &mission)
 }
 
 /// Hints that players see while they wait.
-static void AddHints(DataSet &data)
+static void AddHints(DataSet &data, const char *list, std::initializer_list<const char *> hints)
 {
-    constexpr const char *kHints[] = {
-        "Head", "Breath", "Wind", "Noise", "Powder", "Wounds", "Bottles", "Gold", "Bodies", "Silent"};
     std::vector<BlueprintAttributeData> attributes;
-    for (const char *hint : kHints)
+    for (const char *hint : hints)
     {
         char name[16];
         FormatString(name, sizeof name, "Hint%02d", static_cast<u32>(attributes.size()));
         attributes.push_back(BlueprintAttributeData::Hash(name, HashName((std::string("Advice.") + hint).c_str())));
     }
-    data.AddBlueprint("LoadingScreen", {HashName("Hints"), 0, attributes});
+    data.AddBlueprint("LoadingScreen", {HashName(list), 0, attributes});
 }
 
 /// Few people look for games on one network, so nobody should have to wait long for a dozen players.
@@ -101,7 +100,9 @@ static void AddAutomatchTuning(DataSet &data)
 void AddMissions(DataSet &data)
 {
     AddAutomatchTuning(data);
-    AddHints(data);
+    AddHints(
+        data, "Hints", {"Head", "Breath", "Wind", "Noise", "Powder", "Wounds", "Bottles", "Gold", "Bodies", "Silent"});
+    AddHints(data, "MatchHints", {"Breath", "Wind", "Powder", "Wounds"});
     for (const Mission &mission : kMissions)
     {
         AddEntry(data, mission, GameMode::Solo, mission.mKey);

@@ -89,7 +89,9 @@ static NameHash GetHint(const Blueprint *hints, u32 index)
 
 static void ChooseHint()
 {
-    const NameHash screen = GetBlueprintInt(GetActorBlueprint(), ActorRulesAttribute::kLoadingScreen, 0);
+    const NameHash screen = IsAdversarialGame()
+                                ? HashName("MatchHints")
+                                : GetBlueprintInt(GetActorBlueprint(), ActorRulesAttribute::kLoadingScreen, 0);
     const Blueprint *hints = FindBlueprint(HashName("LoadingScreen"), screen);
     u32 count = 0;
     while (GetHint(hints, count) != 0)
