@@ -566,4 +566,22 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadRightTrigger));
     EXPECT_EQ(player.TakeOutput(), "");
 }
+
+TEST(KeyOptions, SpaceSkipsScenesEvenIfNoKeyIsLeftForVaulting)
+{
+    Player player({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Options") &&
+                player.Choose("Options.Keys"));
+    ASSERT_TRUE(ChangeKey(player, "Throw", kKeySpace) && AnswerYes(player) && player.See("KeyOptions"));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::ContextMove)), u32(kNoInput));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back") && player.BeginCampaign());
+    ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.WaitUntil(IsCutscenePlaying));
+    player.Wait(0.5f);
+    player.PressKey(kKeySpace);
+    player.Wait(0.2f);
+    EXPECT_FALSE(IsCutscenePlaying());
+}
 }

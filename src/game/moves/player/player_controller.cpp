@@ -110,7 +110,7 @@ void PlayerController::LoadControllerTuning()
     ReadTuning(FindBlueprint(kPlayerCategory, HashName("Aim_Assist")), kAimAssistValues);
 }
 
-static void BindActionMap(ActionMap &map, const char *layout)
+static void BindActionMap(ActionMap &map, const char *layout, const ActionMap &gameMap)
 {
     NameHash names[kPlayerActionCount];
     for (u32 action = 0; action < kPlayerActionCount; ++action)
@@ -119,7 +119,11 @@ static void BindActionMap(ActionMap &map, const char *layout)
     }
     RemoveActionSources(map);
     BuildActionMapFromBlueprints(map, FindControlLayout(layout, false), names);
-    ApplyChosenKeys(map);
+    // Scenes and bullet cameras are skipped with the key for vaulting. Players without one keep the default key.
+    if (&map == &gameMap || GetActionKey(u32(PlayerAction::ContextMove)) != kNoInput)
+    {
+        ApplyChosenKeys(map);
+    }
     if (ActionMap *padMap = GetOrCreateActionMap(map, kFirstPad))
     {
         RemoveActionSources(*padMap);
@@ -149,7 +153,7 @@ void PlayerController::BindControls()
     for (u32 map = 0; map < u32(ControlMap::Count); ++map)
     {
         InitActionMap(mActionMaps[map], kPlayerActionCount);
-        BindActionMap(mActionMaps[map], kLayouts[map]);
+        BindActionMap(mActionMaps[map], kLayouts[map], mActionMaps[0]);
     }
     ApplyMouseOptions(mActionMaps[0]);
 }
