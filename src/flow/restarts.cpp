@@ -1,5 +1,6 @@
 #include "flow/restarts.h"
 
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -15,6 +16,8 @@
 #include "gui/core/page_registry.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/joining_players.h"
+#include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -391,6 +394,19 @@ void FollowHostsRestart()
     else if (state == LevelState::WaitForLevel)
     {
         CreateLocalPlayerObject(); // reports once more that the player is ready
+    }
+}
+
+void WithdrawLostQuestion()
+{
+    // While the level is played, it ends together with the connection.
+    const bool canLoseHost = !IsHost() && GetLevelState() == LevelState::Results;
+    const DisconnectReason end = canLoseHost ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
+    if (end != DisconnectReason::None && DropConfirmBoxOfOthers())
+    {
+        char key[32];
+        FormatString(key, sizeof(key), kDisconnectTextKey, static_cast<u32>(end));
+        ShowNotice(key);
     }
 }
 

@@ -13,6 +13,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
+#include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/captions.h"
 #include "gui/draw2d/screen_bars.h"
 #include "play/subtitle.h"
@@ -215,9 +216,13 @@ static void DrawSkipHint(f32 time)
     constexpr f32 kHintStart = 0.5f, kHintEnd = 5, kFadeRate = 2;
     const f32 alpha = std::min({kFadeRate * (time - kHintStart), kFadeRate * (kHintEnd - time), 0.7f});
     const char16_t *hint = FindText(HashName(Names::kMenuTexts), HashName("Scene.Skip"));
-    if (alpha > 0 && hint)
+    const PlayerObject *player = GetLocalPlayer();
+    if (alpha > 0 && hint && player)
     {
+        // Scenes can be skipped even if the game's controls have no key for this action.
+        const ActionMap *gameControls = SetButtonControls(&player->mController.GetCurrentMap());
         DrawCornerHint(hint, alpha);
+        SetButtonControls(gameControls);
     }
 }
 

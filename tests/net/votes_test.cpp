@@ -141,6 +141,18 @@ TEST_F(VotesTest, OnlyMembersCountAndOnlyTheHostDecides)
     EXPECT_EQ(Of(2).GetState(), VoteState::None);
 }
 
+TEST_F(VotesTest, NobodyWaitsForThoseWhoJoinLater)
+{
+    Begin(3);
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::StartGame));
+    Vote(0.2f);
+    Join(Add());
+    ASSERT_LT(StepUntil([&] { return Agree(4); }), 1);
+    EXPECT_TRUE(Of(0).CastBallot(false) && Of(2).CastBallot(true));
+    Vote(0.2f);
+    EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "two of the three who were asked";
+}
+
 /// A member who calls votes without end can still be voted out.
 TEST_F(VotesTest, OthersGetTheirTurn)
 {

@@ -385,9 +385,9 @@ TEST(FullDisk, KeepsNoCheckpointFromItsPlace)
     player.Wait(0.5f);
     EXPECT_NE(player.TakeOutput().find("The checkpoint can't be written"), std::string::npos);
 
-    // In the main menu it is stored if there is room by then.
+    // In the main menu it is stored if there is room by then, and nobody reads that it will be lost.
     std::filesystem::remove(path);
-    ASSERT_TRUE(player.Run("Core.Quit") && player.Choose("MessageBox.Confirm") && player.See(Names::kMainMenuPage));
+    ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     WaitForSavedFiles();
     DynamicArray<u8> payload;
     ASSERT_TRUE(ReadCloudFile("checkpoint4.cld", payload));
@@ -397,7 +397,7 @@ TEST(FullDisk, KeepsNoCheckpointFromItsPlace)
     // A victory leads to the next mission, not back to the checkpoint.
     ASSERT_TRUE(player.Choose(kContinue) && player.ReachPlay() && CreateFolder(path));
     ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage) &&
-                player.Run("Core.Quit"));
+                player.Run("Core.Quit") && player.Choose("MessageBox.Confirm"));
     ExpectContinued(player, "Column_LVL02", "medium", 1);
 }
 

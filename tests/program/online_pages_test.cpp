@@ -344,6 +344,30 @@ TEST(OnlinePages, WhoAnnoysIsMutedWithEveryDeviceAndStaysSo)
     }
 }
 
+TEST(OnlinePages, DownLeadsFromTheLastPlayerOfALobbyToTheChatAndUpBack)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
+    const std::pair<GameMode, std::string> lobbies[] = {{GameMode::TeamDeathmatch, Names::kTeamLobbyPage},
+                                                        {GameMode::CoopCampaign, Names::kLobbyPage}};
+    for (const auto &[mode, page] : lobbies)
+    {
+        SCOPED_TRACE(page);
+        ASSERT_TRUE(player.See(Names::kMatchMenuPage));
+        const MadeUpLobby lobby({.mMode = mode});
+        ASSERT_TRUE(player.See(page.c_str()));
+        player.PressKey(kKeyRight);
+        const std::string list = Player::GetFocus();
+        for (u32 row = 0; row < kLobbyCapacity && Player::GetFocus() == list; ++row)
+        {
+            player.PressKey(kKeyDown);
+        }
+        EXPECT_EQ(Player::GetFocus(), page + ".Chat");
+        player.PressKey(kKeyUp);
+        EXPECT_EQ(Player::GetFocus(), list);
+    }
+}
+
 TEST(OnlinePages, MatchesRotate)
 {
     Player player(kQuick);

@@ -14,18 +14,22 @@
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/button_signs.h"
 #include "gui/elements/text_element.h"
 #include "gui/widgets/list_box.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
 #include "play/subtitle.h"
 #include "render/core/display_settings.h"
+#include "render/draw2d/batch2d.h"
 #include "resources/data_names.h"
+#include "resources/textures/tiles.h"
 #include "saves/profile/local_options.h"
 #include "saves/profile/player_profile.h"
 #include "tests/program/player.h"
 #include "tests/support/game_driver.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace Kovra
@@ -567,9 +571,20 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+static bool sHasKeySign;
+
+/// Notices a key's name in the lower right corner, where scenes show how to skip them.
+static void LookForKeySign(const DrawState2D &state, const Vertex2D *vertices, u32 count)
+{
+    const TextureTile *plate = FindTextureTile(HashName(kKeyPlateTile));
+    const bool isInCorner = std::any_of(
+        vertices, vertices + count, [](const Vertex2D &corner) { return corner.mX > 0.6f && corner.mY < -0.8f; });
+    sHasKeySign |= plate && state.mTexture == plate->mTexture && isInCorner;
+}
+
 TEST(KeyOptions, SpaceSkipsScenesEvenIfNoKeyIsLeftForVaulting)
 {
-    Player player({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false, .mHasScenes = true});
+    Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false, .mHasScenes = true});
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Options") &&
                 player.Choose("Options.Keys"));
     ASSERT_TRUE(ChangeKey(player, "Throw", kKeySpace) && AnswerYes(player) && player.See("KeyOptions"));
@@ -579,7 +594,11 @@ TEST(KeyOptions, SpaceSkipsScenesEvenIfNoKeyIsLeftForVaulting)
     ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.WaitUntil(IsCutscenePlaying));
-    player.Wait(0.5f);
+    sHasKeySign = false;
+    SetDraw2DObserver(LookForKeySign);
+    player.Wait(1.5f);
+    SetDraw2DObserver(nullptr);
+    EXPECT_TRUE(sHasKeySign);
     player.PressKey(kKeySpace);
     player.Wait(0.2f);
     EXPECT_FALSE(IsCutscenePlaying());

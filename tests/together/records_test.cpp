@@ -139,6 +139,24 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     EXPECT_EQ(Get(1).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVER_RESET\n");
 }
 
+TEST_F(Records, PlayersWhoAreAskedToTryAgainReadThatTheHostIsGone)
+{
+    Begin(2);
+    for (const EntityId character : mCharacters)
+    {
+        Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
+    }
+    const auto hasResults = [](GameDriver &) { return GetLevelState() == LevelState::Results; };
+    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(hasResults) && Guest().Ask(hasResults); }));
+    mParty->Wait(1);
+    Host().Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    EXPECT_TRUE(
+        mParty->WaitUntil([&] { return Guest().Ask([](GameDriver &) { return IsReading(kCheckpointWish); }); }));
+    Host().Kill();
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask([](GameDriver &) { return IsReading("Lobby_NDR_2"); }); }));
+    EXPECT_TRUE(Guest().Ask(hasResults)) << "he can go on reading them";
+}
+
 /// Slow motion affects all players, and all see the same.
 void Records::ExpectShotIsShown(u32 shooter)
 {

@@ -101,12 +101,16 @@ static std::vector<GUIWidget *> BeginLobbyPage(PageBuilder &page, bool hasTeams)
     return lines;
 }
 
-/// Lets players move right from the menu to the lists, one after the other.
+/// Lets players move right from the menu to the lists, one after the other, and down from there to the chat.
 static void LinkLists(const std::vector<GUIWidget *> &menu, std::initializer_list<ListBox *> lists)
 {
+    const u32 belowMenu = menu.back()->mNeighbours[GUIWidget::Down];
+    GUIWidget &chat = *AsWidget(menu.front()->GetRootPage()->FindChildById(belowMenu));
+    chat.mNeighbours[GUIWidget::Up] = (*lists.begin())->GetId();
     GUIWidget *left = menu.front();
     for (ListBox *list : lists)
     {
+        list->mNeighbours[GUIWidget::Down] = chat.GetId();
         list->mNeighbours[GUIWidget::Left] = left->GetId();
         left->mNeighbours[GUIWidget::Right] = list->GetId();
         left = list;

@@ -29,9 +29,12 @@ namespace
 struct TextRow
 {
     const char *mKey;
-    const char16_t *mTexts[std::size(kLanguages)]; // null: same as English
+    const char16_t *mTexts[std::size(kLanguages)];
 };
 }
+
+// For names, signs and units, which need no translation.
+#define SAME(text) text, text, text, text, text
 
 // Signs of pad buttons (gui/draw2d/button_glyphs.h).
 #define PAD_A u"\uE802"
@@ -49,9 +52,9 @@ static constexpr TextRow kMenuTexts[] = {
 #include "data/texts/career_texts.inc"
 #include "data/texts/column_texts.inc"
 #include "data/texts/online_texts.inc"
-    {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
-    {"Game.Series", {u"Corvane Velmoran 2"}},
-    {"Engine.Name", {u"K O V R A"}},
+    {"Game.Name", {SAME(u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL")}},
+    {"Game.Series", {SAME(u"Corvane Velmoran 2")}},
+    {"Engine.Name", {SAME(u"K O V R A")}},
     {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
 
     {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
@@ -220,43 +223,43 @@ static constexpr TextRow kMenuTexts[] = {
 
     // Functions of the keys. The signs are those of the actions, with the player's own keys: 0xE81A plus the action's number.
     {"Keys.Move", {u"Move", u"Se déplacer", u"Muoversi", u"Bewegen", u"Moverse"}},
-    {"Keys.Move.Pad", {u"\uE824"}},
+    {"Keys.Move.Pad", {SAME(u"\uE824")}},
     {"Keys.Look", {u"Look around", u"Regarder", u"Guardarsi intorno", u"Umsehen", u"Mirar"}},
-    {"Keys.Look.Sign", {MOUSE}},
-    {"Keys.Look.Pad", {u"\uE81B"}},
+    {"Keys.Look.Sign", {SAME(MOUSE)}},
+    {"Keys.Look.Pad", {SAME(u"\uE81B")}},
     {"Keys.Sprint", {u"Sprint", u"Sprinter", u"Scattare", u"Sprinten", u"Esprintar"}},
-    {"Keys.Sprint.Sign", {u"\uE837 \uE85B"}},
+    {"Keys.Sprint.Sign", {SAME(u"\uE837 \uE85B")}},
     {"Keys.Crouch", {u"Crouch", u"S’accroupir", u"Accovacciarsi", u"Ducken", u"Agacharse"}},
-    {"Keys.Crouch.Sign", {u"\uE838"}},
+    {"Keys.Crouch.Sign", {SAME(u"\uE838")}},
     {"Keys.LieDown", {u"Go prone", u"Se coucher", u"Sdraiarsi", u"Hinlegen", u"Tumbarse"}},
-    {"Keys.LieDown.Sign", {u"\uE839"}},
+    {"Keys.LieDown.Sign", {SAME(u"\uE839")}},
     {"Keys.Vault", {u"Vault, climb", u"Franchir, grimper", u"Scavalcare, salire", u"Springen, klettern", u"Saltar, trepar"}},
-    {"Keys.Vault.Sign", {u"\uE83F"}},
+    {"Keys.Vault.Sign", {SAME(u"\uE83F")}},
     {"Keys.Cover", {u"Take cover", u"Se mettre à couvert", u"Mettersi al riparo", u"In Deckung gehen", u"Ponerse a cubierto"}},
-    {"Keys.Cover.Sign", {u"\uE848"}},
+    {"Keys.Cover.Sign", {SAME(u"\uE848")}},
     {"Keys.Aim", {u"Aim", u"Viser", u"Mirare", u"Zielen", u"Apuntar"}},
-    {"Keys.Aim.Sign", {u"\uE828"}},
+    {"Keys.Aim.Sign", {SAME(u"\uE828")}},
     {"Keys.Scope", {u"Use the scope", u"Regarder dans la lunette", u"Usare il mirino telescopico", u"Zielfernrohr benutzen", u"Usar la mira telescópica"}},
-    {"Keys.Scope.Sign", {u"\uE855"}},
+    {"Keys.Scope.Sign", {SAME(u"\uE855")}},
     {"Keys.Fire", {u"Fire", u"Tirer", u"Sparare", u"Schießen", u"Disparar"}},
-    {"Keys.Fire.Sign", {u"\uE83B"}},
+    {"Keys.Fire.Sign", {SAME(u"\uE83B")}},
     {"Keys.Reload", {u"Reload", u"Recharger", u"Ricaricare", u"Nachladen", u"Recargar"}},
-    {"Keys.Reload.Sign", {u"\uE83A"}},
+    {"Keys.Reload.Sign", {SAME(u"\uE83A")}},
     {"Keys.Weapons", {u"Rifle, pistol", u"Fusil, pistolet", u"Fucile, pistola", u"Gewehr, Pistole", u"Fusil, pistola"}},
-    {"Keys.Weapons.Sign", {u"\uE831 \uE832 \uE830"}},
+    {"Keys.Weapons.Sign", {SAME(u"\uE831 \uE832 \uE830")}},
     {"Keys.Throw", {u"Throw, place item", u"Lancer, poser un objet", u"Lanciare, posare", u"Werfen, hinlegen", u"Lanzar, dejar"}},
-    {"Keys.Throw.Sign", {u"\uE83D"}},
-    {"Keys.NextItem.Sign", {u"\uE835"}},
+    {"Keys.Throw.Sign", {SAME(u"\uE83D")}},
+    {"Keys.NextItem.Sign", {SAME(u"\uE835")}},
     {"Keys.Binoculars", {u"Binoculars", u"Jumelles", u"Binocolo", u"Fernglas", u"Prismáticos"}},
-    {"Keys.Binoculars.Sign", {u"\uE859"}},
+    {"Keys.Binoculars.Sign", {SAME(u"\uE859")}},
     {"Keys.Use", {u"Use, pick up", u"Utiliser, prendre", u"Usare, prendere", u"Benutzen, nehmen", u"Usar, coger"}},
-    {"Keys.Use.Sign", {u"\uE84B"}},
+    {"Keys.Use.Sign", {SAME(u"\uE84B")}},
     {"Keys.Shoulder", {u"Switch shoulder", u"Changer d’épaule", u"Cambiare spalla", u"Schulter wechseln", u"Cambiar de hombro"}},
-    {"Keys.Shoulder.Sign", {u"\uE849"}},
+    {"Keys.Shoulder.Sign", {SAME(u"\uE849")}},
     {"Keys.Map", {u"Objectives, map", u"Objectifs, carte", u"Obiettivi, mappa", u"Ziele, Karte", u"Objetivos, mapa"}},
-    {"Keys.Map.Sign", {u"\uE840"}},
+    {"Keys.Map.Sign", {SAME(u"\uE840")}},
     {"Keys.Scores", {u"Scoreboard", u"Scores", u"Punteggi", u"Punktestand", u"Puntuaciones"}},
-    {"Keys.Scores.Sign", {u"\uE85C"}},
+    {"Keys.Scores.Sign", {SAME(u"\uE85C")}},
     {"Keys.Forward", {u"Move forward", u"Avancer", u"Avanti", u"Vorwärts", u"Adelante"}},
     {"Keys.Backwards", {u"Move back", u"Reculer", u"Indietro", u"Rückwärts", u"Atrás"}},
     {"Keys.Left", {u"Move left", u"À gauche", u"A sinistra", u"Nach links", u"A la izquierda"}},
@@ -278,8 +281,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Tripmine", {u"Trip mines", u"Mines à fil", u"Mine a strappo", u"Stolperdrahtminen", u"Minas trampa"}},
     {"Keys.Satchel", {u"Satchel charges", u"Charges explosives", u"Cariche esplosive", u"Sprengladungen", u"Cargas explosivas"}},
     {"Keys.Chat", {u"Chat", u"Chat", u"Chat", u"Chat", u"Chat"}},
-    {"Keys.Chat.Sign", {u"\uE842"}},
-    {"Keys.Talk.Sign", {u"\uE863"}},
+    {"Keys.Chat.Sign", {SAME(u"\uE842")}},
+    {"Keys.Talk.Sign", {SAME(u"\uE863")}},
     {"Keys.Talk", {u"Voice chat", u"Chat vocal", u"Chat vocale", u"Sprachchat", u"Chat de voz"}},
     {"KeyGroup.Move", {u"Movement", u"Mouvement", u"Movimento", u"Bewegung", u"Movimiento"}},
     {"KeyGroup.Aim", {u"Combat", u"Tir", u"Tiro", u"Schießen", u"Disparo"}},
@@ -406,9 +409,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Level.Ultra", {u"Very high", u"Très élevé", u"Molto alto", u"Sehr hoch", u"Muy alto"}},
     {"Level.Custom", {u"Custom", u"Personnalisé", u"Personalizzato", u"Eigene", u"Personalizado"}},
     {"Level.Supersampling1", {u"2.25 ×", u"2,25 ×", u"2,25 ×", u"2,25 ×", u"2,25 ×"}},
-    {"Level.Supersampling2", {u"4 ×"}},
-    {"Sign.Less", {u"<"}},
-    {"Sign.More", {u">"}},
+    {"Level.Supersampling2", {SAME(u"4 ×")}},
+    {"Sign.Less", {SAME(u"<")}},
+    {"Sign.More", {SAME(u">")}},
 
     {"Options.Game", {u"Game", u"Jeu", u"Gioco", u"Spiel", u"Juego"}},
     {"Hint.Reset", {u"Defaults", u"Par défaut", u"Predefiniti", u"Standard", u"Por defecto"}},
@@ -739,7 +742,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Shot.Several", {u"%u with one shot", u"%u d’un seul tir", u"%u con un colpo", u"%u mit einem Schuss", u"%u de un tiro"}},
     {"Shot.SeveralHead", {u"%u headshots at once", u"%u tirs à la tête d’un coup", u"%u colpi alla testa in una volta", u"%u Kopfschüsse auf einmal", u"%u tiros a la cabeza de una vez"}},
     {"Shot.SeveralExplosion", {u"%u blown up", u"%u soufflés par l’explosion", u"%u fatti saltare", u"%u in die Luft gejagt", u"%u por los aires"}},
-    {"Taken.Item", {u"+%u  %s"}},
+    {"Taken.Item", {SAME(u"+%u  %s")}},
     {"Taken.Rounds", {u"+%u rounds  %s", u"+%u cartouches  %s", u"+%u colpi  %s", u"+%u Patronen  %s", u"+%u balas  %s"}},
     {"Tagging.Mark", {u"\uE83B  Mark", u"\uE83B  Marquer", u"\uE83B  Marca", u"\uE83B  Markieren", u"\uE83B  Marcar"}},
     {"Tagging.Unmark", {u"\uE83B  Unmark", u"\uE83B  Effacer la marque", u"\uE83B  Togli la marcatura", u"\uE83B  Markierung löschen", u"\uE83B  Quitar la marca"}},
@@ -908,7 +911,7 @@ static constexpr TextRow kMenuTexts[] = {
                           u"Kontrollpunkt gespeichert", u"Punto de control guardado"}},
     {"Checkpoint.Unsaved", {u"Save failed", u"Échec de la sauvegarde", u"Salvataggio non riuscito",
                             u"Speichern fehlgeschlagen", u"No se ha podido guardar"}},
-    {"Heart.Unit", {u"/min"}},
+    {"Heart.Unit", {SAME(u"/min")}},
     {"Map.Road", {u"Road", u"Route", u"Strada", u"Straße", u"Camino"}},
     {"Map.Bridge", {u"Bridge", u"Pont", u"Ponte", u"Brücke", u"Puente"}},
     {"Map.Gate", {u"Gate", u"Porte", u"Porta", u"Tor", u"Puerta"}},
@@ -947,7 +950,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.Kills", {u"Kills", u"Tués", u"Uccisi", u"Kills", u"Bajas"}},
     {"Match.Deaths", {u"Deaths", u"Morts", u"Morti", u"Tode", u"Muertes"}},
     {"Match.Shot", {u"Shot", u"Tir", u"Colpo", u"Schuss", u"Tiro"}},
-    {"Match.Ping", {u"Ping"}},
+    {"Match.Ping", {SAME(u"Ping")}},
     {"Match.KilledBy", {u"You were killed by", u"Vous avez été tué par", u"Sei stato ucciso da", u"Getötet von", u"Te ha matado"}},
     {"Match.Begins", {u"The match starts in", u"La partie commence dans", u"La partita comincia tra", u"Das Spiel beginnt in", u"La partida empieza en"}},
     {"Match.Return", {u"Respawn in", u"Réapparition dans", u"Rientri tra", u"Respawn in", u"Reapareces en"}},
@@ -1016,13 +1019,13 @@ static constexpr TextRow kMenuTexts[] = {
     {"Hint.Select", {u"Select", u"Valider", u"Seleziona", u"Auswählen", u"Elegir"}},
     {"Hint.Watch", {u"Watch film", u"Film", u"Filmato", u"Film", u"Vídeo"}},
     {"Hint.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
-    {"Sign.Accept", {PAD_A}},
-    {"Sign.Back", {PAD_B}},
-    {"Sign.X", {PAD_X}},
-    {"Sign.Y", {PAD_Y}},
-    {"Sign.Start", {PAD_START}},
-    {"Sign.Previous", {PAD_LEFT_SHOULDER}},
-    {"Sign.Next", {PAD_RIGHT_SHOULDER}},
+    {"Sign.Accept", {SAME(PAD_A)}},
+    {"Sign.Back", {SAME(PAD_B)}},
+    {"Sign.X", {SAME(PAD_X)}},
+    {"Sign.Y", {SAME(PAD_Y)}},
+    {"Sign.Start", {SAME(PAD_START)}},
+    {"Sign.Previous", {SAME(PAD_LEFT_SHOULDER)}},
+    {"Sign.Next", {SAME(PAD_RIGHT_SHOULDER)}},
 };
 
 static constexpr TextRow kPlatformTexts[] = {
@@ -1049,7 +1052,7 @@ static constexpr TextRow kPlatformTexts[] = {
     {"KEY_WHEEL_UP", {u"Wheel up", u"Molette haut", u"Rotella su", u"Rad hoch", u"Rueda arriba"}},
     {"KEY_WHEEL_DOWN", {u"Wheel down", u"Molette bas", u"Rotella giù", u"Rad runter", u"Rueda abajo"}},
     {"KEY_RETURN", {u"Enter", u"Entrée", u"Invio", u"Eingabe", u"Intro"}},
-    {"KEY_ESCAPE", {u"Esc", u"Échap"}},
+    {"KEY_ESCAPE", {u"Esc", u"Échap", u"Esc", u"Esc", u"Esc"}},
     {"KEY_SPACE", {u"Space", u"Espace", u"Spazio", u"Leertaste", u"Espacio"}},
     {"KEY_BACKSPACE", {u"Backspace", u"Retour arrière", u"Backspace", u"Rücktaste", u"Retroceso"}},
     {"KEY_SHIFT", {u"Shift", u"Maj", u"Maiusc", u"Umschalt", u"Mayús"}},
@@ -1070,9 +1073,9 @@ static constexpr TextRow kPlatformTexts[] = {
     {"KEY_END", {u"End", u"Fin", u"Fine", u"Ende", u"Fin"}},
     {"KEY_INSERT", {u"Insert", u"Inser", u"Ins", u"Einfg", u"Insert"}},
     {"KEY_DELETE", {u"Delete", u"Suppr", u"Canc", u"Entf", u"Supr"}},
-    {"KEY_F1", {u"F1"}},
-    {"KEY_F2", {u"F2"}},
-    {"KEY_F5", {u"F5"}},
+    {"KEY_F1", {SAME(u"F1")}},
+    {"KEY_F2", {SAME(u"F2")}},
+    {"KEY_F5", {SAME(u"F5")}},
 };
 
 // The objectives of the levels.
@@ -1226,6 +1229,17 @@ static constexpr TextRow kSpokenTexts[] = {
 };
 // clang-format on
 
+/// Missing languages are the last ones of a row.
+template <u32 N>
+static constexpr bool AreTranslated(const TextRow (&rows)[N])
+{
+    return std::ranges::all_of(rows,
+                               [](const TextRow &row) { return row.mTexts[std::size(kLanguages) - 1] != nullptr; });
+}
+static_assert(AreTranslated(kMenuTexts) && AreTranslated(kPlatformTexts) && AreTranslated(kObjectiveTexts) &&
+                  AreTranslated(kSpokenTexts),
+              "a text lacks a language; if it is the same in all of them, write SAME(text)");
+
 /// path: of the file in "Text", without the language.
 static void WriteTexts(DataSet &data, const char *path, const char *category, Span<const TextRow> rows)
 {
@@ -1234,7 +1248,7 @@ static void WriteTexts(DataSet &data, const char *path, const char *category, Sp
         std::vector<TextData> texts;
         for (const TextRow &row : rows)
         {
-            texts.push_back({HashName(row.mKey), row.mTexts[row.mTexts[column] ? column : 0]});
+            texts.push_back({HashName(row.mKey), row.mTexts[column]});
         }
         const u32 language = kLanguages[column];
         char file[64];
@@ -1256,7 +1270,7 @@ static void WriteSpokenLines(DataSet &data, Span<const TextRow> rows)
         for (const TextRow &row : rows)
         {
             DialogueLine line;
-            for (const char16_t *letter = row.mTexts[row.mTexts[column] ? column : 0]; *letter; ++letter)
+            for (const char16_t *letter = row.mTexts[column]; *letter; ++letter)
             {
                 line.mText.GrowAndAppend(*letter);
             }

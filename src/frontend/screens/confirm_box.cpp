@@ -153,4 +153,9 @@ void DropConfirmBox()
         FinishMessageBox(*ConfirmBox::sQueued);
     }
 }
+
+bool DropConfirmBoxOfOthers()
+{
+    return ConfirmBox::sQueued && ConfirmBox::sQueued->mIsOfOthers && FinishMessageBox(*ConfirmBox::sQueued);
+}
 }

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -71,9 +72,9 @@ char16_t GetPadButtonCode(u32 button)
     return found == std::end(kPadButtons) ? u'\0' : static_cast<char16_t>(kFirstPadButtonCode + (found - kPadButtons));
 }
 
-void SetButtonControls(const ActionMap *controls)
+const ActionMap *SetButtonControls(const ActionMap *controls)
 {
-    sControls = controls;
+    return std::exchange(sControls, controls);
 }
 
 static ButtonInput GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32 place)

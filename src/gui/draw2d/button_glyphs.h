@@ -45,9 +45,9 @@ constexpr char16_t GetButtonPartCode(ButtonPart part)
 /// Returns the sign of a PadCode, or 0 if it has none.
 char16_t GetPadButtonCode(u32 button);
 
-/// Sets the player's controls, which name the keys. Null: the first controls that were loaded. Their owner sets and
-/// clears them.
-void SetButtonControls(const ActionMap *controls);
+/// Sets the player's controls, which name the keys, and returns the previous ones. Null: the first controls that were
+/// loaded. Their owner sets and clears them.
+const ActionMap *SetButtonControls(const ActionMap *controls);
 
 /// Returns 0 for an action without a binding on the player's device.
 f32 GetButtonGlyphWidth(char16_t code, f32 size);

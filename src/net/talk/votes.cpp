@@ -73,7 +73,6 @@ void Votes::ResetVote()
     mVote = 0;
     mTarget = {};
     mSince = GetTime();
-    mEligible = 0;
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
 }
@@ -141,16 +140,20 @@ void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
     memcpy(message.mTarget, &target, sizeof target);
     mLobby.SendLobbyMessage(LobbyMessage::VoteBegins, GetMessageBytes(message));
     Begin(caller);
-    mEligible = std::min<u32>(mLobby.GetMembers()->GetCount(), std::size(mBallots));
 }
 
 void Votes::Begin(u32 caller)
 {
     mState = VoteState::InProgress;
     mSince = GetTime();
-    mEligible = 0;
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
+    if (mLobby.IsLobbyActive())
+    {
+        std::ranges::transform(mLobby.GetMembers()->GetMembers(),
+                               mBallots,
+                               [](const LobbyMember *member) { return Ballot{member->mLinkId}; });
+    }
     if (caller != 0 && caller == GetOwnLinkId(mLobby))
     {
         CastBallot(true);
@@ -179,11 +182,10 @@ void Votes::TakeBallot(u32 linkId, u8 vote, u8 choice)
     {
         return;
     }
-    Ballot *place = std::ranges::find_if(
-        mBallots, [=](const Ballot &ballot) { return ballot.mLinkId == linkId || ballot.mLinkId == 0; });
-    if (place != std::end(mBallots) && place->mLinkId == 0)
+    Ballot *ballot = std::ranges::find(mBallots, linkId, &Ballot::mLinkId);
+    if (ballot != std::end(mBallots) && !ballot->mHasVoted)
     {
-        *place = {linkId, choice == kYes};
+        *ballot = {linkId, true, choice == kYes};
     }
 }
 
@@ -231,22 +233,19 @@ void Votes::End(bool hasPassed)
 {
     mState = hasPassed ? VoteState::Passed : VoteState::Failed;
     mSince = GetTime();
-    mEligible = 0;
     std::ranges::fill(mBallots, Ballot());
 }
 
-/// True if all members who are still present have voted. Doesn't wait for the player who may be kicked.
+/// True if all members who were asked and are still present have voted. Doesn't wait for the player who may be kicked.
 bool Votes::HaveAllVoted() const
 {
     const LobbyMemberList &members = *mLobby.GetMembers();
     const LobbyMember *target = FindTarget();
-    return std::ranges::all_of(members.GetMembers(),
-                               [this, target](const LobbyMember *member)
+    return std::ranges::all_of(mBallots,
+                               [&members, target](const Ballot &ballot)
                                {
-                                   return member == target ||
-                                          std::ranges::any_of(mBallots,
-                                                              [member](const Ballot &ballot)
-                                                              { return ballot.mLinkId == member->mLinkId; });
+                                   const LobbyMember *voter = members.FindLobbyMemberByLinkId(ballot.mLinkId);
+                                   return ballot.mHasVoted || !voter || voter == target;
                                });
 }
 
@@ -260,7 +259,7 @@ bool Votes::IsAboutOnlyGuest() const
 bool Votes::UpdateVote()
 {
     // A new host knows neither the ballots so far, nor the links of their voters.
-    const bool isAnotherHosts = mState == VoteState::InProgress && mLobby.IsLobbyActive() && mEligible == 0;
+    const bool isAnotherHosts = mState == VoteState::InProgress && mLobby.IsLobbyActive() && mBallots[0].mLinkId == 0;
     if (mState != VoteState::None && (!mLobby.GetMembers() || IsMigrating(mLobby.GetState()) || isAnotherHosts))
     {
         ResetVote();
@@ -284,13 +283,15 @@ bool Votes::UpdateVote()
     {
         return false;
     }
-    // Ballots of members who have left don't count.
-    const LobbyMemberList &members = *mLobby.GetMembers();
-    const auto yes = std::ranges::count_if(
-        mBallots,
-        [&members](const Ballot &ballot) { return ballot.mIsYes && members.FindLobbyMemberByLinkId(ballot.mLinkId); });
-    const u32 voters = isHostsDecision ? 1 : std::min(mEligible, members.GetCount());
-    const bool hasPassed = static_cast<u32>(yes) > voters / 2;
+    // Members who have left don't count.
+    u32 voters = 0, yes = 0;
+    for (const Ballot &ballot : mBallots)
+    {
+        const bool isPresent = mLobby.GetMembers()->FindLobbyMemberByLinkId(ballot.mLinkId);
+        voters += isPresent;
+        yes += isPresent && ballot.mIsYes;
+    }
+    const bool hasPassed = yes > (isHostsDecision ? 1 : voters) / 2;
     const BallotMessage result = {mVote, hasPassed ? kYes : kNo};
     mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, GetMessageBytes(result));
     End(hasPassed);

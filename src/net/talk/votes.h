@@ -66,7 +66,8 @@ public:
 private:
     struct Ballot
     {
-        u32 mLinkId = 0; // 0: empty
+        u32 mLinkId = 0; // of the voter; 0: nobody
+        bool mHasVoted = false;
         bool mIsYes = false;
     };
 
@@ -92,10 +93,9 @@ private:
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255
     VoteTarget mTarget;
-    f32 mSince = 0;    // time of the last change of state, real seconds
-    u32 mEligible = 0; // on the host
+    f32 mSince = 0; // time of the last change of state, real seconds
     bool mHasVoted = false;
-    Ballot mBallots[32]; // on the host
+    Ballot mBallots[kLobbyCapacity]; // host: of the members present when the vote began, who are the only ones asked
 };
 
 /// Registers the console names for votes in the program's lobby.

@@ -6,6 +6,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "core/threads/semaphore.h"
 #include "core/threads/worker_queue.h"
@@ -13,6 +14,7 @@
 #include "platform/files/private_files.h"
 #include "saves/users/local_user.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <new>
@@ -26,14 +28,8 @@ static constexpr u32 kLargestFile = 16 * 1024 * 1024;
 
 static bool sWasSetAside;
 
-/// The player is told once: he knows then, until he starts the program again.
-enum class SavingFailure : u8
-{
-    None,
-    New,
-    Told,
-};
-static SavingFailure sFailure;
+static DynamicArray<NameHash> sUnsaved; // names of files whose last write failed; 0: a file that is written elsewhere
+static bool sIsFailureTold;             // once: the player knows then, until he starts the program again
 
 static bool WriteUserFile(const char *name, Span<const u8> data, bool isShared = false)
 {
@@ -161,14 +157,17 @@ bool WasFileSetAside()
 
 bool TakeSavingFailure()
 {
-    const bool isNew = sFailure == SavingFailure::New;
-    sFailure = isNew ? SavingFailure::Told : sFailure;
-    return isNew;
+    return !sUnsaved.IsEmpty() && !std::exchange(sIsFailureTold, true);
 }
 
 void NoteSavingFailure()
 {
-    sFailure = sFailure == SavingFailure::None ? SavingFailure::New : sFailure;
+    sUnsaved.GrowAndAppend(0);
+}
+
+static void ForgetSavingFailure(NameHash file)
+{
+    sUnsaved.TruncateArray(static_cast<u32>(std::remove(sUnsaved.begin(), sUnsaved.end(), file) - sUnsaved.begin()));
 }
 
 // The thread
@@ -215,7 +214,8 @@ static void RunJob(void *object, u64)
 
 void StartSavingThread()
 {
-    sFailure = SavingFailure::None;
+    sUnsaved.ClearBuffer();
+    sIsFailureTold = false;
     sQueue = new (std::nothrow) WorkerQueue(64, 1, StackClass::Small, "Saving");
 }
 
@@ -237,6 +237,7 @@ void StopSavingThread()
     delete sQueue;
     sQueue = nullptr;
     ReportSavedFiles();
+    sUnsaved.ClearBuffer();
     sWasSetAside = false; // here, because the player's key is read before the thread starts
 }
 
@@ -257,6 +258,7 @@ bool SaveCloudFile(const char *name, Span<const u8> payload, void (*onSaved)(boo
     {
         memcpy(job->mData, payload.mData, payload.mCount);
     }
+    ForgetSavingFailure(HashName(name)); // it may fit on the disk now
     sQueue->PostWorkerJob(RunJob, job, 0);
     return true;
 }
@@ -272,9 +274,11 @@ void ReportSavedFiles()
     while (done)
     {
         SaveJob *next = done->mNextDone;
+        const NameHash file = HashName(done->mName);
+        ForgetSavingFailure(file);
         if (!done->mIsSaved)
         {
-            NoteSavingFailure();
+            sUnsaved.GrowAndAppend(file);
         }
         if (done->mOnSaved)
         {

@@ -42,7 +42,7 @@ bool WasFileSetAside();
 /// Key of the text that tells the player about it.
 inline constexpr char kDamagedFiles[] = "Notice.DamagedFiles";
 
-/// True once, after the first file that couldn't be written. Main thread.
+/// True once, if a file couldn't be written and hasn't been saved again since. Main thread.
 bool TakeSavingFailure();
 /// Reports a failure to write one of the player's files without SaveCloudFile. Main thread.
 void NoteSavingFailure();

@@ -101,6 +101,8 @@ public:
     /// Stops the character. Does nothing if the map is current.
     void SwitchActionMap(ControlMap map);
     void ReturnToGameMap();
+    /// Returns the controls that are read now.
+    const ActionMap &GetCurrentMap() const { return *mCurrentMap; }
 
     /// Handles messages with which the level disables and enables controls, or has the player look somewhere.
     void HandleMessage(const EntityMessage &message);
