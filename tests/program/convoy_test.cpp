@@ -8,6 +8,7 @@
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "data/vehicles/vehicles.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
@@ -196,6 +197,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     Start(kQuick);
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
+    EXPECT_EQ(FindActor(kFirstConvoyRiderId)->GetModelPart(0), HashName(kCabFigure));
     Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
     ManGun(*lorry);
     lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
