@@ -271,6 +271,26 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Players who look steeply up see the sky, not the bench beside them from below.
+TEST_F(Drive, KeepsTheCameraAboveItsBenches)
+{
+    constexpr f32 kBenchTop = 1.59f; // metres above the wheels' lowest point
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    const Matrix3 turn = lorry.GetOrientation();
+    const ActorClient &player = *FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        ThirdPersonCamera &camera = *player.GetCharacterCamera();
+        camera.SetCameraLookDirection(ToWorld(turn, Normalised(Vector3{side, -2, 0})));
+        mGame->Wait(1.5f);
+        EXPECT_LT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).y, -kBenchTop) << side;
+    }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 namespace
 {
 class GettingOn : public Drive
