@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "frontend/hud/prompts.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -271,8 +272,9 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Players who look steeply up see the sky, not the bench beside them from below.
-TEST_F(Drive, KeepsTheCameraAboveItsBenches)
+/// Players who look steeply up see the sky, not the bench beside them from below. They are told that mines need the
+/// ground, whether they have already selected one or not.
+TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
 {
     constexpr f32 kBenchTop = 1.59f; // metres above the wheels' lowest point
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -288,6 +290,30 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenches)
         mGame->Wait(1.5f);
         EXPECT_LT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).y, -kBenchTop) << side;
     }
+
+    const auto isTold = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt && prompt->mTextKey == HashName("Item.NoGround") && GetPromptText(*prompt);
+    };
+    EXPECT_FALSE(isTold());
+    mGame->PressKey('5');
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
+    mGame->Wait(4);
+    EXPECT_FALSE(isTold());
+    mGame->PressKey('5');
+    mGame->Wait(0.5f);
+    EXPECT_FALSE(isTold());
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    const Item *mine = player.GetSelectedItem();
+    ASSERT_TRUE(mine && mine->GetKind() == ItemKind::Placeable);
+    const u32 count = mine->GetCount();
+    mGame->HoldKey('G', 0.3f);
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    mGame->Wait(2);
+    EXPECT_EQ(mine->GetCount(), count);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
