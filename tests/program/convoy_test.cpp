@@ -36,7 +36,9 @@
 #include "game/weapons/item_definition.h"
 #include "physics/collision/static_world.h"
 #include "physics/physics_component.h"
+#include "play/subtitle.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/text/text_tables.h"
 #include "tests/program/column_places.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -47,6 +49,7 @@
 #include <cmath>
 #include <cstdio>
 #include <ctime>
+#include <string>
 #include <vector>
 
 namespace Kovra
@@ -466,12 +469,16 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     const Vehicle &first = *FindVehicle(kFirstConvoyLorryId);
     GetOn(first);
     ASSERT_TRUE(mGame->WaitUntil([&] { return first.mSpeed > 1; }, kFrame));
+    const char16_t *farewell = FindText(HashName(Names::kSpokenTexts), HashName("Column.Stay"));
+    ASSERT_TRUE(farewell);
+    bool isExplained = false;
     f32 nearest = 0; // metres
     u32 left = CountRaidersOfPass(nearest);
     EXPECT_GT(left, 0u);
     for (f32 time = 0, distance = 0; time < 20; time += kFrame)
     {
         mGame->Frame(kFrame);
+        isExplained = isExplained || std::u16string(GetSubtitle()) == farewell;
         const u32 count = CountRaidersOfPass(distance);
         if (count < left)
         {
@@ -482,6 +489,7 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
         nearest = distance;
     }
     EXPECT_EQ(left, 0u);
+    EXPECT_TRUE(isExplained) << "why is the last lorry empty?";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

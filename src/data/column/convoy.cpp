@@ -182,6 +182,10 @@ static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
         SwitchLoads(stops, lorry, bay, true);
         stops.AddLink(MessageId::Activate, GetBlockerId(lorry, bay));
     }
+    if (lorry + 1 == kConvoyLorries && bay == static_cast<u32>(ConvoyBay::Quarry))
+    {
+        stops.AddLink(MessageId::Activate, kFarewellId);
+    }
     if (bay > 0 && IsWaitingPlace(bay - 1))
     {
         stops.AddLink(MessageId::Deactivate, GetBlockerId(lorry, bay - 1));
