@@ -162,7 +162,7 @@ void Surroundings::FindBodyOverlaps(const PhysicsBody &other, ContactList &conta
 static bool CountsForSweep(const SweepQuery &query, const PhysicsBody &body)
 {
     return body.mCategory & query.mMask && query.mCategory & body.mMask && body.mId != query.mIgnoredBodies[0] &&
-           body.mId != query.mIgnoredBodies[1];
+           body.mId != query.mIgnoredBodies[1] && (query.mOnlyBody == kNoBody || body.mId == query.mOnlyBody);
 }
 
 namespace

@@ -4,11 +4,13 @@
 #include "data/clips/soldier_clips.h"
 #include "data/people/people.h"
 #include "data/sounds/people_sounds.h"
+#include "data/vehicles/vehicles.h"
 #include "data/weapons/weapons.h"
 #include "tests/data/people_picture.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <string>
 
@@ -251,6 +253,25 @@ TEST(People, SurfacesFaceOutwardsAndHangOnBones)
 }
 
 /// Draws sheets of moments to look at after each change: build/pictures/people_*.png.
+/// They lean back against a wall that is thinner than a pack.
+TEST(People, WearNoPacksInACab)
+{
+    Figure soldier = MakeSoldier();
+    soldier.Pack(256);
+    const auto getBack = [&soldier](u32 variant)
+    {
+        f32 back = 0; // metres ahead of the spine
+        const FigureMesh mesh = soldier.MakeMesh(1, variant);
+        for (const FigureVertex &vertex : mesh.mVertices)
+        {
+            back = std::min(back, vertex.mPlace.z);
+        }
+        return back;
+    };
+    EXPECT_LT(getBack(0), -0.33f);
+    EXPECT_GT(getBack(static_cast<u32>(std::string(kCabFigure).back() - '0')), -0.3f);
+}
+
 TEST(People, ContactSheets)
 {
     constexpr u32 kWidth = 120;

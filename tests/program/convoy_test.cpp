@@ -8,6 +8,7 @@
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "data/vehicles/vehicles.h"
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
@@ -35,7 +36,9 @@
 #include "game/weapons/item_definition.h"
 #include "physics/collision/static_world.h"
 #include "physics/physics_component.h"
+#include "play/subtitle.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/text/text_tables.h"
 #include "tests/program/column_places.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -46,6 +49,7 @@
 #include <cmath>
 #include <cstdio>
 #include <ctime>
+#include <string>
 #include <vector>
 
 namespace Kovra
@@ -196,6 +200,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     Start(kQuick);
     FindActor(FindLocalCharacter())->SetHealth(1e6f);
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kFirstConvoyLorryId)->mSpeed > 3; }, kFrame));
+    EXPECT_EQ(FindActor(kFirstConvoyRiderId)->GetModelPart(0), HashName(kCabFigure));
     Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
     ManGun(*lorry);
     lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
@@ -464,12 +469,16 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     const Vehicle &first = *FindVehicle(kFirstConvoyLorryId);
     GetOn(first);
     ASSERT_TRUE(mGame->WaitUntil([&] { return first.mSpeed > 1; }, kFrame));
+    const char16_t *farewell = FindText(HashName(Names::kSpokenTexts), HashName("Column.Stay"));
+    ASSERT_TRUE(farewell);
+    bool isExplained = false;
     f32 nearest = 0; // metres
     u32 left = CountRaidersOfPass(nearest);
     EXPECT_GT(left, 0u);
     for (f32 time = 0, distance = 0; time < 20; time += kFrame)
     {
         mGame->Frame(kFrame);
+        isExplained = isExplained || std::u16string(GetSubtitle()) == farewell;
         const u32 count = CountRaidersOfPass(distance);
         if (count < left)
         {
@@ -480,6 +489,7 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
         nearest = distance;
     }
     EXPECT_EQ(left, 0u);
+    EXPECT_TRUE(isExplained) << "why is the last lorry empty?";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -6,6 +6,7 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "frontend/hud/prompts.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -268,6 +269,51 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     ASSERT_TRUE(mGame->WaitUntil([] { return GetWay() > TestRoad::kBend + 25; }));
     EXPECT_GT(std::fabs(std::remainder(getLorrys() - lorrys, 2 * kPi)), 0.25f);
     EXPECT_NEAR(std::remainder(getHeading(player->GetAimDirection()) - getLorrys(), 2 * kPi), aside, 0.03f);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Players who look steeply up see the sky, not the bench beside them from below. They are told that mines need the
+/// ground, whether they have already selected one or not.
+TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
+{
+    constexpr f32 kBenchTop = 1.59f; // metres above the wheels' lowest point
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    const Matrix3 turn = lorry.GetOrientation();
+    const ActorClient &player = *FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        ThirdPersonCamera &camera = *player.GetCharacterCamera();
+        camera.SetCameraLookDirection(ToWorld(turn, Normalised(Vector3{side, -2, 0})));
+        mGame->Wait(1.5f);
+        EXPECT_LT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).y, -kBenchTop) << side;
+    }
+
+    const auto isTold = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt && prompt->mTextKey == HashName("Item.NoGround") && GetPromptText(*prompt);
+    };
+    EXPECT_FALSE(isTold());
+    mGame->PressKey('5');
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
+    mGame->Wait(4);
+    EXPECT_FALSE(isTold());
+    mGame->PressKey('5');
+    mGame->Wait(0.5f);
+    EXPECT_FALSE(isTold());
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    const Item *mine = player.GetSelectedItem();
+    ASSERT_TRUE(mine && mine->GetKind() == ItemKind::Placeable);
+    const u32 count = mine->GetCount();
+    mGame->HoldKey('G', 0.3f);
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    mGame->Wait(2);
+    EXPECT_EQ(mine->GetCount(), count);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -164,6 +164,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         // Removes the raiders at the pass, who would shoot at passing players. By then those who chased the lorries are
         // far behind, and the others far ahead in the mist, so nobody sees them vanish.
         AddEndOfDead(leaves, ConvoyBay::Fort, kUntilOutOfSight);
+        leaves.AddLink(MessageId::Trigger, kFarewellId);
         SayToAll(leaves, "Column.Lights", 5);
         leaves.AddLink(MessageId::Activate, kAmbushId);
         leaves.AddLink(MessageId::Activate, kPastWreckId);
@@ -423,6 +424,13 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     AddComradesGetOff(comes);
     AddRaid(comes, ConvoyBay::Quarry);
     WriteArrival(file, links, arrivals, ConvoyBay::Quarry, std::move(comes));
+
+    EventLinkSet stay;
+    SayToAll(stay, "Column.Stay");
+    SplitterBlock farewell(kFarewellId);
+    farewell.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(stay)).mLinkSet});
+    farewell.SetEntityEnabled(false);
+    WriteEntityChunk(farewell, 0, file);
 
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
     held.AddLink(MessageId::ReadyObjective, FetchSatchelObjective, 4);

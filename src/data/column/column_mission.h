@@ -26,6 +26,9 @@ enum ColumnObjective : EntityId
 inline constexpr u32 kFuelCans = 3;
 Vector3 GetFuelCan(u32 can);
 
+/// Has somebody say that the comrades stay at the quarry. Active once their lorry has reached it.
+inline constexpr EntityId kFarewellId = 2569;
+
 /// Removes the markers of a lost lorry.
 void AddEndOfSigns(EventLinkSet &links, u32 lorry);
 

@@ -41,7 +41,7 @@ constexpr EntityId kFirstNodeId = 2340, kFirstWayId = 2355; // by lorry, then by
 constexpr EntityId kFirstHeadlightId = 2370;                // two for each lorry
 constexpr f32 kBetweenLanes = 0.4f;                         // metres; lets each lorry find its own path again
 constexpr char kComrade[] = "Comrade", kComradesAim[] = "Comrade.Aim", kConvoyLorry[] = "Lorry.Convoy";
-constexpr char kConvoyBlast[] = "Lorry.Convoy.Blast";
+constexpr char kConvoyBlast[] = "Lorry.Convoy.Blast", kDriver[] = "Driver";
 constexpr u32 kSeatsInCab = 2, kComrades = Vehicle::kSeats - kSeatsInCab;
 constexpr f32 kBetweenStarts = 3; // seconds
 constexpr u16 kKilledEvent = 3;
@@ -182,6 +182,10 @@ static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
         SwitchLoads(stops, lorry, bay, true);
         stops.AddLink(MessageId::Activate, GetBlockerId(lorry, bay));
     }
+    if (lorry + 1 == kConvoyLorries && bay == static_cast<u32>(ConvoyBay::Quarry))
+    {
+        stops.AddLink(MessageId::Activate, kFarewellId);
+    }
     if (bay > 0 && IsWaitingPlace(bay - 1))
     {
         stops.AddLink(MessageId::Deactivate, GetBlockerId(lorry, bay - 1));
@@ -240,7 +244,7 @@ static void WriteLorry(Stream &file, u32 lorry, Span<const EventLinkRef> events)
     {
         Actor rider(riders[seat] = kFirstConvoyRiderId + Vehicle::kSeats * lorry + seat);
         rider.mBlueprintName =
-            seat < kSeatsInCab ? CharacterName::kSoldier : HashName(GetComrade(seat - kSeatsInCab).c_str());
+            seat < kSeatsInCab ? HashName(kDriver) : HashName(GetComrade(seat - kSeatsInCab).c_str());
         rider.GiveFirstItems();
         rider.SetDamageable(false);
         rider.SetTransform(FindPlaceByRoad(GetNorth(0, lorry) - 2 + static_cast<f32>(seat), -4), heading, false);
@@ -346,6 +350,10 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
         }
     }
     data.AddBlueprint("Actor", {HashName(kComrade), CharacterName::kSoldier, comrade});
+    const Data figure = Data::Hash(HashName("Skin0"), HashName(kCabFigure));
+    const Data driver = Data::Hash(ActorAttribute::kAppearance, HashName(kDriver));
+    data.AddBlueprint("Appearance", {HashName(kDriver), 0, {&figure, 1}});
+    data.AddBlueprint("Actor", {HashName(kDriver), CharacterName::kSoldier, {&driver, 1}});
 
     // Each post is behind its own block in the quarry's mouth, beside the lane: lorries don't leave while somebody
     // idles in front of them.

@@ -7,6 +7,7 @@
 #include "data/fort/relief.h"
 #include "data/level/glows.h"
 #include "data/level/scene_kit.h"
+#include "data/vehicles/vehicles.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
@@ -55,7 +56,7 @@ static std::vector<KeyStance> GetPlayerKeys()
 /// provides the seats.
 static void AddRiders(CutsceneObject &scene)
 {
-    constexpr u32 kSeats = 8;
+    constexpr u32 kSeats = 8, kSeatsInCab = 2;
     for (u32 number = 0; number < kColumnLorries; ++number)
     {
         const LorryStand stand = FindLorryStand(number);
@@ -69,7 +70,7 @@ static void AddRiders(CutsceneObject &scene)
         {
             const std::string place = "Seat" + std::to_string(seat), who = name + place;
             auto &rider = scene.AddObject<CutsceneCharacter>(who.c_str());
-            rider.mModels[0] = scene.mModels.Add("soldier");
+            rider.mModels[0] = scene.mModels.Add(seat < kSeatsInCab ? kCabFigure : "soldier");
             rider.mClip = scene.mClips.Add("soldier_sits");
             rider.mDisplay = CutsceneCharacter::BeginsHidden;
             AddStand(rider, 0, stand.mPlace, stand.mAhead);

@@ -63,6 +63,9 @@ inline constexpr char kGunnerLocator[] = "Gunner";
 inline constexpr char kSecondGunLocator[] = "SecondGun";
 inline constexpr char kLookoutLocator[] = "Lookout"; // the commander's place
 
+/// The model of people in a lorry's cab. It has no pack, which would stick through the back wall.
+inline constexpr char kCabFigure[] = "soldier_3";
+
 /// The colour of the undead's eyes.
 inline constexpr Vector3 kGlowOfTheDead = {0.1f, 1.25f, 0.95f};
 

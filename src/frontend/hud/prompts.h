@@ -33,7 +33,7 @@ enum class PromptId : i32
     HoldBreath = 27,
     TakeThing = 31,  // the text names it
     UseTrigger = 54, // the trigger has the text
-    ChosenItem = 63, // a hint: how it is used
+    ChosenItem = 63, // a hint: how it is used, or why it can't be
     ChooseBandage = 64,
     UseBandage = 65,
     Away = 66,        // from his machine; soon removed from the match

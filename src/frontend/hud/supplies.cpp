@@ -231,7 +231,8 @@ static void ExplainChosenItem(const Item *item)
         }
     }
     const HUDPrompt *shown = GetHUDPrompts().GetInformation();
-    sExplainedTypes |= shown && shown->mId == PromptId::ChosenItem ? 1u << type : 0;
+    const bool isExplained = hint && shown && shown->mId == PromptId::ChosenItem && shown->mTextKey == HashName(hint);
+    sExplainedTypes |= isExplained ? 1u << type : 0;
 }
 
 /// Tells a badly hurt player how to select a bandage, then how to use it.

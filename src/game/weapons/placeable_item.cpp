@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
 #include "game/characters/character_types.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
@@ -114,7 +115,10 @@ bool PlaceableItem::IsPlacementValid() const
     {
         mProbeFrame = gFrameTimer.mFrameCounter;
         GroundPlace place;
-        mIsValid = owner && ProbePlacement(*owner, mProbeDistance, mProbeHeight, mPlacementMode != 1, place);
+        // From a vehicle's bed he would lay it on the road below.
+        const bool isOnVehicle = owner && GetHolder().HasAuthority() && FindVehicleBelow(*owner) != kNoEntity;
+        mIsValid =
+            owner && !isOnVehicle && ProbePlacement(*owner, mProbeDistance, mProbeHeight, mPlacementMode != 1, place);
         mPlace = mIsValid ? place : mPlace;
     }
     return mIsValid;

@@ -43,6 +43,7 @@ struct SweepQuery
     BodyId mIgnoredBodies[2] = {kNoBody, kNoBody};
     u32 mCategory = ~0u; // a body counts when each one's category meets the other's mask
     u32 mMask = ~0u;
+    BodyId mOnlyBody = kNoBody; // if set, no other body counts
 };
 
 struct SweepResult

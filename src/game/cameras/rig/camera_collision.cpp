@@ -4,6 +4,7 @@
 #include "game/characters/actor_client.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -41,7 +42,8 @@ static BodyId GetOwnBody(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-/// Returns how far the camera's box can move.
+/// Returns how far the camera's box can move. Of all vehicles, only the one on which he stands stops it: else the
+/// camera would look at its benches from below.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
@@ -54,6 +56,16 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     query.mExcludeMask = kPassedSurfaces;
     query.mMask = ~kPassedBodies;
     query.mIgnoredBodies[0] = GetOwnBody(character);
+    const Vector3 travel = SweepPhysicsWorld(query).mTravel;
+    const PhysicalObjectClient *below = FindPhysicalObjectClient(FindBodyCarrier(GetOwnBody(character)));
+    const PhysicsComponent *vehicle = below && below->IsDrivenObject() ? below->GetPhysicsComponent() : nullptr;
+    if (!vehicle)
+    {
+        return travel;
+    }
+    query.mDelta = travel;
+    query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
+    query.mOnlyBody = vehicle->GetBodyId();
     return SweepPhysicsWorld(query).mTravel;
 }
 

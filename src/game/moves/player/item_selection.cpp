@@ -1,10 +1,13 @@
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "frontend/hud/prompts.h"
 #include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_step.h"
-#include "game/weapons/item.h"
 #include "game/weapons/item_types.h"
+#include "game/weapons/placeable_item.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {
@@ -136,6 +139,21 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     controller.mWeaponSelectDelay -= gFrameTimer.mFrameTime;
 }
 
+/// Tells the player if it is a mine or a charge that has no place in front of him.
+static void ExplainNoGround(const Item &item)
+{
+    if (item.GetKind() != ItemKind::Placeable || item.IsEmpty() ||
+        static_cast<const PlaceableItem &>(item).IsPlacementValid())
+    {
+        return;
+    }
+    GetHUDPrompts().FinishPrompt(PromptId::ChosenItem); // shown again rather than twice
+    GetHUDPrompts().AddPrompt({.mId = PromptId::ChosenItem,
+                               .mList = HUDPrompt::List::Information,
+                               .mTextCategory = HashName(Names::kMenuTexts),
+                               .mTextKey = HashName("Item.NoGround")});
+}
+
 /// Selects the first usable item of this type, in the order of the group.
 static void SelectItemOfType(InventoryCategory &items, i32 type)
 {
@@ -145,6 +163,10 @@ static void SelectItemOfType(InventoryCategory &items, i32 type)
         if (item->mItemType == type && item->CanUseNow() && (!first || ComesBefore(*item, *first)))
         {
             first = item;
+        }
+        else if (item->mItemType == type)
+        {
+            ExplainNoGround(*item);
         }
     }
     if (first)
@@ -270,6 +292,10 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
                 character.GetCurrentWeapon()->RequestItemUse(true, 0); // he needs the hand
             }
             controller.mHasUsedItem = item.RequestWeaponAction(1, 0);
+        }
+        else if (isFree && !controller.mHasUsedItem)
+        {
+            ExplainNoGround(item);
         }
         return;
     }
