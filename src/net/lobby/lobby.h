@@ -14,6 +14,7 @@
 //
 // Main thread.
 
+#include "core/time/rate_limit.h"
 #include "net/links/link.h"
 #include "net/lobby/member_list.h"
 #include "net/lobby/search_results.h"
@@ -350,13 +351,7 @@ private:
     PasswordLock mPasswordLock;
     u64 mInvited[32] = {};          // need no password; newest first
     bool mIsInvitedChanged = false; // host: must be sent to the others
-    struct WrongPassword
-    {
-        u64 mGuesser = 0; // on servers an address, else a user
-        u32 mTime = 0;    // milliseconds
-    };
-    WrongPassword mWrongPasswords[32]; // a ring
-    u32 mNextWrongPassword = 0;
+    RateLimit mWrongPasswords{250}; // less than anybody needs to type another one
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

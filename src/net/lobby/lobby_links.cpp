@@ -110,7 +110,6 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 /// of keys.
 bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
 {
-    constexpr u32 kTimeBetweenTries = 250; // milliseconds, less than anybody needs to type another one
     if (!mIsLocked || std::ranges::find(mInvited, user) != std::end(mInvited))
     {
         return true;
@@ -118,11 +117,9 @@ bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
     const u32 address = mLobbyLink->GetPeerAddress(peer).mIPv4;
     const u64 guesser = address != 0 ? address : user;
     const u32 now = gFrameTimer.mMilliseconds;
-    const auto isRecent = [=](const WrongPassword &wrong)
-    { return wrong.mGuesser == guesser && now - wrong.mTime < kTimeBetweenTries; };
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
     constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
-    if (memcmp(&proof, &kNone, sizeof proof) == 0 || std::ranges::any_of(mWrongPasswords, isRecent))
+    if (memcmp(&proof, &kNone, sizeof proof) == 0 || !mWrongPasswords.IsFree(guesser, now))
     {
         return false;
     }
@@ -130,7 +127,7 @@ bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
     {
         return true;
     }
-    mWrongPasswords[mNextWrongPassword++ % std::size(mWrongPasswords)] = {guesser, now};
+    mWrongPasswords.Count(guesser, now);
     return false;
 }
 
