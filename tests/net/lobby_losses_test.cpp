@@ -126,7 +126,7 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
             {
                 StepGame(isOver);
             }
-            EXPECT_LT(time, 3) << when;
+            EXPECT_LT(time, 3) << when << DescribeMachines();
             // On the way into a game all go back to the menus.
             const bool isOnItsWay = state == LobbyState::PreparingGame || state == LobbyState::StartingGame;
             const auto reason = mMachines[3]->mLobby.GetError();
@@ -172,7 +172,7 @@ TEST_F(LobbyLosses, GuestsLearnAtOnceThatTheHostHasQuitTheProgram)
             {
                 StepGame(false);
             }
-            EXPECT_LT(time, 1) << when;
+            EXPECT_LT(time, 1) << when << DescribeMachines();
             const bool isOver = isMission && isPlaying;
             EXPECT_EQ(mInside, isOver ? 0u : 2u) << when;
             EXPECT_EQ(mMachines[2]->mLobby.GetError(), isOver ? DisconnectReason::ServerQuit : DisconnectReason::None)
