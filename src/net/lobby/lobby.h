@@ -283,7 +283,7 @@ private:
     Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
-    bool MayEnter(u32 peer, u64 user, const PasswordProof &proof);
+    LinkCode CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof);
     void NoteInvited(u64 user);
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
