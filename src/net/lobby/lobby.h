@@ -101,8 +101,8 @@ class LobbyObserver : public LobbyMemberObserver
 {
 public:
     virtual void OnLobbyStateChanged(LobbyState oldState) = 0;
-    /// Gets LobbyMessage::MatchStart, those of the remote console, and all from FirstFree on. `sender` is null on
-    /// members' machines: the message is from the host.
+    /// Gets LobbyMessage::Chat and MatchStart, those of the remote console, and all from FirstFree on. `sender` is null
+    /// on members' machines: the message is from the host.
     virtual void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) = 0;
 
 protected:
