@@ -331,7 +331,7 @@ TEST_F(NodesTest, WhoAsksToJoinWithoutEndIsAnsweredTwiceASecond)
     EXPECT_LT(owner.mChanges.size(), 40u) << "he comes and goes each time";
 
     guest.Lobbies().Join(owner.mLobby);
-    EXPECT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 1);
+    ASSERT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 1);
     EXPECT_EQ(guest.mEntries[0].mResponse, LobbyEntry::Entered);
 }
 
