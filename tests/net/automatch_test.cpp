@@ -37,7 +37,7 @@ protected:
     }
 
     template <class Condition>
-    f32 SeekUntil(Condition condition, f32 limit = 5)
+    WaitingTime SeekUntil(Condition condition, f32 limit = 5)
     {
         return StepUntil(
             [&]

@@ -82,7 +82,7 @@ protected:
     }
 
     template <class Condition>
-    f32 RunUntil(Condition condition, f32 limit = 5)
+    WaitingTime RunUntil(Condition condition, f32 limit = 5)
     {
         return StepUntil(
             [&]

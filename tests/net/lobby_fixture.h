@@ -8,8 +8,10 @@
 #include "platform/network/bad_wire.h"
 #include "play/disconnect_reason.h"
 #include "tests/support/test_clock.h"
+#include "tests/support/waiting_time.h"
 
 #include <gtest/gtest.h>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <unistd.h>
@@ -135,14 +137,63 @@ protected:
 
     /// Returns the seconds until the condition holds, or more than `limit` if it never does.
     template <class Condition>
-    f32 StepUntil(Condition condition, f32 limit = 5)
+    WaitingTime StepUntil(Condition condition, f32 limit = 5)
     {
         f32 time = 0;
         for (; time <= limit && !condition(); time += 1 / 60.0f)
         {
             Step();
         }
-        return time;
+        return {time, time > limit ? DescribeMachines() : ""};
+    }
+
+    /// Lists the lobby as each machine sees it.
+    std::string DescribeMachines() const
+    {
+        constexpr const char *kStates[] = {"Idle",
+                                           "Creating",
+                                           "PreGame",
+                                           "AwaitingPassword",
+                                           "JoiningLobby",
+                                           "Connecting",
+                                           "AwaitingLobbyReady",
+                                           "MigratingAfterLoss",
+                                           "MigratingBeforeStart",
+                                           "MigratingOnRequest",
+                                           "ResumingGame",
+                                           "StartRequested",
+                                           "PreparingServer",
+                                           "PreparingGame",
+                                           "StartingGame",
+                                           "InGame",
+                                           "EndingGame",
+                                           "PostGame",
+                                           "ReturningToLobby",
+                                           "Terminating"};
+        static_assert(std::size(kStates) == u32(LobbyState::Terminating) + 1);
+        std::string text;
+        for (const auto &machine : mMachines)
+        {
+            if (!machine)
+            {
+                continue;
+            }
+            const Lobby &lobby = machine->mLobby;
+            text += "\n    " + machine->mName + ": " + kStates[u32(lobby.GetState())];
+            text += lobby.GetError() != DisconnectReason::None
+                        ? std::string(", error ") + DisconnectReasonName(lobby.GetError())
+                        : "";
+            const LobbyMemberList *members = lobby.GetMembers();
+            for (u32 i = 0; members && i < members->GetCount(); ++i)
+            {
+                char name[64];
+                const LobbyMember *member = members->GetLobbyMember(i);
+                NarrowText(name, member->mName, sizeof name);
+                text += std::string(i == 0 ? ", sees " : ", ") + name +
+                        (member == members->GetHostMember() ? " (host)" : "");
+            }
+        }
+        return text;
     }
 
     template <class Condition>

@@ -126,7 +126,7 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
             {
                 StepGame(isOver);
             }
-            EXPECT_LT(time, 3) << when;
+            EXPECT_LT(time, 3) << when << DescribeMachines();
             // On the way into a game all go back to the menus.
             const bool isOnItsWay = state == LobbyState::PreparingGame || state == LobbyState::StartingGame;
             const auto reason = mMachines[3]->mLobby.GetError();
@@ -172,7 +172,7 @@ TEST_F(LobbyLosses, GuestsLearnAtOnceThatTheHostHasQuitTheProgram)
             {
                 StepGame(false);
             }
-            EXPECT_LT(time, 1) << when;
+            EXPECT_LT(time, 1) << when << DescribeMachines();
             const bool isOver = isMission && isPlaying;
             EXPECT_EQ(mInside, isOver ? 0u : 2u) << when;
             EXPECT_EQ(mMachines[2]->mLobby.GetError(), isOver ? DisconnectReason::ServerQuit : DisconnectReason::None)
@@ -389,7 +389,7 @@ TEST_F(LobbyLosses, WhoTriesAWrongPasswordHasToWait)
     guess();
     memcpy(liar.mGuess, u"lantern", sizeof u"lantern");
     guess();
-    EXPECT_EQ(liar.mCode, LobbyRefusal::kWrongPassword);
+    EXPECT_EQ(liar.mCode, LinkCode::Failed);
     EXPECT_EQ(host.CountMembers(), 1u) << "even the right one isn't looked at";
     Wait(0.3f);
     guess();
@@ -408,15 +408,12 @@ TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFasterOnAServer)
         guest->mLobby.BeginListRefresh();
     }
     Wait(1);
-    for (LobbyMachine *guest : {&first, &second})
-    {
-        guest->mLobby.JoinSearchResult(0);
-        StepUntil([&] { return guest->IsInLobby() || guest->mLobby.GetState() == LobbyState::Idle; });
-        EXPECT_EQ(guest->mLobby.GetError(), DisconnectReason::Password);
-    }
-    second.mLobby.SetLobbyPassword(u"lantern");
-    Join(second);
-    EXPECT_LT(StepUntil([&] { return second.IsInLobby(); }), 1);
+    first.mLobby.JoinSearchResult(0);
+    StepUntil([&] { return first.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(first.mLobby.GetError(), DisconnectReason::Password);
+    second.mLobby.JoinSearchResult(0);
+    EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
+    EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in

@@ -3,6 +3,7 @@
 #include "net/node/online_node.h"
 #include "platform/network/bad_wire.h"
 #include "tests/support/test_clock.h"
+#include "tests/support/waiting_time.h"
 
 #include <gtest/gtest.h>
 #include <memory>
@@ -113,14 +114,30 @@ protected:
 
     /// Returns the seconds until the condition holds, or more than `limit` if it never does.
     template <class Condition>
-    f32 StepUntil(Condition condition, f32 limit = 5)
+    WaitingTime StepUntil(Condition condition, f32 limit = 5)
     {
         f32 time = 0;
         for (; time <= limit && !condition(); time += 1 / 60.0f)
         {
             Step();
         }
-        return time;
+        return {time, time > limit ? DescribeNodes() : ""};
+    }
+
+    /// Lists the lobby's members as each node sees them, the owner first.
+    std::string DescribeNodes()
+    {
+        std::string text;
+        for (const auto &node : mNodes)
+        {
+            text += node ? "\n    " + node->mName + " sees" : "";
+            for (u32 i = 0; node && i < node->CountMembers(); ++i)
+            {
+                const u64 user = node->Lobbies().GetMember(node->mLobby, i);
+                text += (i == 0 ? " " : ", ") + std::string(node->mNode.GetNameOf(user));
+            }
+        }
+        return text;
     }
 
     /// The first node opens a lobby, the others find and join it.

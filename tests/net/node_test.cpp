@@ -53,7 +53,7 @@ TEST_F(NodesTest, ReliablePacketsArriveOnceAndInOrder)
         for (TestNode *node : {&a, &b})
         {
             u32 expected = 0;
-            const f32 time = StepUntil(
+            const WaitingTime time = StepUntil(
                 [&]
                 {
                     Span<const u8> data;

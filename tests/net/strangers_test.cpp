@@ -305,6 +305,36 @@ TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
     EXPECT_EQ(owner.CountMembers(), 2u);
 }
 
+static void AskToJoin(TestNode &guest, TestNode &owner, u32 number)
+{
+    u8 join[13] = {}; // SharedLobbyMessage::Join, lobby, number
+    memcpy(join + 1, &owner.mLobby, sizeof owner.mLobby);
+    memcpy(join + 9, &number, sizeof number);
+    guest.mNode.Lines().Learn({owner.mNode.GetKey(), owner.mNode.Lines().GetOwnAddress()});
+    EXPECT_TRUE(guest.mNode.Lines().Send(owner.GetUser(), LineMessage::Lobby, {join, sizeof join}, true));
+}
+
+/// Each answer contains the whole lobby, and the owner's program hears of a new player.
+TEST_F(NodesTest, WhoAsksToJoinWithoutEndIsAnsweredTwiceASecond)
+{
+    LoseDatagrams(0);
+    TestNode &owner = Add(), &guest = Add();
+    owner.Lobbies().AdmitByHand();
+    owner.Lobbies().Create(true, kMostLobbyMembers);
+    StepUntil([&] { return owner.mLobby != 0; });
+    for (u32 number = 1; number <= 1000; ++number)
+    {
+        AskToJoin(guest, owner, number);
+        number % 20 == 0 ? Step() : void();
+    }
+    StepUntil([] { return false; }, 2);
+    EXPECT_LT(owner.mChanges.size(), 40u) << "he comes and goes each time";
+
+    guest.Lobbies().Join(owner.mLobby);
+    ASSERT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 1);
+    EXPECT_EQ(guest.mEntries[0].mResponse, LobbyEntry::Entered);
+}
+
 /// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
 TEST_F(NodesTest, DISABLED_Cost)
 {
@@ -314,14 +344,20 @@ TEST_F(NodesTest, DISABLED_Cost)
     StepUntil([&] { return Agree(12); });
     StepUntil([] { return false; }, 3);
     Stranger stranger;
+    TestNode &caller = Add();
     const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
-    for (const u32 flood : {0, 1, 2})
+    u32 number = 0;
+    for (const u32 flood : {0, 1, 2, 3})
     {
         f64 sum = 0;
         f64 longest = 0;
         for (u32 frame = 0; frame < 600; ++frame)
         {
-            for (u32 i = 0; flood && i < 167; ++i)
+            for (u32 i = 0; flood == 3 && i < 167; ++i)
+            {
+                AskToJoin(caller, *mNodes[0], ++number);
+            }
+            for (u32 i = 0; flood % 3 != 0 && i < 167; ++i)
             {
                 std::vector<u8> datagram(240, u8(i));
                 const u32 word = flood == 1 ? 12345 + i : u32(LineWord::Presence);
@@ -342,7 +378,8 @@ TEST_F(NodesTest, DISABLED_Cost)
         printf("%s: %.1f us a frame, longest %.1f\n",
                flood == 0   ? "12 members"
                : flood == 1 ? "unknown lines"
-                            : "presences",
+               : flood == 2 ? "presences"
+                            : "wishes to join",
                sum / 600,
                longest);
     }

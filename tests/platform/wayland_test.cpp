@@ -15,15 +15,24 @@ namespace Kovra
 {
 namespace
 {
-/// A compositor in a window of the virtual display. It switches its screen off when nobody has moved the mouse for a
-/// second.
-class Wayland : public GraphicsTest
+/// Weston, which switches its screen off when nobody has moved the mouse for a second.
+class Compositor
 {
-protected:
-    void SetUp() override
+public:
+    ~Compositor()
     {
-        ASSERT_TRUE(mDisplay.Works());
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        if (mProcess > 0)
+        {
+            kill(mProcess, SIGTERM);
+            waitpid(mProcess, nullptr, 0);
+        }
+        unsetenv("XDG_RUNTIME_DIR");
+        unsetenv("WAYLAND_DISPLAY");
+        std::filesystem::remove_all(mFolder);
+    }
+
+    void Start(const char *backend)
+    {
         ASSERT_TRUE(mkdtemp(mFolder));
         const std::string settings = std::string(mFolder) + "/weston.ini";
         std::FILE *file = std::fopen(settings.c_str(), "w");
@@ -33,7 +42,7 @@ protected:
         setenv("WAYLAND_DISPLAY", "wayland-test", 1);
         const std::string config = "--config=" + settings;
         const char *arguments[] = {"weston",
-                                   "--backend=x11-backend.so",
+                                   backend,
                                    "--use-pixman",
                                    "--socket=wayland-test",
                                    "--width=640",
@@ -41,7 +50,25 @@ protected:
                                    "--log=/dev/null",
                                    config.c_str(),
                                    nullptr};
-        ASSERT_EQ(posix_spawnp(&mCompositor, "weston", nullptr, nullptr, const_cast<char **>(arguments), environ), 0);
+        ASSERT_EQ(posix_spawnp(&mProcess, "weston", nullptr, nullptr, const_cast<char **>(arguments), environ), 0);
+    }
+
+    bool IsReady() const { return std::filesystem::exists(std::string(mFolder) + "/wayland-test"); }
+
+private:
+    char mFolder[32] = "/tmp/wayland_XXXXXX";
+    pid_t mProcess = -1;
+};
+
+/// A compositor in a window of the virtual display.
+class Wayland : public GraphicsTest
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(mDisplay.Works());
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        mCompositor.Start("--backend=x11-backend.so");
         // SDL crashes while the compositor has no screen yet.
         for (u32 attempt = 0; attempt < 200 && mDisplay.GetPixel(320, 240) == 0; ++attempt)
         {
@@ -56,20 +83,11 @@ protected:
         SwapChain::Stop();
         CloseWindow();
         GraphicsTest::TearDown();
-        if (mCompositor > 0)
-        {
-            kill(mCompositor, SIGTERM);
-            waitpid(mCompositor, nullptr, 0);
-        }
-        unsetenv("XDG_RUNTIME_DIR");
-        unsetenv("WAYLAND_DISPLAY");
-        std::filesystem::remove_all(mFolder);
     }
 
 private:
     VirtualDisplay mDisplay;
-    char mFolder[32] = "/tmp/wayland_XXXXXX";
-    pid_t mCompositor = -1;
+    Compositor mCompositor;
 };
 }
 
@@ -103,6 +121,21 @@ TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
         runUntil(false);
         EXPECT_LT(longest, 5 * kTicksPerSecond) << (waitForScreen ? "with" : "without") << " V-Sync";
     }
+}
+
+TEST(Desktop, CompositorsWithoutKeyboardAndMouseAreNotUsed)
+{
+    Compositor compositor;
+    compositor.Start("--backend=headless-backend.so");
+    for (u32 attempt = 0; attempt < 200 && !compositor.IsReady(); ++attempt)
+    {
+        SDL_Delay(50);
+    }
+    ASSERT_TRUE(compositor.IsReady());
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "wayland");
+    EXPECT_TRUE(OpenWindow({.mTitle = "Test", .mWidth = 320, .mHeight = 200}));
+    EXPECT_STRNE(SDL_GetCurrentVideoDriver(), "wayland");
+    CloseWindow();
 }
 #endif
 }

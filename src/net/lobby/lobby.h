@@ -14,6 +14,7 @@
 //
 // Main thread.
 
+#include "core/time/rate_limit.h"
 #include "net/links/link.h"
 #include "net/lobby/member_list.h"
 #include "net/lobby/search_results.h"
@@ -100,8 +101,8 @@ class LobbyObserver : public LobbyMemberObserver
 {
 public:
     virtual void OnLobbyStateChanged(LobbyState oldState) = 0;
-    /// Gets LobbyMessage::MatchStart, those of the remote console, and all from FirstFree on. `sender` is null on
-    /// members' machines: the message is from the host.
+    /// Gets LobbyMessage::Chat and MatchStart, those of the remote console, and all from FirstFree on. `sender` is null
+    /// on members' machines: the message is from the host.
     virtual void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) = 0;
 
 protected:
@@ -282,7 +283,7 @@ private:
     Span<const u8> GetGreeting() override;
     LinkCode CheckJoin(u32 peer, Span<const u8> data) override;
     LinkCode AdmitMember(u32 peer, u64 user, const JoinRequest &request);
-    bool MayEnter(u32 peer, u64 user, const PasswordProof &proof);
+    LinkCode CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof);
     void NoteInvited(u64 user);
     void OnPeerConnected(u32 peer) override;
     void OnPeerClosed(u32 peer, LinkCode code) override;
@@ -350,13 +351,7 @@ private:
     PasswordLock mPasswordLock;
     u64 mInvited[32] = {};          // need no password; newest first
     bool mIsInvitedChanged = false; // host: must be sent to the others
-    struct WrongPassword
-    {
-        u64 mGuesser = 0; // on servers an address, else a user
-        u32 mTime = 0;    // milliseconds
-    };
-    WrongPassword mWrongPasswords[32]; // a ring
-    u32 mNextWrongPassword = 0;
+    RateLimit mWrongPasswords{250}; // less than anybody needs to type another one
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

@@ -105,33 +105,34 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
 
-/// A program could try thousands of passwords a second, and each takes time to check. So a player who has just tried a
-/// wrong one is refused without a look at the next. Servers go by addresses, as anybody can call them with any number
-/// of keys.
-bool Lobby::MayEnter(u32 peer, u64 user, const PasswordProof &proof)
+/// A program could try thousands of passwords a second, and each takes time to check. So after a wrong one, the next
+/// isn't looked at for a moment. Servers go by addresses, as anybody can call them with any number of keys. Friends who
+/// share an address hardly notice it, as their programs ask again after LinkCode::Failed.
+LinkCode Lobby::CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof)
 {
-    constexpr u32 kTimeBetweenTries = 250; // milliseconds, less than anybody needs to type another one
     if (!mIsLocked || std::ranges::find(mInvited, user) != std::end(mInvited))
     {
-        return true;
+        return LinkCode::Accepted;
     }
     const u32 address = mLobbyLink->GetPeerAddress(peer).mIPv4;
     const u64 guesser = address != 0 ? address : user;
     const u32 now = gFrameTimer.mMilliseconds;
-    const auto isRecent = [=](const WrongPassword &wrong)
-    { return wrong.mGuesser == guesser && now - wrong.mTime < kTimeBetweenTries; };
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
     constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
-    if (memcmp(&proof, &kNone, sizeof proof) == 0 || std::ranges::any_of(mWrongPasswords, isRecent))
+    if (memcmp(&proof, &kNone, sizeof proof) == 0)
     {
-        return false;
+        return LobbyRefusal::kWrongPassword;
+    }
+    if (!mWrongPasswords.IsFree(guesser, now))
+    {
+        return LinkCode::Failed;
     }
     if (CheckPassword(mPasswordLock, GetMessageBytes(names), proof))
     {
-        return true;
+        return LinkCode::Accepted;
     }
-    mWrongPasswords[mNextWrongPassword++ % std::size(mWrongPasswords)] = {guesser, now};
-    return false;
+    mWrongPasswords.Count(guesser, now);
+    return LobbyRefusal::kWrongPassword;
 }
 
 void Lobby::NoteInvited(u64 user)
@@ -148,9 +149,9 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return LobbyRefusal::kGameIsClosed;
     }
-    if (!MayEnter(peer, user, request.mPassword))
+    if (const LinkCode code = CheckPasswordOf(peer, user, request.mPassword); code != LinkCode::Accepted)
     {
-        return LobbyRefusal::kWrongPassword;
+        return code;
     }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.

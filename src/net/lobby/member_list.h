@@ -84,7 +84,6 @@ struct LobbyMember : LobbyMemberRecord
     u32 mLoadDeadline = 0;   // milliseconds; latest time to be in the game
     u32 mJoined = 0;         // milliseconds
     u16 mLeaveCode = 0;      // LinkCode, during removal
-    u32 mTextTime = 0;       // server only, see MayWrite in chat.cpp
 };
 
 enum class LobbyPhase : u8

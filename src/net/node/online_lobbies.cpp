@@ -667,7 +667,8 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
     const u64 lobby = ReadStreamValue<u64>(stream);
     const u32 number =
         message == SharedLobbyMessage::Invite || message == SharedLobbyMessage::Out ? 0 : ReadStreamU32(stream);
-    if (stream.HasFailed())
+    const bool isQuestion = message == SharedLobbyMessage::Join || message == SharedLobbyMessage::Ask;
+    if (stream.HasFailed() || (isQuestion && !mQuestions.Take(sender, mNode.GetNow())))
     {
         return;
     }

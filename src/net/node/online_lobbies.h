@@ -9,6 +9,7 @@
 //
 // Main thread.
 
+#include "core/time/rate_limit.h"
 #include "net/node/lobby_content.h"
 #include "net/node/online_events.h"
 
@@ -171,5 +172,7 @@ private:
     DynamicArray<LobbyFilter> mFilters;
     CallId mSearch = 0;
     u32 mSearchEnd = 0; // milliseconds
+
+    RateLimit mQuestions{500, 10}; // from anybody: answers cost much more than questions
 };
 }

@@ -34,7 +34,7 @@ struct P2PPeer
     bool mHearsUs = false;    // gets this player's voice
 };
 
-/// Receives all messages of one type. Remove it before destroying it.
+/// Receives all messages of one type. Remove it before destroying it. It must not add or remove peers.
 class PeerListener
 {
 public:

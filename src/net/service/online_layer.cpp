@@ -2,6 +2,7 @@
 
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "net/service/join_request.h"
 #include "net/service/known_people.h"
 #include "net/voice/push_to_talk.h"
@@ -15,32 +16,16 @@
 namespace Kovra
 {
 static constexpr u32 kMostInvitations = 12;
-static constexpr u32 kMostDeclined = 64;
-static constexpr u32 kDeclinedTime = 300000;         // milliseconds for which an inviter stays declined
-static constexpr u32 kStrangersDeclinedTime = 60000; // the same for all strangers, as one person can have many keys
+static constexpr u64 kStrangers = 0; // stands for all of them, as one person can have many keys
 
 namespace
 {
-struct DeclinedInviter
-{
-    u64 mUser;
-    u32 mTime; // milliseconds
-    bool mIsStranger;
-};
-
 struct OnlineLayer
 {
     bool IsDeclined(u64 inviter) const
     {
         const u32 now = gFrameTimer.mMilliseconds;
-        return std::ranges::any_of(mDeclined,
-                                   [=](const DeclinedInviter &declined)
-                                   {
-                                       const u32 time = now - declined.mTime;
-                                       return declined.mUser == inviter ? time < kDeclinedTime
-                                                                        : declined.mIsStranger && !IsFriend(inviter) &&
-                                                                              time < kStrangersDeclinedTime;
-                                   });
+        return !mDeclined.IsFree(inviter, now) || (!IsFriend(inviter) && !mDeclinedStrangers.IsFree(kStrangers, now));
     }
 
     template <class Condition>
@@ -107,7 +92,8 @@ struct OnlineLayer
     OnlineService mService{mPeers};
     VoiceChat mVoice{mPeers};
     DynamicArray<InvitedEvent> mInvitations;
-    DynamicArray<DeclinedInviter> mDeclined; // latest last
+    RateLimit mDeclined{300000}; // inviters who got a no have to wait before they may ask again
+    RateLimit mDeclinedStrangers{60000};
     SteamCallbackObject mInvited = SteamCallbackObject::To<&OnlineLayer::OnInvited>(this);
     u32 mLastFrame = ~0u;
     u32 mLastRemembered = 0; // milliseconds
@@ -225,11 +211,8 @@ void DeclineInvitation(u64 inviter)
 {
     if (sLayer)
     {
-        if (sLayer->mDeclined.GetCount() == kMostDeclined)
-        {
-            sLayer->mDeclined.RemoveArrayElements(0);
-        }
-        (void)sLayer->mDeclined.GrowAndAppend({inviter, gFrameTimer.mMilliseconds, !IsFriend(inviter)});
+        sLayer->mDeclined.Count(inviter, gFrameTimer.mMilliseconds);
+        IsFriend(inviter) ? void() : sLayer->mDeclinedStrangers.Count(kStrangers, gFrameTimer.mMilliseconds);
         sLayer->RemoveInvitations([inviter](const InvitedEvent &other)
                                   { return other.mInviter == inviter || sLayer->IsDeclined(other.mInviter); });
     }

@@ -8,6 +8,7 @@
 #include "core/text/format.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "game/characters/character_types.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_console.h"
@@ -46,6 +47,9 @@ constexpr u32 kKeptTexts = 5;
 KeptText sKept[kKeptTexts]; // newest first
 u32 sKeptCount;
 bool sHasNewText;
+
+/// A program could otherwise write more than slower machines can read, and the server would lose them.
+RateLimit sTextsOnServer(500, 10);
 
 class ChatReceiver final : public PeerListener
 {
@@ -160,23 +164,7 @@ static bool IsMeant(const ChatRecord &record, const LobbyMember &member)
     return record.mChannel == 0 || member.mTeam + 1 == record.mChannel;
 }
 
-/// Players may write ten texts in a row, then one every half second. A program could otherwise write more than slower
-/// machines can read, and the server would lose them.
-static bool MayWrite(LobbyMember &member)
-{
-    constexpr u32 kTimePerText = 500, kMostTime = 10 * kTimePerText; // milliseconds
-    const u32 now = gFrameTimer.mMilliseconds;
-    const u32 left = member.mTextTime - now; // of the time for his earlier texts, unless it has passed
-    const u32 time = (left <= kMostTime ? left : 0) + kTimePerText;
-    if (time > kMostTime)
-    {
-        return false;
-    }
-    member.mTextTime = now + time;
-    return true;
-}
-
-void HandleServerChat(Span<const u8> data, LobbyMember *sender)
+void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
 {
     ChatRecord record;
     Lobby &lobby = GetLobby();
@@ -191,7 +179,7 @@ void HandleServerChat(Span<const u8> data, LobbyMember *sender)
                                      : ReceiveText(record.mSender, data);
         return;
     }
-    if (!lobby.IsServer() || !MayWrite(*sender))
+    if (!lobby.IsServer() || !sTextsOnServer.Take(sender->mUser, gFrameTimer.mMilliseconds))
     {
         return;
     }

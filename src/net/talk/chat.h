@@ -42,7 +42,7 @@ void UpdateChat();
 void ForgetTexts();
 /// Members of a dedicated server's lobby have no connection to each other: the server relays their texts, and its
 /// operator chats on the console. `sender` is null on a player's machine.
-void HandleServerChat(Span<const u8> data, LobbyMember *sender);
+void HandleServerChat(Span<const u8> data, const LobbyMember *sender);
 
 // Lines written by the game itself.
 void AddJoinedLine(const LobbyMember &member);

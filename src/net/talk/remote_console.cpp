@@ -7,19 +7,18 @@
 #include "core/console/run.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "net/lobby/lobby.h"
 #include "net/lobby/lobby_messages.h"
 #include "platform/system/secure_random.h"
 #include "resources/files/digest.h"
 
-#include <algorithm>
 #include <cstring>
 #include <iterator>
 
 namespace Kovra
 {
 static constexpr f32 kAnswerTime = 2;                       // seconds
-static constexpr f32 kTimeBetweenGuesses = 2;               // seconds, after a wrong password
 static constexpr u32 kLongestOutput = kConsoleLineSize - 5; // it is printed behind "[R] "
 
 namespace
@@ -31,16 +30,9 @@ struct AcceptedCommand
     char16_t mText[kConsoleLineSize] = {};
 };
 
-struct WrongGuess
-{
-    u64 mUser = 0;
-    f32 mTime = 0; // seconds
-};
-
 char16_t sPassword[16];
-WrongGuess sWrongGuesses[kLobbyCapacity]; // the oldest is replaced
-u32 sNextWrongGuess;
-f32 sRequestTime; // when the awaited command was requested
+RateLimit sWrongGuesses(2000); // a program could otherwise try thousands of passwords
+f32 sRequestTime;              // when the awaited command was requested
 NodeList<AcceptedCommand> sAccepted;
 
 // Set while a command runs
@@ -114,27 +106,16 @@ static RemoteConsoleRequest *FindRequest(u32 requester)
     return nullptr;
 }
 
-/// Returns true if a player has to wait before the next try, or a program could try thousands of passwords.
-static bool HasJustGuessed(u64 user)
-{
-    return std::ranges::any_of(sWrongGuesses,
-                               [user](const WrongGuess &guess)
-                               {
-                                   const f32 since = gFrameTimer.mUnscaledTime - guess.mTime;
-                                   return guess.mUser == user && since >= 0 && since < kTimeBetweenGuesses;
-                               });
-}
-
 static void Deny(Lobby &lobby, const LobbyMember &member)
 {
-    sWrongGuesses[sNextWrongGuess++ % kLobbyCapacity] = {member.mUser, gFrameTimer.mUnscaledTime};
+    sWrongGuesses.Count(member.mUser, gFrameTimer.mMilliseconds);
     SendOutput(lobby, member.mLinkId, u"Rcon access denied.");
 }
 
 static void IssueChallenge(Lobby &lobby, const LobbyMember &member)
 {
     const u32 requester = member.mLinkId;
-    if (HasJustGuessed(member.mUser))
+    if (!sWrongGuesses.IsFree(member.mUser, gFrameTimer.mMilliseconds))
     {
         return;
     }

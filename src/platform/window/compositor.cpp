@@ -5,6 +5,8 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 
+#include <cstdlib>
+#include <cstring>
 #include <poll.h>
 #include <wayland-client.h>
 
@@ -97,5 +99,39 @@ bool IsHiddenByCompositor()
     // A long frame of the game's own doesn't count: the answer has come meanwhile.
     return sRequested && wl_display_dispatch_queue_pending(sDisplay, sQueue) >= 0 && sRequested &&
            ReadPerformanceCounter() - sRequestTime > kHiddenAfter;
+}
+
+namespace
+{
+struct CompositorParts
+{
+    bool mHasScreen = false;
+    bool mHasSeat = false;
+};
+}
+
+static void OnPart(void *data, wl_registry *, u32, const char *interface, u32)
+{
+    auto &parts = *static_cast<CompositorParts *>(data);
+    parts.mHasScreen |= std::strcmp(interface, "wl_output") == 0;
+    parts.mHasSeat |= std::strcmp(interface, "wl_seat") == 0;
+}
+
+bool IsCompositorIncomplete()
+{
+    static constexpr wl_registry_listener kListener = {OnPart, [](void *, wl_registry *, u32) {}};
+    const bool hasOwnSocket = std::getenv("WAYLAND_SOCKET"); // can be used only once, and SDL needs it
+    wl_display *display = hasOwnSocket ? nullptr : wl_display_connect(nullptr);
+    if (!display)
+    {
+        return false;
+    }
+    CompositorParts parts;
+    wl_registry *registry = wl_display_get_registry(display);
+    wl_registry_add_listener(registry, &kListener, &parts);
+    wl_display_roundtrip(display);
+    wl_registry_destroy(registry);
+    wl_display_disconnect(display);
+    return !parts.mHasScreen || !parts.mHasSeat;
 }
 }

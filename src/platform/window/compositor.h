@@ -23,4 +23,8 @@ void ForgetCompositor();
 [[nodiscard]] bool WaitForCompositor();
 
 bool IsHiddenByCompositor();
+
+/// Returns true if there is a compositor, but it lacks a screen, or a seat with keyboard and mouse. SDL would crash
+/// there. Call it before SDL starts.
+bool IsCompositorIncomplete();
 }

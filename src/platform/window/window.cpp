@@ -1,5 +1,6 @@
 #include "platform/window/window.h"
 
+#include "platform/window/compositor.h"
 #include "platform/window/desktop.h"
 #include "platform/window/scripted_input.h"
 
@@ -45,9 +46,14 @@ void StartDesktop()
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the input method shows what is being composed
 
+    const char *driver = SDL_GetHint(SDL_HINT_VIDEODRIVER); // SDL chooses if there is none
     if (sWantSimulated)
     {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    }
+    else if ((driver == nullptr || std::strstr(driver, "wayland") != nullptr) && IsCompositorIncomplete())
+    {
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     }
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     {
