@@ -308,15 +308,13 @@ static bool ReadAnimationClipChunk(const ChunkHeader &header, Stream &stream)
     const u32 version = header.mVersion;
     const u32 flags = header.mFourth;
     char name[kNameSize] = {};
-    f32 duration = 0;
-    u32 trackCount = 0;
     if (version < 6)
     {
         ReadStreamBytes(stream, kNameSize, name);
         name[kNameSize - 1] = '\0';
     }
-    trackCount = ReadStreamU32(stream);
-    duration = ReadStreamF32(stream);
+    u32 trackCount = ReadStreamU32(stream);
+    const f32 duration = ReadStreamF32(stream);
     if (version >= 6)
     {
         ReadStreamString(stream, name, kNameSize);
