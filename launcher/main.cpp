@@ -184,7 +184,10 @@ bool ChooseFont(const Texts &texts)
         sName = std::string(" ") + reinterpret_cast<const char *>(family);
         Fl::set_font(FL_HELVETICA, sName.c_str());
     }
-    font ? FcPatternDestroy(font) : void();
+    if (font)
+    {
+        FcPatternDestroy(font);
+    }
     FcPatternDestroy(wanted);
     FcCharSetDestroy(letters);
     return isComplete;
@@ -201,6 +204,10 @@ const Texts &GetTexts()
         {
             sTexts = &kTexts[0];
             ChooseFont(*sTexts);
+        }
+        if (sTexts == &kTexts[0])
+        {
+            setlocale(LC_MESSAGES, "C"); // or strerror would still speak the other language
         }
     }
     return *sTexts;

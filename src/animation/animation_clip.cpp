@@ -97,7 +97,7 @@ const AnimationClip *StoreAnimationClip(AnimationClip *clip)
     return stored;
 }
 
-/// The current load set needs it too when it is there.
+/// If the clip exists already, makes the current load set one of its owners. Returns false if it doesn't exist.
 bool ShareAnimationClip(NameHash id)
 {
     return sClips.ShareStoreEntry(id) != nullptr;

@@ -47,7 +47,8 @@ static const TagRange *FindBusyPart(const AnimationClip *clip)
     return nullptr;
 }
 
-/// Around the clip and the variation on top of it, which fade as one. Null when there is none.
+/// Adds a group for the clip and the variation on top of it, so that they fade as one. Returns null if no group is
+/// needed.
 AnimationBlendNode *AnimationRequest::AddGroup(AnimationTree &tree, AnimationBlendNode *parent)
 {
     if (mFadeOutTime <= 0 || !FindAnimationClip(mVariation) || !FindBusyPart(GetClip()))

@@ -11,7 +11,7 @@ namespace Kovra
 static constexpr f32 kEndless = 1e30f;
 static constexpr u32 kMostTries = 11;
 
-/// The tags of data, and those of the character that don't say more or less than them.
+/// Combines the data's own tags with those tags of the character that are unrelated to the compared ones.
 static TagQuery BuildQuery(const DynamicArray<Tag> &own, const DynamicArray<Tag> &compared, const TagList &tags)
 {
     TagQuery query;
@@ -66,7 +66,7 @@ u32 ResolveLayerTemplate(const AnimTemplate &animTemplate, u32 layer, const TagL
                                                                                                    : kNoTemplate;
 }
 
-/// next: the entry behind it, null for none.
+/// next: the following entry, or null.
 static f32 GetEntryLength(const AnimTemplateEntry &entry, const AnimTemplateEntry *next, const AnimationClip *clip)
 {
     if (!clip)

@@ -19,7 +19,7 @@ AnimationTree::~AnimationTree()
     delete mRoot;
 }
 
-/// The id that a new node gets. 0: none.
+/// Returns the id for a new node, or 0 if the id is taken.
 template <class T>
 static u32 ChooseId(const HashTable<T *> &nodes, u32 id, u32 flags)
 {
@@ -237,7 +237,7 @@ u32 CollectActiveChildFlags(AnimationTree &tree)
     return tree.mActiveTags;
 }
 
-/// share: of what lies below. Clips that don't move the bone leave it alone.
+/// share: of the nodes below. Clips that don't move the bone leave it unchanged.
 static void AddTagShare(const AnimationNode &node, u32 tags, u32 bone, f32 weight, f32 &share)
 {
     if (!node.IsActive() || weight <= 0)

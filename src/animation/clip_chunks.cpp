@@ -146,7 +146,7 @@ static f32 ReadBlendValue(Stream &stream)
     return std::clamp(ReadStreamFiniteF32(stream), 0.0f, 1.0f);
 }
 
-/// Both positions and rotations go into results that others build on, so nothing that isn't a number may stay.
+/// Returns false if any value isn't finite, because one such value would spread to all results that build on it.
 static bool IsUsable(const AnimationClip &clip)
 {
     for (const RotationKey &key : clip.mKeys)
@@ -181,7 +181,7 @@ static bool KeepClip(AnimationClip *clip, Stream &stream)
     return StoreAnimationClip(clip) != nullptr;
 }
 
-/// Room for `count` more, so that they can be read in one go. Null when there is none.
+/// Appends `count` elements, so that they can be read at once. Returns the first of them, or null if out of memory.
 template <class T>
 static T *AppendBlock(DynamicArray<T> &array, u32 count)
 {
@@ -193,7 +193,7 @@ static T *AppendBlock(DynamicArray<T> &array, u32 count)
 
 static_assert(sizeof(RotationKey) == kRotationKeySize && sizeof(Vector3) == kPositionSize);
 
-/// The oldest form: position, rotation and time of each key together.
+/// Reads the oldest format, in which the position, rotation and time of each key stand together.
 static void ReadMixedKeys(Stream &stream, const ClipTrack &track, RotationKey *keys, Vector3 *positions)
 {
     for (u32 i = 0; i < track.mKeyCount; ++i)
@@ -308,15 +308,13 @@ static bool ReadAnimationClipChunk(const ChunkHeader &header, Stream &stream)
     const u32 version = header.mVersion;
     const u32 flags = header.mFourth;
     char name[kNameSize] = {};
-    f32 duration = 0;
-    u32 trackCount = 0;
     if (version < 6)
     {
         ReadStreamBytes(stream, kNameSize, name);
         name[kNameSize - 1] = '\0';
     }
-    trackCount = ReadStreamU32(stream);
-    duration = ReadStreamF32(stream);
+    u32 trackCount = ReadStreamU32(stream);
+    const f32 duration = ReadStreamF32(stream);
     if (version >= 6)
     {
         ReadStreamString(stream, name, kNameSize);

@@ -289,7 +289,7 @@ void SetPlayerRangeEnd(AnimationClipPlayer &player, f32 end)
     player.mRangeEnd = end >= player.mRangeStart ? end : player.mRangeEnd;
 }
 
-/// Whether the last update touched a part of the clip. Both ends count.
+/// Returns true if the last update touched a part of the clip. Both ends count.
 bool AnimationClipPlayer::HasSwept(f32 start, f32 end) const
 {
     const bool isReversed = HasFlag(Reversed);

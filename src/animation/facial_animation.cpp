@@ -345,7 +345,7 @@ void FacialAnimation::RemoveEntry(u32 clip)
     }
 }
 
-/// A clip for each name in the rig, all of them waiting at weight 0.
+/// Starts a clip for each name in the rig, all at weight 0.
 bool FacialAnimation::BuildNodes(const FacialRig &rig)
 {
     constexpr u32 kFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::Overlay;

@@ -28,7 +28,7 @@ BoneTransform GetBonePlace(const Pose &pose, const Skeleton &skeleton, i32 bone)
     return place;
 }
 
-/// The turn from one direction to another, whatever their lengths.
+/// Returns the rotation from one direction to another. They may have any length.
 static Quaternion TurnBetween(const Vector3 &from, const Vector3 &to)
 {
     return QuaternionFromVectors(Normalised(from), Normalised(to));
@@ -233,7 +233,7 @@ bool IkChain::SolveChain(IkModel &model)
     return isReached;
 }
 
-/// The way from the middle joint to the side on which the chain bends, across v.
+/// Returns the direction, at right angles to v, in which the middle joint bends.
 static Vector3 GetBendSide(const Vector3 &root, const Vector3 &middle, const Vector3 &end, const Vector3 &v)
 {
     const Vector3 along = Normalised(end - root);
@@ -292,7 +292,7 @@ bool IkChain::SolveTwoBone(IkModel &model)
     return isReached;
 }
 
-/// The end neither jumps nor spins against what the clip does.
+/// Limits how fast the chain may move and turn relative to its clip.
 void IkChain::Smooth(const IkModel &model)
 {
     if (!mHasHistory || IsHeldInPlace())

@@ -36,7 +36,7 @@ static void AddRootStep(const AnimationClip &clip, f32 from, f32 to, RootStep &s
     }
 }
 
-/// The keys around a time, and the seconds between them.
+/// Adds the movement between the two keys around a time, and returns the seconds between them.
 static f32 GetKeyStep(const AnimationClip &clip, f32 time, f32 duration, RootStep &step)
 {
     const ClipTrack &track = *GetRootTrack(clip);
@@ -161,7 +161,7 @@ void AnimationClipPlayer::BlendRootMotion(const Skeleton &skeleton, f32 weight, 
     }
 }
 
-/// A change on top of what the clips below do.
+/// Adds its motion to that of the clips below.
 void AnimationClipPlayer::AddRootMotion(const Skeleton &skeleton, f32 weight, Pose &pose) const
 {
     Vector3 velocity, axis;

@@ -68,7 +68,7 @@ void MarkBoneWritten(Pose &pose, u32 bone, bool additive)
     }
 }
 
-/// Whether a value of the kind can be blended with what the bone holds.
+/// Returns true if the bone already has a value with which one of this kind can be blended.
 static bool IsSameKind(const Pose &pose, u32 bone, bool additive)
 {
     return pose.IsWritten(bone) && pose.IsAdditive(bone) == additive;
@@ -208,7 +208,7 @@ static bool HasNoChannel(Pose &pose, Pose::Flag channel)
     return hasNone;
 }
 
-/// An absolute value can't be blended with changes.
+/// Returns true for an absolute value on top of an additive one, because the two can't be blended.
 static bool RefuseOtherKind(Pose &pose, bool additive)
 {
     const bool isRefused = !additive && pose.IsAdditive(0);
@@ -216,7 +216,7 @@ static bool RefuseOtherKind(Pose &pose, bool additive)
     return isRefused;
 }
 
-/// The old vector turned by a part of the angle to the new one.
+/// Turns the old vector by a part of the angle to the new one.
 static Vector3 TurnTowards(const Vector3 &from, const Vector3 &to, f32 part)
 {
     const Quaternion turn = QuaternionFromVectors(from, to);

@@ -20,7 +20,7 @@ bool SetSkeletonBoneCount(Skeleton &skeleton, u32 count)
     return true;
 }
 
-/// The root lies above every bone, or the way up has a circle.
+/// Returns false if the bone's parents form a circle instead of leading to the root.
 static bool ReachesRoot(const Skeleton &skeleton, u32 bone)
 {
     u32 steps = 0;
@@ -57,7 +57,7 @@ u32 GetMirroredBone(const Skeleton &skeleton, u32 bone)
     return bone < skeleton.mMirror.GetCount() ? skeleton.mMirror[bone] : bone;
 }
 
-/// A bone of its own that hangs on one side, such as something that only the right hand has.
+/// Returns true for a bone that only one side has, such as an object in the right hand.
 static bool HangsOnOneSide(const Skeleton &skeleton, u32 bone)
 {
     if (skeleton.mMirror.IsEmpty() || GetMirroredBone(skeleton, bone) != bone)

@@ -82,7 +82,7 @@ void TurretAim::UpdateIdle(NameHash clip)
     }
 }
 
-/// The clip may reach further than the turret turns.
+/// Returns the position in the clip. The clip may turn further than the turret can.
 static f32 GetPlace(f32 angle, f32 range, f32 limit)
 {
     const f32 rest = ClampToUnit((range - limit) / (2 * range));

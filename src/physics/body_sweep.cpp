@@ -85,7 +85,8 @@ void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, 
     }
 }
 
-/// A shape reaches this far into a free body before it is stopped, and so gives the solver a contact to push with.
+/// Shrinks the shape, so that it may reach a little into a free body before it stops. The solver needs that contact to
+/// push the body.
 static PlacedShape ShrinkForPush(PlacedShape shape)
 {
     for (u32 axis = 0; axis < 3; ++axis)

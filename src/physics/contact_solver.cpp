@@ -44,7 +44,7 @@ static WideVector Select(Mask4 mask, const WideVector &a, const WideVector &b)
     return {mask ? a.x : b.x, mask ? a.y : b.y, mask ? a.z : b.z};
 }
 
-/// Four vectors, one in each register, become one in each lane.
+/// Transposes four vectors, one per register, so that each lane holds one of them.
 static WideVector ToLanes(Float4 a, Float4 b, Float4 c, Float4 d)
 {
     const Float4 abLow = __builtin_shufflevector(a, b, 0, 4, 1, 5), cdLow = __builtin_shufflevector(c, d, 0, 4, 1, 5);
@@ -54,7 +54,7 @@ static WideVector ToLanes(Float4 a, Float4 b, Float4 c, Float4 d)
             __builtin_shufflevector(abHigh, cdHigh, 0, 1, 4, 5)};
 }
 
-/// get(lane) gives a Vector3.
+/// get: returns the Vector3 of a lane.
 template <class Get>
 static WideVector Gather(Get &&get)
 {
@@ -62,7 +62,7 @@ static WideVector Gather(Get &&get)
     return {Float4{a.x, b.x, c.x, d.x}, Float4{a.y, b.y, c.y, d.y}, Float4{a.z, b.z, c.z, d.z}};
 }
 
-/// get(lane) gives a number.
+/// get: returns the number of a lane.
 template <class Get>
 static Float4 GatherNumbers(Get &&get)
 {
@@ -213,7 +213,8 @@ static void PrepareAxis(ContactAxis &axis, const WideVector &direction, const Wi
     axis.mMass = (isUsed & (yield > 0)) ? 1 / yield : Float4{};
 }
 
-/// Along the sliding, so that one axis does most of the friction. Any direction across the normal when nothing slides.
+/// Returns the direction of sliding, so that one axis does most of the friction. Returns any direction across the
+/// normal if nothing slides.
 static WideVector GetTangent(const WideVector &normal, const WideVector &sliding)
 {
     constexpr f32 kSlowest = 1e-6f;

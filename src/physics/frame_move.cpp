@@ -178,7 +178,7 @@ void FrameMove::Land(const Obstacle &ground)
 
 // Before its own move.
 
-/// A motion that isn't the body's own: it slides, and doesn't land.
+/// Moves the body by a motion that isn't its own: it slides along obstacles, but doesn't land.
 void FrameMove::Shove(Vector3 motion)
 {
     SlidePlanes planes;
@@ -193,7 +193,7 @@ void FrameMove::Shove(Vector3 motion)
     }
 }
 
-/// The ride lasts for one frame. Standing on the carrier renews it.
+/// Moves the body with its carrier, for one frame. Standing on the carrier renews it.
 void FrameMove::RideCarrier()
 {
     if (const BodyTracker *tracker = FindCarrierTracker(mBody))
@@ -275,7 +275,7 @@ void FrameMove::LeaveOverlaps()
 
 // Its own move.
 
-/// Without gravity, no direction is special.
+/// Moves a body without gravity, for which no direction is special.
 void FrameMove::Fly(Vector3 motion)
 {
     SlidePlanes planes;
@@ -296,8 +296,8 @@ void FrameMove::Fly(Vector3 motion)
     }
 }
 
-/// A box has no foot that rolls over an edge: it is lifted, goes on, and is set down. False, and it stays where it is,
-/// when that doesn't lead on to ground.
+/// Steps onto a low kerb: a box can't roll over an edge, so it is lifted, moved ahead and set down. Returns false, and
+/// leaves it where it is, if there is no ground ahead.
 bool FrameMove::ClimbKerb(Vector3 &level)
 {
     const PlacedShape shape = GetPlacedShape(mBody);

@@ -46,8 +46,8 @@ static f32 SweepBoxAgainstCache(const OrientedBox &box, const Vector3 &motion, T
     return fraction;
 }
 
-/// The part of its motion after which a fast body has run into the static world, just deep enough for a contact. What
-/// it is that deep in already doesn't stop it: the solver has dealt with that.
+/// Returns the part of its motion after which a fast body touches the static world, just deep enough for a contact.
+/// Ignores what the body touches that deep already, because the solver has handled it.
 static f32 GetFreeFraction(PhysicsBody &body, const Vector3 &motion)
 {
     constexpr f32 kDeepest = 0.01f;
@@ -98,8 +98,8 @@ void KeepCentreOutOfWorld(PhysicsBody &body, const Vector3 &from)
     }
 }
 
-/// However hard something was pushed, and far from its middle: a fast spin would become a fast flight at the next
-/// touch.
+/// Limits the speed, however hard something was pushed. A body that spins too fast stops spinning, because it would fly
+/// off at the next touch.
 static void LimitMotion(PhysicsBody &body)
 {
     constexpr f32 kFastest = 5, kFastestSpin = 8; // in a step

@@ -37,7 +37,7 @@ constexpr u32 kSlots = 64; // more threads than that take turns
 
 static IslandSlot sSlots[kSlots];
 
-/// A thread goes back to the slot that it had last: nobody else wants that, and its memory is in the thread's cache.
+/// Prefers the slot that this thread had last: it is usually free, and its memory is in the thread's cache.
 static IslandSlot &TakeIslandSlot()
 {
     static thread_local u32 sIndex = 0;
@@ -64,7 +64,7 @@ void FreeIslandArena()
     }
 }
 
-/// A sleeper that nothing has woken holds as firmly as the world.
+/// Returns false for sleeping bodies, which hold as firmly as the world.
 static bool IsSolved(const PhysicsBody &body)
 {
     return body.IsMovable() && body.TakesPart() && !body.Has(BodyAsleep);
@@ -89,7 +89,8 @@ static SolverBody MakeSolverBody(const PhysicsBody &body)
     return solverBody;
 }
 
-/// Fallen ones give way to whoever moves, and don't push back.
+/// Adds a character as a body that nothing moves, for his contacts with ragdolls: the fallen give way to him, and don't
+/// push back.
 static u32 AddFirmSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
 {
     SolverBody firm;
@@ -208,8 +209,8 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
     }
 }
 
-/// A sleeper holds firm, and may have been pressed harder than it can bear. Awake it would be shot away by what the
-/// others remember, so all begin anew.
+/// Resets all remembered impulses if a body has woken. While it slept, it may have been pressed harder than it can
+/// bear, and would be shot away.
 static void ForgetWhatPressedSleepers(IslandBuffer &buffer, const SimulationIsland &island)
 {
     u32 flags = 0;

@@ -99,7 +99,8 @@ void IslandSet::LinkSleepingJoint(const IslandJoint &joint)
     }
 }
 
-/// Small islands share a number: that saves the job's overhead and gives the solver rows to work on side by side.
+/// Gives several small islands the same number. This saves overhead for jobs, and lets the solver work on their rows
+/// side by side.
 u32 IslandSet::NumberIslands()
 {
     constexpr u32 kEnoughBodies = 24;

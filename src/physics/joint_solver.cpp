@@ -59,8 +59,8 @@ static Vector3 GetResponse(const JointRow::Side &side, const Vector3 &impulse)
     return side.mInverseMass * impulse + Cross3(ToWorld(side.mInverseInertia, Cross3(side.mArm, impulse)), side.mArm);
 }
 
-/// All three directions at once: one by one they upset each other, and a long arm needs many iterations. False when
-/// neither body yields.
+/// Prepares all three directions together: solved one by one they disturb each other, and a long arm needs many
+/// iterations. Returns false if neither body can move.
 static bool PrepareJointMass(JointRow &row)
 {
     // Scaled to about 1, or the determinant of very heavy bodies would be too small a number.
@@ -80,8 +80,8 @@ static constexpr f32 kMendedPart = 0.6f;
 /// normalised.
 static constexpr f32 kLeastYield = 1e-12f;
 
-/// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far. back: about what it gets
-/// less, and how fast.
+/// excess: angle by which the bodies exceed the limit; if negative, how far they may still turn. back: axis about which
+/// the angle decreases, and how fast.
 static void AddLimit(JointRow &row, u32 kind, const Vector3 &back, f32 excess)
 {
     Vector3 axis = back;
@@ -99,7 +99,7 @@ static void AddLimit(JointRow &row, u32 kind, const Vector3 &back, f32 excess)
     }
 }
 
-/// The part of an ellipse's radius along a direction of unit length that its half axes give.
+/// Returns the radius of an ellipse in a direction. direction: a unit vector.
 static f32 GetEllipseRadius(const Vector2 &direction, const Vector2 &halfAxes)
 {
     const f32 x = direction.x / halfAxes.x, y = direction.y / halfAxes.y;
@@ -224,7 +224,7 @@ static void Turn(const JointRow &row, SolverMotion &a, SolverMotion &b, const Ve
     b.mAngular -= ToWorld(row.mB.mInverseInertia, impulse);
 }
 
-/// target: of the turn or spin about the axis. impulse: so far.
+/// target: of the rotation or the spin about the axis. impulse: the sum so far.
 static void SolveLimit(const JointRow &row, const JointRow::Limit &limit, f32 target, f32 &impulse, SolverMotion &a,
                        SolverMotion &b)
 {

@@ -18,14 +18,14 @@ bool IsPairAwake(const PhysicsBody &a, const PhysicsBody &b)
     return IsAwake(a) || IsAwake(b);
 }
 
-/// If both bodies have meshes, the one that stands is used as mesh and the other as box. Returns null if neither has
+/// If both bodies have meshes, the standing one is used as a mesh and the other as a box. Returns null if neither has
 /// one.
 static const PhysicsBody *FindMeshBody(const BodyPair &pair)
 {
     return pair.mB->GetMesh() ? pair.mB : pair.mA->GetMesh() ? pair.mA : nullptr;
 }
 
-/// The others have been where they are since before the step.
+/// Only free bodies move within the step.
 static Vector3 GetStepMotion(const PhysicsBody &body)
 {
     return body.mKind == BodyKind::Free ? body.mPosition - body.mPreviousPosition : Vector3();
@@ -38,8 +38,8 @@ static SupportProxy ProxyFromBody(const PhysicsBody &body, const Vector3 &motion
         body.mShapeKind, body.mShape.mHalfExtents, body.mRotation, body.mPosition - motion, body.mPosition);
 }
 
-/// The part of a motion, as seen from the other body, after which the two overlap just enough for a contact. Those that
-/// touch from the start have one already.
+/// Returns the part of the relative motion after which the bodies overlap just enough for a contact. Ignores what they
+/// touch from the start, because that has a contact already.
 static f32 FindMeeting(const PhysicsBody &body, const PhysicsBody &other, const Vector3 &motion)
 {
     const SupportProxy moving = ProxyFromBody(body, motion);
@@ -99,7 +99,7 @@ static void CollideBodyWithMeshBody(const PhysicsBody &body, const PhysicsBody &
     VisitMeshTriangles(meshBody, body.mBounds, collide);
 }
 
-/// Its velocity doesn't move a frame-moved body, so it gets its share of the way out of a mesh.
+/// Moves a frame-moved body out of a mesh by its share, because its velocity doesn't move it.
 static void SeparateFrameMovedBody(PhysicsBody &body, const PhysicsBody &other, const Vector3 &normal, f32 depth)
 {
     constexpr f32 kClear = 0.001f;
@@ -195,7 +195,7 @@ bool FindPairContacts(BodyPair &pair, ContactList &outContacts)
     return true;
 }
 
-/// The material of the triangle that a contact is with.
+/// Returns the material of the triangle that the contact touches.
 static NameHash FindSurface(const TriangleCache &cache, const ContactPoint &contact)
 {
     constexpr f32 kNear = 0.01f;

@@ -343,7 +343,8 @@ static void SolveIslands()
     FinishPairs(islands.GetPairs());
 }
 
-/// Their owners wake them with each move. What leans on one that stands may fall asleep.
+/// Marks all owner-moved bodies as still. Their owners wake them with each move, and bodies that lean on them may fall
+/// asleep.
 static void SettleOwnerMovedBodies()
 {
     const f32 seconds = f32(gPhysicsWorld.mSubSteps) * kPhysicsStep * gPhysicsWorld.mDilation;

@@ -68,7 +68,7 @@ static void LeavePlace(PhysicsBody &body)
     WakeBodiesAround(body);
 }
 
-/// A body at no place would meet nobody, and never come back.
+/// Returns false if the position isn't finite. Such a body would touch nothing, and never come back.
 static bool IsPlace(const Vector3 &v)
 {
     return __builtin_isfinite(v.x) && __builtin_isfinite(v.y) && __builtin_isfinite(v.z);

@@ -48,7 +48,7 @@ static BodyList &GetList(BodyKind kind)
     return kind == BodyKind::Fixed ? sFixed.mBodies : kind == BodyKind::OwnerMoved ? sOwnerMoved.mBodies : sActive;
 }
 
-/// The list has room.
+/// The list must have room.
 static void EnterList(PhysicsBody &body, BodyKind kind)
 {
     body.mKind = kind;
@@ -257,7 +257,7 @@ void SetActiveBodySnapshot(const BroadphaseGrid *grid)
     sSnapshot = grid;
 }
 
-/// The snapshot has none that pass others.
+/// The snapshot doesn't contain bodies that pass others.
 template <class Visit>
 static void VisitActiveBodies(const Bounds &box, bool withPassing, Visit &&visit)
 {

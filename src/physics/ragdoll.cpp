@@ -357,8 +357,7 @@ static void SyncRagdollCarrier(Ragdoll &ragdoll)
     }
 }
 
-/// A body of flesh and cloth isn't a ball that rolls on, and who has lain for a while doesn't dangle for ever. calm: 0
-/// to 1.
+/// Slows a part of a ragdoll, so that it neither rolls on like a ball nor dangles for ever. calm: 0 to 1.
 static void BrakeBody(PhysicsBody &body, f32 calm)
 {
     // Gravity is still to come, and what lies is held against it. Braked without it, that would sink and creep.

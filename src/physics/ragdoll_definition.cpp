@@ -74,7 +74,7 @@ static void ComputeRagdollInertia(RagdollBodyDef &body)
     }
 }
 
-/// Ordered by the first of their bodies, so that neighbours follow each other.
+/// Sorts by the first body of each joint, so that neighbouring joints follow each other.
 static void SortJoints(RagdollDefinition &definition)
 {
     const auto getFirst = [](const RagdollJointDef &joint) { return std::min(joint.mBodies[0], joint.mBodies[1]); };
@@ -160,7 +160,8 @@ static RagdollJointDef MakeJointDef(const RagdollPart &part, const Vector3 &plac
     return joint;
 }
 
-/// A bone without a part goes with what it hangs on, and what is above all parts with the first.
+/// Returns the body that moves the bone: its own, or that of the nearest parent with one. Returns the first body if
+/// there is none.
 static u32 FindBodyOfBone(Span<const RagdollSkeletonBone> bones, Span<const RagdollPart> parts, u32 bone)
 {
     for (; bone != kNoRagdollIndex; bone = bones[bone].mParent)
@@ -326,7 +327,7 @@ static void DropIndexBeyond(u32 &index, u32 count)
     index = index < count ? index : kNoRagdollIndex;
 }
 
-/// Whatever names something that isn't there names nothing.
+/// Clears all indices that are out of range.
 static void CheckIndices(RagdollDefinition &definition)
 {
     const u32 bones = definition.mBones.GetCount(), bodies = definition.mBodies.GetCount();

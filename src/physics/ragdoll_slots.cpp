@@ -97,7 +97,7 @@ bool IsRagdollSeenInAnyView(RagdollSlot &slot)
     return isSeen;
 }
 
-/// One without a ragdoll counts as very old.
+/// A slot without a ragdoll counts as very old.
 static f32 GetAge(const RagdollSlot &slot)
 {
     const Ragdoll *ragdoll = GetRagdollOfSlot(slot);
@@ -217,7 +217,7 @@ RagdollHandle CreateRagdollSlot(const RagdollRequest &request)
 
 // In each frame.
 
-/// Whether a running timer has come to its end in this frame.
+/// Returns true if a running timer ends in this frame.
 static bool RunDown(f32 &timer)
 {
     if (timer < 0)

@@ -31,7 +31,7 @@ static Obstacle ProbeRoomBelow(PlacedShape probe, const Vector3 &down, const Sur
     return hit;
 }
 
-/// angles, pivot: by the probe's own axes.
+/// angles, pivot: in the probe's own space.
 static PlacedShape TurnRowsByAngles(PlacedShape probe, const Vector3 &angles, const Vector3 &pivot)
 {
     OrientedBox &box = probe.mBox;
@@ -112,7 +112,7 @@ static bool TakesDirectImpulses(const PhysicsBody &body)
     return body.mKind != BodyKind::FrameMoved || body.Has(BodyTurnsWithGround);
 }
 
-/// The impulse that changes the speed of a point along a direction by 1. 0 when nothing can.
+/// Returns the impulse that changes the speed of a point along a direction by 1, or 0 if none can.
 static f32 GetMassAlong(const PhysicsBody &body, const Vector3 &arm, const Vector3 &direction)
 {
     const Vector3 lever = Cross3(arm, direction);
@@ -165,7 +165,7 @@ void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts,
     StopIfAtRest(body.mLinearVelocity);
 }
 
-/// One impulse, in the middle of the points that came closer.
+/// Applies a single impulse, in the middle of all points that approach the ground.
 static void ApplySetFriction(PhysicsBody &body, Span<const DirectRow> rows, const Vector3 &normal)
 {
     Vector3 armSum;

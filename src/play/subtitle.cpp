@@ -15,9 +15,9 @@ void SetSubtitle(const char16_t *text)
     FormatWideString(sSubtitle, sizeof(sSubtitle) / sizeof(*sSubtitle), u"%s", text);
 }
 
-const char16_t *GetSubtitle()
+const char16_t *GetSubtitle(bool inPlay)
 {
-    return sIsWanted ? sSubtitle : u"";
+    return (inPlay ? sIsWantedInPlay : sIsWanted) ? sSubtitle : u"";
 }
 
 void SetSubtitlesWanted(bool areWanted, bool inPlay)
@@ -34,7 +34,8 @@ void SetSubtitlesShown(bool areShown)
 
 static bool PrintSubtitle(bool showHelp)
 {
-    return showHelp || (sIsWantedInPlay && sSubtitle[0] != 0 && ConsolePrint(u"%s", sSubtitle));
+    const char16_t *text = GetSubtitle(true);
+    return showHelp || (*text != 0 && ConsolePrint(u"%s", text));
 }
 
 void RegisterSubtitleNames()

@@ -9,8 +9,9 @@ namespace Kovra
 {
 /// Replaces the subtitle; at most 511 characters. Owner of the texts: dialogue.
 void SetSubtitle(const char16_t *text);
-/// Returns "" while nobody speaks or if the player has turned subtitles off.
-const char16_t *GetSubtitle();
+/// Returns "" while nobody speaks or if the player has turned subtitles off. inPlay: outside cutscenes, where they have
+/// an option of their own.
+const char16_t *GetSubtitle(bool inPlay = false);
 
 /// Sets the player's options. `inPlay`: also outside cutscenes.
 void SetSubtitlesWanted(bool areWanted, bool inPlay);

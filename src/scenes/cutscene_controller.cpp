@@ -267,8 +267,8 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
     }
 }
 
-/// Whose level was still beginning, or whose machine was busy, goes on where the others are. The host, too: a long
-/// frame counts only in part for his scene, but not for theirs.
+/// Skips ahead on machines that are behind the others, because their level was still starting or they were busy. The
+/// host can be behind, too: a long frame advances its scene only in part.
 void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
 {
     constexpr f32 kLate = 0.2f; // seconds

@@ -113,7 +113,7 @@ void SkipCutscenesEverywhere()
     SkipAllCutscenes();
 }
 
-/// Another player skips. If a film is playing, it covers the scenes, so only the film ends.
+/// Called when another player skips. If a film is playing, it covers the scenes, so only the film ends.
 static bool OnSkipCutscenes(const EntityMessage &)
 {
     IsFullscreenMoviePlaying() ? FinishFullscreenMovie() : SkipAllCutscenes();
@@ -132,8 +132,8 @@ static u32 CountDeadPlayers()
     return count;
 }
 
-/// The players' own figures: others play them, or they would stand in the picture. So would who comes into the game
-/// meanwhile.
+/// Hides the players' characters while a scene has the camera, also of those who join meanwhile. The scene has its own
+/// figures for them.
 static void ShowPlayers(bool areShown)
 {
     static bool sAreHidden = false;
@@ -237,7 +237,7 @@ static void DrawBulletCamHint()
     DrawSkipHint(sTime - kPatience);
 }
 
-/// Black bars, and between them what is said.
+/// Draws the black bars, the subtitles and the hints about skipping.
 static void DrawOverlay()
 {
     DrawBulletCamHint();

@@ -40,7 +40,7 @@ f32 CutsceneTrack::HoldTime(f32 time) const
     return std::min(time, end);
 }
 
-/// The way within a piece that begins and ends with given speeds.
+/// Returns how much of the segment has been travelled, 0 to 1, for the speeds at its two keys. u: part of its time.
 static f32 Ease(const Key &from, const Key &to, f32 seconds, f32 u)
 {
     const f32 way = from.mLength;
@@ -435,7 +435,7 @@ Matrix3 CutsceneTrackList::GetOrientation(f32 time) const
 
 static constexpr u32 kTrackVersion = 8;
 
-/// The data of each key stand in lists of their own, and what follows from them was left out.
+/// Old tracks store each value of the keys in a list of its own, and leave out values that can be computed.
 static void ReadOldTrack(CutsceneTrack &track, const ChunkHeader &header, Stream &stream, u32 extraFlags)
 {
     constexpr u32 kLeastKey = 36;

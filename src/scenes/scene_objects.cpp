@@ -183,7 +183,7 @@ void CutsceneCamera::ApplyClip()
     }
 }
 
-/// One that is off fades by its angles: its rhythm stays.
+/// If one of the two is off, fades only the angles of the other, so that its rhythm stays.
 static NoiseRotation MixShakes(const NoiseRotation &from, const NoiseRotation &to, f32 part)
 {
     if (!from.mIsOn || !to.mIsOn)
@@ -230,7 +230,7 @@ void CutsceneCamera::GiveView()
     ApplyCameraDepthRange(mScene.mDepthRange, mViewFlags & SetsNear ? mNear : -1, mViewFlags & SetsFar ? mFar : -1);
 }
 
-/// Older records hold the angle of a picture of 16:9 from side to side.
+/// Older records store the horizontal angle of a 16:9 picture.
 static f32 GetVerticalAngle(f32 horizontal)
 {
     constexpr f32 kWide = 16.0f / 9;

@@ -345,7 +345,7 @@ void PlayDialogueEvent::Trigger()
     }
 }
 
-/// Few can speak at a time: who is done makes room.
+/// Frees the dialogue when it has ended, because only a few can play at a time.
 void PlayDialogueEvent::Update()
 {
     if (!IsDialoguePlaying(mDialogue))

@@ -60,7 +60,7 @@ bool CutsceneTrackItem::FindPlace(ModelPlace &outPlace) const
     return true;
 }
 
-/// The bearer's model owns it from now on. False: it is gone.
+/// Hands the attachment over to the bearer's model. Returns false if the attachment was deleted.
 bool CutsceneTrackItem::Attach(ModelAttachment &attachment)
 {
     ModelInstance *bearer = GetBearer();

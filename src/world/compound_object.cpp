@@ -135,7 +135,7 @@ void CompoundObject::Rebuild()
     }
 }
 
-/// Its rules may have something to say to what has changed.
+/// Has the rules checked again for the compounds that a change can concern.
 void CompoundObject::RegisterRules(bool outwards, bool toMembers)
 {
     if (CompoundObject *outer = outwards ? FindOuterCompound(mOuter) : nullptr)
@@ -370,7 +370,7 @@ void CompoundObject::MarkDirty()
 
 // Where it is
 
-/// The others may follow the first one.
+/// Places the lead member first, because others may follow it.
 template <class Place>
 void CompoundObject::PlaceMembers(Place &&place)
 {

@@ -410,7 +410,7 @@ void ModelObject::SyncFromBody()
 
 // Events
 
-/// How fast its clip moves the root at its end, in metres a second.
+/// Returns the velocity of the root at the end of the clip, in metres a second.
 static Vector3 GetVelocityAtClipEnd(ModelInstance &model, u32 playerId)
 {
     constexpr f32 kMoment = 1.0f / 60; // seconds
@@ -465,7 +465,7 @@ void ModelObject::HandleEvent(u32 event)
     mBody->WakeComponentBody();
 }
 
-/// The clip goes on.
+/// Advances the clip. The body follows its root if the template says so.
 void ModelObject::Update()
 {
     if (!mModel || Has(Hidden))

@@ -556,7 +556,7 @@ void CompoundState::AggregateMasks()
     }
 }
 
-/// Its own record, then those of its members.
+/// Returns the size of the object's own record and of those of its members.
 template <class Write>
 static u32 WriteWithMembers(Span<ObjectState *const> members, u32 own, Write &&write)
 {

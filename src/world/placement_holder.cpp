@@ -170,7 +170,7 @@ void ObjectAttachment::SetHidden(bool hidden)
     }
 }
 
-/// Also while nobody sees the model: its lamp may shine round a corner.
+/// Also runs while nobody sees the model, because its lamp may light what is round a corner.
 void ObjectAttachment::Tick(f32, bool force)
 {
     ModelPlace place;
@@ -212,7 +212,7 @@ bool ObjectAttachment::RayTest(const ModelPlace &, const RayQuery &query, RayHit
     return mHolder.GetObject() && mHolder.GetObject()->TestRay(query, hit);
 }
 
-/// The copy has an object of its own as soon as it hangs somewhere.
+/// The copy creates its own object once it is attached.
 ModelAttachment *ObjectAttachment::Clone() const
 {
     auto *copy = new (std::nothrow) ObjectAttachment(*this);

@@ -110,7 +110,7 @@ void SoundObject::Update()
     }
 }
 
-/// One that restarts when it falls silent begins with that.
+/// Ignores the start event for sounds that restart by themselves, because they also start that way.
 void SoundObject::HandleEvent(u32 event)
 {
     const bool waits = GetSwitch(SoundTemplate::Enabled, kEnabled) && GetSwitch(SoundTemplate::Restarts, kRestarts);
@@ -183,7 +183,7 @@ void EffectObject::Spawn()
     }
 }
 
-/// Existing particles live on.
+/// Lets existing particles live out their lives.
 void EffectObject::OnHidden()
 {
     StopEffect(std::exchange(mEffect, kNoEffect), false);

@@ -143,7 +143,7 @@ void ValueObject::Attach(WorldObject *outer, AttachContext &context)
 
 // Pulses
 
-/// The next one, or the end.
+/// Schedules the next pulse, or hides the object if there is none.
 static void ContinuePulse(WorldObject &pulse, f32 interval, u32 event)
 {
     if (interval > 0)

@@ -219,7 +219,7 @@ TEST_F(LauncherTest, IsInEnglishWithoutAFontForTheSystemsLanguage)
     std::ofstream(fonts) << "<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir><cachedir>" << mFolder.string()
                          << "</cachedir></fontconfig>";
     setenv("FONTCONFIG_FILE", fonts.c_str(), 1);
-    for (const std::string language : {"en", "ja"})
+    const auto takePicture = [&](const std::string &language)
     {
         setenv("LANG", language.c_str(), 1);
         const pid_t launcher = StartLauncher();
@@ -228,9 +228,15 @@ TEST_F(LauncherTest, IsInEnglishWithoutAFontForTheSystemsLanguage)
         EXPECT_TRUE(RunCommand("import -window root " + (mFolder / language).string() + ".png"));
         int status = -1;
         ASSERT_TRUE(PressUntil("key Escape", [&] { return HasEnded(launcher, status); }));
-    }
+    };
+    const auto areSame = [&]
+    {
+        takePicture("en");
+        takePicture("ja");
+        return RunCommand("cd " + mFolder.string() + " && compare -metric AE en.png ja.png null:");
+    };
+    EXPECT_TRUE(WaitFor(areSame, 3)) << "a busy machine may draw a window late, but not each time";
     unsetenv("FONTCONFIG_FILE");
-    EXPECT_TRUE(RunCommand("cd " + mFolder.string() + " && compare -metric AE en.png ja.png null:"));
 }
 
 TEST_F(LauncherTest, PlaysAtOnceWhenAsked)

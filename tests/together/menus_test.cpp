@@ -291,7 +291,6 @@ static void ChangeEverything(GameDriver &game)
     EXPECT_TRUE(Choose(game, kPage, "Done"));
 }
 
-/// Three players host a match each, with their own settings, using only keys.
 TEST(Menus, NothingOnThePausePageOfALonelyHostIsAboutOthers)
 {
     Program host({.mDrawsWorld = false});
@@ -316,6 +315,7 @@ TEST(Menus, NothingOnThePausePageOfALonelyHostIsAboutOthers)
         });
 }
 
+/// Three players host a match each, with their own settings, using only keys.
 TEST(Menus, EachMatchIsAsItsHostWantsIt)
 {
     std::unique_ptr<Program> programs[3];

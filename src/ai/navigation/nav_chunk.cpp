@@ -225,12 +225,9 @@ bool ReadNavigationGraph(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    if (!hasTree)
+    if (!hasTree && !FinishNavGraph(graph))
     {
-        if (!FinishNavGraph(graph))
-        {
-            return false;
-        }
+        return false;
     }
     NavLink *next = graph.mLinks.GetData();
     for (NavNode &node : graph.mNodes)

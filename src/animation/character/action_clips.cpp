@@ -71,7 +71,7 @@ AnimationWeightModifier *CharacterAnimationController::MakeActionLink(const Acti
     return link;
 }
 
-/// The running group, if the action can join it; else a new one that fades in over it.
+/// Returns the running group if the action can join it. Otherwise creates a new one that fades in over it.
 AnimationBlendNode *CharacterAnimationController::GetActionGroup(const ActionClip &action)
 {
     AnimationBlendNode *group = mActionGroup ? FindBlendNode(mTree, mActionGroup) : nullptr;
@@ -180,7 +180,7 @@ bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f3
     return true;
 }
 
-/// A reload that began standing goes on lying. What else the hands do, drawing or throwing, ends as it began.
+/// Continues an action, such as a reload, with the clip of the new stance. Actions without one end as they began.
 void CharacterAnimationController::RestartActionForStance(PoseStance oldStance)
 {
     WeaponAnimationState *weapon = mState.mWeaponAnimation;

@@ -194,7 +194,7 @@ void CharacterAnimationController::Tick(f32 dt)
     UpdateIdlePose(dt);
 }
 
-/// The living look where they aim, and blink.
+/// Makes living characters look where they aim, and blink.
 void CharacterAnimationController::UpdateFace(f32 dt)
 {
     if (!mFace && mState.mFace != 0 && FindFacialRig(mState.mFace))
@@ -340,7 +340,8 @@ void CharacterAnimationController::RefreshStanceAnimations()
     }
 }
 
-/// Along the cover, or as its body goes. Returns whether it must stop first, to turn round.
+/// Chooses the direction of the legs: along the cover, or as the body moves. Returns true if the character must stop
+/// first to turn round.
 bool CharacterAnimationController::ChooseDirection(Vector3 &direction, PoseSpeed &target, bool &instant)
 {
     using Cover = CharacterAnimationState::Cover;
@@ -412,7 +413,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     UpdateTurnWeights(dt);
 }
 
-/// The legs go from one speed to the next, never past one: standing, walking, running, sprinting.
+/// Changes the speed of the legs step by step, without leaving one out: standing, walking, running, sprinting.
 void CharacterAnimationController::ClimbSpeeds(f32 time, PoseSpeed targetSpeed, bool reverse)
 {
     const u32 target = u32(targetSpeed);

@@ -76,7 +76,7 @@ void CharacterRig::HoldMounted(const BoneTransform *place)
     mMounted = place ? *place : mMounted;
 }
 
-/// The hand lies on it as on his own weapon.
+/// Puts the hands on the mounted gun as on a weapon of his own.
 void CharacterRig::ReachForMounted(const IkModel &model)
 {
     mRightArm->mTargetBlend = mIsMountedHeld ? 1 : 0;

@@ -86,7 +86,7 @@ void ForgetLastDeaths()
     std::fill(std::begin(sLastDeaths), std::end(sLastDeaths), 0);
 }
 
-/// The version that was seen longest ago, or never. Any of several such.
+/// Chooses the version that hasn't been seen for the longest time; at random if there are several.
 static NameHash ChooseDeathVersion(const Blueprint *set, NameHash list)
 {
     const i32 count = GetVersionCount(set, list);
@@ -118,8 +118,8 @@ bool CharacterAnimationController::IsFlinching() const
            (mTorsoFlinch && FindBlendNode(mTree, mTorsoFlinch));
 }
 
-/// The side on which a hit in this direction lands. swapsSides: where it lands between two, also the other one. Who
-/// runs stumbles ahead then.
+/// Chooses the clip by the side on which a hit from this direction lands. swapsSides: a hit between two sides may also
+/// choose the other one; running characters then stumble ahead.
 NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *region, const Vector3 &direction,
                                                                 bool ofDeath, bool swapsSides, bool isRunning) const
 {
@@ -161,7 +161,7 @@ NameHash CharacterAnimationController::ChooseLegsHitClip(const Vector3 &directio
     return other != 0 ? other : clip;
 }
 
-/// The big ones show how much is left of them.
+/// Chooses the clip by the health that is left, for large characters.
 NameHash CharacterAnimationController::ChooseHealthHitClip(const char *region) const
 {
     const Blueprint *set = FindBlueprint(kClipSetCategory, GetClipSet(false));
@@ -214,7 +214,7 @@ void CharacterAnimationController::PlayFlinch(AnimationBlendNode *group, NameHas
     }
 }
 
-/// Between two sides: a part of each.
+/// Blends the clips of both sides if the hit lands between them.
 void CharacterAnimationController::PlayBlendedFlinch(AnimationBlendNode *group, const char *region,
                                                      const Vector3 &direction, f32 weight)
 {
@@ -258,7 +258,7 @@ void CharacterAnimationController::PlayBodyHit(bool forced)
     mBodyHitClip = PlayClip(kClipFlags | AnimationNode::Overlay, kOtherPriority, clip, link, nullptr);
 }
 
-/// Hurt characters clench their hands from now on.
+/// Makes hurt characters clench their hands from then on.
 void CharacterAnimationController::PlayHandPoses()
 {
     constexpr u32 kPriority = 256;

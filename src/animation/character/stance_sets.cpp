@@ -36,7 +36,7 @@ static AnimationWeightModifier *MakeLink(f32 weight)
     return link;
 }
 
-/// How far an angle is along an arc, 0 to 1. Negative outside.
+/// Returns how far the angle is along the arc, 0 to 1. Returns a negative number if it is outside.
 static f32 GetArcFraction(f32 angle, f32 start, f32 end)
 {
     const auto normalise = [](f32 value)
@@ -207,7 +207,8 @@ void StanceSets::RemoveSlot(Slot &slot)
     slot = {};
 }
 
-/// The speeds went on by one: what was the faster one is the slower one now, or the other way round.
+/// Moves a set to the other slot if both speeds have changed by one step: the faster one is then the slower one, or the
+/// other way round.
 void StanceSets::Reuse(const Request &request)
 {
     const auto move = [&](u32 from, u32 to, u32 priority)
@@ -414,7 +415,8 @@ void StanceSets::ChooseDirection(u32 index, const Request &request)
     }
 }
 
-/// Seconds. What comes in over a change that still goes on takes as long, or it would end that with a jump.
+/// Returns the seconds that the running change still takes. A new clip must fade in for at least as long, or it would
+/// end that change with a jump.
 f32 StanceSets::GetSwitchTimeLeft(const Slot &slot) const
 {
     const AnimationBlendNode *node = slot.mItemNode ? FindBlendNode(mController.mTree, slot.mItemNode) : nullptr;
@@ -477,7 +479,8 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
     PlayLeans(slot, lower, node, true);
 }
 
-/// The hips of one clip alone: a mixture of two would cut the way that they swing. Also its steps alone are heard.
+/// Takes the hips from one clip alone, because a mixture would dampen their swing. Only the steps of that clip are
+/// heard.
 void StanceSets::MarkDominantClip()
 {
     VisitPlayers(
@@ -498,7 +501,7 @@ static f32 BlendCycles(f32 first, f32 second, f32 t)
     return first + (second - first) * std::clamp(t, 0.0f, 1.0f);
 }
 
-/// Seconds. Negative: it has none.
+/// Returns the seconds of a cycle, or a negative number if nothing plays.
 f32 StanceSets::GetCycle(u32 index) const
 {
     const Slot &slot = mSlots[index];

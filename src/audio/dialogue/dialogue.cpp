@@ -484,7 +484,7 @@ void SaveDialoguePlayers(Stream &stream)
     EndChunk(stream);
 }
 
-/// The last one comes first, as it was saved.
+/// Restores the last player first, as they were saved.
 template <class Player>
 static bool RestorePlayers(Stream &stream, Span<std::unique_ptr<Player>> players)
 {

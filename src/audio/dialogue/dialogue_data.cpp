@@ -129,7 +129,7 @@ static i32 NextEventLine(DialogueEvent &event, i32 current)
     }
 }
 
-/// Each start says what the one before has prepared.
+/// Returns the line that the previous call has prepared, and prepares the next one.
 i32 ChooseEventLine(DialogueEvent &event)
 {
     const i32 count = static_cast<i32>(event.mEntries.GetCount());
@@ -170,7 +170,7 @@ static CategoryRef ReadCategory(Stream &stream)
     return {.mNameHash = ReadName(stream)};
 }
 
-/// The first one of a name stays. False when it is damaged.
+/// Keeps the first item if several have the same name. Returns false if the item is damaged.
 template <class T>
 static bool Enter(Stream &stream, LoadSetStore<T> &store, std::unique_ptr<T> item)
 {
@@ -220,7 +220,7 @@ static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &str
     return Enter(stream, sSettings, std::move(type));
 }
 
-/// Up to version 7 settings and flags are one record.
+/// Up to version 7, one record holds both the settings and the flags.
 static bool ReadOldType(u32 version, Stream &stream)
 {
     std::unique_ptr<DialogueTypeSettings> type = BeginItem<DialogueTypeSettings>(stream);

@@ -138,7 +138,7 @@ void DialogueLinePlayer::StartVoice()
     voice->Play();
 }
 
-/// Its voice is heard from now on.
+/// Called when the voice starts to be heard. Shows the subtitle.
 void DialogueLinePlayer::BeginLine()
 {
     constexpr f32 kSecondsForLetter = 1 / 12.0f;

@@ -60,7 +60,7 @@ void ResetSubtitle()
     SetSubtitle(u"");
 }
 
-/// The part whose turn it is.
+/// Shows the part of the subtitle that is due.
 static void ShowPart()
 {
     const u32 place = static_cast<u32>(

@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-/// The part of a time that one frame is: all of it for a time shorter than a frame.
+/// Returns the share of the time that one frame takes; 1 if the time is shorter than a frame.
 static f32 GetFrameShare(f32 milliseconds)
 {
     const f32 frames = MillisecondsToFrames(milliseconds);

@@ -113,7 +113,7 @@ void MonoReverb::ProcessSamples(f32 *samples, u32 channels)
     }
 }
 
-/// -1 up to 1.
+/// Returns a random number from -1 to just below 1.
 f32 NoiseModulator::DrawWhite()
 {
     mSeed = mSeed * 196314165 + 907633515;

@@ -51,7 +51,7 @@ bool SoundVoice::CreateSource(const WaveFormat &format, AudioSourceEvents *event
     return true;
 }
 
-/// The voice becomes one of its users.
+/// Plays the wave, which counts the voice among its users from then on.
 bool SoundVoice::SubmitWave(WaveSample &wave)
 {
     if (!SubmitAudioBuffer(mVoice, {wave.mSamples.mData, wave.mSamples.mCount * 2, wave.mLoops}))
@@ -201,7 +201,7 @@ bool SoundVoice::BeginFadeOut()
     return mIsFadingOut;
 }
 
-/// One that is paused meanwhile is silent already.
+/// Also returns true if the voice was paused meanwhile, because it is silent then.
 bool SoundVoice::IsFadeOutDone() const
 {
     return mFadeOutDone.IsSet() || !mIsRunning || !IsPlaying();
@@ -321,7 +321,7 @@ void SoundVoice::UpdateFilter()
     }
 }
 
-/// Mono goes to all speakers, stereo to those of its side, 5.1 to its own. Other waves are silent.
+/// Mono is heard on all speakers, stereo on those of its side, 5.1 on the matching ones. Other waves are silent.
 static bool IsHeardOnSlot(u32 channel, u32 channels, u32 slot)
 {
     constexpr u32 kBackLeft = 4;

@@ -294,7 +294,7 @@ static EncodedChannel EncodeChannel(u8 predictor, u32 frames, const EncodedChann
     return result;
 }
 
-/// The usual predictors suit different sounds: each block takes the one that is nearest.
+/// Encodes each channel with the predictor that gives the smallest error.
 static void WriteAdpcmBlock(Stream &stream, u32 channels, Span<const i16> samples, u32 frames)
 {
     EncodedChannel best[2];
@@ -333,7 +333,7 @@ static void WriteAdpcmBlock(Stream &stream, u32 channels, Span<const i16> sample
     }
 }
 
-/// The last block is as short as it can be.
+/// Makes the last block only as long as necessary.
 static void WriteAdpcm(Stream &stream, const WaveFormat &format, Span<const i16> samples)
 {
     const u32 blockSamples = GetWaveBlockFrames(format) * format.mChannels;

@@ -95,7 +95,7 @@ void ClearWaveSamples()
     sWaves.ClearStore();
 }
 
-/// PCM stays in the block that it was read into: `data` is null then. False when there is no memory.
+/// Keeps the block that PCM was read into, and sets `data` to null. Returns false if out of memory.
 static bool TakeSamples(WaveSample &wave, void *&data, u32 size)
 {
     const u32 frames = CountWaveFrames(wave.mFormat, size);
@@ -173,7 +173,7 @@ WaveSample *AddWaveOfFile(NameHash name, const StreamedSource &file)
     return stored ? stored->mWave : nullptr;
 }
 
-/// On the queue's thread. A wave that can't be read never gets ready.
+/// Queue's thread. A wave that can't be read never becomes ready.
 static void LoadWaveResource(void *object, u64)
 {
     WaveSample &wave = *static_cast<WaveSample *>(object);

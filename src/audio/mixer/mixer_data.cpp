@@ -90,7 +90,7 @@ static void WriteCategorySettings(Stream &stream, const CategorySettings &settin
     WriteStreamF32(stream, settings.mEnvironmentSend);
 }
 
-/// The count of the records that follow, for which the array has room then.
+/// Reads the number of records that follow, and reserves memory for them.
 template <class Record>
 static u32 ReadCountAndReserve(Stream &stream, u32 leastSize, DynamicArray<Record> &array)
 {

@@ -129,7 +129,7 @@ static StackEntry *TakePlaceInStack(const MixerState &state)
     return &sStack[place];
 }
 
-/// The entry is valid until the next change of the stack. Null when it is refused.
+/// Returns an entry that is valid until the stack changes, or null if it was refused.
 static StackEntry *PushEntry(NameHash name, f32 fadeSeconds)
 {
     const MixerState *state = name != kDefaultMixerState ? FindMixerState(name) : nullptr;
@@ -178,7 +178,7 @@ static void RemoveFromStack(u32 place, f32 fadeSeconds)
     }
 }
 
-/// The lowest one of that name whose time is up.
+/// Removes the lowest entry of that name whose time is up. Returns false if there is none.
 static bool PopEntry(NameHash name, f32 fadeSeconds, bool isHeld)
 {
     for (u32 i = 0; i < sPushedCount; ++i)

@@ -51,7 +51,7 @@ void LayerPlayer::StartPlayerTrack(const MusicTrack &track, f32 startSeconds, bo
     OpenVoices(mVoices, startSeconds, loops);
 }
 
-/// All in one pass: layers that begin 10 ms apart would be heard to for as long as the track plays.
+/// Starts all layers in one pass of the mixer: a difference of 10 ms would be audible until the track ends.
 void LayerPlayer::PlayVoices()
 {
     const AudioHold hold;

@@ -64,7 +64,7 @@ static void EndEntry()
     sEntry = {};
 }
 
-/// One that ends all sound within a frame or two needn't wait for its turn.
+/// Returns true if the cue ends all sound within a frame or two, so it needn't wait for its turn.
 static bool StopsAtOnce(const MusicCue &cue)
 {
     constexpr f32 kMoment = 0.05f;
@@ -111,7 +111,8 @@ bool IsMusicCueForTrack(u32 id)
 
 // Steps of the current cue, once a frame
 
-/// The cue's track, opened where it says. False: there is no such track, or it can't be played.
+/// Starts the cue's track at the position that the cue gives. Returns false if there is no such track, or it can't be
+/// played.
 static bool OpenTrackOfCue(LayerPlayer &player)
 {
     const MusicCue &cue = *sEntry.mCue;
@@ -310,7 +311,7 @@ static void StepStop(const MusicCue &cue, f32 frameTime)
     }
 }
 
-/// The next cue fades all layers that this one would: it needn't have its bar first.
+/// Returns true if the next cue fades all layers that this one would fade, so this one needn't be played first.
 static bool IsOvertaken(const MusicCue &cue)
 {
     const MusicCue *next = sPending.IsEmpty() ? nullptr : FindMusicCue(sPending[0]);
@@ -385,7 +386,7 @@ static void StepEntry()
 
 // The music as a whole
 
-/// First they fall silent, within a pass of the mixer: else it would click.
+/// Fades the voices out before it pauses them, because an abrupt pause would click.
 static void HoldVoices(bool isHeld)
 {
     constexpr f32 kSilentAfter = 0.025f; // seconds

@@ -167,7 +167,7 @@ static void ReadPoints(Stream &stream, FadeCurve &curve, u32 count)
     }
 }
 
-/// Three points of each, by turns. Their ends were left out.
+/// Old cues store three points of each curve, alternating between the two. Adds the missing ends.
 static void ReadOldCrossfade(Stream &stream, MusicCue &cue)
 {
     constexpr f32 kEnd = 60, kApart = 0.0001f;

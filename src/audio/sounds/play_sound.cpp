@@ -108,7 +108,7 @@ static SoundSlot *TakeSlot(bool autoRelease)
     return &slot;
 }
 
-/// The latest first. `visit` may start and end any; those that it starts aren't visited.
+/// Visits the latest sound first. `visit` may start and stop sounds; those that it starts aren't visited.
 template <class Visit>
 static void ForEachSoundInstance(Visit &&visit)
 {
@@ -138,7 +138,7 @@ static void FinishSound(SoundInstance &sound, SoundState next = SoundState::Sile
     sound.mState = next;
 }
 
-/// The slot is free afterwards, unless somebody holds it.
+/// Frees the slot, unless somebody still holds the sound.
 static void StopSoundNow(SoundSlot &slot)
 {
     SoundInstance &sound = slot.mInstance;

@@ -227,7 +227,7 @@ static void ReadEventLimits(SoundEvent &event, Stream &stream, u32 version)
     event.mLifetime = ReadRange(stream);
 }
 
-/// Old tables are curves over the part of the largest distance.
+/// Converts a curve of old versions, whose x is a fraction of the maximum distance.
 static void ReadOldDistanceTable(SoundEvent &event, Stream &stream)
 {
     constexpr u32 kPoints = 8;

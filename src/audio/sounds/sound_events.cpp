@@ -56,7 +56,7 @@ static SoundItem *FindItem(const LoadSetStore<NamedItem> &store, NameHash name)
     return named ? named->mItem : nullptr;
 }
 
-/// Any thread. The caller is a user of what it gets.
+/// Thread-safe. Counts the caller as a user of the item.
 static SoundItem *FindAndUseItem(const LoadSetStore<NamedItem> &store, NameHash name)
 {
     ScopedLock lock(sUsersLock);

@@ -78,7 +78,7 @@ static bool IsLifetimeOver(const SoundNode &node)
     return HasLifetime(node) && node.mLifetimeLeft <= 0;
 }
 
-/// 0 to 1.
+/// Returns the volume factor of the fade, 0 to 1.
 static f32 GetFadeFactor(const SoundNode &node)
 {
     const bool isFading = node.mState == SoundNodeState::FadeIn || node.mState == SoundNodeState::FadeOut;
@@ -91,7 +91,7 @@ static void ApplyVolume(const SoundNode &node, SoundVoice &voice)
     voice.SetVoiceVolume(GetCategoryVolume(node.mParams.mCategory) * ofTree * node.mVolume * GetFadeFactor(node));
 }
 
-/// All that may change while the voice plays, but for its position.
+/// Applies everything that may change while the voice plays, except its position.
 static void ApplySoundNodeParams(const SoundNode &node)
 {
     if (SoundVoice *voice = GetSoundVoice(node.mVoice))
@@ -174,7 +174,7 @@ static void StartSoundNodeVoice(SoundNode &node, bool fadesIn)
     }
 }
 
-/// The node stays done when there is no voice for it.
+/// Leaves the node done if there is no free voice.
 static void CreateLeafVoice(SoundNode &node, const SoundSample &sample)
 {
     const SoundEvent &event = *node.mEvent;
@@ -207,7 +207,7 @@ static void CreateLeafVoice(SoundNode &node, const SoundSample &sample)
     StartSoundNodeVoice(node, isFirst || node.mFadeTime != 0);
 }
 
-/// Seconds.
+/// Returns how many seconds the sound takes to reach the listener.
 static f32 GetTravelTime(const Vector3 &position)
 {
     for (u32 i = 0; i < kListenerCount; ++i)
@@ -278,7 +278,7 @@ static void StartBranches(SoundBranches &branches, SoundTree &tree, SoundEvent &
     }
 }
 
-/// The node must be done.
+/// Call it only for a node that is done.
 static void StartSoundNode(SoundNode &node, SoundItem *child)
 {
     if (child->mIsLeaf)
@@ -291,7 +291,7 @@ static void StartSoundNode(SoundNode &node, SoundItem *child)
 
 static void ReleaseBranches(SoundBranches &branches);
 
-/// The node itself stays in its place.
+/// Releases what the node plays. The node itself stays in its tree.
 static void ReleaseSoundNode(SoundNode &node)
 {
     ReleaseBranches(node.mChildren);
@@ -341,7 +341,8 @@ static void BeginFadeOut(SoundNode &node)
     }
 }
 
-/// `scale`: for what is drawn from `range`. `ramp`: the part of the interval that the way there takes.
+/// Moves the value towards random targets. scale: factor of the targets from `range`. ramp: how much of the interval
+/// the movement takes.
 static void Drift(f32 &value, SoundDrift &drift, const SoundEvent &event, const SoundRange &range, f32 scale,
                   const SoundRange &ramp, f32 seconds)
 {

@@ -97,7 +97,7 @@ static void StopPlayer(AmbiencePlayer &player)
     player = {};
 }
 
-/// It stays free when there is no voice for it.
+/// Leaves the player free if there is no free voice.
 static void StartPlayer(AmbiencePlayer &player, const AmbienceSlot &slot)
 {
     player = {CreateStreamedVoice(slot.mSample, false, false, 0, 0), slot};
@@ -131,7 +131,7 @@ static void AssignPlayers(AmbienceSlots &slots)
     }
 }
 
-/// The lower of two fills what the higher leaves.
+/// Of two players, the one with the lower priority gets the volume that the other leaves.
 static f32 GetTargetVolume(const AmbiencePlayer &player, const AmbiencePlayer &other)
 {
     if (player.mIsFadingOut)

@@ -70,7 +70,7 @@ void ClearAmbientZones()
 
 // Regions
 
-/// x: from its axis. y: the height that a cylinder needs to reach the point.
+/// Returns the distance from the cylinder's axis as x, and the height that the cylinder needs to reach the point as y.
 static Vector2 MeasureInCylinder(const AmbientZone &zone, const Vector3 &point)
 {
     const Vector3 local = UndoZoneRotation(point - zone.mCentre, {}, zone.mRotation);

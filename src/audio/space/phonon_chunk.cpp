@@ -27,7 +27,7 @@ enum PhononVersion : u32
 static constexpr u32 kHasEditorData = 1; // in the header's fourth word
 static constexpr u32 kLeastPhononSize = 100;
 
-/// Old files have a byte for each.
+/// Old files store each flag as a byte.
 static void ReadOldFlags(Phonon &phonon, Stream &stream, u32 version, std::initializer_list<u32> flags)
 {
     for (const u32 flag : flags)

@@ -147,7 +147,7 @@ static void StartPhononSound(Phonon &phonon)
     phonon.mIsArmed = false;
 }
 
-/// Whether its sound plays.
+/// Returns true if its sound is playing.
 static bool UpdatePhonon(Phonon &phonon)
 {
     const bool isInRange = IsListenerInRange(phonon);

@@ -83,7 +83,7 @@ void ReleaseReverb()
     sBlend = {};
 }
 
-/// Neither is negative.
+/// Blends two sizes exponentially. Neither may be negative.
 static f64 BlendSizes(f64 from, f64 to, f64 t)
 {
     return t <= 0 ? from : t >= 1 ? to : std::floor((from + 1) * std::pow((to + 1) / (from + 1), t)) - 1;

@@ -194,7 +194,7 @@ static f32 GetZoneLevel(const VoiceSpace &voice, const Ears &ears)
     return voice.mZoneInvert ? 1 - level : level;
 }
 
-/// 0 up to 72 degrees from ahead, 0.4 straight behind.
+/// Returns 0 up to 72 degrees from straight ahead, and 0.4 straight behind.
 static f32 GetBehindFactor(const Vector2 &direction)
 {
     constexpr f32 kFrontPart = 0.4f, kMost = 0.4f;

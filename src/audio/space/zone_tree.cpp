@@ -11,7 +11,7 @@ static constexpr u32 kNodeSize = 11; // without the byte that may fill it up to 
 static constexpr u32 kMostLeaves = 0x10000;
 static constexpr u32 kDeepest = 1024; // queries recurse
 
-/// `side`: as in Node::mSteps.
+/// Returns the side's new position. side: as in Node::mSteps.
 static f32 GetMovedSide(const Bounds &bounds, u32 side, u32 steps)
 {
     const Bounds::Range &range = bounds[side % 3];
@@ -32,7 +32,7 @@ Bounds ZoneTree::Node::GetChildBounds(const Bounds &bounds, u32 child) const
     return part;
 }
 
-/// All indices are in range, and a walk takes no more steps than there are nodes.
+/// Returns true if all indices are in range, and no walk takes more steps than there are nodes.
 static bool IsBranchSound(const ZoneTree &tree, u32 index, u32 depth, u32 &visited)
 {
     if (index >= tree.mNodes.GetCount() || ++visited > tree.mNodes.GetCount() || depth > kDeepest)
@@ -94,7 +94,7 @@ static u8 CountSteps(const Bounds &bounds, u32 side, const Bounds &child)
     return steps;
 }
 
-/// The children's boxes become what the node says, which is what their own nodes build on.
+/// Replaces the boxes of the children with what the node can express, because their own nodes build on these.
 static ZoneTree::Node MakeNode(DynamicArray<HalvedBox> &halves, u32 index)
 {
     const u32 nodeCount = halves.GetCount() / 2;

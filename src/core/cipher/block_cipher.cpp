@@ -22,7 +22,7 @@ struct Blocks
 };
 }
 
-/// `count` blocks of 8 bytes; the others are zeros.
+/// Loads `count` blocks of 8 bytes, and sets the others to zero.
 static Blocks LoadBlocks(const u8 *data, u32 count, bool bigEndianWords)
 {
     u32 words[kBlocksAtOnce * 2] = {};

@@ -57,7 +57,7 @@ static void SetLine(const char16_t *text)
     sLine.mCaret = CopyWideStringBounded(sLine.mText, text, kConsoleLineSize);
 }
 
-/// Over either end there is an empty line.
+/// Steps through the history. An empty line lies between its two ends.
 static void StepConsoleHistory(bool older)
 {
     if (sHistoryCount == 0)
@@ -142,7 +142,7 @@ private:
 };
 }
 
-/// The first time completes what was typed, every further time puts the next possible name in its place.
+/// Completes what was typed. If called again, replaces it with the next matching name.
 static void CompleteConsoleLine(bool backwards)
 {
     char16_t current[kConsoleLineSize];

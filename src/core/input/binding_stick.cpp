@@ -75,7 +75,7 @@ f32 StickSource::ApplyDeadZone(f32 length, f32 along) const
     return mSettings.mExponent != 1 ? std::pow(magnitude, mSettings.mExponent) : magnitude;
 }
 
-/// The part of the way that a frame may go.
+/// Returns how much of the way to its new value the stick may go in this frame, 0 to 1.
 f32 StickSource::GetStep(bool grows) const
 {
     const f32 fallTime = mSettings.mFallTime < 0 ? mSettings.mRiseTime : mSettings.mFallTime;
@@ -127,7 +127,7 @@ void StickSource::Smooth(f32 magnitude, Vector2 direction)
     Turn(direction, isOpposite);
 }
 
-/// The curve's factor, which grows while the stick is held far out.
+/// Returns the ramp curve's factor, which changes while the stick is held far out.
 f32 StickSource::GetRamp()
 {
     const FloatCurve *curve = nullptr;

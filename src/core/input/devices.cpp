@@ -328,7 +328,7 @@ static void MovePointerWithMouse(const Window &window, const MouseInput &mouse)
     MovePointerBy(static_cast<f32>(mouse.mMoveX) * scale, static_cast<f32>(mouse.mMoveY) * scale);
 }
 
-/// The cursor leads, except where the program or the movement of the mouse has moved the pointer.
+/// The pointer follows the cursor, unless the program or a movement of the mouse has placed it.
 static void FollowCursor(const Window &window, const MouseInput &mouse)
 {
     const PointerState &pointer = GetPointer();
@@ -370,7 +370,7 @@ static void UpdatePointer(Window &window, const MouseInput &mouse)
     }
 }
 
-/// A value with a sign is stored as two without.
+/// Stores a signed value as two unsigned ones.
 static void SetAxis(Device &device, u32 positive, u32 negative, f32 value)
 {
     device.mValues[positive] = value > 0 ? value : 0;
@@ -448,7 +448,7 @@ static void UpdateKeyboardMouse()
     UpdateMouseValues(mouse);
 }
 
-/// -1 to 1, exact at both ends.
+/// Returns -1 to 1, exact at both ends.
 static f32 GetStickPosition(i16 value)
 {
     return static_cast<f32>(value) / (value < 0 ? 32768.0f : 32767.0f);

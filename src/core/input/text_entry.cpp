@@ -85,7 +85,7 @@ static void InsertCharacter(const EditedText &text, u32 &caret, u32 length, char
     text.mText[caret++] = character;
 }
 
-/// The character that a key puts into a text, 0 for none.
+/// Returns the character that a key inserts, or 0 if it inserts none.
 static char16_t GetInsertedCharacter(char16_t key)
 {
     if (key >= kPrivatePad0 && key <= kPrivatePad9)
@@ -144,7 +144,7 @@ void ApplyEditKey(const EditedText &text, char16_t key)
         caret -= caret > 0 ? 1 : 0;
         break;
     case kPrivateRight:
-        caret += caret < length ? 1 : 0;
+        caret = caret < length ? caret + 1 : length;
         break;
     default:
         break;

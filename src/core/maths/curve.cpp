@@ -342,7 +342,8 @@ Vector2 TrackMaxAbsXY(const Vector3Track &track, f32 x)
     return most;
 }
 
-/// The part of the samples up to one behind the last that passes the test; all of them if the last one does.
+/// Returns the part of the curve, 0 to 1, up to one sample behind the last that passes the test. Returns 1 if the last
+/// sample passes.
 template <class Value, class Test>
 static f32 FindLastPart(const Curve<Value> &curve, Test &&test)
 {

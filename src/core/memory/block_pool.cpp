@@ -148,7 +148,7 @@ void BlockPool::UnlinkOpen(Chunk *chunk)
     }
 }
 
-// Where the chunk that starts there is linked into its bucket, or would be.
+// Returns the link to the chunk that begins there, or the end of its bucket if there is none.
 BlockPool::Chunk **BlockPool::FindLink(const void *start)
 {
     Chunk **link = &mBuckets[(reinterpret_cast<u64>(start) >> mChunkShift) & (mBucketCount - 1)];

@@ -122,7 +122,7 @@ void PoolAllocator::Unlink(ChunkRef chunk)
     GetLinks(links.mNext).mPrevious = links.mPrevious;
 }
 
-// 0 when there is no room.
+// Returns 0 if there is no room.
 PoolAllocator::ChunkRef PoolAllocator::Take(u32 size)
 {
     if (size <= kSmallChunkLimit)
@@ -176,7 +176,7 @@ PoolAllocator::ChunkRef PoolAllocator::TakeFromFreed(u32 size)
     return 0;
 }
 
-// The smallest chunk that is large enough.
+// Takes the smallest chunk that is large enough.
 PoolAllocator::ChunkRef PoolAllocator::TakeFromBins(u32 size)
 {
     u32 bin = GetBin(size);

@@ -34,7 +34,7 @@ static const char *FindLineEnd(const char *text)
     return text + std::strcspn(text, "\r\n");
 }
 
-/// Behind CR, LF or both.
+/// Skips CR, LF or both.
 static const char *SkipLineEnd(const char *end)
 {
     end += *end == '\r';
@@ -78,7 +78,7 @@ static bool FindValue(const char *text, const char *key, std::string &outValue)
     return false;
 }
 
-/// A number at the text's start. Anything may follow it.
+/// Parses the number at the start of the text, and ignores what follows it.
 static bool ParseNumber(const char *text, i32 &outValue)
 {
     const bool isHexadecimal = text[0] == '0' && (text[1] == 'x' || text[1] == 'X');
@@ -198,7 +198,7 @@ bool IniFile::NextLine()
     return false;
 }
 
-/// The value of a word in the section "Enumerations". Lines without a number don't count.
+/// Finds the value of a word in the section "Enumerations". Ignores lines without a number.
 bool IniFile::FindWord(const char *word, i32 &outValue) const
 {
     const size_t length = std::strcspn(word, " \t,");

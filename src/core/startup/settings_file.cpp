@@ -173,7 +173,7 @@ static void AddSetting(SettingsText &text, const Setting &setting, const Display
     text.Add("\r\n\r\n");
 }
 
-/// Relative to the folder of the player's files.
+/// Gets the path relative to the folder of the player's files.
 static void GetSettingsPath(char (&path)[64])
 {
     std::snprintf(path, sizeof(path), "%s%s", IsBenchmarkFolderUsed() ? "" : kFolder, kFile);

@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// Behind white space and a sign.
+/// Skips white space and a sign.
 template <typename Char>
 static const Char *SkipToNumber(const Char *text, bool &outNegative)
 {
@@ -22,7 +22,7 @@ static bool IsNumberEnd(Char c)
     return c == 0 || IsWideSpace(static_cast<char16_t>(c));
 }
 
-/// -1 for what isn't a digit.
+/// Returns -1 if the character isn't a digit.
 template <typename Char>
 static i32 GetDigit(Char c, bool hexadecimal)
 {

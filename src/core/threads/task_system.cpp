@@ -47,7 +47,7 @@ static constinit Semaphore sStoppedWorkers(0, ~0u);
 static std::atomic<u32> sWorkerCount;
 static i32 sWantedWorkers = -1;
 
-/// Some 20 microseconds: as long as waking a sleeper takes. Most waits are shorter.
+/// Spins for about 20 microseconds, as long as it takes to wake a sleeping thread. Most waits are shorter.
 template <class Condition>
 static void SpinBriefly(Condition &&isOver)
 {
@@ -59,7 +59,7 @@ static void SpinBriefly(Condition &&isOver)
     }
 }
 
-/// The queue is held so shortly that sleeping on it would cost a small job most of its time.
+/// Spins first, because the queue is locked so briefly that sleeping would cost more than many a job takes.
 static std::unique_lock<std::mutex> LockQueue(std::mutex &mutex)
 {
     std::unique_lock lock(mutex, std::defer_lock);
@@ -133,7 +133,8 @@ void TaskQueue::Add(TaskJob &job, u32 vacancies)
     WakeWorkers(vacancies);
 }
 
-/// Two, each of whom wakes two more: all at once would keep the submitter busy for longer than many a job takes.
+/// Wakes two workers, each of which wakes two more. Waking all of them would keep the submitter busy for longer than
+/// many a job takes.
 void TaskQueue::WakeWorkers(u32 vacancies)
 {
     for (u32 i = 0; i < std::min(vacancies, 2u); ++i)

@@ -118,7 +118,8 @@ static void UpdateFrameRate(u64 ticks)
     timer.mAverageFrameRate = sum / std::size(sFrameRates.mRates);
 }
 
-/// The clock pays its debt by at most one frame of game time, so it neither stops nor runs twice as fast.
+/// Corrects the clock by about one frame of game time at most, so that it neither stops nor runs more than twice as
+/// fast.
 static void UpdateGameClock(f64 seconds)
 {
     const f64 frameTime = gFrameTimer.mScaledFrameTime;
@@ -182,7 +183,7 @@ static void SetGameClock(f64 seconds)
     sSync.mDebt = 0.0;
 }
 
-/// The mean of the samples, in which those far from it count less and the farthest not at all.
+/// Returns the weighted mean of the samples. The farther a sample is from the plain mean, the less it counts.
 static f64 GetLikelyTime(f64 minimum, f64 maximum)
 {
     f64 mean = 0.0;

@@ -64,7 +64,8 @@ static void AddWay(Bounds &box, const Vector3 &way)
     }
 }
 
-/// Around the emitter's +z, by the widest angles that its particles leave at.
+/// Returns the box that particles can reach by their launch alone, around the emitter's +z axis and by the widest
+/// angles.
 static Bounds GetLaunchBox(const EmitterTemplate &emitter, f32 part, f32 distance)
 {
     const Vector2 spread = TrackMaxAbsXY(emitter.mDirectionSpreadTrack, part);

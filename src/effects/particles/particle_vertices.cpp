@@ -102,7 +102,7 @@ static QuadCorners GetStretchedQuad(const Vector3 &end, const Vector3 &way, cons
     return {{end - way - forward + side, end + forward + side, end + forward - side, end - way - forward - side}};
 }
 
-/// One of the eight rows of a picture that shows the thing from all sides.
+/// Returns which of the eight rows of the picture shows the particle from the camera's side.
 static f32 GetViewRow(const Particle &particle, const Vector3 &fromCamera)
 {
     const Vector3 &way = particle.mVelocity;
@@ -156,7 +156,7 @@ static void WriteQuad(ParticleVertex *vertices, const QuadCorners &corners, cons
     }
 }
 
-/// `centre`: in the world.
+/// centre: the particle's position in the world.
 static void WriteParticle(ParticleVertex *vertices, const Particle &particle, const Vector3 &centre,
                           const ParticleTemplate &look, const EffectInstance &effect, const EffectView &view)
 {

@@ -89,7 +89,7 @@ void EffectInstance::SetTrailPoints(Span<const Vector3> points)
     SetForetoldBounds(GetBoundsAround(points, extent));
 }
 
-/// The foretold box wherever the effect has been.
+/// Extends the predicted box by the way that the effect has moved.
 void EffectInstance::StretchBounds()
 {
     Bounds way = mMovingBox;
@@ -181,7 +181,7 @@ static f32 SumSizes(const Vector4 &light)
     return __builtin_fabsf(light.x) + __builtin_fabsf(light.y) + __builtin_fabsf(light.z) + __builtin_fabsf(light.w);
 }
 
-/// Light from all sides, without a direction: a puff of smoke has none.
+/// Sums the light from all directions, because a puff of smoke has no normal.
 void EffectInstance::SampleProbe()
 {
     AmbientLight light = SampleLightProbes(GetLightProbes(), mPosition);

@@ -31,7 +31,8 @@ void EffectInstance::ReleaseEffectLights()
     mLights.TruncateArray(0);
 }
 
-/// The one light of an effect. Null when the pool has none: then in the next frame.
+/// Returns the effect's only light, and creates it if necessary. Returns null if the pool has none left; the next frame
+/// tries again.
 RenderLight *EffectInstance::PrepareEffectLights()
 {
     if (mLights.IsEmpty())
@@ -59,7 +60,7 @@ void EffectInstance::UpdateParticleLights()
     mLights.TruncateArray(count);
 }
 
-/// Whether it will shine again after a time in which it doesn't.
+/// Returns true if the light will shine at any later time.
 static bool HasLightAhead(const FloatCurve &intensity, f32 time)
 {
     const u32 count = intensity.mSamples.GetCount();

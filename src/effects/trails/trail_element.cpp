@@ -80,7 +80,7 @@ static void PushPoint(DynamicArray<RibbonPoint> &points, const RibbonPoint &poin
     points.AppendToArray(point);
 }
 
-/// Between the last fixed point and the source: x runs from the source to the point.
+/// Returns a point between the source and the last fixed point. x: 0 at the source, 1 at the fixed point.
 static Vector3 GetPlaceBetween(const Vector3 &source, const Vector3 &fixed, const Vector3 &tangent, f32 x,
                                bool isSmooth)
 {
@@ -133,7 +133,7 @@ void TrailElement::AddPoint(TrailRibbon &ribbon, const RibbonPoint &point) const
     PushPoint(points, point);
 }
 
-/// Along the effect's path, or straight ahead.
+/// Lays the points along the effect's path, or straight ahead if it has none.
 void TrailElement::LayLine(TrailRibbon &ribbon) const
 {
     const Spline *path = mOwner.mPath;

@@ -76,7 +76,7 @@ f32 TrailElement::GetCurveLength(const TrailRibbon &ribbon) const
                                                             : f32(ribbon.mSteps);
 }
 
-/// 0 at the source, 1 at the end.
+/// Returns the point's position along the trail: 0 at the source, 1 at the end.
 f32 TrailElement::GetPart(const TrailRibbon &ribbon, u32 point) const
 {
     const u32 flags = mTrail->GetFlags(), count = ribbon.mPoints.GetCount();
@@ -92,7 +92,7 @@ f32 TrailElement::GetPart(const TrailRibbon &ribbon, u32 point) const
     return std::clamp(steps / std::max(GetCurveLength(ribbon), 0.0001f), 0.0f, 1.0f);
 }
 
-/// Its end glides from point to point, as its head does.
+/// Returns where the point is drawn. The trail's end moves smoothly from point to point, as its head does.
 Vector3 TrailElement::GetSeenPlace(const TrailRibbon &ribbon, u32 point) const
 {
     const DynamicArray<RibbonPoint> &points = ribbon.mPoints;

@@ -100,7 +100,7 @@ static void KeepClientRecord(EntityId id, u16 classId, Span<const u8> body)
     }
 }
 
-/// Most classes have none that is made from the record.
+/// Most classes have no client half that is created from the record.
 static bool InstantiateClient(EntityId id, u16 classId, Span<const u8> body)
 {
     if (ClientObject *present = FindClientObject(id))

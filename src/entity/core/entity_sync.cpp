@@ -96,7 +96,7 @@ u32 GetSyncTableCount()
     return sTable.mObjects.GetCount() - sTable.mHoles;
 }
 
-/// Whether the entity sends its state at this visit.
+/// Returns true if the entity has to send its state now.
 static bool IsDue(BaseEntity &entity)
 {
     BaseEntity::SyncEntry &entry = entity.mSync;
@@ -131,7 +131,7 @@ static bool IsDue(BaseEntity &entity)
     return false;
 }
 
-/// An entity that joins meanwhile has its turn in the next sweep.
+/// Entities that are added meanwhile have to wait for the next sweep.
 static void SweepSyncTable(u32 budget)
 {
     sIsWalking = true;

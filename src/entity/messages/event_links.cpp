@@ -98,8 +98,8 @@ EventLink *EventLinkSet::AddLink(MessageId message, u32 address, f32 delay)
 
 // Firing
 
-/// Both halves of a trigger fire its links where each machine watches for itself. What goes to the host comes from its
-/// own half alone, or it would come once from every machine.
+/// Returns true on guests for links that they leave to the host. It would otherwise get the message once from each
+/// machine on which the trigger runs.
 static bool IsFiredByHost(const EventLink &link)
 {
     const bool isForHost =
@@ -200,7 +200,7 @@ void FireLinkSetByIndex(u16 linkSet, EntityId sender, f32 delay)
     }
 }
 
-/// Any message may give the entity other links.
+/// Asks for the links anew each time, because any message may change them.
 template <class IsMeant>
 static void FireLinksOf(const BaseEntity &entity, IsMeant &&isMeant)
 {
@@ -253,7 +253,7 @@ void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f3
 
 // Delayed links
 
-/// Behind those of the same time. There is a free place before the first one that is due.
+/// Inserts the link behind those that are due at the same time. There must be a free place before the first one.
 static void InsertDueLink(DelayedLink &&link)
 {
     u32 place = kMostDelayed - ++sDueCount;

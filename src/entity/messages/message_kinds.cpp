@@ -67,7 +67,7 @@ static u32 GetWord(const void *payload, u32 index)
     return value;
 }
 
-/// A request for an animation had all its flags in one word at first.
+/// Converts the first version, which has all flags in one word.
 static void ReadAnimationPayload(Stream &stream, u32 version, u8 *payload)
 {
     if (version != 0)
@@ -86,7 +86,7 @@ static void ReadAnimationPayload(Stream &stream, u32 version, u8 *payload)
     SetWord(payload, 7, ReadStreamU32(stream));
 }
 
-/// A number out of a list that got new entries at 9 and at 52, at different times.
+/// Converts an index into a list that has since got new entries at 9 and at 52.
 static void ReadRenumberedPayload(Stream &stream, u32 version, u8 *payload)
 {
     if (version > 1)
@@ -105,7 +105,7 @@ static void ReadRenumberedPayload(Stream &stream, u32 version, u8 *payload)
     SetWord(payload, 0, number);
 }
 
-/// An old message that another one has replaced.
+/// Converts a message that was replaced by another one.
 static void ReadReplacedPayload(Stream &stream, const StoredPayloadInfo &, u32 version, LinkPayload &payload)
 {
     const u32 value = version == 0 ? ReadStreamU32(stream) : 0;
@@ -161,7 +161,7 @@ static void WriteBytesPayload(Stream &stream, const LinkPayload &payload)
     WriteStreamBytes(stream, payload.mSize, payload.mData);
 }
 
-/// A count and so many entries of two words and a byte, 12 bytes each.
+/// Reads a count, followed by entries of two words and a byte, padded to 12 bytes each.
 static void ReadListPayload(Stream &stream, const StoredPayloadInfo &, u32 version, LinkPayload &payload)
 {
     if (version > 1)
@@ -510,7 +510,7 @@ static constexpr MessageKind kMessageKinds[] = {
 };
 static constexpr u32 kKindCount = sizeof(kMessageKinds) / sizeof(MessageKind);
 
-// Size in memory; 0 for a letter that isn't known.
+// Returns the size in memory, or 0 if a letter is unknown.
 static constexpr u32 GetFormSize(const char *fields)
 {
     u32 size = 0;

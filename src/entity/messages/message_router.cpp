@@ -33,7 +33,7 @@ MessageHooks gMessageHooks;
 bool (*gMayBeSent)(const EntityMessage &message);
 void (*gNoteToldToAll)(const EntityMessage &message);
 
-/// One handler call. Deliveries nest, because handlers post messages.
+/// Calls a handler. Calls nest, because handlers post messages.
 template <class Function>
 static bool Deliver(const EntityMessage &message, Function &&handle)
 {

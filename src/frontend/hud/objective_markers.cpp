@@ -83,7 +83,7 @@ static ReadPlaces FindReadPlaces(const Vector2 &picture)
     add(GetHUDPrompts().GetInformation(), kAdvice);
     add(gHUD.mShowsWheel, kWheel);
     add(IsScoreShown(), kScore);
-    add(*GetSubtitle() != 0, kSubtitle);
+    add(*GetSubtitle(true) != 0, kSubtitle);
     add(GetHUDPrompts().GetAction(0), kPrompts);
     return places;
 }

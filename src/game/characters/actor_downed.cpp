@@ -172,7 +172,7 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
     }
     const bool wasMarked = mDowned.mWasByHit || mDowned.mWasByRevive;
     ClearDownedState();
-    const bool finishes = mType == CharacterType::Suicide || (mType == CharacterType::LastStand && hit.mKills);
+    const bool finishes = mType == CharacterType::Suicide || mType == CharacterType::LastStand;
     const bool putsDown = GetBlueprintBool(hit.mType, DamageTypeAttribute::kPutsDown, true);
     const bool isMelee = event.mType == kMeleeDamage;
     const bool resurrects = hit.mType && !hit.mFinishes && (event.mType == kResurrectDamage || (isMelee && !finishes));

@@ -235,7 +235,7 @@ void ResetAnimationRef(GUIAnimationRef &ref, bool restart)
     }
 }
 
-/// The actions for all enter or all exit events together count for kEnterAllStates and kExitAllStates.
+/// For kEnterAllStates and kExitAllStates, combines the actions of all enter or exit events.
 static u32 GetAnimationActions(const GUIAnimation &animation, u32 event)
 {
     if (event != kEnterAllStates && event != kExitAllStates)

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// A tree for the tool that made the file.
+/// Skips a tree that only the authoring tool uses.
 static void SkipToolTree(Stream &stream)
 {
     const RecordScope scope(stream);
@@ -24,7 +24,7 @@ static void SkipToolTree(Stream &stream)
     }
 }
 
-/// The first animation of a name stays.
+/// Keeps the first animation if several have the same name.
 static void ReadNamedAnimation(Stream &stream)
 {
     char name[256];

@@ -130,7 +130,7 @@ static f32 ApplyEasing(u32 easing, f32 e)
     }
 }
 
-/// 0 to 1 between the ends of the animation.
+/// Returns the position within the animation, 0 to 1.
 static f32 GetTrackPosition(GUIAnimationRef &ref)
 {
     const GUIAnimation &animation = *ref.mAnimation;

@@ -45,7 +45,7 @@ static bool CompareVariable(const GUICondition &condition, const Var &variable)
     return true;
 }
 
-/// Both as truth values, else as whole numbers, else as numbers.
+/// Compares both as booleans if possible, else as integers, else as floats.
 static bool CompareAnswer(const GUICondition &condition, const char16_t *answer)
 {
     const char *text = condition.mCompareText.GetText();

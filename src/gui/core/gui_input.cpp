@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-/// The first action that is active gives its bit: input bindings look for one at a time.
+/// Returns the bit of the first active action only, because input bindings look for one at a time.
 u32 ReadGUINavigationInput()
 {
     if (IsMenuActionActive(kMenuPointerPressed))

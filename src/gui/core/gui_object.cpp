@@ -181,7 +181,7 @@ void GUIObject::UpdateConditionEvents()
     }
 }
 
-/// The command's own argument in data, or the number.
+/// Returns the number as text, or null if the data gives the command an argument of its own.
 static const char *GetCommandArgument(const GUICommandBinding &binding, u32 number, char (&buffer)[16])
 {
     if (!binding.mDefaultArgument.IsEmpty())

@@ -36,7 +36,7 @@ u32 MenuPage::PressBack(const GUIInput &input)
     return kInputBack;
 }
 
-/// Up and down go on while they are held, as far as the menu reaches. Lists see to that themselves.
+/// Repeats up and down while they are held, until the menu's end. Lists repeat them on their own.
 static u32 RepeatSteps(const GUIWidget &widget, u32 flags)
 {
     static HeldRepeat sRepeat;

@@ -77,9 +77,9 @@ void MenuPage::Read(Stream &stream, u32 version)
         SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + Vector2{width, height}});
     }
     ReadChildObjects(stream, *this);
-    for (GUIObject *child : GetOwnChildren())
+    if (version < 8)
     {
-        if (version < 8)
+        for (GUIObject *child : GetOwnChildren())
         {
             child->FitToChildren();
         }

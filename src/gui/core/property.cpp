@@ -119,7 +119,7 @@ static u32 GetWordCount(GUIProperty::Kind kind)
     }
 }
 
-/// The length stands in front, and no terminator behind.
+/// Reads a text that is stored with its length and without a terminator.
 template <typename Char>
 static void ReadCountedText(Stream &stream, DynamicArray<Char> &text)
 {

@@ -48,7 +48,7 @@ Vector2 GetScreenScale()
     return {size.x / sVirtualSize.x, size.y / sVirtualSize.y};
 }
 
-/// The middle of a screen wider than 16:9, or one of three screens side by side.
+/// Returns the middle part of a screen that is wider than 16:9, or the middle one of three screens side by side.
 static Rect NarrowToWide(const Vector2 &screen)
 {
     f32 width = screen.x;

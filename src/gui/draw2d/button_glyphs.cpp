@@ -123,7 +123,7 @@ static u32 GetTwinAction(u32 action)
     return action;
 }
 
-/// No input for a code without a button on the player's device.
+/// Returns no input if the player's device has no button for the code.
 static ButtonInput ResolveButtonGlyph(char16_t code)
 {
     ButtonInput input = {.mIsPad = IsPadInUse()};
@@ -214,7 +214,7 @@ static f32 GetNameWidth(const Font &font, const char16_t *name, f32 size)
     return VisitName(font, name, size, [](const FoundGlyph &, f32) {});
 }
 
-/// 0: the data has none. A short name stands on a square.
+/// Returns 0 if the data has no plate. A short name gets a square one.
 static f32 GetPlateWidth(const Font &font, const char16_t *name, f32 size)
 {
     const f32 height = GetTileSize(HashName(kKeyPlateTile)).y * size;
@@ -241,7 +241,7 @@ f32 GetButtonGlyphWidth(char16_t code, f32 size)
     return verb + (plate > 0 ? plate : GetNameWidth(*font, sign.mName, size));
 }
 
-/// part: of the tile, in its fractions.
+/// part: what to draw of the tile, in fractions. Returns false if nothing is visible.
 static bool DrawPicture(NameHash tile, const Rect &part, const Rect &clip, const Rect &place, u32 alpha)
 {
     const Rect visible = {{std::max(place.mMin.x, clip.mMin.x), std::max(place.mMin.y, clip.mMin.y)},
@@ -257,7 +257,7 @@ static bool DrawPicture(NameHash tile, const Rect &part, const Rect &clip, const
                           alpha | 0xFFFFFF);
 }
 
-/// Its ends keep their shape.
+/// Stretches only the middle of the plate, so that its ends keep their shape.
 static void DrawPlate(const Rect &clip, const Rect &place, u32 alpha)
 {
     constexpr f32 kEnd = 0.25f; // of the tile
@@ -323,7 +323,7 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
     return DrawName(*font, sign.mName, clip, corner, nameSize, alpha | (kKeyNameOnPlate & 0xFFFFFF));
 }
 
-/// Where there are teams, friends have the colour of the player's own.
+/// In team games, friends have the colour of the player's own team.
 u32 GetColourCharacterColour(char16_t code)
 {
     const bool isInRedTeam = gFeedViewer.mIsTeamGame && gFeedViewer.mTeam == 0;

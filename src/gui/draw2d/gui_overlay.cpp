@@ -86,7 +86,7 @@ static bool FindPlaceUnderPointer(Vector3 &outPlace)
     return hasHit;
 }
 
-/// A projector that throws the menus onto this place.
+/// Finds a projector that projects the menus onto this place.
 static const RenderLight *FindMenuProjector(const Vector3 &place)
 {
     const i32 menus = GetTextureIndex(HashName("/GUIMenu_Output"));

@@ -79,7 +79,7 @@ void DropKillMessagesBefore(f32 time)
 
 using Message = const KillMessage &;
 
-/// A command that prints 1 or 0.
+/// Console command that prints 1 if the message has the property, else 0.
 template <bool (*kHolds)(Message)>
 static bool AskCommand(i32 index, bool noArgument, bool showHelp)
 {
@@ -92,7 +92,7 @@ static bool AskCommand(i32 index, bool noArgument, bool showHelp)
     return message != nullptr;
 }
 
-/// A command that gives a text or a picture.
+/// Console command that prints a text of the message, or fills a picture.
 template <void (*kShow)(Message)>
 static bool ShowCommand(i32 index, bool noArgument, bool showHelp)
 {
@@ -117,7 +117,7 @@ static bool InvolvesViewer(Message message)
     return viewer != kNoEntity && (message.mKiller.mId == viewer || message.mVictim.mId == viewer);
 }
 
-/// A weapon points from the killer's name to the victim's.
+/// Mirrors the weapon if there is a killer, so that it points from his name to the victim's.
 static void ShowPicture(Message message)
 {
     const TextureTile *tile = FindTextureTile(message.mPicture);

@@ -92,7 +92,7 @@ static bool Contains(const Span<const u16> &codes, char16_t code)
     return std::binary_search(codes.begin(), codes.end(), static_cast<u16>(code));
 }
 
-/// Latin ones, of normal width or as wide as an ideograph.
+/// Returns true for Latin letters and digits, also for those of full width.
 static bool IsLetterOrDigit(char16_t c)
 {
     const char16_t plain = c >= 0xFF01 && c <= 0xFF5E ? static_cast<char16_t>(c - 0xFEE0) : c;

@@ -63,7 +63,7 @@ void UpdateGlowTrail(ScreenTrail &trail, const Vector3 &source)
     trail.PushTrailPoint(point);
 }
 
-/// 1 for a new point, 0 for one that has expired.
+/// Returns 1 for a new point, 0 for one that has expired.
 static f32 GetFreshness(const ScreenTrail &trail, const TrailPoint &point)
 {
     const f32 left = point.mExpiry - gFrameTimer.mScaledTime;

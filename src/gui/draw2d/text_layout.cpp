@@ -111,7 +111,7 @@ static f32 SnapToPixel(f32 value, f32 edge)
     return value >= edge && snapped < edge ? snapped + 1 : snapped;
 }
 
-/// The upper left corner of the first line, before it is aligned.
+/// Returns the upper left corner of the first line before horizontal alignment.
 static Vector2 GetTextStart(const TextRequest &request, const TextBlock &block, const TextUnits &units,
                             const ShapedText &text, const Font &font)
 {

@@ -105,7 +105,7 @@ static void DrawOnce(const TextRequest &request, const TextTicker *ticker)
     }
 }
 
-/// The glow alone: no distance lies inside of the letters.
+/// Draws only the glow: with this threshold, no pixel counts as inside a letter.
 static void DrawGlow(const TextRequest &request, const TextTicker *ticker, TextStyle style)
 {
     style.mEdgeThreshold = 1;

@@ -47,7 +47,7 @@ static void ScaleRect(Rect &rect, f32 x, f32 y)
     rect.mMax = rect.mMin + Vector2{(rect.mMax.x - rect.mMin.x) * x, (rect.mMax.y - rect.mMin.y) * y};
 }
 
-/// How many numbers a track of this type has.
+/// Returns how many numbers a track of this type has.
 static u32 GetTrackSize(GUIPropertyType type)
 {
     switch (type)
@@ -87,7 +87,7 @@ static void VisitTracks(GUIElement &element, u32 drawMask, Function &&function)
     }
 }
 
-/// Data speaks of the virtual screen.
+/// Converts from units of the virtual screen, which the data uses.
 static Vector2 ToPixels(const Vector2 &units)
 {
     return {units.x * GetScreenScale().x, units.y * GetScreenScale().y};

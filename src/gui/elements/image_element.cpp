@@ -26,7 +26,7 @@ void ImageElement::SetImageTexture(const char *path, bool isFullPath)
     mTexture = hasTexture ? AcquireTextureIndex(name) : kNoTexture;
 }
 
-/// The part of a rectangle that is given in its fractions.
+/// Returns a part of the rectangle. part: in fractions of the whole.
 static Rect GetPart(const Rect &whole, const Rect &part)
 {
     const Vector2 size = whole.mMax - whole.mMin;
@@ -52,7 +52,8 @@ static bool ClipPicture(const Rect &clip, ImageDrawValues &values)
     return true;
 }
 
-/// Half a texel less on each side, so that the neighbours of a tile don't show through. Not when texels meet pixels.
+/// Cuts half a texel off each side, so that the tile's neighbours don't show through. Does nothing if texels match
+/// pixels.
 static void InsetAxis(f32 &start, f32 &end, f32 texels, f32 pixels, bool isTurned)
 {
     const f32 shown = std::fabs(end - start) * texels;
@@ -93,7 +94,7 @@ static void PlaceQuad(OverlayQuad &quad, const ImageDrawValues &values, bool isS
     }
 }
 
-/// weight: how much of the picture's opacity. False when nothing is to be seen.
+/// weight: factor of the picture's opacity. Returns false if the quad would be invisible.
 static bool ColourQuad(OverlayQuad &quad, const ImageDrawValues &values, f32 weight, bool hasCornerColours)
 {
     if (!hasCornerColours)
@@ -115,7 +116,7 @@ static bool ColourQuad(OverlayQuad &quad, const ImageDrawValues &values, f32 wei
     return alphas != 0;
 }
 
-/// texturePlace: where the picture's texture coordinates lie in the texture. clip: null shows all of it.
+/// texturePlace: the part of the texture that the picture's coordinates refer to. clip: null draws all of it.
 static void SubmitPicture(const ImageDrawValues &values, i32 texture, const Rect &texturePlace, u32 objectFlags,
                           const Rect *clip)
 {
@@ -187,7 +188,7 @@ void ImageElement::DrawContent(u32 drawMask, const Rect &rect)
     }
 }
 
-/// A command that fills a picture gives it a texture itself: row_content.h.
+/// Ignores what the command prints: commands that fill a picture set its texture directly (row_content.h).
 ConsoleSink ImageElement::GetPopulateCallback() const
 {
     return [](const char16_t *) { return true; };

@@ -283,7 +283,8 @@ static bool FillChild(const ListRow &row, GUIObject &child, const GUIObject &mod
     }
 }
 
-/// The row's copy of a template's child; one of another type is replaced. Null when it can't be made.
+/// Returns the row's copy of a template's child. Creates it if it is missing or has another type. Returns null if out
+/// of memory.
 static GUIObject *GetRowChild(GUIObject &row, const GUIObject &model, u32 place)
 {
     const Span<GUIObject *const> children = row.GetOwnChildren();

@@ -140,7 +140,7 @@ void TextElement::DrawContent(u32 drawMask, const Rect &rect)
     DrawStyledText(values, request, isTicking ? &mTicker : nullptr);
 }
 
-/// How far a text stands from the start of its place, as a part of what is free beside it.
+/// Returns where the text is aligned in its rectangle: 0 is the left or upper edge, 1 the right or lower one.
 static Vector2 GetTextPivot(u32 flags)
 {
     return {flags & kTextCentre  ? 0.5f
@@ -230,7 +230,7 @@ void TextElement::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-/// Up to version 5 texts stand in the page itself.
+/// Reads a text of version 5 or older, which is stored in the page itself.
 static void ReadOwnText(Stream &stream, u32 version, TextElement &element)
 {
     char16_t wide[1024] = {};

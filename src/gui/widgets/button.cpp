@@ -107,7 +107,7 @@ void Button::ActivateButton(u32 inputFlags)
     }
 }
 
-/// A press without the player's hand on the button. False when there is no reason for it.
+/// Presses the button without focus or pointer: after its time, or by its hot key. Returns false if neither applies.
 bool Button::ActivateByItself(const MenuPage &page)
 {
     if (IsHidden() || GetState() == kStateDisabled || GetFocusedPage() != &page || !page.IsPageAcceptingInput())

@@ -108,7 +108,7 @@ static bool IsBetterChoice(const GUIWidget &widget, const GUIWidget *choice)
     return choice->GetGUIObjectType() != GUIType::Button || widget.CountNeighbours() > choice->CountNeighbours();
 }
 
-/// A group stands for the best widget in it.
+/// Returns the widget to focus first. For a group that is the best widget in it.
 static GUIWidget *ChooseWidget(const GUIObject &container)
 {
     GUIWidget *choice = nullptr;

@@ -17,7 +17,7 @@ static f32 GetAlong(const Vector2 &vector, u32 axis)
     return axis == 0 ? vector.x : vector.y;
 }
 
-/// The last group that says it is, else the last group.
+/// Returns the last group that is marked as template. If none is, returns the last group.
 Group *Grid::FindTemplate() const
 {
     Group *found = nullptr;
@@ -63,7 +63,7 @@ void Grid::BuildGridCells()
     }
 }
 
-/// kNoSelection where there is none.
+/// Returns kNoSelection if there is no item at the position.
 i32 Grid::FindCell(Position position) const
 {
     i32 place = position.mRow * static_cast<i32>(mColumns) + position.mColumn;
@@ -168,7 +168,7 @@ void Grid::UpdateScroll(f32 seconds)
     }
 }
 
-/// The states of the grid aren't those of its cells.
+/// The grid's states don't apply to its cells: they only get events from kEventOpening on.
 void Grid::FireEvent(u32 event, bool recurse)
 {
     GUIWidget::FireEvent(event, false);

@@ -119,7 +119,7 @@ GUIInputBinding *AddGUIInputBinding(GUIInputBindingTable &table, u32 inputMask)
     return &table.mEntries[table.mEntries.GetCount() - 1];
 }
 
-/// One command for each record; those for the same input belong together.
+/// Reads records of one command each, and collects those for the same input in one binding.
 static void ReadOldTable(Stream &stream, GUIInputBindingTable &table)
 {
     for (u32 count = ReadStreamCount(stream, 20); count > 0 && !stream.HasFailed(); --count)

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// The direction flag that leads to the next or the previous entry. 0 in a list that runs aslant.
+/// Returns the direction that leads to the next or the previous entry, or 0 if the list runs diagonally.
 u32 ListBox::GetStepFlag(bool isNext) const
 {
     constexpr f32 kAlongAxis = 0.7f;

@@ -27,7 +27,8 @@ f32 ListBox::EntryLength(i32 index) const
     return std::lerp(start, length, mSelectionGrowth * (2 - mSelectionGrowth));
 }
 
-/// The length before a scroll position. Beyond the ends it goes on with the entry there.
+/// Returns the length of all entries before a scroll position. Beyond the ends it is extrapolated from the nearest
+/// entry.
 f32 ListBox::GetEntryStart(f32 position) const
 {
     f32 start = 0;
@@ -39,7 +40,7 @@ f32 ListBox::GetEntryStart(f32 position) const
     return start + (position - f32(index)) * (EntryLength(index) + mEntrySpacing);
 }
 
-/// The length before the list's edge.
+/// Returns the length of what is scrolled out of view.
 f32 ListBox::GetScrollOffset(f32 position) const
 {
     if (!IsCarousel() || mListFlags & NotCentred)
@@ -74,7 +75,7 @@ f32 ListBox::MaxScrollStart() const
     return 0;
 }
 
-/// Wholly. In the list's own designed units.
+/// Returns true if all of the rectangle is visible. rect: in the list's own design units.
 bool ListBox::IsInView(const Rect &rect) const
 {
     const Rect view{{-kTolerance, -kTolerance}, GetRectSize(mDesignRect) + Vector2{kTolerance, kTolerance}};

@@ -18,7 +18,7 @@ ListBoxEntry *ListBox::AddTemplate()
     return entry;
 }
 
-/// The array keeps its room, so that AddTemplate gives a first one again without fail.
+/// Keeps the array's memory, so that AddTemplate can't fail for the first template afterwards.
 void ListBox::DeleteTemplates()
 {
     for (ListBoxEntry *entry : mTemplates)

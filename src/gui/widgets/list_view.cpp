@@ -21,7 +21,7 @@ void ListView::MakeItems()
     }
 }
 
-/// Column and row.
+/// Returns the item's column and row.
 Vector2 ListView::GetCellOf(u32 index) const
 {
     return {f32(index % mLayout.GetColumns()), f32(index / mLayout.GetColumns())};
@@ -102,7 +102,7 @@ void ListView::Draw(u32 stateMask)
     }
 }
 
-/// kNoSelection at an edge.
+/// Returns kNoSelection if the selection is at the edge.
 i32 ListView::FindNextItem(u32 step) const
 {
     const i32 columns = static_cast<i32>(mLayout.GetColumns());

@@ -144,7 +144,7 @@ Numeric::Step Numeric::FindStepAt(const Vector2 &point) const
     return Step::None;
 }
 
-/// Anywhere, if one of them is missing.
+/// Always returns true if one of the two children is missing.
 bool Numeric::IsBetweenStepChildren(const Vector2 &point) const
 {
     const GUIObject *decrease = FindStepChild(Step::Decrease);

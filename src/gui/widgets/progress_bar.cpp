@@ -90,7 +90,7 @@ const ProgressBar::FillPart *ProgressBar::FindPart(u32 imageId) const
     return nullptr;
 }
 
-/// One side comes nearer to the other.
+/// Shortens the rectangle to the bar's filled part.
 static void CutRect(Rect &rect, ProgressBar::Fill fill, f32 progress)
 {
     const Vector2 size = rect.mMax - rect.mMin;

@@ -60,7 +60,8 @@ void Slider::SetPosition(f32 position)
     StoreInVariable();
 }
 
-/// A whole number must change by one at least, or it would be rounded back. 0 for others.
+/// Returns the step that changes an integer variable by 1, because smaller ones would be rounded away. Returns 0 for
+/// other variables.
 f32 Slider::GetWholeStep() const
 {
     const Var *variable = mVariable.ResolveVariable();
@@ -262,7 +263,7 @@ void Slider::CopyFrom(const GUIObject &source)
     }
 }
 
-/// Old records have the size of a step.
+/// Old records store the size of a step instead of the number of steps.
 static u32 ReadStepCount(Stream &stream, u32 version)
 {
     if (version >= 3)

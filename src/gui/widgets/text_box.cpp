@@ -123,7 +123,8 @@ void TextBox::ShowPassword(TextElement &display) const
     display.SetTextElementText(stars);
 }
 
-/// How many characters must be left out at the front for the caret to be seen. What doesn't fit behind it is cut.
+/// Returns how many characters must be hidden at the front to keep the caret visible. Text that doesn't fit behind it
+/// is cut off.
 static u32 CountHiddenByCaret(const TextElement &display, const char16_t *text, u32 caret)
 {
     if (display.mTextFlags & kTextWrap)
@@ -165,7 +166,7 @@ void TextBox::Draw(u32 stateMask)
     GUIWidget::Draw(stateMask);
 }
 
-/// How much of the text doesn't fit, in designed units.
+/// Returns the height of the text that doesn't fit, in design units.
 static f32 MeasureOverflow(const TextElement &display)
 {
     SelectFont(FindFontByHash(display.mFontName));

@@ -130,7 +130,7 @@ void TextListBox::Update(f32 seconds)
     mControls.UpdateScrollControls(seconds, place > 0, last > place, last > 0, GetPartOfRange(place, 0, last));
 }
 
-/// From 1 down to a half and up again, in two seconds.
+/// Returns an opacity that falls from 1 to 0.5 and rises again within two seconds.
 static f32 GetPulseAlpha(f32 seconds)
 {
     return 0.5f + 0.5f * std::fabs(std::fmod(seconds, 2.0f) - 1);

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// isBlocking(flags) tells which surfaces count.
+/// isBlocking: returns true if surfaces with these flags count.
 template <class IsBlocking>
 static bool MeetsStaticTriangles(const OrientedBox &box, IsBlocking &&isBlocking)
 {

@@ -137,7 +137,7 @@ void Polygon::Clip(const Vector3 &normal, f32 offset)
     }
 }
 
-/// The side that looks most nearly along a direction by the box's own axes.
+/// Returns the side of the box that faces most nearly in a direction. local: in the box's own space.
 static Face GetFaceTowards(const Vector3 &local)
 {
     const f32 x = std::fabs(local.x), y = std::fabs(local.y), z = std::fabs(local.z);
@@ -158,7 +158,7 @@ static Polygon GetPolygonTowards(const OrientedBox &box, const Vector3 &directio
     return {4, {middle + u + v, middle - u + v, middle - u - v, middle + u - v}};
 }
 
-/// The edge along an axis that lies furthest in a direction.
+/// Gets the edge parallel to an axis that lies farthest in a direction.
 static void GetEdgeTowards(const OrientedBox &box, u32 axis, const Vector3 &direction, Vector3 (&outEnds)[2])
 {
     const Vector3 u = GetArm(box, axis + 1), v = GetArm(box, axis + 2);
@@ -167,7 +167,8 @@ static void GetEdgeTowards(const OrientedBox &box, u32 axis, const Vector3 &dire
     outEnds[1] = middle + GetArm(box, axis);
 }
 
-/// The corners that lie below a plane, or all but. Of more than four, those that span most: they hold as well as all.
+/// Adds the corners that lie below a plane, or just above it. Of more than four it keeps those that span the largest
+/// area, which hold as well as all.
 static void AddPolygonContacts(const Polygon &polygon, const Vector3 &normal, f32 offset, ContactList &contacts)
 {
     ContactPoint found[Polygon::kMostCorners];
@@ -216,7 +217,7 @@ static Polygon ClipToFace(const OrientedBox &box, Face face, Polygon polygon)
     return polygon;
 }
 
-/// Where a polygon reaches through a side of a box. Normals point out of the box.
+/// Adds contacts where a polygon penetrates a side of the box. Normals point out of the box.
 static void AddFaceContacts(const OrientedBox &box, Face face, const Polygon &polygon, ContactList &contacts)
 {
     const Vector3 normal = face.mSign * box.mAxes.mAxes[face.mAxis];
@@ -224,7 +225,7 @@ static void AddFaceContacts(const OrientedBox &box, Face face, const Polygon &po
         ClipToFace(box, face, polygon), normal, Dot3(normal, box.mCentre) + box.mHalfExtents[face.mAxis], contacts);
 }
 
-/// By separating axes: the one on which the boxes overlap least tells what touches, a side or two edges.
+/// Tests separating axes. The one with the least overlap tells whether a side touches, or two edges.
 static void FindBoxContacts(const OrientedBox &a, const OrientedBox &b, ContactList &contacts)
 {
     // By the axes of a. turn[i][j] is the cosine between its axis i and axis j of b.
@@ -307,7 +308,7 @@ static void FindBoxContacts(const OrientedBox &a, const OrientedBox &b, ContactL
 
 // Spheres and capsules.
 
-/// A sphere against a point with a radius of its own.
+/// Adds a contact between two spheres.
 static void AddSphereContact(const Vector3 &centre, f32 radius, const Vector3 &other, f32 otherRadius,
                              ContactList &contacts)
 {
@@ -453,8 +454,8 @@ static void AddTipContacts(Span<const Vector3> tips, f32 radius, const Vector3 &
     }
 }
 
-/// Right above a gentle ridge a round end is over neither of its triangles. Each holds it with its own normal, so that
-/// a seam in a flat floor is no bump.
+/// Right above a gentle ridge, a round end is over neither of its triangles. Adds a contact with the normal of each, so
+/// that a seam in a flat floor is no bump.
 static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2], const Vector3 &normal,
                                 ContactList &contacts)
 {
@@ -469,7 +470,7 @@ static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2]
     }
 }
 
-/// outerEdges: bit i for the one that begins at corner i.
+/// outerEdges: bit i is set if the edge that begins at corner i is an outer one.
 static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&corners)[3], const Vector3 &normal,
                                         u32 outerEdges, ContactList &contacts)
 {
@@ -582,7 +583,7 @@ void FindTriangleContacts(const PlacedShape &shape, const StaticTriangle &triang
     }
 }
 
-/// The triangle's plane cuts the box, and no side of the box has all of it outside.
+/// Returns true if the triangle's plane cuts the box, and no side of the box separates them.
 static bool MayTouch(const OrientedBox &box, const CachedTriangle &triangle)
 {
     const AxisShadow shadow = ProjectBox(box, triangle.mNormal);
@@ -622,8 +623,8 @@ static void AddRidgeContacts(const OrientedBox &box, const CachedTriangle &trian
     }
 }
 
-/// The box's corners in triangles, and where those aren't all one plane, the triangles in the box's side. False when no
-/// triangle is near.
+/// Adds contacts for the box's corners in triangles, and for ridges between triangles that aren't in one plane. Returns
+/// false if no triangle is near.
 static bool AddSurfaceContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
 {
     Vector3 tips[kBoxCorners];
@@ -649,7 +650,7 @@ static bool AddSurfaceContacts(const OrientedBox &box, const TriangleCache &cach
     return first != nullptr;
 }
 
-/// The edge of the world passes between the box's edge and its middle.
+/// Returns true if the world's edge passes between the box's edge and its centre.
 static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], const Vector3 &outwards,
                             const CachedEdge &worldEdge, ContactPoint &out)
 {

@@ -104,8 +104,8 @@ Vector3 Difference::GetFurthest(const Vector3 &direction) const
     return mMiddle + GetSupportArm(mA, -direction) - GetSupportArm(mB, direction);
 }
 
-/// Three outermost points between which the line passes, counter-clockwise against it. The first one is given. False
-/// when the line misses the difference, or only touches it.
+/// Finds three outermost points with the line between them, counter-clockwise as seen against it. The first one is
+/// given. Returns false if the line misses the difference, or only touches it.
 static bool DiscoverPortal(const Difference &difference, const Vector3 &line, Vector3 (&points)[3])
 {
     // All of it as seen along the line: there the origin is a point, and the difference a flat figure.
@@ -143,8 +143,8 @@ static bool DiscoverPortal(const Difference &difference, const Vector3 &line, Ve
     return false;
 }
 
-/// A new point makes three smaller portals with two of the old ones each. The line passes through one of them or, as
-/// often with boxes, between two: then the larger one is better.
+/// A new point forms three smaller portals with two of the old points each. Chooses the one through which the line
+/// passes. If it passes between two, as often with boxes, chooses the larger one.
 static u32 FindPointToReplace(const Vector3 &line, const Vector3 (&points)[3], const Vector3 &next)
 {
     const Vector3 aside = Cross3(line, next);
@@ -165,7 +165,7 @@ static u32 FindPointToReplace(const Vector3 &line, const Vector3 (&points)[3], c
     return replaced;
 }
 
-/// line: of unit length. False when it misses the difference.
+/// line: a unit vector. Returns false if the line misses the difference.
 static bool FindPortal(const Difference &difference, const Vector3 &line, Portal &out)
 {
     constexpr f32 kClose = 1e-5f;
@@ -278,7 +278,7 @@ bool SweepProxies(const SupportProxy &a, const SupportProxy &b, SweepContact &ou
     return true;
 }
 
-/// The radius of the sphere around its centre that holds it.
+/// Returns the radius of the shape's bounding sphere around its centre.
 static f32 GetShapeReach(const SupportProxy &proxy)
 {
     const auto &[a, b, c] = proxy.mArms;

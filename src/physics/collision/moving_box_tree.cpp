@@ -10,7 +10,7 @@ namespace Kovra
 // Boxes that wander apart make the tree's own ones too large.
 static constexpr u32 kMostUpdates = 100;
 
-/// Sorting may wait for a frame, and thousands of boxes take a while: one tree does it, then the next.
+/// Lets only one tree sort in each frame, because thousands of boxes take a while. The others can wait.
 static bool TakeTurn()
 {
     static std::atomic<u32> sLastFrame = ~0u;
@@ -130,7 +130,7 @@ bool MovingBoxTree::SortNewcomers(Span<const Bounds> boxes)
     return AddTree(boxes, 1);
 }
 
-/// Children stand behind their parents. Boxes that are gone, or elsewhere, leave the tree.
+/// Goes backwards, because children follow their parents. Removes boxes that are gone or have moved elsewhere.
 void MovingBoxTree::Stretch(Span<const Bounds> boxes)
 {
     for (u32 i = mTree.mNodeCount; i-- > 0;)

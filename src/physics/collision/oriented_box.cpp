@@ -121,8 +121,7 @@ bool DoesBoxMoveInto(const OrientedBox &moved, const Vector3 &position, const Ve
     return Dot3(motion, motion) < kStill * kStill || Dot3(motion, towards) > 0;
 }
 
-/// The side of the box that decides: the last one to be reached of those before the ray's start or, from inside, the
-/// first one on its way out.
+/// Finds the side at which the ray enters the box. If it starts inside, finds the side at which it leaves.
 static bool FindCrossedSide(const Vector3 &origin, const Vector3 &direction, const Bounds &bounds, RayBoxHit &outHit)
 {
     const Vector3 gap = BoundsSeparation(bounds, origin);

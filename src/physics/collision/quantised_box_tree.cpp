@@ -52,7 +52,7 @@ Bounds GetQuantisedChildBounds(Bounds bounds, const i8 (&moves)[3])
     return bounds;
 }
 
-/// The side that has further to go moves, as far as the child allows.
+/// Moves the side that is farther from the child, as far as the child allows.
 static i8 FindMove(const Bounds::Range &range, const Bounds::Range &child)
 {
     const f32 near = child.mMin - range.mMin, far = range.mMax - child.mMax;

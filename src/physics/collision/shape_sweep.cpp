@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-/// The spheres at the two ends of a capsule. Those of a sphere are one.
+/// Returns the spheres at the two ends of a capsule, or the one of a sphere.
 static SphereSet GetEndSpheres(const PlacedShape &shape)
 {
     const OrientedBox &box = shape.mBox;
@@ -50,7 +50,7 @@ Bounds ShapeSweep::GetBounds(f32 distance) const
     return bounds;
 }
 
-/// The sphere's centre moves along the direction. The normal points towards the sphere.
+/// Sweeps the sphere along the direction. The normal of the hit points towards the sphere.
 static bool TouchSegment(const Vector3 &centre, f32 radius, const Vector3 &direction, const Vector3 &from,
                          const Vector3 &to, SweepHit &hit)
 {
@@ -67,7 +67,7 @@ static bool TouchSegment(const Vector3 &centre, f32 radius, const Vector3 &direc
     return true;
 }
 
-/// The part of a capsule between its ends, against a segment. radius: of both together.
+/// Tests the part of a capsule between its ends against a segment. radius: the sum of both.
 bool ShapeSweep::TouchWithShaft(const Vector3 &from, const Vector3 &to, f32 radius, SweepHit &hit) const
 {
     const Vector3 &start = mEnds.mCentres[0], &end = mEnds.mCentres[1];
@@ -126,7 +126,8 @@ bool ShapeSweep::TouchTriangle(const CachedTriangle &triangle, SweepHit &hit) co
     return (mEnds.mCount == 2 && TouchEdgesWithShaft(triangle, hit)) || isTouched;
 }
 
-/// A rail or the edge of a table fits between the ends. So does a pipe that is too smooth to have outer edges.
+/// Finds edges that fit between the capsule's ends, such as a rail or the edge of a table. Also finds a pipe that is
+/// too smooth to have outer edges.
 bool ShapeSweep::TouchEdgesWithShaft(const CachedTriangle &triangle, SweepHit &hit) const
 {
     const Vector3 shaft = mEnds.mCentres[1] - mEnds.mCentres[0];

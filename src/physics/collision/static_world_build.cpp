@@ -77,7 +77,7 @@ static Vector3 GetNormal(const StaticWorldBuilder &builder, u32 triangle)
     return builder.mSources[builder.mTriangles[triangle].mSource].GetNormal();
 }
 
-// The surface bends away behind the edge by more than some 6 degrees, or turns back as its own other side.
+// Returns true if the surface bends away behind the edge by more than some 6 degrees, or folds back onto itself.
 static bool IsConvex(const StaticWorldBuilder &builder, const Edge &edge, const Edge &neighbour)
 {
     const Vector3 normal = GetNormal(builder, edge.mTriangle);
@@ -184,7 +184,7 @@ static void AddQuad(StaticWorldBuilder &builder, Triangle &triangle)
     builder.mOutlines.push_back(u8(outline));
 }
 
-// In the order of the tree, and each corner near the quads that use it.
+// Stores the quads in the order of the tree, and each corner near the quads that use it.
 static bool StoreWorld(StaticWorldBuilder &builder, StaticWorld &world)
 {
     const u32 count = u32(builder.mQuads.size());

@@ -58,8 +58,8 @@ static bool IsInside(const CachedTriangle &triangle, const Vector3 &point)
     return true;
 }
 
-/// The edges that a sphere may touch first on its way, bit i for the one from corner i. None when it stays beside the
-/// triangle. reachSquared: of the circle that it cuts out of the triangle's plane, at most.
+/// Returns the edges that the sphere may touch first, bit i for the one from corner i. Returns 0 if it passes the
+/// triangle. reachSquared: squared radius of the largest circle that the sphere cuts out of the triangle's plane.
 static u32 FindEdgesInReach(const CachedTriangle &triangle, const Vector3 &centre, const Vector3 &motion,
                             f32 reachSquared)
 {

@@ -39,8 +39,8 @@ static void DeriveHeapChildLinks(WorldTree &tree)
     }
 }
 
-// Each node stands below one other node that comes before it. So every walk ends, meets each node once, and needs no
-// more stack than the depth allows.
+// Returns true if each node has exactly one parent, which comes before it. Every walk then ends, meets each node once,
+// and needs no more stack than the depth allows.
 static bool CheckLinks(const WorldTree &tree, u32 itemCount)
 {
     DynamicArray<u8> depths; // 0: nobody named the node

@@ -54,8 +54,8 @@ static bool MakeEmptyNodes(WorldTree &tree, u32 count)
     return true;
 }
 
-// A node of the two-way tree becomes one of the four-way tree unless both its children do: then it would only be one
-// more step on the way to them.
+// Numbers the nodes of the binary tree that become nodes with four children. Leaves out those whose children both do,
+// because they would only add a step.
 static bool NumberOutputNodes(WorldTreeBuilder &builder, u32 &outCount)
 {
     DynamicArray<u32> &indices = builder.mOutputIndices;

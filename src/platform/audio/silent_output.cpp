@@ -22,7 +22,7 @@ static u64 sPatience; // ticks from the card's last pass to the clock's first
 static Flag sShouldStop;
 static Semaphore sHasStopped(0, 1);
 
-// On the system's clock: sound goes on in real time also where a test drives the program's.
+// Uses the system's clock, so that sound plays in real time even if a test drives the program's clock.
 static void MixByTheClock(void *)
 {
     u32 cardPasses = GetCardPassCount();

@@ -138,7 +138,7 @@ static void HideBranch(List<u32> &code, const Survey::Branch &branch, u32 boolTy
     Insert(code, place, spv::OpLogicalEqual, {boolType, hidden, decider, isFirst});
 }
 
-// From the end to the start, so that the places that are still to come stay right.
+// Works from the end to the start, so that the positions of the remaining branches stay valid.
 void HideConstantBranches(List<u32> &code, bool isPixelShader)
 {
     Survey survey;

@@ -58,7 +58,7 @@ static u32 HashKey(const PipelineKey &key)
     return hash % kBuckets;
 }
 
-// 4 bits for each factor, then the switches and the mask.
+// Uses 4 bits for each factor, followed by the switches and the mask.
 u32 PackBlend(const BlendTarget &target)
 {
     if (!target.mOn || target.mMask == 0)

@@ -8,134 +8,85 @@ namespace Kovra
 {
 static_assert(kScanCodeCount == SDL_NUM_SCANCODES);
 
+namespace
+{
+/// Keys whose codes follow one another, as their scan codes do.
+struct KeyRow
+{
+    u32 mScanCode;
+    u32 mCount;
+    u32 mKey;
+};
+constexpr KeyRow kKeyRows[] = {
+    {SDL_SCANCODE_A, 26, 'A'},
+    {SDL_SCANCODE_1, 9, '1'},
+    {SDL_SCANCODE_F1, 12, kKeyF1},
+    {SDL_SCANCODE_F13, 12, kKeyF1 + 12},
+    {SDL_SCANCODE_KP_1, 9, kKeyPad0 + 1},
+    {SDL_SCANCODE_0, 1, '0'},
+    {SDL_SCANCODE_BACKSPACE, 1, kKeyBackspace},
+    {SDL_SCANCODE_TAB, 1, kKeyTab},
+    {SDL_SCANCODE_RETURN, 1, kKeyReturn},
+    {SDL_SCANCODE_KP_ENTER, 1, kKeyReturn},
+    {SDL_SCANCODE_PAUSE, 1, kKeyPause},
+    {SDL_SCANCODE_CAPSLOCK, 1, kKeyCapsLock},
+    {SDL_SCANCODE_ESCAPE, 1, kKeyEscape},
+    {SDL_SCANCODE_SPACE, 1, kKeySpace},
+    {SDL_SCANCODE_PAGEUP, 1, kKeyPageUp},
+    {SDL_SCANCODE_PAGEDOWN, 1, kKeyPageDown},
+    {SDL_SCANCODE_END, 1, kKeyEnd},
+    {SDL_SCANCODE_HOME, 1, kKeyHome},
+    {SDL_SCANCODE_LEFT, 1, kKeyLeft},
+    {SDL_SCANCODE_UP, 1, kKeyUp},
+    {SDL_SCANCODE_RIGHT, 1, kKeyRight},
+    {SDL_SCANCODE_DOWN, 1, kKeyDown},
+    {SDL_SCANCODE_PRINTSCREEN, 1, kKeyPrint},
+    {SDL_SCANCODE_INSERT, 1, kKeyInsert},
+    {SDL_SCANCODE_DELETE, 1, kKeyDelete},
+    {SDL_SCANCODE_LGUI, 1, kKeyLeftSystem},
+    {SDL_SCANCODE_RGUI, 1, kKeyRightSystem},
+    {SDL_SCANCODE_APPLICATION, 1, kKeyMenu},
+    {SDL_SCANCODE_KP_0, 1, kKeyPad0},
+    {SDL_SCANCODE_KP_MULTIPLY, 1, kKeyPadMultiply},
+    {SDL_SCANCODE_KP_PLUS, 1, kKeyPadAdd},
+    {SDL_SCANCODE_KP_MINUS, 1, kKeyPadSubtract},
+    {SDL_SCANCODE_KP_PERIOD, 1, kKeyPadDecimal},
+    {SDL_SCANCODE_KP_DIVIDE, 1, kKeyPadDivide},
+    {SDL_SCANCODE_NUMLOCKCLEAR, 1, kKeyNumLock},
+    {SDL_SCANCODE_SCROLLLOCK, 1, kKeyScrollLock},
+    {SDL_SCANCODE_LSHIFT, 1, kKeyLeftShift},
+    {SDL_SCANCODE_RSHIFT, 1, kKeyRightShift},
+    {SDL_SCANCODE_LCTRL, 1, kKeyLeftControl},
+    {SDL_SCANCODE_RCTRL, 1, kKeyRightControl},
+    {SDL_SCANCODE_LALT, 1, kKeyLeftAlt},
+    {SDL_SCANCODE_RALT, 1, kKeyRightAlt},
+    {SDL_SCANCODE_SEMICOLON, 1, kKeySemicolon},
+    {SDL_SCANCODE_EQUALS, 1, kKeyEquals},
+    {SDL_SCANCODE_COMMA, 1, kKeyComma},
+    {SDL_SCANCODE_MINUS, 1, kKeyMinus},
+    {SDL_SCANCODE_PERIOD, 1, kKeyPeriod},
+    {SDL_SCANCODE_SLASH, 1, kKeySlash},
+    {SDL_SCANCODE_GRAVE, 1, kKeyBackQuote},
+    {SDL_SCANCODE_LEFTBRACKET, 1, kKeyLeftBracket},
+    {SDL_SCANCODE_BACKSLASH, 1, kKeyBackslash},
+    {SDL_SCANCODE_NONUSHASH, 1, kKeyBackslash}, // a keyboard has one or the other
+    {SDL_SCANCODE_RIGHTBRACKET, 1, kKeyRightBracket},
+    {SDL_SCANCODE_APOSTROPHE, 1, kKeyQuote},
+    {SDL_SCANCODE_NONUSBACKSLASH, 1, kKeyExtra},
+};
+}
+
 /// Returns the code of a key by its position on a US keyboard.
 static u32 GetPlaceCode(u32 scanCode)
 {
-    if (scanCode >= SDL_SCANCODE_A && scanCode <= SDL_SCANCODE_Z)
+    for (const KeyRow &row : kKeyRows)
     {
-        return 'A' + scanCode - SDL_SCANCODE_A;
+        if (scanCode - row.mScanCode < row.mCount) // huge before the row
+        {
+            return row.mKey + scanCode - row.mScanCode;
+        }
     }
-    if (scanCode >= SDL_SCANCODE_1 && scanCode <= SDL_SCANCODE_9)
-    {
-        return '1' + scanCode - SDL_SCANCODE_1;
-    }
-    if (scanCode >= SDL_SCANCODE_F1 && scanCode <= SDL_SCANCODE_F12)
-    {
-        return kKeyF1 + scanCode - SDL_SCANCODE_F1;
-    }
-    if (scanCode >= SDL_SCANCODE_F13 && scanCode <= SDL_SCANCODE_F24)
-    {
-        return kKeyF1 + 12 + scanCode - SDL_SCANCODE_F13;
-    }
-    if (scanCode >= SDL_SCANCODE_KP_1 && scanCode <= SDL_SCANCODE_KP_9)
-    {
-        return kKeyPad0 + 1 + scanCode - SDL_SCANCODE_KP_1;
-    }
-    switch (scanCode)
-    {
-    case SDL_SCANCODE_0:
-        return '0';
-    case SDL_SCANCODE_BACKSPACE:
-        return kKeyBackspace;
-    case SDL_SCANCODE_TAB:
-        return kKeyTab;
-    case SDL_SCANCODE_RETURN:
-        return kKeyReturn;
-    case SDL_SCANCODE_KP_ENTER:
-        return kKeyReturn;
-    case SDL_SCANCODE_PAUSE:
-        return kKeyPause;
-    case SDL_SCANCODE_CAPSLOCK:
-        return kKeyCapsLock;
-    case SDL_SCANCODE_ESCAPE:
-        return kKeyEscape;
-    case SDL_SCANCODE_SPACE:
-        return kKeySpace;
-    case SDL_SCANCODE_PAGEUP:
-        return kKeyPageUp;
-    case SDL_SCANCODE_PAGEDOWN:
-        return kKeyPageDown;
-    case SDL_SCANCODE_END:
-        return kKeyEnd;
-    case SDL_SCANCODE_HOME:
-        return kKeyHome;
-    case SDL_SCANCODE_LEFT:
-        return kKeyLeft;
-    case SDL_SCANCODE_UP:
-        return kKeyUp;
-    case SDL_SCANCODE_RIGHT:
-        return kKeyRight;
-    case SDL_SCANCODE_DOWN:
-        return kKeyDown;
-    case SDL_SCANCODE_PRINTSCREEN:
-        return kKeyPrint;
-    case SDL_SCANCODE_INSERT:
-        return kKeyInsert;
-    case SDL_SCANCODE_DELETE:
-        return kKeyDelete;
-    case SDL_SCANCODE_LGUI:
-        return kKeyLeftSystem;
-    case SDL_SCANCODE_RGUI:
-        return kKeyRightSystem;
-    case SDL_SCANCODE_APPLICATION:
-        return kKeyMenu;
-    case SDL_SCANCODE_KP_0:
-        return kKeyPad0;
-    case SDL_SCANCODE_KP_MULTIPLY:
-        return kKeyPadMultiply;
-    case SDL_SCANCODE_KP_PLUS:
-        return kKeyPadAdd;
-    case SDL_SCANCODE_KP_MINUS:
-        return kKeyPadSubtract;
-    case SDL_SCANCODE_KP_PERIOD:
-        return kKeyPadDecimal;
-    case SDL_SCANCODE_KP_DIVIDE:
-        return kKeyPadDivide;
-    case SDL_SCANCODE_NUMLOCKCLEAR:
-        return kKeyNumLock;
-    case SDL_SCANCODE_SCROLLLOCK:
-        return kKeyScrollLock;
-    case SDL_SCANCODE_LSHIFT:
-        return kKeyLeftShift;
-    case SDL_SCANCODE_RSHIFT:
-        return kKeyRightShift;
-    case SDL_SCANCODE_LCTRL:
-        return kKeyLeftControl;
-    case SDL_SCANCODE_RCTRL:
-        return kKeyRightControl;
-    case SDL_SCANCODE_LALT:
-        return kKeyLeftAlt;
-    case SDL_SCANCODE_RALT:
-        return kKeyRightAlt;
-    case SDL_SCANCODE_SEMICOLON:
-        return kKeySemicolon;
-    case SDL_SCANCODE_EQUALS:
-        return kKeyEquals;
-    case SDL_SCANCODE_COMMA:
-        return kKeyComma;
-    case SDL_SCANCODE_MINUS:
-        return kKeyMinus;
-    case SDL_SCANCODE_PERIOD:
-        return kKeyPeriod;
-    case SDL_SCANCODE_SLASH:
-        return kKeySlash;
-    case SDL_SCANCODE_GRAVE:
-        return kKeyBackQuote;
-    case SDL_SCANCODE_LEFTBRACKET:
-        return kKeyLeftBracket;
-    case SDL_SCANCODE_BACKSLASH:
-        return kKeyBackslash;
-    case SDL_SCANCODE_NONUSHASH:
-        return kKeyBackslash; // a keyboard has one or the other
-    case SDL_SCANCODE_RIGHTBRACKET:
-        return kKeyRightBracket;
-    case SDL_SCANCODE_APOSTROPHE:
-        return kKeyQuote;
-    case SDL_SCANCODE_NONUSBACKSLASH:
-        return kKeyExtra;
-    default:
-        return 0;
-    }
+    return 0;
 }
 
 static char16_t GetLabel(i32 key)

@@ -62,7 +62,7 @@ static void RunSteps(const Step (&steps)[N])
     }
 }
 
-/// The output target alone, and all of it.
+/// Binds only the output target, with the viewport covering all of it.
 static void BindOutputTarget()
 {
     gContext->SetTarget(GetOutputTarget());
@@ -133,8 +133,8 @@ static void EndRenderFrame()
     gFrameState.mSceneCopy = nullptr;
 }
 
-/// Nobody sees a dedicated server's picture. One frame a second is enough for the driver to free what it no longer
-/// needs.
+/// Nobody sees a dedicated server's picture, but the driver needs about one frame a second to free what is no longer
+/// used.
 static bool IsPictureMade()
 {
     constexpr u32 kServersInterval = 60; // frames

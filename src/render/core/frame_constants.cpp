@@ -11,7 +11,7 @@ namespace Kovra
 {
 static Ref<GraphicsBuffer> sBuffer;
 
-/// Depth 0 at the near distance, 1 at the far one. World and pictures both count y downwards, clip space doesn't.
+/// Depth is 0 at the near distance and 1 at the far one. The world's y points down, that of clip space up.
 static Matrix4 MakeProjection(const RenderView &view)
 {
     const f32 depthScale = view.mFar / (view.mFar - view.mNear);

@@ -179,7 +179,7 @@ static void RunPasses(u32 first, u32 end)
     }
 }
 
-/// The first line of a pass, or the number of lines when there is none.
+/// Returns the index of the pass's first line, or the number of lines if there is none.
 static u32 FindPass(u32 id)
 {
     u32 index = 0;

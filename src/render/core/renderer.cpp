@@ -96,7 +96,7 @@ void EndIfDeviceIsLost()
     }
 }
 
-/// A window that is only simulated has none: then there is a picture without a screen.
+/// Returns null for a simulated window. The picture is drawn all the same, but not shown.
 static void *GetWindowHandle()
 {
     const Window *window = GetWindow();

@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-/// One that no file has yet, however many are taken in a second.
+/// Finds a path that no file has yet, even if several screenshots are taken within a second.
 static void FindScreenshotPath(char *path, u32 size)
 {
     const DateTime now = GetLocalDateTime(false);

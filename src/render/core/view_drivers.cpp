@@ -38,7 +38,7 @@ Vector2 FitAspect(f32 displayAspect, f32 letterboxAspect)
                                            : Vector2{letterboxAspect / displayAspect, 1};
 }
 
-/// The angle between the bars becomes that of the whole picture.
+/// Widens the angle between the bars to that of the whole picture.
 static f32 WidenForLetterbox(const ScriptedCamera &camera, f32 fov)
 {
     const Vector2 covered = FitAspect(GetDisplayAspect(), camera.mLetterboxAspect);
@@ -62,7 +62,7 @@ void ApplyScriptedCamera(const ScriptedCamera &camera)
     camera.mIsFovHorizontal ? SetViewHorizontalFov(fov) : SetViewVerticalFov(fov);
 }
 
-/// `before` is filled when a distance changes for the first time.
+/// before: the distance from before the first change; set by that change.
 static f32 ChooseDistance(f32 wanted, f32 current, f32 &before)
 {
     if (wanted < 0 && before < 0)

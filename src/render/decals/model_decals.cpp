@@ -44,7 +44,7 @@ static Vector3 Widen(const Half (&half)[3])
 
 // The pose
 
-/// Where the skin carries a vertex.
+/// Returns the vertex's position in the current pose.
 static Vector3 PoseVertex(const SkinVertex &vertex, const SkinningPalette &palette)
 {
     const Vector3 bound = Widen(vertex.mPosition);
@@ -62,7 +62,7 @@ static Vector3 PoseVertex(const SkinVertex &vertex, const SkinningPalette &palet
     return {place[0], place[1], place[2]};
 }
 
-/// The palette leads into the world.
+/// palette: from the bind pose to the world.
 static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette)
 {
     const DynamicArray<SkinVertex> &vertices = posed.mMesh->mVertices;
@@ -131,7 +131,7 @@ static void VisitTriangles(const ModelInstance &model, const PosedMesh &posed, c
     VisitAllGroups(mesh, model.mUsesRemap, visitGroup);
 }
 
-/// The distance along the ray, or a negative number.
+/// Returns the distance along the ray, or a negative number if it misses.
 static f32 IntersectTriangle(const PosedTriangle &triangle, const Vector3 &start, const Vector3 &direction)
 {
     const Vector3 a = triangle.mPlaces[1] - triangle.mPlaces[0], b = triangle.mPlaces[2] - triangle.mPlaces[0];
@@ -149,7 +149,7 @@ static f32 IntersectTriangle(const PosedTriangle &triangle, const Vector3 &start
 
 // Cutting
 
-/// The four strongest bones of a place on a triangle.
+/// Keeps the four strongest bones at a point of the triangle.
 static void BlendWeights(const PosedTriangle &triangle, const DecalCorner &corner, ModelVertex &out)
 {
     struct Weight
@@ -225,7 +225,8 @@ static ModelVertex MakeVertex(const PosedTriangle &triangle, const DecalCorner &
     return vertex;
 }
 
-/// The place on the skin that the shot meets, and its normal. Shapes that are hit are larger than what is seen.
+/// Finds the point of the visible skin that the shot meets, and its normal. The shapes for hits are larger than the
+/// model.
 static void FindSkin(const ModelInstance &model, Span<const PosedMesh> meshes, const DecalPlacement &place,
                      Vector3 &outCentre, Vector3 &outNormal)
 {
@@ -327,7 +328,7 @@ void ClearModelDecals(bool releasesBuffer)
 
 // Drawing
 
-/// A model dissolves grain by grain. Each of its marks goes at a moment of its own, while the skin round it does.
+/// Models dissolve grain by grain. Each mark vanishes at a time of its own, while the skin around it does.
 static bool IsSkinThere(const ModelInstance &model, const PlacedDecal &decal)
 {
     constexpr f32 kFirst = 0.85f, kLast = 0.35f; // of the model that is still there
@@ -336,7 +337,7 @@ static bool IsSkinThere(const ModelInstance &model, const PlacedDecal &decal)
     return model.GetUserWord() >= BlendValue(kLast, kFirst, moment);
 }
 
-/// All marks of one model. Its constants are only made when it is drawn in this frame.
+/// Draws all marks of a model, if the model itself is drawn in this frame.
 static void DrawMarksOf(ModelInstance &model)
 {
     const bool isSeen = model.mDrawFrame == gFrameTimer.mFrameCounter && model.GetPart(0);

@@ -136,7 +136,7 @@ void Flush2DBatch()
     }
 }
 
-/// Fresh memory of the buffer. Draws keep the old one.
+/// Gets new memory for the buffer. Draws that were submitted keep the old one.
 static void TakeMemory()
 {
     DrawPending();

@@ -157,7 +157,7 @@ static FogBlend GetFogBlend(const FogSettings &fog)
     return {fog.mColour, fog.mRange, fog.mMaxDensity, fog.mAuxAmount};
 }
 
-/// The level's curve, but up to the density that the blending has brought.
+/// Scales the level's curve to the blended density.
 static void FitFogCurve()
 {
     const f32 scale = gLevelFog.mMaxDensity > 0 ? gCurrentFog.mMaxDensity / gLevelFog.mMaxDensity : 0;

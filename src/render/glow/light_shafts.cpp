@@ -103,7 +103,7 @@ u32 GetLightShaftDetail(const LightShaftRecord &shaft, f32 distance)
     return detail < 1 ? 0 : detail < 2 ? 1 : detail < 3 ? 2 : 3;
 }
 
-/// One strip. Every other ring is turned by half a segment, which makes the cone rounder.
+/// Builds the cone as one strip. Every other ring is turned by half a segment, which makes it rounder.
 static void BuildLightShaftMesh(const ShaftDetail &detail, DynamicArray<ShaftVertex> &vertices)
 {
     const auto segments = static_cast<f32>(detail.mSegments);
@@ -172,7 +172,7 @@ static Vector4 Multiply(const Vector4 &a, const Vector4 &b)
     return {a.x * b.x, a.y * b.y, a.z * b.z, a.w * b.w};
 }
 
-/// Neither without size nor black at both ends.
+/// Returns false if the cone has no size, or is black at both ends.
 static bool HasCone(const LightShaftRecord &shaft)
 {
     constexpr f32 kDarkest = 0.5f / 255;

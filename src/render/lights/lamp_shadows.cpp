@@ -70,7 +70,7 @@ static Vector3 sSeenPoints[kSeenPoints];
 static u32 sSeenPointCount = 0; // so far
 static RandomState sRandom = {1, 2};
 
-/// How depth follows from the distance along a face's axis: x + y / distance.
+/// Returns the terms that turn the distance along a face's axis into depth: x + y / distance.
 static Vector2 GetDepthTerms(const RenderLight &light)
 {
     const f32 near = std::min(kNear, light.mRange / 2); // a spark reaches no farther
@@ -93,7 +93,7 @@ static Matrix4 GetPictureProjection(const RenderLight &light)
     return GetWorldToPicture(light) * kToClip;
 }
 
-/// The layers of the maps that a box in the world touches.
+/// Returns the layers of the shadow maps that a box in the world touches, one bit each.
 static u8 GetLayers(const RenderLight &light, const Bounds &box)
 {
     const bool isProjected = light.Has(RenderLight::Projected);
@@ -208,7 +208,7 @@ static LampSight *FindSight(DynamicArray<LampSight> &sights, const RenderLight &
     return sight != sights.end() ? sight : nullptr;
 }
 
-/// A point of the world that the camera sees, anywhere in the picture.
+/// Finds a random point of the world that the camera sees.
 static void FindSeenPoint()
 {
     const RenderView &view = GetCurrentView();
@@ -246,7 +246,7 @@ static bool IsLightSeen(const LampSight &sight)
     return sight.mMisses < kMostMisses;
 }
 
-/// A few rays in each frame tell whose light falls on anything that is seen, and whose only on the other side of walls.
+/// Tests with a few rays in each frame which lights fall on something visible, and which ones only shine behind walls.
 static void UpdateSights(const VisibleLights &lights)
 {
     constexpr u32 kTests = 2;
@@ -277,8 +277,8 @@ static Lamp *FindShownLamp(const RenderLight &light)
     return lamp != sLamps + kLamps ? lamp : nullptr;
 }
 
-/// One that shows none: if possible the one that has the light's maps already, else the one whose maps have been idle
-/// for longest. Null when all are taken.
+/// Returns a lamp that isn't shown: the one that already has the light's maps, or else the one whose maps have been
+/// idle for longest. Returns null if all are in use.
 static Lamp *FindFreeLamp(const RenderLight &light)
 {
     Lamp *best = nullptr;
@@ -302,8 +302,8 @@ struct Choice
 };
 }
 
-/// The lamps that look largest, the first one first. Those whose light isn't seen come last. Those that throw a shadow
-/// do so a little longer.
+/// Chooses the lamps that look largest, in that order. Lights that fall on nothing visible come last. Lamps that
+/// already cast shadows are preferred, so that they don't alternate.
 static void ChooseLamps(Span<const VisibleLight> lights, Choice (&choices)[kLamps])
 {
     constexpr f32 kStays = 1.3f;

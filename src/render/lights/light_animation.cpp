@@ -50,7 +50,7 @@ void StartLightBlend(LightAnimation &animation, const BlendLightPayload &blend)
     animation.mFlags |= LightAnimation::Blending;
 }
 
-/// 0 to 1.
+/// Returns 0 to 1.
 static f32 GetPhase(const LightAnimation &animation, const LightDefinition &light)
 {
     if (!(light.mFlags & LightDefinition::Cyclic))
@@ -102,7 +102,7 @@ bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light)
     return !(animation.mBlendFlags & BlendLightPayload::DisablesAtEnd);
 }
 
-/// Whether the light is on.
+/// Returns true if the light is on.
 static bool AdvanceBlink(LightAnimation &animation, const LightDefinition::Blink &blink)
 {
     if (gFrameTimer.mScaledTime > animation.mNextBlink)

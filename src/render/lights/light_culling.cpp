@@ -82,7 +82,7 @@ f32 LightScreenSize(const RenderLight &light, f32 radius, const RenderView &view
     return radius / std::fmax(Length3(light.mPosition - view.mPosition), kLeastDistance) * view.mVertical.mScale;
 }
 
-/// 0 or less: faded out.
+/// Returns 0 or less if the light has faded out.
 static f32 GetDistanceFade(const RenderLight &light)
 {
     const f32 beyond = Length3(light.mPosition - GetCurrentView().mPosition) - light.mFadeStart;

@@ -117,7 +117,7 @@ static void ReadColour(LightDefinition &light, Stream &stream)
     light.mBlink.mOnTime = ReadVector2(stream);
 }
 
-/// All that the first version didn't have.
+/// Reads everything that the first version lacks.
 static void ReadSettings(LightDefinition &light, Stream &stream, u32 version)
 {
     light.mKind = static_cast<LightKind>(ReadStreamU32(stream));
@@ -261,7 +261,7 @@ void WriteLightDefinition(const LightDefinition &light, Stream &stream)
 
 static constexpr u32 kLargestLightRecord = 356; // bytes
 
-/// All but the curves.
+/// Passes all fields but the curves.
 template <class Fields, class Light>
 static void PassLight(Fields &fields, Light &light)
 {

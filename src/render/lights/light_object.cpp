@@ -138,7 +138,7 @@ static void FillPointLight(RenderLight &light, const LightDefinition &definition
     light.mCubeLerpDistance = shape.mCubeLerpDistance;
 }
 
-/// A texture that scrolls goes on from `detailOffset`.
+/// A scrolling texture continues from `detailOffset`.
 static void FillProjectedLight(RenderLight &light, const LightDefinition &definition, const Vector2 &detailOffset)
 {
     FillLamp(light, definition);
@@ -296,7 +296,7 @@ void LightObject::SyncLightObjectCorona()
     }
 }
 
-/// One that isn't there yet is looked for in each frame.
+/// Looks for the light shaft in each frame until it exists.
 void LightObject::SyncLightShaftLink()
 {
     if (mDrivenShaft == kNoEntity && mDefinition.mLightShaft == kNoEntity)

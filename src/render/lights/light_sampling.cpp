@@ -15,7 +15,7 @@ static constexpr f32 kDirectionShare = 8.0f / 17;
 static constexpr f32 kFrustumMargin = 0.001f;
 static constexpr f32 kLeastDistance = 0.00001f;
 
-/// `part`: how far the place lies on the way to the end of the range. As in shaders/render/lights.hlsli.
+/// part: distance as a fraction of the light's range. Matches shaders/render/lights.hlsli.
 static f32 GetFalloff(const RenderLight &light, f32 part)
 {
     const f32 strength = ClampToUnit((1 - part) * light.mFalloffScale);

@@ -113,7 +113,7 @@ static void CollectLights()
     }
 }
 
-/// Whether any has changed.
+/// Returns true if any box has changed.
 static bool RefreshBoxes()
 {
     bool hasChanged = false;

@@ -62,7 +62,7 @@ f32 GetSunShadowStrength(const RenderLight &sun)
     return sSun.mShown ? ClampToUnit(sSettings.mStrength < 0 ? sun.mShadow.mStrength : sSettings.mStrength) : 0;
 }
 
-/// The last one reaches as far as there are shadows.
+/// The last cascade reaches as far as shadows are drawn.
 static f32 GetHalfWidth(u32 cascade)
 {
     constexpr f32 kShare = 0.75f;
@@ -101,7 +101,7 @@ static bool PrepareMaps(const RenderLight &sun)
     return sSun.mMaps.GetSize() != 0;
 }
 
-/// Whole texels, or edges would flicker while the camera moves.
+/// Moves the centre to whole texels, because edges would otherwise flicker while the camera moves.
 static Vector3 SnapToTexels(const Vector3 &centre, f32 halfWidth)
 {
     const f32 texel = 2 * halfWidth / static_cast<f32>(sSun.mMaps.GetSize());
@@ -138,7 +138,7 @@ static u8 PlaceCascades(const RenderView &view)
     return stale;
 }
 
-/// Whether a box in the sun's space throws a shadow into the cascade.
+/// Returns true if a box in the sun's space can cast a shadow into the cascade.
 static bool ReachesCascade(const Cascade &cascade, const Vector3 &centre, const Vector3 &half)
 {
     const Vector3 offset = centre - cascade.mCentre;

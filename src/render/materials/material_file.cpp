@@ -137,7 +137,7 @@ static void TransferLaterFields(WordStream &words, u32 version, MaterialRecord &
     }
 }
 
-/// All but the hash and the word behind it.
+/// Transfers everything but the hash and the word behind it.
 static void TransferMaterial(WordStream &words, u32 version, MaterialRecord &material)
 {
     TransferKeys(words, version, material, 0, 5);

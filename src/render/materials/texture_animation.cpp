@@ -36,7 +36,7 @@ struct TextureAnimation
 
 static LoadSetStore<TextureAnimation> sAnimations;
 
-/// The place within the track. `time` comes back within one round of it.
+/// Returns the position within the track. Wraps or limits `time` to one round.
 static f32 WrapTime(const TextureAnimationTrack &track, f32 &time)
 {
     const bool isThereAndBack = track.mFlags & TextureAnimationTrack::ThereAndBack;
@@ -55,7 +55,7 @@ static f32 WrapTime(const TextureAnimationTrack &track, f32 &time)
     return isThereAndBack && time > track.mDuration ? round - time : time;
 }
 
-/// A track has keys.
+/// The track must have keys.
 static u32 FindKey(const TextureAnimationTrack &track, f32 place)
 {
     u32 key = track.mKeys.mCount - 1;

@@ -74,7 +74,7 @@ DrawHook *PopDrawHook()
     return top;
 }
 
-/// The farthest first.
+/// Sorts the farthest first.
 static u64 MakeTranslucentKey(const Vector3 &position)
 {
     constexpr f32 kFarthest = 2000000;

@@ -174,7 +174,7 @@ bool ReadLightProbeChunk(const ChunkHeader &header, Stream &stream)
     return true;
 }
 
-/// How many of `count` probes under a node belong to its first child, when all levels but the last are full.
+/// Returns how many of `count` probes under a node belong to its first child. All levels but the last are full.
 static u32 GetFirstChildCount(u32 count)
 {
     if (count == 1)

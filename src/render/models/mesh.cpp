@@ -228,7 +228,7 @@ static void PackDirection(Half (&out)[4], const Vector3 &v, f32 w)
     std::transform(values, values + 4, out, FloatToHalf);
 }
 
-/// The bytes add up to 255, so that the vertex stays with its bones.
+/// Packs the weights so that their bytes add up to 255. Otherwise the vertex would drift off its bones.
 static void PackWeights(ModelVertex &out, const MeshVertex &vertex)
 {
     f32 sum = 0;

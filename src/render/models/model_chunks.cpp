@@ -89,7 +89,7 @@ static void ReadBoneMeshes(Stream &stream, u32 version, ModelResource &model)
     }
 }
 
-/// The shape that rays and bodies take for the whole model.
+/// Reads the collision shape of the whole model.
 static void ReadModelShape(Stream &stream, const ChunkHeader &header, ModelResource &model)
 {
     if (header.mVersion >= 5 && (header.mFourth & kHasBox))
@@ -232,7 +232,7 @@ bool ReadSkeletonChunk(const ChunkHeader &header, Stream &stream)
     return GetModelStore().InsertStoreEntry(id, model) != nullptr;
 }
 
-/// All of it belongs to the root.
+/// Assigns the whole collision mesh to the root bone.
 static void WriteBoneMeshes(Stream &file, const ModelDesc &model)
 {
     const CollisionMesh none;
@@ -300,7 +300,7 @@ static ModelResource *ReadModelName(Stream &stream, char (&name)[256])
     return model;
 }
 
-/// Around all boxes as the bones stand in the bind pose.
+/// Returns a box around all bone boxes in the bind pose.
 static Bounds GetBoxOfBones(const ModelResource &model)
 {
     Bounds box;
@@ -517,7 +517,7 @@ static bool CopyModel(ModelResource &model, const ModelResource &source)
            model.mSounds.CopyArray(source.mSounds);
 }
 
-/// Behind the coarsest level so far. Those who draw meanwhile see the chain with or without it.
+/// Appends a coarser level of detail. Threads that are drawing see the list with or without it.
 static void AppendLevel(ModelResource &model, ModelResource &level)
 {
     ModelResource *last = &model;

@@ -91,7 +91,7 @@ void ReleaseModelRenderer()
     sState = {};
 }
 
-/// a * b for matrices that turn and move.
+/// Returns a * b. Both may only rotate, scale and move.
 static Matrix4 MultiplyAffine(const Matrix4 &a, const Matrix4 &b)
 {
     const Float4 b0 = Load4(b.m[0]), b1 = Load4(b.m[1]), b2 = Load4(b.m[2]), b3 = Load4(b.m[3]);
@@ -466,7 +466,7 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
     VisitGroups(*mesh, items[0].mInstance->mUsesRemap, drawAll);
 }
 
-/// One model, one set of materials, and nothing but the first part.
+/// Returns true if all items draw the same rigid model with the same materials, and nothing but its first part.
 static bool CanShareMaterials(Span<const DrawItem> items)
 {
     const auto isPlain = [&items](const DrawItem &item)

@@ -206,7 +206,7 @@ void ModelInstance::SetModelTransform(const Vector3 &position, const Matrix3 &or
     }
 }
 
-/// The clips say the same as before.
+/// Restores the pose from before the rig. If it is out of date, samples the clips again.
 void ModelInstance::UndoRig()
 {
     Pose &pose = mTree.GetPose();

@@ -163,7 +163,7 @@ void ModelInstance::PassPoseToAttachments()
     }
 }
 
-/// The box of the bind pose where the root is now, with what clips say that they need.
+/// Moves the box of the bind pose with the root, and extends it by what the clips ask for.
 void ModelInstance::UpdateModelLocalBox()
 {
     SampleTreeRootBone(mTree);

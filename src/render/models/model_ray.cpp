@@ -15,7 +15,7 @@ void ModelInstance::SetRayExcluded(u32 bone, bool excluded)
     }
 }
 
-/// The query in a bone's space.
+/// Transforms the query into the space of a bone.
 static RayQuery MakeLocalQuery(const RayQuery &query, const ModelPlace &place)
 {
     RayQuery local = query;

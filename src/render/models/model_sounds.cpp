@@ -51,7 +51,7 @@ const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 eve
     return nullptr;
 }
 
-/// 0: the model is silent here.
+/// Returns 0 if the model makes no sound here.
 static NameHash GetSoundEvent(const ModelInstance &instance, const ModelSound &entry)
 {
     return entry.mOtherEvent && gHasOtherSounds && gHasOtherSounds(instance) ? entry.mOtherEvent : entry.mEvent;
@@ -65,7 +65,7 @@ static ModelSoundRecord *AddRecord(ModelInstance &instance, const ModelSoundReco
     return added;
 }
 
-/// A wave without an event: as loud and as far as the model says.
+/// Plays a wave that has no event, with the model's own volume and range.
 static void PlaySample(ModelInstance &instance, const ModelSound &sound, const Vector3 &position)
 {
     const VoiceHandle handle = CreateBufferedVoice(sound.mSample, false, false, 0);
@@ -142,7 +142,7 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
                .mOwner = instance.mOwner});
 }
 
-/// The model may have another sound for it by now.
+/// Switches to another sound if the model has a different one for the event by now.
 static void GoOnWith(ModelInstance &instance, ModelSoundRecord &record)
 {
     const ModelSound *entry = FindAnimationSoundEntry(instance, record.mEvent);
@@ -197,7 +197,7 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
     }
 }
 
-/// Wood sounds otherwise than stone, if the model has a sound for it.
+/// Returns the sound for the material below the foot if the model has one, else the event's usual sound.
 static u32 FindGroundSound(const ModelInstance &instance, u32 event, const Vector3 &foot)
 {
     constexpr f32 kAbove = 0.4f, kBelow = 0.5f; // metres

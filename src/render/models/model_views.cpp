@@ -62,7 +62,7 @@ static TextureView *GetViewDepth(const TextureDesc &picture)
     return sDepth;
 }
 
-/// An orthographic view is one from very far away.
+/// Simulates an orthographic view with a camera that is very far away.
 static RenderView MakeElementView(const ModelElement::Settings &settings, f32 aspect)
 {
     constexpr f32 kFarAway = 40;

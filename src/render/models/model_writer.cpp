@@ -45,7 +45,7 @@ static u8 GetStrongestBone(const MeshVertex &vertex)
     return vertex.mBones[std::max_element(vertex.mWeights, vertex.mWeights + 4) - vertex.mWeights];
 }
 
-/// Where each bone stands in the bind pose.
+/// Computes the place of each bone in the bind pose.
 static bool PlaceBones(Span<const ModelBone> bones, DynamicArray<BoneTransform> &outPlaces)
 {
     if (!outPlaces.ReserveArray(bones.mCount))
@@ -59,7 +59,7 @@ static bool PlaceBones(Span<const ModelBone> bones, DynamicArray<BoneTransform> 
     return true;
 }
 
-/// The given boxes, and around the vertices that mostly follow a bone where there is none.
+/// Takes the given boxes. For bones without one, makes a box around the vertices that mostly follow them.
 static bool MakeBoneBoxes(const ModelDesc &model, const DynamicArray<BoneTransform> &places,
                           DynamicArray<BoneBox> &outBoxes)
 {

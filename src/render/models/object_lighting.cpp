@@ -32,7 +32,7 @@ static bool SeesSun(const Vector3 &position, const Vector3 &towardsSun)
     return !RayTestStaticWorld({.mStart = position + 0.05f * towardsSun, .mDirection = towardsSun}, hit);
 }
 
-/// The best fit of a constant and a linear term, as for lamps.
+/// Approximates the sun by a constant and a linear term, like other lights.
 static AmbientLight MakeSunlight(const RenderLight &sun, const Vector3 &towardsSun)
 {
     const Vector3 linear = towardsSun * (8.0f / 17);

@@ -143,7 +143,7 @@ bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, 
     return true;
 }
 
-/// Two half spheres whose vertices say at which end of the segment they stand.
+/// Builds two half spheres. Each vertex stores at which end of the segment it is.
 static void BuildCapsuleVertices(Vector4 (&vertices)[kVertices])
 {
     u32 next = 0;
@@ -228,7 +228,7 @@ static bool ProjectCapsule(const Cut &cut, CutConstants &out)
     return true;
 }
 
-/// skinShare: 1 for what is inside. False: this cut can't be seen.
+/// skinShare: 1 for what is inside the body. Returns false if the cut isn't visible.
 static bool BindCut(const Cut &cut, f32 skinShare)
 {
     CutConstants constants = {};
@@ -300,7 +300,7 @@ static void DrawXRayParts(ModelInstance &instance, u32 firstSlot, u32 slots, con
     }
 }
 
-/// Wherever the model covers the picture, also behind other things.
+/// Marks all pixels that the model covers, even behind other things.
 static void MarkModel(ModelInstance &instance, const StencilFace &face)
 {
     gContext->SetShader(ShaderStage::Pixel, nullptr);

@@ -51,8 +51,8 @@ f32 FogAmountAt(f32 distance)
     return fog.mUseCurve ? EvaluateCurve(fog.mCurve, part) : part * fog.mMaxDensity;
 }
 
-/// How much the suns shine through the fog: fully where it has the colour of the horizon, so that the ground ends in
-/// the sky without an edge. Fog of another colour, as in a cellar, keeps it everywhere.
+/// Returns how much the suns shine through the fog: fully if it has the colour of the horizon, so that the ground
+/// blends into the sky. Fog of another colour, as in a cellar, hides them.
 static f32 GetGlowInFog(const SkySettings &sky)
 {
     constexpr f32 kStrictness = 4;
@@ -61,7 +61,8 @@ static f32 GetGlowInFog(const SkySettings &sky)
     return ClampToUnit(1 - kStrictness * Length3(difference) / std::max(Length3(horizon), 0.01f));
 }
 
-/// The glow around a sun lies in the haze between us and the distance. A sun as narrow as a disc stands behind it.
+/// Adds the wide glow around each sun, which lies in the haze before the horizon. A disc-like sun is behind the haze
+/// and adds nothing.
 static void AddSunGlows(FogConstants &constants, const SkySettings &sky)
 {
     constexpr f32 kNarrowestGlow = 100; // power; at twice as much nothing is left

@@ -32,7 +32,7 @@ void FreeGroundCover()
 
 // Data
 
-/// The arrays of a patch in the order of their counts and in that of their contents.
+/// Visits the arrays of a patch in the order of the stored counts. Their contents have another order.
 template <class Patch, class Visit>
 static void VisitCounts(Patch &patch, Visit &&visit)
 {
@@ -103,7 +103,7 @@ static bool ReadPatch(GroundCoverPatch &patch, Stream &stream)
     return isRead && !stream.HasFailed() && patch.mMade.ReserveArray(patch.mRanges.GetCount());
 }
 
-/// Each node has one that leads to it, which stands before it. So a walk ends.
+/// Returns true if links only lead forward, and at most one leads to each node, so that every walk ends.
 static bool IsTree(const DynamicArray<GroundCoverNode> &nodes)
 {
     DynamicArray<bool> isLinked;
@@ -212,7 +212,7 @@ void StartGroundCover()
 
 // Room in the vertex buffer
 
-/// 0 for what can't have room.
+/// Returns 0 if there are more than can ever have room.
 static u32 CountVertices(const GroundCoverPatch &patch, const GroundCoverRange &range)
 {
     u32 count = 0;
@@ -228,7 +228,7 @@ static u32 CountVertices(const GroundCoverPatch &patch, const GroundCoverRange &
     return 4 * count;
 }
 
-/// The smallest gap that does. What is free behind the last range is only taken when there is none.
+/// Finds the smallest gap that is large enough. Uses the space behind the last range only if there is no such gap.
 static bool FindCoverSpace(const GroundCoverPatch &patch, u32 count, u32 &outPlace, u32 &outVertex)
 {
     u32 best = ~0u;

@@ -85,14 +85,14 @@ void ReleaseGroundCoverResources()
     sResources = {};
 }
 
-/// 0 to 1, by the player's option.
+/// Returns 0 to 1, by the player's option.
 static f32 GetDistanceShare()
 {
     constexpr f32 kNone = 1, kAll = 3; // multipliers of the shortest draw distance and of a long one
     return ClampToUnit((gGraphicsOptions.mLodMultiplier - kNone) / (kAll - kNone));
 }
 
-/// Slow waves, and quicker ones for those of higher numbers.
+/// Computes slow waves for plants with low numbers, and faster ones for those with high numbers.
 static void ComputeSwings(f32 speed)
 {
     const Vector3 right = GetCurrentView().mOrientation.GetRight();

@@ -194,7 +194,7 @@ static bool IsPartDrawn(const MaterialRecord *material, bool isShadow)
                                  : !IsMaterialHidden(*material) && !material->IsTranslucent());
 }
 
-/// The entries whose distances are the part's. `first` is the first of them.
+/// Returns the number of instances within the part's distances. first: the first of them.
 static u32 CountPartRange(const InstanceList &list, const InstancedPart &part, u32 &first)
 {
     const InstanceEntry *begin = list.mEntries;

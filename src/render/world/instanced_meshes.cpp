@@ -77,7 +77,7 @@ void AddMeshPusher(const Vector3 &centre, f32 radius, f32 strength)
     }
 }
 
-/// All that push at a place, each away from itself and less with its distance.
+/// Adds up everything that pushes at a place. Each pusher pushes away from itself, and weaker with distance.
 static Vector3 SumPushers(const Vector3 &place)
 {
     constexpr f32 kReach = 1; // metres beyond its radius
@@ -98,7 +98,7 @@ static Vector3 SumPushers(const Vector3 &place)
     return sum;
 }
 
-/// A tip on a spring, at a constant distance from its foot.
+/// Moves the tip like a mass on a spring, at a constant distance from its foot.
 static void BendInstance(u32 index)
 {
     const f32 dt = sFrame.mTimeStep;
@@ -505,8 +505,8 @@ bool WriteInstancedMeshes(Stream &file, Span<const InstancedModel> models, Span<
     return true;
 }
 
-/// On a task worker, or on the main thread while a level loads. The lists are done, and don't change before it has
-/// ended.
+/// Runs on a task worker, or on the main thread while a level loads. The lists are complete, and don't change before it
+/// returns.
 static void RequestInstanceStreaming(const StreamingView &view)
 {
     for (u32 mesh = 0; mesh < sSet.mLists.GetCount(); ++mesh)

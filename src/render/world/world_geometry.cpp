@@ -130,7 +130,7 @@ void WorldInstanceBatch::Flush()
     }
 }
 
-/// Also false for what isn't a number.
+/// Also returns false if a number isn't finite.
 static bool IsSoundBox(const Bounds &box)
 {
     constexpr f32 kFarthest = 1e9f;
@@ -144,7 +144,7 @@ static bool IsSoundBox(const Bounds &box)
     return true;
 }
 
-/// The graphics card checks the single vertices.
+/// Checks the ranges only: the graphics card checks each vertex.
 static bool IsSoundInstance(const WorldInstanceSet &set, const WorldInstance &instance)
 {
     if (instance.mVertexBuffer >= set.mVertexBuffers.GetCount() ||

@@ -91,7 +91,8 @@ PictureAxes::PictureAxes(const Vector3 &normal)
     mDown = Cross3(-normal, mRight);
 }
 
-/// Evenly over a disc, then up to the sphere: more of them where they count more.
+/// Spreads the rays evenly over a disc and projects them up to the hemisphere, so that they are denser where they count
+/// more.
 static Vector3 SpreadRay(u32 ray, u32 count)
 {
     constexpr f32 kGoldenAngle = 2.3999632f;
@@ -309,7 +310,7 @@ Lights LightBaker::Bounce(const Lights &lights, const Region &region, const std:
     return taken;
 }
 
-/// A point takes the mean of its tiles' corners, without the buried ones.
+/// Sets each point to the mean of its tiles' corners, without the buried ones.
 void LightBaker::Smooth(Lights &lights, const Region &region, bool onlyBuried) const
 {
     Lights sums(mPoints.mCount);

@@ -98,7 +98,7 @@ Vector2 ProjectPicture(const Vector3 &place, const Vector3 &normal)
     return {Dot3(place, axes.mRight), Dot3(place, axes.mDown)};
 }
 
-/// One picture covers all of the face.
+/// Stretches the picture over the whole face.
 static void FitPicture(WorldMesh::Face &face)
 {
     Bounds box;
@@ -169,8 +169,7 @@ void WorldMesh::AddBox(const Vector3 &min, const Vector3 &max, const WorldSurfac
 
 // Tiles
 
-/// Where a side is cut, from 0 to 1: at the world's own grid where it runs along an axis, so that neighbours are cut at
-/// the same places.
+/// Returns where a side is cut, from 0 to 1. Sides along an axis are cut at the world's grid, so that neighbours match.
 static std::vector<f32> CutSide(f32 start, f32 length, f32 size)
 {
     std::vector<f32> cuts = {0};
@@ -310,7 +309,7 @@ static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
     return points;
 }
 
-/// The points of the probes follow those of the tiles.
+/// Returns the points of the tiles, followed by those of the probes.
 static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const std::vector<WorldLightPoint> &probes,
                                                const WorldMeshLight &light, std::vector<LampShares> &outShares)
 {
@@ -375,8 +374,8 @@ static std::vector<WorldLightPoint> MakeProbePoints(const std::vector<Vector3> &
     return points;
 }
 
-/// A strong light from one side would leave less than nothing on the other: there the sky would show in a strange
-/// colour, since each colour falls short by another amount.
+/// Reduces a strong light from one side. It would otherwise leave a negative value on the other side, by another amount
+/// for each colour, and tint the light there.
 static void LimitContrast(f32 (&light)[4], f32 darkest)
 {
     const f32 contrast = Length3({light[1], light[2], light[3]});
@@ -392,7 +391,7 @@ static void LimitContrast(f32 (&light)[4], f32 darkest)
     }
 }
 
-/// The constant is the mean, and each axis has half the difference of its two sides.
+/// Stores the mean as constant, and half the difference between the two sides for each axis.
 static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
 {
     LightProbe probe = {.mPosition = points[0].mPlace};
@@ -455,7 +454,7 @@ static u32 PackColour(const Vector3 &colour, f32 alpha)
     return packed;
 }
 
-/// The ways in which u and v grow.
+/// Returns the directions in which u and v grow.
 static std::array<Vector3, 2> FindTangents(const Tile &tile)
 {
     const WorldCorner(&corners)[4] = tile.mCorners;
@@ -479,7 +478,7 @@ static WorldVertex MakeVertex(const Tile &tile, const WorldCorner &corner, const
     return vertex;
 }
 
-/// Into the last instance. They share the vertices that they have in common.
+/// Adds the tiles to the last instance. They share equal vertices.
 static void AddTiles(Geometry &geometry, Span<const Tile> tiles, const std::vector<WorldLightPoint> &points)
 {
     WorldInstance &instance = geometry.mInstances.back();
@@ -542,7 +541,7 @@ static Geometry MakeGeometry(const std::vector<Tile> &tiles, const std::vector<W
 
 // Lamps that can go out
 
-/// lights: of each point while the lamps before this one are dark. What is rounded then never adds up.
+/// lights: the light of each point while the lamps before this one are dark. This keeps rounding errors from adding up.
 static void AddVertices(LampLayer &layer, const Geometry &geometry, const std::vector<Vector3> &lights,
                         const std::vector<Vector3> &shares)
 {

@@ -33,7 +33,7 @@ static void ReportFailure(bool isSaved)
 static void FinishForgetting(bool isSaved)
 {
     char path[kLongestPath];
-    ReportFailure(isSaved || (BuildUserPath(kFile, path, sizeof path) && DeleteFile(path)));
+    ReportFailure(isSaved || !HasCloudFile(kFile) || (BuildUserPath(kFile, path, sizeof path) && DeleteFile(path)));
 }
 
 /// An empty one takes the place of the last, which nobody shall continue.

@@ -7,6 +7,7 @@
 #include "platform/system/clock.h"
 #include "play/subtitle.h"
 #include "resources/chunks/chunk_file.h"
+#include "scenes/cutscene_registry.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "scenes/films/movie_player.h"
 #include "scenes/films/movie_subtitles.h"
@@ -173,7 +174,7 @@ static void StopElement(i32 id)
 static void ShowFilms()
 {
     ShowMoviePictures();
-    if (*GetSubtitle() == 0) // what people say in the level has the same place
+    if (*GetSubtitle(!HasCutsceneView()) == 0) // what people say in the level has the same place
     {
         DrawMovieSubtitles();
     }

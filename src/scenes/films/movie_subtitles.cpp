@@ -74,7 +74,7 @@ void WriteSubtitleChunk(Stream &stream, Span<const SubtitleSet> sets)
     EndChunk(stream);
 }
 
-/// The half that is due: each is shown for as long as its share of the letters.
+/// Returns the half of the text that is due. Each half is shown for a time in proportion to its length.
 static const char16_t *ChooseHalf(const char16_t *text, const SubtitleEntry &entry, f32 time)
 {
     static char16_t sHalf[128];

@@ -59,7 +59,7 @@ void CountedTrigger::OnUntrigger()
     ChangeCount(i64(mCount) - 1, false, false);
 }
 
-/// One that comes down to where the count has been already is made up for.
+/// Also fires a threshold that is lowered to a count that was reached already.
 void CountedTrigger::MoveThreshold(Threshold &threshold, i32 count)
 {
     const i32 before = threshold.mCount;

@@ -54,7 +54,7 @@ void DialogueController::Shuffle()
     mPlaceInOrder = -1;
 }
 
-/// -1: none.
+/// Returns the index of the next line that can be played, or -1.
 i32 DialogueController::FindNextPlayable(i32 after) const
 {
     const i32 count = static_cast<i32>(mLines.GetCount());
@@ -205,7 +205,7 @@ void DialogueController::Update()
     SetUpdateListExcluded(mState != State::Waits);
 }
 
-/// Its links may have stopped the talk.
+/// Checks the state after the line's links, because they may have stopped the dialogue.
 void DialogueController::EndCurrentLine()
 {
     const Line line = mCurrent >= 0 ? mLines[mCurrent] : Line();

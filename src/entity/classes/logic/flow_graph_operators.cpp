@@ -69,7 +69,7 @@ static bool ToFloat(const TypedValue *arguments, TypedValue &outValue)
     return isNumber;
 }
 
-/// A function of vectors that gives a number.
+/// Operator that computes a number from vectors.
 template <u32 Count, f32 (*Function)(const Vector3 *vectors)>
 static bool Measure(const TypedValue *arguments, TypedValue &outValue)
 {
@@ -155,7 +155,7 @@ static bool Combine(const TypedValue *arguments, TypedValue &outValue)
     return true;
 }
 
-/// Add and Subtract, of two vectors or two numbers.
+/// Adds or subtracts two vectors or two numbers.
 template <i32 Sign>
 static bool Sum(const TypedValue *arguments, TypedValue &outValue)
 {

@@ -41,7 +41,7 @@ void TimelineTrigger::FireKeys(f32 from, f32 to)
     }
 }
 
-/// Going back fires nothing.
+/// Fires the keys that it passes. Going back fires none.
 void TimelineTrigger::SetTime(f32 time)
 {
     const f32 before = mTime;
@@ -70,7 +70,7 @@ void TimelineTrigger::Update()
     }
 }
 
-/// A key that comes to lie behind the present is made up for.
+/// Also fires a key that is moved from the future into the past.
 void TimelineTrigger::MoveKey(Key &key, f32 time)
 {
     const f32 before = key.mTime;

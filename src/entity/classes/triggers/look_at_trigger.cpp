@@ -23,7 +23,7 @@ namespace Kovra
 {
 static constexpr f32 kSampleTime = 0.2f; // seconds
 
-/// The field of view that distances are meant for, halved.
+/// Returns half of the field of view for which the data's distances are meant.
 static f32 GetUsualHalfAngle()
 {
     return std::atan2(9.0f, 16.0f);
@@ -263,7 +263,7 @@ bool LookAtTriggerClient::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// The players of this machine have the views, one after the other.
+/// The views belong to this machine's players, in the same order.
 i32 LookAtTriggerClient::CountLookers() const
 {
     i32 count = 0;

@@ -129,8 +129,8 @@ void ReceivedMessages::OpenBundle(const EntityMessage &bundle, i32 machine)
     }
 }
 
-/// All that wait come from the one pool of messages, which this machine needs too. Whoever stood still for seconds
-/// finds hundreds of each guest.
+/// Waiting messages take up the pool that this machine needs too. After a standstill of seconds, each guest has sent
+/// hundreds.
 bool ReceivedMessages::HasRoomFor(i32 machine, bool isReliable) const
 {
     constexpr u32 kMostOfGuest = 250, kMostPlain = 500, kMost = 700; // a reliable packet brings up to 194

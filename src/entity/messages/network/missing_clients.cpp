@@ -32,7 +32,7 @@ static void RecordDestroyedId(EntityId id, f32 time)
     }
 }
 
-/// It is there again.
+/// Call it when the object exists again.
 static void ForgetDestroyedId(EntityId id)
 {
     for (HashTable<f32> &generation : sDestroyed)

@@ -20,7 +20,7 @@ static const Blueprint *FindInteraction(NameHash name)
     return FindBlueprint(kLocomotionTuningCategory, name);
 }
 
-/// Where the bearer stands to grab a body that lies there: on the ground, or on what carries them both.
+/// Returns where the bearer stands to pick up the body: on the ground, or on the vehicle that carries them both.
 static MotionPlace FindGrabPlace(const ActorClient &bearer, const Blueprint *interaction,
                                  const LocomotionMoveRequest &request)
 {

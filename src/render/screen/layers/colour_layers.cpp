@@ -19,7 +19,7 @@ void BrightnessContrastLayer::Draw(f32 weight)
                    BrightnessAndContrastConstants{brightness - contrast / 2, 1 + contrast});
 }
 
-/// A cubic curve through black and white, with the slopes of x^(1 / gamma) over its first and its last tenth.
+/// Returns a cubic curve through black and white that has the slopes of x^(1 / gamma) at both ends.
 static Vector3 GetCurve(f32 gamma)
 {
     const f32 exponent = 1 / std::max(gamma, 0.01f);

@@ -57,7 +57,7 @@ void NoiseLayer::Draw(f32 weight)
 
 // Radial blur
 
-/// Four samples towards the centre, along x and then y. length: pixels of kEffectLines.
+/// Blurs along x, then along y, with four samples towards the centre each. length: pixels of kEffectLines.
 static void DrawRadialBlur(const Vector4 &weights, const Vector2 &centre, f32 length)
 {
     static constexpr f32 kPulls[] = {0, 1, 3, 5};
@@ -82,7 +82,7 @@ static void DrawRadialBlur(const Vector4 &weights, const Vector2 &centre, f32 le
     }
 }
 
-/// It smears the whole picture, as motion blur does, and is switched off with it.
+/// Follows the option for motion blur, because it smears the whole picture as well.
 void RadialBlurLayer::Draw(f32 weight)
 {
     if (!gGraphicsOptions.mUseMotionBlur)

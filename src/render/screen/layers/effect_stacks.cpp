@@ -190,7 +190,7 @@ void ScreenEffectStack::Write(Stream &stream) const
     }
 }
 
-/// Old fades: a weight, the one that it came from, and the one that it went to.
+/// Converts an old fade, which has its end weight, its start weight and a rate.
 static EffectFade ReadOldFade(Stream &stream)
 {
     const f32 end = ReadStreamF32(stream);

@@ -56,7 +56,7 @@ void DepthOfFieldLayer::FinishLoad(u32)
     mScreenMask.FindTexture();
 }
 
-/// width: share of the full blur. Widths add up as the sides of a right triangle do.
+/// width: share of the full blur. Two blurs in a row have the width sqrt(a * a + b * b).
 void DepthOfFieldLayer::BlurFocus(const DepthOfFieldConstants &constants, const TextureViews &blurred,
                                   const TextureViews &between, f32 width) const
 {

@@ -82,7 +82,7 @@ static void FollowLayer(MotionBlurLayer &layer)
     }
 }
 
-/// A cut is no movement.
+/// Forgets the previous view after a camera cut, so that the cut causes no blur.
 static void DetectCameraCut(const RenderView &view)
 {
     constexpr f32 kLeastLikeness = 0.9f; // about 52 degrees
@@ -118,7 +118,7 @@ static Vector2 ProjectOntoScreen(const Vector4 &place, const Matrix4 &viewProjec
     return {clip.x / w, clip.y / w};
 }
 
-/// Whether any of five points, `depth` metres away, moves far enough to be seen. most: pixels of the longest blur.
+/// Returns true if any of five points, `depth` metres away, moves visibly. most: pixels of the longest blur.
 static bool IsMotionBlurNeeded(const FrameConstants &now, const Matrix4 &previous, f32 depth, f32 most)
 {
     static constexpr Vector2 kPoints[] = {{0, 0}, {-0.5f, -0.5f}, {0.5f, -0.5f}, {-0.5f, 0.5f}, {0.5f, 0.5f}};
