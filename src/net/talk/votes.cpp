@@ -34,9 +34,6 @@ namespace Kovra
 static constexpr f32 kVotingTime = 18;       // seconds
 static constexpr f32 kResultTime = 5;        // seconds for which the result is shown
 static constexpr u32 kTimeBetweenCalls = 70; // seconds between two calls by one player
-static constexpr u32 kLately = 300;          // seconds
-static constexpr f32 kOthersTurn = 15;       // seconds after a vote for players who haven't called one lately
-static constexpr u32 kTolerance = 5;         // seconds, see MayCall
 static constexpr u8 kYes = 90, kNo = 165;
 
 namespace
@@ -67,11 +64,6 @@ static u32 HashPlayerName(const char16_t *name)
 static f32 GetTime()
 {
     return gFrameTimer.mUnscaledTime;
-}
-
-Votes::Votes(Lobby &lobby)
-    : mLobby(lobby), mCalls((kTimeBetweenCalls - kTolerance) * 1000), mCallsLately((kLately - kTolerance) * 1000)
-{
 }
 
 void Votes::ResetVote()
@@ -128,13 +120,13 @@ bool Votes::RequestVote(VoteType type, const VoteTarget &target)
 /// Allows calls a little earlier than the player's own machine does, as the last one may have taken longer to arrive.
 bool Votes::MayCall(u64 user) const
 {
+    constexpr u32 kTolerance = 5; // seconds
     const u32 now = gFrameTimer.mMilliseconds;
-    return mCalls.IsFree(user, now) && (mCallsLately.IsFree(user, now) || !IsOthersTurn(kTolerance));
-}
-
-bool Votes::IsOthersTurn(f32 tolerance) const
-{
-    return GetTime() - mSince < kOthersTurn - tolerance;
+    return std::ranges::none_of(mCalls,
+                                [=](const Call &call) {
+                                    return call.mUser == user &&
+                                           now - call.mTime < (kTimeBetweenCalls - kTolerance) * 1000;
+                                });
 }
 
 /// Host only. Announces the vote to all machines, including this one.
@@ -210,8 +202,7 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
         memcpy(&target, call.mTarget, sizeof target);
         if (mState == VoteState::None && call.mType <= static_cast<u8>(VoteType::Kick) && MayCall(sender->mUser))
         {
-            mCalls.Count(sender->mUser, gFrameTimer.mMilliseconds);
-            mCallsLately.Count(sender->mUser, gFrameTimer.mMilliseconds);
+            mCalls[mNextCall++ % std::size(mCalls)] = {sender->mUser, gFrameTimer.mMilliseconds};
             Announce(static_cast<VoteType>(call.mType), sender->mLinkId, target);
         }
     }
@@ -536,9 +527,6 @@ static bool CallVote(VoteType type, const VoteTarget &target = {})
 /// Returns null if the player may call a vote.
 static const char16_t *FindObstacle()
 {
-    const u32 sinceCall = gFrameTimer.mMilliseconds - sLastCall;
-    const bool isTooSoon =
-        sinceCall < kTimeBetweenCalls * 1000 || (sinceCall < kLately * 1000 && GetVotes().IsOthersTurn());
     const LobbyState state = GetLobby().GetState();
     const bool isIn = state == LobbyState::PreGame ||
                       (state >= LobbyState::MigratingAfterLoss && state <= LobbyState::ReturningToLobby);
@@ -546,8 +534,9 @@ static const char16_t *FindObstacle()
            : GetVotes().GetState() == VoteState::InProgress
                ? u"Cannot call a vote at this time: a vote is already in progress"
            : GetVotes().GetState() != VoteState::None ? u"Cannot call a vote at this time: a vote is finishing"
-           : sLastCall != 0 && isTooSoon ? u"Cannot call a vote at this time: you may only call one vote per minute"
-                                         : nullptr;
+           : sLastCall != 0 && gFrameTimer.mMilliseconds - sLastCall < kTimeBetweenCalls * 1000
+               ? u"Cannot call a vote at this time: you may only call one vote per minute"
+               : nullptr;
 }
 
 /// The host can't be kicked during a game, as it would end.

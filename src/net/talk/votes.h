@@ -9,7 +9,6 @@
 //
 // Main thread.
 
-#include "core/time/rate_limit.h"
 #include "net/lobby/lobby_messages.h"
 
 namespace Kovra
@@ -45,15 +44,13 @@ struct VoteTarget
 class Votes
 {
 public:
-    explicit Votes(Lobby &lobby);
+    explicit Votes(Lobby &lobby) : mLobby(lobby) {}
 
     VoteState GetState() const { return mState; }
     VoteType GetType() const { return mType; }
     /// Returns null if the player has left, and for votes about the game.
     LobbyMember *FindTarget() const;
     bool HasVoted() const { return mHasVoted; }
-    /// True just after a vote: players who have called one lately must leave the next to others. tolerance: seconds.
-    bool IsOthersTurn(f32 tolerance = 0) const;
 
     /// Returns false while another vote is running or has just ended.
     bool RequestVote(VoteType type, const VoteTarget &target = {});
@@ -82,10 +79,16 @@ private:
     bool HaveAllVoted() const;
     bool IsAboutOnlyGuest() const;
 
+    struct Call
+    {
+        u64 mUser = 0;
+        u32 mTime = 0; // milliseconds
+    };
+
     Lobby &mLobby;
-    // Host: so that nobody can keep the others from calling votes, not even with several keys
-    RateLimit mCalls;
-    RateLimit mCallsLately;
+    // Host: the latest calls, so that nobody can keep the others from calling votes
+    Call mCalls[kLobbyCapacity];
+    u32 mNextCall = 0;
     VoteState mState = VoteState::None;
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255
