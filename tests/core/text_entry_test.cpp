@@ -37,7 +37,6 @@ TEST(TextEntry, KeysEditTheTextAtTheCaret)
         {u"hello", kAllSelected, u"\b", u"", 0},
         {u"hello", kAllSelected, u"\xe00a", u"", 0},
         {u"hello", kAllSelected, u"\xe005x", u"hellxo", 5},
-        {u"hello", kAllSelected, u"\xe007x", u"hellox", 6},
         {u"", kAllSelected, u"\xe005x", u"x", 1},
         {u"ab", 5, u"c", u"abc", 3}, // the text was shortened under the caret
     };

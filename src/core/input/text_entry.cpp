@@ -144,7 +144,7 @@ void ApplyEditKey(const EditedText &text, char16_t key)
         caret -= caret > 0 ? 1 : 0;
         break;
     case kPrivateRight:
-        caret = caret < length ? caret + 1 : length;
+        caret += caret < length ? 1 : 0;
         break;
     default:
         break;
