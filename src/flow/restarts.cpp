@@ -1,6 +1,5 @@
 #include "flow/restarts.h"
 
-#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -8,6 +7,7 @@
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
+#include "frontend/online/lobby_boxes.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
@@ -404,9 +404,7 @@ void WithdrawLostQuestion()
     const DisconnectReason end = canLoseHost ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
     if (end != DisconnectReason::None && DropConfirmBoxOfOthers())
     {
-        char key[32];
-        FormatString(key, sizeof(key), kDisconnectTextKey, static_cast<u32>(end));
-        ShowNotice(key);
+        ShowLobbyFailure(end);
     }
 }
 

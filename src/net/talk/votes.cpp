@@ -236,7 +236,8 @@ void Votes::End(bool hasPassed)
     std::ranges::fill(mBallots, Ballot());
 }
 
-/// True if all members who were asked and are still present have voted. Doesn't wait for the player who may be kicked.
+/// Returns true if all members who were asked and are still present have voted. Doesn't wait for the player who may be
+/// kicked.
 bool Votes::HaveAllVoted() const
 {
     const LobbyMemberList &members = *mLobby.GetMembers();
