@@ -156,6 +156,19 @@ static std::vector<std::string> GetShownNames(u32 count)
     return names;
 }
 
+/// Returns the number of lines that have a name, as all should. list: the prefix of its commands.
+static u32 CountNamedLines(const std::string &list)
+{
+    u32 line = 0;
+    while (!Answer((list + ".Name " + std::to_string(line)).c_str()).empty())
+    {
+        ++line;
+    }
+    EXPECT_EQ(Answer((list + ".Value " + std::to_string(line)).c_str()), "")
+        << "line " << line << " of " << list << " has no text";
+    return line;
+}
+
 TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
 {
     Player player(kQuick);
@@ -218,11 +231,10 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::TeamDeathmatch);
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
-    std::string name;
-    for (u32 row = 0; !(name = Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str())).empty();
-         ++row)
+    const u32 rows = CountNamedLines("Frontend.ServerSettings.Rules");
+    for (u32 row = 0; row < rows; ++row)
     {
-        SCOPED_TRACE(name);
+        SCOPED_TRACE(Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()));
         const std::string value = "Frontend.ServerSettings.Rules.Value " + std::to_string(row);
         const std::string before = Answer(value.c_str());
         Answer(("Frontend.ServerSettings.Rules.Next " + std::to_string(row)).c_str());
@@ -237,6 +249,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
         GetEditedSettings().mOptions = usual; // the wind has a value that nobody can choose again
     }
     EXPECT_GE(changed, 20u);
+    EXPECT_GT(CountNamedLines("Frontend.Lobby.Filter.Rules"), 0u);
 
     EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
     EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";
