@@ -396,24 +396,28 @@ TEST_F(LobbyLosses, WhoTriesAWrongPasswordHasToWait)
     EXPECT_EQ(host.CountMembers(), 2u);
 }
 
-TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFasterOnAServer)
+TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFaster)
 {
-    LobbyMachine &server = Add(), &first = Add(), &second = Add();
-    server.mLobby.SetLobbyPassword(u"lantern");
-    server.mLobby.CreateLobby({.mIsServer = true});
-    StepUntil([&] { return server.IsInLobby(); });
-    for (LobbyMachine *guest : {&first, &second})
+    for (const bool isServer : {false, true})
     {
-        guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
-        guest->mLobby.BeginListRefresh();
+        mMachines.clear();
+        LobbyMachine &host = Add(), &first = Add(), &second = Add();
+        host.mLobby.SetLobbyPassword(u"lantern");
+        host.mLobby.CreateLobby({.mPassword = u"lantern", .mIsServer = isServer});
+        StepUntil([&] { return host.IsInLobby(); });
+        for (LobbyMachine *guest : {&first, &second})
+        {
+            guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
+            guest->mLobby.BeginListRefresh();
+        }
+        Wait(1);
+        first.mLobby.JoinSearchResult(0);
+        StepUntil([&] { return first.mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(first.mLobby.GetError(), DisconnectReason::Password);
+        second.mLobby.JoinSearchResult(0);
+        EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
+        EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
     }
-    Wait(1);
-    first.mLobby.JoinSearchResult(0);
-    StepUntil([&] { return first.mLobby.GetState() == LobbyState::Idle; });
-    EXPECT_EQ(first.mLobby.GetError(), DisconnectReason::Password);
-    second.mLobby.JoinSearchResult(0);
-    EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
-    EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in
