@@ -3,8 +3,11 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "net/links/socket_links.h"
 #include "net/lobby/lobby_messages.h"
 #include "tests/net/lobby_fixture.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -418,6 +421,42 @@ TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFaster)
         EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
         EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
     }
+}
+
+/// All others would read of each coming and going, and of nothing else.
+TEST_F(LobbyLosses, WhoJoinsAndLeavesWithoutEndHasToWait)
+{
+    struct Restless final : StreamLinkOwner
+    {
+        ~Restless() { delete mLink; }
+        void OnLinkClosed(LinkCode) override {}
+        void OnLinkMessage(u16 type, Span<const u8>) override { mHasJoined |= type == u16(LobbyMessage::Lobby); }
+
+        SigningKey mKey = MakePlayerKey(77);
+        StreamLink *mLink = MakeSocketClientLink(*this, &mKey);
+        bool mHasJoined = false;
+    } restless;
+    LobbyMachine &server = Add();
+    server.mLobby.CreateLobby({.mIsServer = true});
+    StepUntil([&] { return server.IsInLobby(); });
+    u32 joins = 0;
+    for (u32 frame = 0; frame < 600; ++frame)
+    {
+        if (std::exchange(restless.mHasJoined, false))
+        {
+            ++joins;
+            restless.mLink->Close(true, LinkCode::HostClosed);
+        }
+        if (restless.mLink->GetState() == LinkState::Idle)
+        {
+            const JoinRequest request;
+            restless.mLink->Connect({.mIPv4 = kThisMachine}, server.mLobby.GetServerPort(), GetMessageBytes(request));
+        }
+        restless.mLink->Poll();
+        Step();
+    }
+    EXPECT_GT(joins, 10u) << "friends may share an address";
+    EXPECT_LT(joins, 30u);
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in

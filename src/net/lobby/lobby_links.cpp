@@ -152,6 +152,10 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return code;
     }
+    if (!mJoins.Take(mLobbyLink->GetPeerAddress(peer).mIPv4, gFrameTimer.mMilliseconds))
+    {
+        return LinkCode::Failed;
+    }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.
     if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
