@@ -153,6 +153,25 @@ TEST_F(VotesTest, NobodyWaitsForThoseWhoJoinLater)
     EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "two of the three who were asked";
 }
 
+TEST_F(VotesTest, NobodyEscapesAVoteByRejoining)
+{
+    Begin(4);
+    LobbyMachine &rude = (*this)[3];
+    const LobbyMember &seat = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser(rude.GetUser());
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = seat.mLinkId}));
+    Vote(0.2f);
+    rude.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    ASSERT_LT(StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; }), 1);
+    EXPECT_EQ(GetTarget(0), 0u);
+    EXPECT_EQ(Of(0).GetAccused(), rude.GetUser());
+    Join(rude);
+    ASSERT_LT(StepUntil([&] { return Agree(4); }), 1);
+    EXPECT_TRUE(Of(0).CastBallot(true) && Of(2).CastBallot(true));
+    Vote(0.2f);
+    EXPECT_EQ(mObservers[0]->mDone, 1u);
+    EXPECT_EQ(GetTarget(0), rude.GetUser());
+}
+
 /// A member who calls votes without end can still be voted out.
 TEST_F(VotesTest, OthersGetTheirTurn)
 {

@@ -72,6 +72,7 @@ void Votes::ResetVote()
     mType = VoteType::None;
     mVote = 0;
     mTarget = {};
+    mAccused = 0;
     mSince = GetTime();
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
@@ -79,16 +80,20 @@ void Votes::ResetVote()
 
 LobbyMember *Votes::FindTarget() const
 {
-    const LobbyMemberList *members = mType == VoteType::Kick ? mLobby.GetMembers() : nullptr;
-    LobbyMember *byLine = members ? members->FindLobbyMemberByLinkId(mTarget.mLinkId) : nullptr;
-    if (byLine || !members || mTarget.mLinkId != 0)
+    const LobbyMemberList *members = mAccused != 0 ? mLobby.GetMembers() : nullptr;
+    return members ? members->FindLobbyMemberByUser(mAccused) : nullptr;
+}
+
+static u64 FindUser(const LobbyMemberList &members, const VoteTarget &target)
+{
+    for (const LobbyMember *member : members.GetMembers())
     {
-        return byLine;
+        if (target.mLinkId != 0 ? member->mLinkId == target.mLinkId : HashPlayerName(member->mName) == target.mNameHash)
+        {
+            return member->mUser;
+        }
     }
-    const auto all = members->GetMembers();
-    const auto *found = std::ranges::find_if(
-        all, [this](const LobbyMember *member) { return HashPlayerName(member->mName) == mTarget.mNameHash; });
-    return found != all.end() ? *found : nullptr;
+    return 0;
 }
 
 static u32 GetOwnLinkId(Lobby &lobby)
@@ -145,6 +150,7 @@ void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
 void Votes::Begin(u32 caller)
 {
     mState = VoteState::InProgress;
+    mAccused = mType == VoteType::Kick ? FindUser(*mLobby.GetMembers(), mTarget) : 0;
     mSince = GetTime();
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
@@ -356,12 +362,12 @@ static void CarryOut()
         sEndsGame = true;
         break;
     case VoteType::Kick:
-        if (target && !target->mIsLocal)
+        if (!target || !target->mIsLocal)
         {
-            BanForThisGame(target->mUser);
-            lobby.KickMember(*target);
+            BanForThisGame(GetVotes().GetAccused()); // even after leaving: players could escape the vote that way
+            target ? lobby.KickMember(*target) : void();
         }
-        else if (target && lobby.GetPhase() == LobbyPhase::Lobby)
+        else if (lobby.GetPhase() == LobbyPhase::Lobby)
         {
             lobby.LeaveLobby(DisconnectReason::Voted); // the others continue under a new host
         }
