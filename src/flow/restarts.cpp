@@ -74,6 +74,7 @@ Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 EntityId sRefusedAsker;
 bool sAsked;      // this machine's question: true for the checkpoint, false for the level's start
+bool sIsWaiting;  // guests: this player wants to restart, or is asked whether he does
 bool sMustBegin;  // guests: the host's world has restarted
 bool sMustGoBack; // guests: from a checkpoint
 }
@@ -105,6 +106,7 @@ static void ShowNotice(const char *text)
 
 void ShowRestartNotice(bool isAsked)
 {
+    sIsWaiting = isAsked;
     ShowNotice(isAsked ? kRestartAsked : kRestartTooEarly);
 }
 
@@ -123,6 +125,7 @@ static void Post(MessageId id, const RestartAnswer &payload, u32 address, Entity
 
 static void Answer(bool isYes)
 {
+    sIsWaiting = isYes;
     Post(
         MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
@@ -144,6 +147,7 @@ static void AskHere(bool fromCheckpoint)
         return AddLine(kMatchRestartWish);
     }
     sAsked = fromCheckpoint;
+    sIsWaiting = true;
     if (!FindMenuPage(kMessageBoxPage))
     {
         return Answer(false); // nobody can answer
@@ -342,6 +346,7 @@ static bool TakeQuestion(const EntityMessage &message)
 
 static bool TakeRefusal(const EntityMessage &message)
 {
+    sIsWaiting = false;
     CloseAllMessageBoxes();
     if (const auto *answer = message.GetPayload<RestartAnswer>(); answer && answer->mIsYes == kIsWithdrawn)
     {
@@ -373,6 +378,7 @@ static bool TakeRestart(const EntityMessage &message)
     {
         const auto *fromCheckpoint = message.GetPayload<FlagPayload>();
         CountRestart(message.mTimeStamp);
+        sIsWaiting = false;
         sMustBegin = true;
         sMustGoBack = fromCheckpoint && fromCheckpoint->mValue != 0;
     }
@@ -397,19 +403,22 @@ void FollowHostsRestart()
     }
 }
 
-void WithdrawLostQuestion()
+void WithdrawLostWish()
 {
     // While the level is played, it ends together with the connection.
-    const bool canLoseHost = !IsHost() && GetLevelState() == LevelState::Results;
+    const bool canLoseHost = sIsWaiting && !IsHost() && GetLevelState() == LevelState::Results;
     const DisconnectReason end = canLoseHost ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
-    if (end != DisconnectReason::None && DropConfirmBoxOfOthers())
+    if (end != DisconnectReason::None)
     {
+        sIsWaiting = false;
+        CloseAllMessageBoxes();
         ShowLobbyFailure(end);
     }
 }
 
 void StartRestarts()
 {
+    sIsWaiting = false;
     sMustBegin = false;
     sWish = {};
     sRefusalTime = 0;
