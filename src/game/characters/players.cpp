@@ -194,12 +194,15 @@ void SpawnLocalPlayer()
 static bool IsEnemyClose(const Actor &character)
 {
     constexpr f32 kClose = 5, kComing = 14; // metres
+    constexpr f32 kClimb = 2; // metres of way for a metre of height: enemies below a tower take its stairs
     for (const Actor *other : GetActors())
     {
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
+        Vector3 way = other->GetPosition() - character.GetPosition();
+        way.y *= kClimb;
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
+            Length3(way) < (isComing ? kComing : kClose))
         {
             return true;
         }
