@@ -279,8 +279,8 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
             AddStirringOfAll(stirs);
             schedule.Add(start - warning, std::move(stirs));
         }
-        // The last attack is long: players who die near its end don't repeat all of it. They are seldom left alone, so
-        // there is time to wait for a safe moment before the next wave.
+        // The last attack is long: players who die near its end don't repeat all of it. The game may have to wait for a
+        // safe moment, so it is asked some time before the next wave.
         if (objective == CaptainObjective && wave.mDelay > kShown)
         {
             constexpr f32 kWait = 10; // seconds
