@@ -300,8 +300,7 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     mGame->PressKey('5');
     EXPECT_TRUE(mGame->WaitUntil(isTold));
     gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
-    mGame->Wait(4);
-    EXPECT_FALSE(isTold());
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isTold(); }));
     mGame->PressKey('5');
     mGame->Wait(0.5f);
     EXPECT_FALSE(isTold());

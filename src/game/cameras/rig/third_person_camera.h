@@ -169,7 +169,7 @@ protected:
     CameraFrame ChooseAimFrame(const Subject &subject) const;
     CameraFrame ChooseTransitionFrame(const Subject &subject);
     const Vector3 &GetEyeOffset(const Subject &subject) const;
-    Vector3 GetPlaceBesideHead(const Subject &subject, f32 side) const;
+    Vector3 GetPlaceBesideHead(const Subject &subject, const Vector3 &eye, f32 side) const;
     f32 GetStateFov(CameraState state) const;
     Matrix3 GetLookFrame() const;
 
@@ -184,8 +184,8 @@ protected:
 
     f32 mCameraDistance = 0; // from the focus
     f32 mTransitionTime = 0, mTransitionDuration = 0;
-    bool mTransitionFromCurrent = false;
-    Vector3 mTransitionStart;
+    bool mTransitionFromEye = false;
+    Vector3 mTransitionStart; // if it begins at the eye: its offset
     f32 mTransitionStartFov = 0;
     f32 mZoomWideFov = 75, mZoomNarrowFov = 75, mAimFov = 75; // degrees
     const FloatCurve *mScopeZoomCurve = nullptr;
