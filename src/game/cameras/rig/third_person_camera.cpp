@@ -566,7 +566,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         mTransitionFromEye ? GetPlaceBesideHead(subject, mTransitionStart, frame.mCamera.x) : mTransitionStart;
 
     mFrame.mCamera = frame.mCamera;
-    Vector3 end;
+    Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus), end;
     if (mState == CameraState::Scope)
     {
         mScopeFov = ZoomFieldOfView();
@@ -583,6 +583,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
             mState == CameraState::Follow || (mState == CameraState::AlternativeFollow && !character.mFlags.mAimsThrow);
         const Vector3 lift = {0, lifts ? std::sin(mAngles.x) * mFraming.mPitchLift : 0, 0};
         end = pivot + ToWorld(mOrientation, frame.mCamera - frame.mPivot + lift);
+        end = LerpVector3(focus, end, mShareBesideVehicle);
     }
 
     if (mState == CameraState::Scope && mTransitionProgress < 1)
@@ -592,7 +593,6 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
     mPosition = LerpVector3(start, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {
-        Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus);
         KeepOutOfSideWalls(subject, focus, mPosition);
         const ProbedPath path = ProbeCameraPath(subject, focus, mPosition);
         mCameraDistance = BlendValue(mCameraDistance, Length3(focus - end), mTransitionProgress);
