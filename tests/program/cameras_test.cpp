@@ -249,4 +249,53 @@ TEST(PlayerCameras, ChangeWithoutAJumpAlsoHalfway)
     EXPECT_LT(largest, 0.1f);
     EXPECT_FALSE(camera.mIsInTransition);
 }
+
+/// The view rises and sinks evenly with the player, also while he raises or lowers the weapon or its scope.
+TEST(PlayerCameras, DontLeapWhenHeStandsUpMeanwhile)
+{
+    struct Case
+    {
+        const char *mName;
+        bool mHasScope; // when he begins
+        u32 mButton;
+        bool mIsPressed;
+        f32 mDelay; // seconds until he stands up or crouches
+    };
+    constexpr Case kCases[] = {{"lets go of the scope, then stands up", true, 1, false, 0.02f},
+                               {"lets go of the scope while he crouches", true, 1, false, 0},
+                               {"lowers the weapon", false, 1, false, 0.12f},
+                               {"raises the scope", false, 2, true, 0.1f}};
+    constexpr f32 kMost = 0.1f; // metres in a frame
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    player.PressKey('C');
+    const ActorClient &own = *FindLocalPlayerActor();
+    for (const Case &test : kCases)
+    {
+        FeedMouseButton(1, true);
+        player.Wait(1, GameDriver::kFrameTime);
+        if (test.mHasScope)
+        {
+            player.Click(2);
+            player.Wait(0.6f, GameDriver::kFrameTime);
+        }
+        EXPECT_EQ(own.GetCharacterCamera()->mState, test.mHasScope ? CameraState::Scope : CameraState::Aim);
+        const bool isCrouched = own.IsCrouched();
+        FeedMouseButton(test.mButton, test.mIsPressed);
+        f32 height = GetCurrentView().mPosition.y, largest = 0;
+        for (f32 time = 0; time < 1; time += GameDriver::kFrameTime)
+        {
+            FeedKey('C', time >= test.mDelay && time < test.mDelay + 0.05f);
+            player.Frame();
+            largest = std::max(largest, std::fabs(GetCurrentView().mPosition.y - height));
+            height = GetCurrentView().mPosition.y;
+        }
+        EXPECT_LT(largest, kMost) << test.mName;
+        EXPECT_NE(own.IsCrouched(), isCrouched) << test.mName;
+        FeedMouseButton(test.mButton, false);
+        FeedMouseButton(1, false);
+        player.Wait(0.5f);
+    }
+}
 }

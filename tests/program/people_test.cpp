@@ -61,6 +61,18 @@ TEST(PeopleInTheFort, HaveBothHandsOnTheRifleFromTheFirstFrame)
     }
 }
 
+/// No coarser level of one model may take another one's name: people up close would be drawn with it.
+TEST(PeopleInTheFort, HaveModelsOfTheirOwn)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    for (const char *name : {"soldier", "soldier_1", "soldier_2", "soldier_3", "soldier_4", "soldier_5"})
+    {
+        const MeshRecord *mesh = FindMesh(HashName(name));
+        EXPECT_TRUE(mesh && !mesh->mIndices.IsEmpty()) << name << " is only seen from afar";
+    }
+}
+
 TEST(PeopleInTheFort, BlinkAndSpeak)
 {
     GameDriver game({.mDrawsWorld = false});

@@ -272,8 +272,8 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Players who look steeply up see the sky, not the bench beside them from below. They are told that mines need the
-/// ground, whether they have already selected one or not.
+/// Players who look up see the sky, not the bench beside them from below, and can turn round without a leap. They are
+/// told that mines need the ground, whether they have already selected one or not.
 TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
 {
     constexpr f32 kBenchTop = 1.59f; // metres above the wheels' lowest point
@@ -290,6 +290,16 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
         mGame->Wait(1.5f);
         EXPECT_LT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).y, -kBenchTop) << side;
     }
+    f32 largest = 0; // metres in a frame
+    for (f32 yaw = kPi / 2; yaw < 2.5f * kPi; yaw += 0.03f)
+    {
+        ThirdPersonCamera &camera = *player.GetCharacterCamera();
+        const Vector3 before = camera.mPosition;
+        camera.SetCameraLookDirection(ToWorld(turn, Normalised(Vector3{std::sin(yaw), -0.6f, std::cos(yaw)})));
+        mGame->Frame();
+        largest = std::max(largest, yaw > kPi ? Length3(camera.mPosition - before) : 0);
+    }
+    EXPECT_LT(largest, 0.2f) << "it leaps while he turns round";
 
     const auto isTold = []
     {
@@ -300,8 +310,7 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     mGame->PressKey('5');
     EXPECT_TRUE(mGame->WaitUntil(isTold));
     gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
-    mGame->Wait(4);
-    EXPECT_FALSE(isTold());
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isTold(); }));
     mGame->PressKey('5');
     mGame->Wait(0.5f);
     EXPECT_FALSE(isTold());

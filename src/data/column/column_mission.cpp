@@ -165,7 +165,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         // far behind, and the others far ahead in the mist, so nobody sees them vanish.
         AddEndOfDead(leaves, ConvoyBay::Fort, kUntilOutOfSight);
         leaves.AddLink(MessageId::Trigger, kFarewellId);
-        SayToAll(leaves, "Column.Lights", 5);
+        SayToAll(leaves, "Column.Lights", 7); // after the farewell, which takes 6 seconds to read in French
         leaves.AddLink(MessageId::Activate, kAmbushId);
         leaves.AddLink(MessageId::Activate, kPastWreckId);
     }

@@ -219,7 +219,7 @@ void FigureWriter::Write(const FigureFile &figure)
     for (u32 i = 0; i < 2; ++i)
     {
         coarser[i] = PackMesh(figure, kDetails[i]);
-        names[i] = figure.mName + "_" + std::to_string(i + 1);
+        names[i] = figure.mName + "_far" + std::to_string(i); // no other model's name, such as "soldier_1"
         levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
     }
     // Toes and eyes stop moving at the first distance, fingers at the second. From there on no left hand is attached to

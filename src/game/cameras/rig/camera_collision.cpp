@@ -42,8 +42,15 @@ static BodyId GetOwnBody(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-/// Returns how far the camera's box can move. Of all vehicles, only the one on which he stands stops it: else the
-/// camera would look at its benches from below.
+/// Returns the body of the vehicle on which he stands, or none.
+static BodyId FindOwnVehicle(const ActorClient &character)
+{
+    const PhysicalObjectClient *below = FindPhysicalObjectClient(FindBodyCarrier(GetOwnBody(character)));
+    const PhysicsComponent *component = below && below->IsDrivenObject() ? below->GetPhysicsComponent() : nullptr;
+    return component ? component->GetBodyId() : kNoBody;
+}
+
+/// Returns how far the camera's box can move. Vehicles don't stop it.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
@@ -56,16 +63,6 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     query.mExcludeMask = kPassedSurfaces;
     query.mMask = ~kPassedBodies;
     query.mIgnoredBodies[0] = GetOwnBody(character);
-    const Vector3 travel = SweepPhysicsWorld(query).mTravel;
-    const PhysicalObjectClient *below = FindPhysicalObjectClient(FindBodyCarrier(GetOwnBody(character)));
-    const PhysicsComponent *vehicle = below && below->IsDrivenObject() ? below->GetPhysicsComponent() : nullptr;
-    if (!vehicle)
-    {
-        return travel;
-    }
-    query.mDelta = travel;
-    query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
-    query.mOnlyBody = vehicle->GetBodyId();
     return SweepPhysicsWorld(query).mTravel;
 }
 
@@ -150,9 +147,10 @@ void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focu
 ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
                                                                  const Vector3 &camera)
 {
-    constexpr f32 kAboveFloor = 0.3f;
+    constexpr f32 kAboveFloor = 0.3f, kAboveBed = 0.7f; // over a lorry's benches
+    const f32 floor = subject.mPosition.y - (FindOwnVehicle(subject.mCharacter) != kNoBody ? kAboveBed : kAboveFloor);
     ProbedPath path;
-    path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
+    path.mCamera = RaiseAboveFloor(focus, camera, floor, subject.mCharacter.IsProne());
     path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
     path.mDistance = NormaliseVector3(path.mDirection);
     const f32 wanted = Length3(path.mCamera - focus);
@@ -162,6 +160,27 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
         path.mDistance = wanted;
     }
     return path;
+}
+
+/// Keeps the camera out of the cab of the lorry on which he stands. It moves gently, because it would leap whenever he
+/// looks past the cab's edge.
+void ThirdPersonCamera::AvoidOwnVehicle(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
+{
+    const Vector3 way = camera - focus;
+    f32 free = 1;
+    if (const BodyId vehicle = FindOwnVehicle(character); vehicle != kNoBody && !(way == Vector3()))
+    {
+        SweepQuery query;
+        query.mStart = focus;
+        query.mDelta = way;
+        query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
+        query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
+        query.mOnlyBody = vehicle;
+        free = Length3(SweepPhysicsWorld(query).mTravel) / Length3(way);
+    }
+    const f32 blend = mSnap ? 1 : ClampToUnit(mFraming.mBlendRate * gFrameTimer.mScaledFrameTime);
+    mShareBesideVehicle = BlendValue(mShareBesideVehicle, free, blend);
+    camera = focus + way * mShareBesideVehicle;
 }
 
 void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path)
@@ -201,7 +220,8 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
         KeepUnderCeiling(subject, focus, camera);
     }
     KeepOutOfSideWalls(subject, focus, camera);
-    const ProbedPath path = ProbeCameraPath(subject, focus, camera);
+    ProbedPath path = ProbeCameraPath(subject, focus, camera);
+    AvoidOwnVehicle(subject.mCharacter, focus, path.mCamera);
     if (mSnap)
     {
         mCameraDistance = path.mDistance;

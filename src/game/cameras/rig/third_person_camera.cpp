@@ -119,8 +119,9 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
         mTransitionDuration = isScopeToAim ? scopeTime : mFraming.mTransitionTimeDefault;
     }
     mTransitionDuration = animate ? mTransitionDuration : 0;
+    mTransitionFromEye = mPreviousState == CameraState::Scope && !mIsInTransition;
+    mTransitionStart = mTransitionFromEye ? mFrame.mCamera : mPosition;
     mIsInTransition = true;
-    mTransitionFromCurrent = true;
     mTransitionStartFov = mFieldOfView; // the last transition may still be running
     mTransitionTime = 0;
     mTransitionProgress = 0;
@@ -141,10 +142,10 @@ const Vector3 &ThirdPersonCamera::GetEyeOffset(const Subject &subject) const
 }
 
 /// Returns where the camera passes his head on its way into a scope or out of it: the head would fill the picture.
-Vector3 ThirdPersonCamera::GetPlaceBesideHead(const Subject &subject, f32 side) const
+Vector3 ThirdPersonCamera::GetPlaceBesideHead(const Subject &subject, const Vector3 &eye, f32 side) const
 {
     constexpr f32 kBehindEye = 0.3f, kAside = 0.32f;
-    return subject.mPosition + ToWorld(subject.mHeading, GetEyeOffset(subject)) +
+    return subject.mPosition + ToWorld(subject.mHeading, eye) +
            ToWorld(mOrientation, {side < 0 ? -kAside : kAside, 0, -kBehindEye});
 }
 
@@ -550,26 +551,22 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
 {
     const ActorClient &character = subject.mCharacter;
     AimAt(mTargetAngles);
+    const bool isFirst = mTransitionTime == 0;
+    mTransitionTime += GetFrameTime();
+    mTransitionProgress = mTransitionDuration > 0 ? ClampToUnit(mTransitionTime / mTransitionDuration) : 1;
     CameraFrame frame = ChooseTransitionFrame(subject);
-    if (mState != CameraState::Scope && !mTransitionFromCurrent)
+    if (!isFirst)
     {
-        // He may stand up or crouch on the way.
-        const f32 blend = GetBlendWeight(mFraming.mBlendRate);
+        // He may stand up or crouch on the way. In the last frame the new state's step blends.
+        const f32 blend = mTransitionProgress < 1 ? GetBlendWeight(mFraming.mBlendRate) : 0;
         frame.mCamera = LerpVector3(mFrame.mCamera, frame.mCamera, blend);
         frame.mPivot = LerpVector3(mFrame.mPivot, frame.mPivot, blend);
     }
-    if (mPreviousState == CameraState::Scope)
-    {
-        mTransitionStart = GetPlaceBesideHead(subject, frame.mCamera.x);
-    }
-    else if (mTransitionFromCurrent)
-    {
-        mTransitionStart = mPosition;
-    }
-    mTransitionFromCurrent = false;
+    const Vector3 start =
+        mTransitionFromEye ? GetPlaceBesideHead(subject, mTransitionStart, frame.mCamera.x) : mTransitionStart;
 
     mFrame.mCamera = frame.mCamera;
-    Vector3 end;
+    Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus), end;
     if (mState == CameraState::Scope)
     {
         mScopeFov = ZoomFieldOfView();
@@ -586,18 +583,16 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
             mState == CameraState::Follow || (mState == CameraState::AlternativeFollow && !character.mFlags.mAimsThrow);
         const Vector3 lift = {0, lifts ? std::sin(mAngles.x) * mFraming.mPitchLift : 0, 0};
         end = pivot + ToWorld(mOrientation, frame.mCamera - frame.mPivot + lift);
+        end = LerpVector3(focus, end, mShareBesideVehicle);
     }
 
-    mTransitionTime += GetFrameTime();
-    mTransitionProgress = mTransitionDuration > 0 ? ClampToUnit(mTransitionTime / mTransitionDuration) : 1;
     if (mState == CameraState::Scope && mTransitionProgress < 1)
     {
-        end = GetPlaceBesideHead(subject, ToLocal(mOrientation, mTransitionStart - subject.mPosition).x);
+        end = GetPlaceBesideHead(subject, frame.mCamera, ToLocal(mOrientation, start - subject.mPosition).x);
     }
-    mPosition = LerpVector3(mTransitionStart, end, mTransitionProgress);
+    mPosition = LerpVector3(start, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {
-        Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus);
         KeepOutOfSideWalls(subject, focus, mPosition);
         const ProbedPath path = ProbeCameraPath(subject, focus, mPosition);
         mCameraDistance = BlendValue(mCameraDistance, Length3(focus - end), mTransitionProgress);

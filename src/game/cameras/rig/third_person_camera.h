@@ -169,7 +169,7 @@ protected:
     CameraFrame ChooseAimFrame(const Subject &subject) const;
     CameraFrame ChooseTransitionFrame(const Subject &subject);
     const Vector3 &GetEyeOffset(const Subject &subject) const;
-    Vector3 GetPlaceBesideHead(const Subject &subject, f32 side) const;
+    Vector3 GetPlaceBesideHead(const Subject &subject, const Vector3 &eye, f32 side) const;
     f32 GetStateFov(CameraState state) const;
     Matrix3 GetLookFrame() const;
 
@@ -179,13 +179,15 @@ protected:
     static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
     void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;
     static ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
+    void AvoidOwnVehicle(const ActorClient &character, const Vector3 &focus, Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
-    f32 mCameraDistance = 0; // from the focus
+    f32 mCameraDistance = 0;     // from the focus
+    f32 mShareBesideVehicle = 1; // of the wanted distance, which his vehicle leaves
     f32 mTransitionTime = 0, mTransitionDuration = 0;
-    bool mTransitionFromCurrent = false;
-    Vector3 mTransitionStart;
+    bool mTransitionFromEye = false;
+    Vector3 mTransitionStart; // if it begins at the eye: its offset
     f32 mTransitionStartFov = 0;
     f32 mZoomWideFov = 75, mZoomNarrowFov = 75, mAimFov = 75; // degrees
     const FloatCurve *mScopeZoomCurve = nullptr;
