@@ -129,6 +129,8 @@ TEST_F(ProfileTest, NamesAreChosenAndKept)
     EXPECT_EQ(getName(), u"Nguyen Duc");
     ChooseUserName(u"Ждан Йовович");
     EXPECT_EQ(getName(), u"Zhdan Yovovich");
+    ChooseUserName(u"ЩУКИН Юлия ЛЕЩ");
+    EXPECT_EQ(getName(), u"SHCHUKIN Yuliya LESHCH");
     ChooseUserName(u"Ψυχή");
     EXPECT_EQ(getName(), u"Psychi");
     ChooseUserName(u" ");

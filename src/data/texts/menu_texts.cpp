@@ -59,6 +59,7 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
     {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
+    {"Title.PressKeyOrPad", {u"Press Enter or " PAD_A, u"Appuyez sur Entrée ou " PAD_A, u"Premi Invio o " PAD_A, u"Eingabetaste oder " PAD_A u" drücken", u"Pulsa Intro o " PAD_A}},
     {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
     {"Title.NoGraphicsCard",
      {u"Slow: no graphics card with a Vulkan driver was found",
