@@ -6,10 +6,12 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
+#include "gui/core/message_box.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/widgets/list_box.h"
 #include "net/lobby/automatch_tuning.h"
+#include "net/lobby/lobby.h"
 #include "net/service/online_layer.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -132,6 +134,20 @@ TEST(OnlinePages, WhoLosesAGameAndItsLobbyReadsItOnce)
     player.Wait(1.5f);
     ASSERT_TRUE(player.Choose("MessageBox.Confirm"));
     EXPECT_TRUE(player.See(Names::kMainMenuPage));
+}
+
+TEST(OnlinePages, WhoCallsAWrongAddressReadsThatNobodyAnswers)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    ASSERT_TRUE(player.Run("connect 127.0.0.1:9"));
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLobby().GetError() != DisconnectReason::None; }));
+    player.Wait(1);
+    player.TakeOutput();
+    EXPECT_TRUE(GetFirstMessageBox() && GetFirstMessageBox()->PopulateText());
+    EXPECT_EQ(player.TakeOutput(), "The host doesn?t answer.\n");
+    EXPECT_TRUE(player.Choose("MessageBox.Confirm") && player.See(Names::kMainMenuPage));
 }
 
 /// Every reason for the end of a lobby or a game has a text.

@@ -230,6 +230,26 @@ UserStart StartLocalUser()
     return UserStart::Ready;
 }
 
+void RetryLocalUser()
+{
+    if (sUser.mId != 0)
+    {
+        return;
+    }
+    char16_t name[33];
+    CopyWideStringBounded(name, sUser.mChosenName, std::size(name));
+    WaitForSavedFiles(); // their thread asks for the user's folder
+    StartLocalUser();
+    if (PlaysHere(sUser.mId))
+    {
+        StopLocalUser(); // what was played since the start would replace them
+    }
+    if (*name)
+    {
+        ChooseUserName(name);
+    }
+}
+
 void StopLocalUser()
 {
     CloseFile(sUser.mLock);
