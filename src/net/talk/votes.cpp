@@ -230,6 +230,11 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
     {
         const bool isKnown = ballot.mVote == mVote && (ballot.mChoice == kYes || ballot.mChoice == kNo);
         isKnown ? End(ballot.mChoice == kYes) : ResetVote();
+        const LobbyMember *target = FindTarget();
+        if (mState == VoteState::Passed && target && target->mIsLocal)
+        {
+            mLobby.LeaveLobby(DisconnectReason::Voted); // otherwise he would read that the host has kicked him
+        }
     }
 }
 
