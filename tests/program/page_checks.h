@@ -93,7 +93,7 @@ inline void CheckTexts(MenuPage &page, bool coversSigns = true)
                          return;
                      }
                      SCOPED_TRACE(object.GetName());
-                     ASSERT_TRUE(text->GetShownText());
+                     ASSERT_TRUE(text->GetShownText()) << "there is no text with its key";
                      const Rect covered = text->GetScreenRect();
                      CheckLetters(text->GetShownText());
                      EXPECT_TRUE(IsInside(covered, text->GetRect())) << "doesn't fit into its place";

@@ -1,6 +1,7 @@
 // Each weapon in a character's hands: drawn, aimed, fired, loaded and put away.
 
 #include "audio/sounds/sound_events.h"
+#include "data/characters/character_names.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
@@ -75,6 +76,10 @@ static void ExpectWeaponsAreWhole()
                         !GetBlueprintBool(weapon, WeaponAttribute::kIsAutomatic, false))
                 << "how each of its shots does";
         }
+    }
+    for (const char *name : kThingsToTake)
+    {
+        EXPECT_TRUE(FindTextureTile(HashName(name))) << "the picture of " << name;
     }
 }
 

@@ -86,6 +86,8 @@ static constexpr KeyCommand kCommands[] = {
 static_assert(std::size(kCommands) == kKeyCommandCount);
 
 static constexpr Group kGroups[] = {{"Move", "Cover"}, {"Aim", "Binoculars"}, {"Arms", "Satchel"}, {"Other", "Talk"}};
+static_assert(std::string_view(std::rbegin(kGroups)->mLast) == std::rbegin(kCommands)->mName,
+              "the last command must end the last group");
 
 /// Pairs of commands that may share a key, by their stored numbers.
 static constexpr u8 kSharing[][2] = {{5, 13}, {13, 15}, {11, 20}, {11, 21}, {12, 20}, {12, 21}};
