@@ -109,7 +109,6 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-/// world: receives what the menus show, too. file: receives the navigation graph.
 /// Keeps people from leaving the map, where nobody would find them. Invisible; bullets, cameras and loose things pass.
 static void AddBorder(WorldMesh &mesh)
 {
@@ -127,6 +126,7 @@ static void AddBorder(WorldMesh &mesh)
     }
 }
 
+/// world: receives what the menus show, too. file: receives the navigation graph.
 static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const LevelPlan &plan)
 {
     WorldMesh mesh;
