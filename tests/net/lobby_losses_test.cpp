@@ -456,7 +456,7 @@ TEST_F(LobbyLosses, WhoJoinsAndLeavesWithoutEndHasToWait)
         Step();
     }
     EXPECT_GT(joins, 10u) << "friends may share an address";
-    EXPECT_LT(joins, 30u);
+    EXPECT_LT(joins, 70u);
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in

@@ -171,7 +171,8 @@ TEST_F(VotesTest, NobodyEscapesAVoteByRejoining)
     EXPECT_TRUE(Of(0).CastBallot(true) && Of(2).CastBallot(true));
     Vote(0.2f);
     EXPECT_EQ(mObservers[0]->mDone, 1u);
-    EXPECT_EQ(GetTarget(0), rude.GetUser());
+    EXPECT_EQ(Of(0).GetAccused(), rude.GetUser());
+    EXPECT_EQ(rude.mLobby.GetState(), LobbyState::Idle);
 }
 
 /// A member who calls votes without end can still be voted out.

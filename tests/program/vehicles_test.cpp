@@ -323,6 +323,21 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     EXPECT_TRUE(mGame->WaitUntil(isTold));
     mGame->Wait(2);
     EXPECT_EQ(mine->GetCount(), count);
+
+    // While he climbs down its side, the lorry behind him doesn't push the camera to his neck.
+    const ThirdPersonCamera &camera = *player.GetCharacterCamera();
+    player.GetCharacterCamera()->SetCameraLookDirection(ToWorld(turn, {1, 0, 0}));
+    mGame->Wait(0.5f);
+    mGame->HoldKey('W', 0.3f);
+    mGame->PressKey(kKeySpace);
+    f32 nearest = 9;
+    EXPECT_TRUE(mGame->WaitUntil(
+        [&]
+        {
+            nearest = std::min(nearest, Length3(camera.mPosition - player.GetPosition()));
+            return player.GetPosition().y > lorry.GetPosition().y - 0.2f;
+        }));
+    EXPECT_GT(nearest, 2.5f);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -353,7 +353,7 @@ private:
     bool mIsInvitedChanged = false; // host: must be sent to the others
     // Both by address, as one person can have any number of keys.
     RateLimit mWrongPasswords{250}; // less than anybody needs to type another one
-    RateLimit mJoins{5000, 24};     // enough for a full lobby on one computer; the others read of each
+    RateLimit mJoins{2000, 60};     // friends behind one router may gather several times; the others read of each
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

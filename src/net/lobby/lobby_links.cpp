@@ -152,13 +152,18 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     {
         return code;
     }
+    const LobbyMember *former = mMembers->FindLobbyMemberByUser(user);
+    if (!former && mMembers->GetFreePlaces() == 0)
+    {
+        return LobbyRefusal::kFull;
+    }
     if (!mJoins.Take(mLobbyLink->GetPeerAddress(peer).mIPv4, gFrameTimer.mMilliseconds))
     {
         return LinkCode::Failed;
     }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.
-    if (const LobbyMember *former = mMembers->FindLobbyMemberByUser(user))
+    if (former)
     {
         OnPeerClosed(former->mLinkId, LinkCode::TimedOut);
     }
@@ -172,7 +177,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     record.mTextChannels = request.mChannels.mText;
     record.mHasMicrophone = request.mHasMicrophone != 0;
     record.mHostPreference = request.mHostPreference;
-    if (mMembers->GetFreePlaces() == 0 || record.mTeam == kNoLobbyTeam || !mMembers->AddLobbyMember(record))
+    if (record.mTeam == kNoLobbyTeam || !mMembers->AddLobbyMember(record))
     {
         return LobbyRefusal::kFull;
     }

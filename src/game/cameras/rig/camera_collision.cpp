@@ -177,6 +177,9 @@ void ThirdPersonCamera::AvoidOwnVehicle(const ActorClient &character, const Vect
         query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
         query.mOnlyBody = vehicle;
         free = Length3(SweepPhysicsWorld(query).mTravel) / Length3(way);
+        // Who climbs down its side isn't in it any more, and would have the camera at his neck.
+        query.mDelta = 3 * kWorldDown;
+        free = SweepPhysicsWorld(query).mTravel == query.mDelta ? 1 : free;
     }
     const f32 blend = mSnap ? 1 : ClampToUnit(mFraming.mBlendRate * gFrameTimer.mScaledFrameTime);
     mShareBesideVehicle = BlendValue(mShareBesideVehicle, free, blend);
