@@ -190,19 +190,16 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if an enemy is about to attack him, or comes for him. A single one far below doesn't count: he has to
-/// climb the stairs first, and players on a tower under attack are seldom left alone for longer.
+/// Returns true if an enemy is about to attack him, or comes for him.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5, kComing = 14, kStairs = 7; // metres
-    u32 climbing = 0;
+    constexpr f32 kClose = 5, kComing = 14; // metres
     for (const Actor *other : GetActors())
     {
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
-        const Vector3 way = other->GetPosition() - character.GetPosition();
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(way) < (isComing ? kComing : kClose) && (way.y < kStairs || ++climbing > 1))
+            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
         {
             return true;
         }
