@@ -85,14 +85,14 @@ void EndTextEditOn(const MenuPage &page)
     }
 }
 
-/// A pad can't type, but it must get out of the field again.
+/// A pad can't type, but it must get out of the field again. A text that was begun on the keyboard isn't sent then.
 static TextEntryResult ReadPadInTextEdit()
 {
-    const bool goesOn = IsMenuActionActive(kMenuAccept) || IsMenuActionActive(kMenuUp) || IsMenuActionActive(kMenuDown);
-    return !IsPadInUse()                     ? TextEntryResult::Going
-           : goesOn                          ? TextEntryResult::Confirmed
-           : IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
-                                             : TextEntryResult::Going;
+    const bool goesOn = IsMenuActionActive(kMenuUp) || IsMenuActionActive(kMenuDown);
+    return !IsPadInUse()                               ? TextEntryResult::Going
+           : IsMenuActionActive(kMenuAccept)           ? TextEntryResult::Confirmed
+           : goesOn || IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
+                                                       : TextEntryResult::Going;
 }
 
 static void UpdateTextEdit()
