@@ -175,6 +175,26 @@ TEST_F(VotesTest, NobodyEscapesAVoteByRejoining)
     EXPECT_EQ(rude.mLobby.GetState(), LobbyState::Idle);
 }
 
+TEST_F(VotesTest, AHostWhoWasVotedOutStaysOut)
+{
+    Begin(3);
+    LobbyMachine &rude = (*this)[0];
+    const LobbyMember &seat = *(*this)[1].mLobby.GetMembers()->GetHostMember();
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = seat.mLinkId}));
+    Vote(0.2f);
+    EXPECT_TRUE(Of(2).CastBallot(true));
+    Vote(0.2f);
+    ASSERT_EQ(mObservers[0]->mDone, 1u);
+    rude.mLobby.LeaveLobby(DisconnectReason::Voted);
+    const auto goesOn = [this](u32 machine)
+    { return (*this)[machine].IsInLobby() && (*this)[machine].CountMembers() == 2; };
+    ASSERT_LT(StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle && goesOn(1) && goesOn(2); }), 5);
+    Join(rude);
+    StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; });
+    EXPECT_EQ(rude.mLobby.GetState(), LobbyState::Idle);
+    EXPECT_TRUE(goesOn(1) && goesOn(2));
+}
+
 /// A member who calls votes without end can still be voted out.
 TEST_F(VotesTest, OthersGetTheirTurn)
 {

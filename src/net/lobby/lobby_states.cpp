@@ -83,7 +83,11 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         SetPhase(LobbyPhase::Lobby);
         RestoreJoinInProgress();
         BalanceTeams();
-        EndBansForThisGame();
+        // Not under a new host, as the last one may have been voted out, nor after a cancelled start.
+        if (!IsMigrating(oldState) && !IsStartingGame(oldState))
+        {
+            EndBansForThisGame();
+        }
         mIsJoiningInProgress = !mMembers->mIsHosting && mMembers->mBlock.mGameCounter == mSavedGameCounter;
         break;
     case LobbyState::MigratingAfterLoss:

@@ -69,7 +69,8 @@ static bool ReadBans(Span<const u8> file)
 
 void LoadBanList(u16 port)
 {
-    ClearBanList();
+    sBans.ClearNodeList(); // keeps the bans for this game: this machine may have taken over from another host
+    sIsDamaged = false;
     char name[64];
     std::snprintf(name, sizeof name, "Corvane Velmoran 2/bans_%d.dat", port);
     sIsLoaded = BuildSettingsPath(name, sPath, sizeof sPath);
@@ -161,7 +162,10 @@ void RemoveBan(u64 user)
 
 void BanForThisGame(u64 user)
 {
-    sVotedOut.ListPushFront(user);
+    if (!sVotedOut.FindListNode(user))
+    {
+        sVotedOut.ListPushFront(user);
+    }
 }
 
 void EndBansForThisGame()

@@ -36,7 +36,8 @@ const BanEntry *GetBan(u32 index);
 void AddBan(u64 user, const char16_t *name);
 void RemoveBan(u64 user);
 
-/// Bans a player who was voted out, until the game ends. Not saved.
+/// Bans a player who was voted out, until the game ends. Not saved. Call it on all machines, as each may become
+/// the host.
 void BanForThisGame(u64 user);
 void EndBansForThisGame();
 }

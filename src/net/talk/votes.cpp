@@ -238,14 +238,20 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
     }
 }
 
-// Counting on the host
-
+/// Every machine bans the player who was voted out, as it may become the host. The player may have left already: nobody
+/// escapes a vote that way.
 void Votes::End(bool hasPassed)
 {
+    if (hasPassed && mType == VoteType::Kick)
+    {
+        BanForThisGame(mAccused);
+    }
     mState = hasPassed ? VoteState::Passed : VoteState::Failed;
     mSince = GetTime();
     std::ranges::fill(mBallots, Ballot());
 }
+
+// Counting on the host
 
 /// Returns true if all members who were asked and are still present have voted. Doesn't wait for the player who may be
 /// kicked.
@@ -367,12 +373,11 @@ static void CarryOut()
         sEndsGame = true;
         break;
     case VoteType::Kick:
-        if (!target || !target->mIsLocal)
+        if (target && !target->mIsLocal)
         {
-            BanForThisGame(GetVotes().GetAccused()); // even after leaving: players could escape the vote that way
-            target ? lobby.KickMember(*target) : void();
+            lobby.KickMember(*target);
         }
-        else if (lobby.GetPhase() == LobbyPhase::Lobby)
+        else if (target && lobby.GetPhase() == LobbyPhase::Lobby)
         {
             lobby.LeaveLobby(DisconnectReason::Voted); // the others continue under a new host
         }
