@@ -138,7 +138,7 @@ TEST_F(BansOfLobbies, WhoIsVotedOutMayComeAgainAfterTheGame)
 
     Join(rude);
     StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; });
-    EXPECT_EQ(rude.mLobby.GetError(), DisconnectReason::ServerKick);
+    EXPECT_EQ(rude.mLobby.GetError(), DisconnectReason::Voted);
     endGame(host);
     endGame((*this)[2]);
     ASSERT_LT(StepUntil([&] { return host.IsInLobby() && (*this)[2].IsInLobby(); }), 5);

@@ -191,7 +191,7 @@ TEST_F(VotesTest, AHostWhoWasVotedOutStaysOut)
     ASSERT_LT(StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle && goesOn(1) && goesOn(2); }), 5);
     Join(rude);
     StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; });
-    EXPECT_EQ(rude.mLobby.GetState(), LobbyState::Idle);
+    EXPECT_EQ(rude.mLobby.GetError(), DisconnectReason::Voted) << "he reads why";
     EXPECT_TRUE(goesOn(1) && goesOn(2));
 }
 

@@ -754,7 +754,7 @@ TEST_F(LobbyPlay, DISABLED_AMatchGoesOnWhenSomebodyIsPutOut)
     EXPECT_TRUE(rude.Ask(isOut));
     FindAndJoin(rude);
     EXPECT_LT(WaitFor({&rude}, isOut), 2) << "he may come again when the match is over";
-    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::ServerKick);
+    EXPECT_EQ(rude.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::Voted);
     for (Program *program : {&host, &guest})
     {
         EXPECT_TRUE(program->Ask(IsPlaying));

@@ -92,9 +92,9 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     {
         return LinkCode::Failed;
     }
-    if (IsBanned(user))
+    if (IsBanned(user) || IsVotedOut(user))
     {
-        return LobbyRefusal::kKicked;
+        return IsBanned(user) ? LobbyRefusal::kKicked : LobbyRefusal::kVotedOut;
     }
     JoinRequest request;
     ReconnectRequest reconnection;
@@ -594,6 +594,8 @@ static DisconnectReason GetLeaveReason(LinkCode code)
         return DisconnectReason::JoiningClosed;
     case 11:
         return DisconnectReason::Password;
+    case u16(LobbyRefusal::kVotedOut):
+        return DisconnectReason::Voted;
     default:
         return DisconnectReason::LinkFailed;
     }
@@ -609,7 +611,7 @@ void Lobby::OnLinkClosed(LinkCode code)
     const DisconnectReason reason = GetLeaveReason(code);
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
-                            code == LinkCode::OtherVersion;
+                            code == LobbyRefusal::kVotedOut || code == LinkCode::OtherVersion;
     // Servers admit nobody while players read the result of a match, or load the next one.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
     const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;

@@ -62,6 +62,7 @@ inline constexpr LinkCode kKicked = LinkCode(3);
 inline constexpr LinkCode kFull = LinkCode(6);
 inline constexpr LinkCode kGameIsClosed = LinkCode(9);
 inline constexpr LinkCode kWrongPassword = LinkCode(11);
+inline constexpr LinkCode kVotedOut = LinkCode(13);
 }
 
 struct LobbyChannels

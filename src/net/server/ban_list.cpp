@@ -122,7 +122,7 @@ static void SaveBanList()
 
 bool IsBanned(u64 user)
 {
-    return sBans.FindListNode({.mUser = user}) || sVotedOut.FindListNode(user);
+    return sBans.FindListNode({.mUser = user}) != nullptr;
 }
 
 const BanEntry *GetBan(u32 index)
@@ -162,10 +162,15 @@ void RemoveBan(u64 user)
 
 void BanForThisGame(u64 user)
 {
-    if (!sVotedOut.FindListNode(user))
+    if (!IsVotedOut(user))
     {
         sVotedOut.ListPushFront(user);
     }
+}
+
+bool IsVotedOut(u64 user)
+{
+    return sVotedOut.FindListNode(user) != nullptr;
 }
 
 void EndBansForThisGame()

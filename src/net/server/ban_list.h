@@ -28,7 +28,7 @@ void LoadBanList(u16 port);
 /// Clears the list in memory, but not the file.
 void ClearBanList();
 
-/// Returns true if the user is banned permanently, or for this game.
+/// Returns true if the user is banned permanently.
 bool IsBanned(u64 user);
 /// Returns null beyond the last. 0 is the newest.
 const BanEntry *GetBan(u32 index);
@@ -39,5 +39,6 @@ void RemoveBan(u64 user);
 /// Bans a player who was voted out, until the game ends. Not saved. Call it on all machines, as each may become
 /// the host.
 void BanForThisGame(u64 user);
+bool IsVotedOut(u64 user);
 void EndBansForThisGame();
 }
