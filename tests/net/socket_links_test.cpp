@@ -336,9 +336,10 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(mServer.mHeard, "20" + std::string(kLargestSocketMessage, 'x') + " ");
     EXPECT_EQ(member.mHeard, "21back ");
 
-    // He reconnects before his old link has timed out.
+    // He connects from another computer.
     Join("let me in", &sKeys[0]);
     RunUntil([&] { return !member.mClosed.empty(); });
+    EXPECT_EQ(member.mClosed, std::vector{LinkCode::Replaced});
     EXPECT_EQ(mServer.mConnected.size(), 2u);
     EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
 }

@@ -25,6 +25,7 @@ enum class LinkCode : u16
     SendFailed = 5,
     WrongPassword = 6,
     OtherVersion = 7,
+    Replaced = 14, // the user has connected from another computer
     // The lobby defines further codes.
 };
 

@@ -199,14 +199,14 @@ void SocketHostLink::Peer::OnClosed(LinkCode code)
     }
 }
 
-/// Ends older links of a user who reconnected before their loss was noticed.
+/// Ends older links of a user. They are lost, though nobody has noticed it yet, or belong to another computer.
 void SocketHostLink::EndFormerLinks(const Peer &newest)
 {
     for (Peer &peer : mPeers)
     {
         if (&peer != &newest && peer.mUser == newest.mUser)
         {
-            peer.Close(LinkCode::TimedOut);
+            peer.Close(LinkCode::Replaced);
         }
     }
 }

@@ -596,6 +596,8 @@ static DisconnectReason GetLeaveReason(LinkCode code)
         return DisconnectReason::Password;
     case u16(LobbyRefusal::kVotedOut):
         return DisconnectReason::Voted;
+    case u16(LinkCode::Replaced):
+        return DisconnectReason::ProfileLoggedOut;
     default:
         return DisconnectReason::LinkFailed;
     }
@@ -611,7 +613,8 @@ void Lobby::OnLinkClosed(LinkCode code)
     const DisconnectReason reason = GetLeaveReason(code);
     const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
-                            code == LobbyRefusal::kVotedOut || code == LinkCode::OtherVersion;
+                            code == LobbyRefusal::kVotedOut || code == LinkCode::Replaced ||
+                            code == LinkCode::OtherVersion;
     // Servers admit nobody while players read the result of a match, or load the next one.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
     const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;
