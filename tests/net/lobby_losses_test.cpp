@@ -457,6 +457,12 @@ TEST_F(LobbyLosses, WhoJoinsAndLeavesWithoutEndHasToWait)
     }
     EXPECT_GT(joins, 10u) << "friends may share an address";
     EXPECT_LT(joins, 70u);
+    restless.mLink->Close(true, LinkCode::HostClosed); // his neighbours are only late
+    for (u32 i = 0; i < 3; ++i)
+    {
+        Join(Add());
+    }
+    EXPECT_LT(StepUntil([&] { return server.CountMembers() == 3; }, 12), 10);
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in

@@ -30,7 +30,7 @@ enum class SocketMessage : u16
 };
 
 /// Reasons have different numbers on the wire.
-static constexpr u8 kWireCodes[] = {0, 1, 4, 6, 7, 5, 3, 10, 11, 12, 13, 14, 15, 16, 17}; // by LinkCode
+static constexpr u8 kWireCodes[] = {0, 1, 4, 6, 7, 5, 3, 10, 11, 12, 13, 14, 15, 16, 17, 18}; // by LinkCode
 
 static u32 ToWire(LinkCode code)
 {

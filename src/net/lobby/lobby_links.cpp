@@ -159,7 +159,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     }
     if (!mJoins.Take(mLobbyLink->GetPeerAddress(peer).mIPv4, gFrameTimer.mMilliseconds))
     {
-        return LinkCode::Failed;
+        return LobbyRefusal::kMustWait;
     }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.
@@ -615,9 +615,10 @@ void Lobby::OnLinkClosed(LinkCode code)
                             code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
                             code == LobbyRefusal::kVotedOut || code == LinkCode::Replaced ||
                             code == LinkCode::OtherVersion;
-    // Servers admit nobody while players read the result of a match, or load the next one.
+    // Servers admit nobody while players read the result of a match, or load the next one. Any host lets players wait
+    // if many others have just joined from their address.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
-    const bool opensSoon = code == LobbyRefusal::kGameIsClosed && mHasSocketLinks;
+    const bool opensSoon = code == LobbyRefusal::kMustWait || (code == LobbyRefusal::kGameIsClosed && mHasSocketLinks);
     if ((!isUnwanted || opensSoon) && mState == LobbyState::Connecting &&
         ++mAttempts < (opensSoon ? kMostAttemptsOfClosed : kMostAttempts))
     {

@@ -63,6 +63,7 @@ inline constexpr LinkCode kFull = LinkCode(6);
 inline constexpr LinkCode kGameIsClosed = LinkCode(9);
 inline constexpr LinkCode kWrongPassword = LinkCode(11);
 inline constexpr LinkCode kVotedOut = LinkCode(13);
+inline constexpr LinkCode kMustWait = LinkCode(15); // too many joins from this address: the program asks again
 }
 
 struct LobbyChannels
