@@ -286,7 +286,10 @@ TEST(ServerPlay, DISABLED_HostsMatchesForOthers)
         }
     }
 
-    // The last player leaves in the middle of the match.
+    // In the middle of the match one player is banned, and the last one leaves.
+    server.TakeOutput();
+    server.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Lobby.BanMember 0")); });
+    EXPECT_NE(server.TakeOutput().find("left the game, reason = KOVRA_NDR_SERVERKICK"), std::string::npos);
     for (u32 i = 1; i < 3; ++i)
     {
         programs[i]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });

@@ -15,6 +15,7 @@
 #include "net/packets/driver.h"
 #include "net/packets/sealed_transport.h"
 #include "net/peers/peer_transport.h"
+#include "net/server/ban_list.h"
 #include "net/service/join_request.h"
 #include "net/service/online_layer.h"
 #include "net/status/network_link.h"
@@ -237,7 +238,11 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
     }
     if (mStage != GameStage::None && !member.mIsLocal && member.mIsLoaded)
     {
-        DisconnectPlayer(member.mId, DisconnectReason::ClientQuit);
+        const bool isKicked = LinkCode(member.mLeaveCode) == LobbyRefusal::kKicked;
+        DisconnectPlayer(member.mId,
+                         !isKicked                  ? DisconnectReason::ClientQuit
+                         : IsVotedOut(member.mUser) ? DisconnectReason::Voted
+                                                    : DisconnectReason::ServerKick);
     }
 }
 

@@ -454,8 +454,11 @@ DisconnectReason GetNetworkEnd()
 
 void DisconnectPlayer(EntityId player, DisconnectReason reason)
 {
-    // Seconds until his place is free, so that he still receives the reason. Players who quit or crashed don't need it.
-    const f32 farewellTime = reason == DisconnectReason::ClientQuit ? 0.5f : 5;
+    // Seconds until the place is free, so that the player still receives the reason. Players who quit or crashed don't
+    // need it, and the lobby tells those who were kicked.
+    const bool needsNoReason = reason == DisconnectReason::ClientQuit || reason == DisconnectReason::ServerKick ||
+                               reason == DisconnectReason::Voted;
+    const f32 farewellTime = needsNoReason ? 0.5f : 5;
     const i32 slot = sGame && IsHost() ? FindMachineOfPlayer(player) : kNoMachine;
     if (slot <= 0 || !sGame->mDriver.DropSlot(slot, farewellTime))
     {
