@@ -201,13 +201,14 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
         [](GameDriver &)
         {
             // Piped in from a file that was written on Windows
-            constexpr char kLine[] = "Lobby.Password Lämpchen\r\n";
+            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\n";
             int ends[2];
-            EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLine, sizeof kLine - 1) > 0 && dup2(ends[0], 0) == 0);
+            EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLines, sizeof kLines - 1) > 0 && dup2(ends[0], 0) == 0);
         });
     ASSERT_TRUE(RunUntil(
         programs, [&] { return server.Ask(IsInLobby); }, 60));
     EXPECT_EQ(server.Ask(GetRules).mScoreLimit, GetGameModeTraits(GameMode::KeepTheFlag).mScoreLimit);
+    EXPECT_EQ(server.Ask(GetRules).mPlayerLimit, 6u);
     const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
     for (Program *player : {&knows, &isAsked})
     {

@@ -262,13 +262,18 @@ static void TakeDifficulty()
     SelectInList("Difficulty", index);
 }
 
+static u32 GetMostPlayers(GameMode mode)
+{
+    return IsAdversarialMode(mode) ? 12 : 4;
+}
+
 /// Keeps the limit at or above the number of players in the lobby, so that nobody has to leave when players join while
 /// the host is editing.
 static void UpdatePlayerRange()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const u32 fewest = std::max(members ? members->GetCount() : 0, 2u);
-    const u32 most = std::max(IsAdversarialMode(sPage.mEdited.mMode) ? 12u : 4u, fewest);
+    const u32 most = std::max(GetMostPlayers(sPage.mEdited.mMode), fewest);
     if (Var *players = FindConsoleVariable(u"Frontend.ServerSettings.MaxPlayers"))
     {
         players->mMinimum.mInt = static_cast<i32>(fewest);
@@ -577,6 +582,28 @@ static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
+/// Limits the number of players from the console. A running match has no places for more.
+static bool SetMaxPlayers(i32 players, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrintLine(u"Sets the maximum number of players. Can't be changed during a match");
+    }
+    if (noArgument)
+    {
+        return ConsolePrint(u"%u", gGameSettings.mMaximumPlayerCount);
+    }
+    if (GetLobby().GetPhase() != LobbyPhase::Lobby)
+    {
+        ConsolePrint(u"The number of players can't be changed during a match");
+        return false;
+    }
+    HostSettings settings = gGameSettings;
+    settings.mMaximumPlayerCount = std::clamp(static_cast<u32>(players), 2u, GetMostPlayers(settings.mMode));
+    ChangeHostedGame(settings);
+    return true;
+}
+
 static void RegisterChoice(const char16_t *name, ListChoice &choice, i32 maximum)
 {
     RegisterIntVariable(name, &choice.mIndex, 0, maximum)->mChanged = &choice.mHasChanged;
@@ -617,6 +644,7 @@ void RegisterServerSettings()
     RegisterAmounts();
     const ConsolePermissionScope scope(kConsoleInputLine);
     RegisterRawTextCommand(u"Lobby.Name", SetName);
+    RegisterUnsignedCommand(u"Lobby.MaxPlayers", SetMaxPlayers);
 #undef SERVER
 }
 }
