@@ -59,17 +59,18 @@ static void LeaveLevel()
     }
 }
 
-/// Returns true if the game ends for others too when this player leaves.
-static bool HasGuests()
+/// Returns true if the game ends for others too when this player leaves. Not once it is decided: the others still see
+/// the last scene and their results.
+static bool EndsGameForOthers()
 {
-    return IsMultiplayerGame() && IsHost() && GetPlayers().mCount > 1;
+    return IsMultiplayerGame() && IsHost() && GetPlayers().mCount > 1 && !IsLevelComplete();
 }
 
 static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        const char *question = HasGuests()                                ? "Question.EndForAll"
+        const char *question = EndsGameForOthers()                        ? "Question.EndForAll"
                                : IsMultiplayerGame() || IsLevelComplete() ? "Question.LeaveGame"
                                                                           : Names::kLeaveQuestion;
         ShowConfirmBox(question, LeaveLevel);
@@ -101,7 +102,7 @@ static bool AskToQuitProgram(bool showHelp)
     if (!showHelp)
     {
         const char *question = GetApplicationState() != ApplicationState::InLevel ? Names::kQuitQuestion
-                               : HasGuests()                                      ? "Question.EndForAll"
+                               : EndsGameForOthers()                              ? "Question.EndForAll"
                                : IsMultiplayerGame() || IsLevelComplete()         ? Names::kQuitQuestion
                                                                                   : "Question.QuitLevel";
         ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });

@@ -196,6 +196,11 @@ TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
     // The victory is safe for both, the one who leaves and the one who stays. The pause of the first ends with him.
     party[0].Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
     ASSERT_TRUE(party.WaitUntil([&] { return party[1].Ask([](GameDriver &) { return IsGamePaused(); }); }));
+    party[0].Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.OnQuitPressed")); });
+    party.Wait(0.2f);
+    const auto isAskedForHimself = [](GameDriver &)
+    { return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName("Question.LeaveGame"); };
+    EXPECT_TRUE(party[0].Ask(isAskedForHimself)) << "the other one goes on";
     party[0].Kill();
     const auto readsIt = [](GameDriver &) { return IsMenuPageListedOpen(HashName(Names::kMissionCompletePage)); };
     EXPECT_TRUE(party.WaitUntil([&] { return party[1].Ask(readsIt); }));
