@@ -16,6 +16,7 @@
 #include "gui/core/page_registry.h"
 #include "gui/draw2d/chat_display.h"
 #include "net/game/joining_players.h"
+#include "net/lobby/lobby.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -75,6 +76,7 @@ f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 EntityId sRefusedAsker;
 bool sAsked;      // this machine's question: true for the checkpoint, false for the level's start
 bool sIsWaiting;  // guests: this player wants to restart, or is asked whether he does
+bool sKnowsOfEnd; // guests: this player has read that the host is gone
 bool sMustBegin;  // guests: the host's world has restarted
 bool sMustGoBack; // guests: from a checkpoint
 }
@@ -406,13 +408,19 @@ void FollowHostsRestart()
 void WithdrawLostWish()
 {
     // While the level is played, it ends together with the connection.
-    const bool canLoseHost = sIsWaiting && !IsHost() && GetLevelState() == LevelState::Results;
-    const DisconnectReason end = canLoseHost ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
+    const bool canLoseHost = !IsHost() && GetLevelState() == LevelState::Results;
+    const DisconnectReason end =
+        canLoseHost && sIsWaiting ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
+    sKnowsOfEnd = canLoseHost && (sKnowsOfEnd || end != DisconnectReason::None);
     if (end != DisconnectReason::None)
     {
         sIsWaiting = false;
         CloseAllMessageBoxes();
         ShowLobbyFailure(end);
+    }
+    if (sKnowsOfEnd && GetLobby().GetError() != DisconnectReason::None) // the lobby may learn of it a little later
+    {
+        GetLobby().LeaveLobby(DisconnectReason::ClientQuit); // or the menus would tell the player once more
     }
 }
 

@@ -14,6 +14,7 @@
 #include "game/characters/players.h"
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "net/lobby/game_settings.h"
@@ -462,6 +463,42 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
     ASSERT_LT(WaitFor({&late}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
               5);
     EXPECT_EQ(late.Ask([](GameDriver &) { return GetLobby().GetError(); }), DisconnectReason::Timeout);
+}
+
+/// He has asked the host for a restart on the page with the results.
+TEST_F(LobbyPlay, DISABLED_ThatTheHostIsGoneIsReadOnce)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitForAll(IsPlaying, 40), 10);
+    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    guest.Do([](GameDriver &game) { game.Run("Core.Restart"); });
+    Wait(0.5f);
+    host.Kill();
+    const auto readsIt = [](GameDriver &)
+    {
+        const NameHash text = GetFirstMessageBox() ? GetFirstMessageBox()->mTextKey : 0;
+        return text == HashName("Lobby_NDR_2") || text == HashName("Lobby_NDR_11");
+    };
+    ASSERT_LT(WaitFor({&guest}, readsIt), 20);
+    guest.Do(
+        [](GameDriver &game)
+        {
+            game.Wait(0.5f);
+            game.PressKey(kKeyReturn);
+            EXPECT_TRUE(IsShowingResults());
+            game.Run("Core.Quit");
+        });
+    ASSERT_LT(WaitFor({&guest}, [](GameDriver &) { return GetLobby().GetState() == LobbyState::Idle && IsInMenus(); }),
+              5);
+    Wait(1);
+    EXPECT_FALSE(guest.Ask([](GameDriver &) { return GetFirstMessageBox() != nullptr; }));
 }
 
 TEST_F(LobbyPlay, DISABLED_WhoLosesTheLineOnTheWayIntoTheGameStaysBehind)
