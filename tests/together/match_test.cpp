@@ -242,6 +242,9 @@ TEST_F(Match, GuestsSeeALoweredBridgeWhereItIs)
 TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
 {
     Begin(3, [] { gGameSettings.mMode = GameMode::TeamDeathmatch; });
+    Hold(1, kKeyEscape, 0.1f);
+    mParty->Wait(1);
+    Get(1).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 149.9f; });
     Get(2).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 179; });
     Host().Do([](GameDriver &) { FindActor(FindPlayerCharacter(kHostId + 2))->Kill(); }); // he is a good target
     mParty->Wait(0.5f);
@@ -250,6 +253,14 @@ TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
     EXPECT_EQ(Host().Ask(GetStanding).mPlayers, 2u);
     EXPECT_EQ(Get(1).Ask(GetStanding).mPlayers, 2u);
     EXPECT_NE(Get(2).TakeOutput(), "") << "he reads why";
+
+    // Another one is in the pause menu, where he is warned, and moves the mouse.
+    const auto isWarned = [](GameDriver &)
+    { return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName("Match.Away"); };
+    EXPECT_TRUE(Get(1).Ask(isWarned));
+    Get(1).Do([](GameDriver &game) { game.MoveMouse(20, 0); });
+    mParty->Wait(0.5f);
+    EXPECT_LT(Get(1).Ask([](GameDriver &) { return GetLocalPlayer()->mController.mAwayTime; }), 1);
 }
 
 /// Chosen in the pause menu, while the others play on. He has the weapons from his next life on.

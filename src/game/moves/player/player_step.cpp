@@ -1,5 +1,6 @@
 #include "game/moves/player/player_step.h"
 
+#include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/action_trigger.h"
@@ -17,6 +18,7 @@
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "play/game_settings.h"
@@ -104,16 +106,23 @@ static bool HasNoActivityInput(const PlayerController &controller)
     return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
 }
 
-/// Removes players from a match who have been idle for too long, even if they die and respawn meanwhile. The host can't
-/// leave his own match.
+/// Removes players from a match who have been idle for too long, even if they die and respawn meanwhile. Players who
+/// use a menu aren't idle. The host can't leave his own match.
 static void LeaveMatchWhenAway(PlayerController &controller, const ActorClient &character)
 {
     constexpr f32 kLongest = 180, kWarned = 30; // seconds
-    const bool isAway = IsAdversarialGame() && !IsHost() && HasNoActivityInput(controller);
+    constexpr NameHash kWarning = HashName("Match.Away");
+    const bool isAway =
+        IsAdversarialGame() && !IsHost() && HasNoActivityInput(controller) && !IsAnyDeviceInputActive(true);
+    const bool wasWarned = controller.mAwayTime > kLongest - kWarned;
     controller.mAwayTime = isAway ? controller.mAwayTime + gFrameTimer.mFrameTime : 0;
+    const bool isWarned = controller.mAwayTime > kLongest - kWarned;
     GetHUDPrompts().OfferAction(
-        {.mId = PromptId::Away, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = HashName("Match.Away")},
-        controller.mAwayTime > kLongest - kWarned);
+        {.mId = PromptId::Away, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = kWarning}, isWarned);
+    if (isWarned && !wasWarned && GetFocusedPage()) // menus hide the prompt
+    {
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, kWarning), true);
+    }
     if (controller.mAwayTime < kLongest)
     {
         return;
