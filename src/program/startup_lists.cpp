@@ -270,6 +270,7 @@ constexpr FlowStep kShutdownSteps[] = {
     {"open menus, player's options", CloseMenus},
     {"checkpoint that is still to be stored", UpdateProfileSaves},
     {"loader and level", ShutdownGameFlow},
+    {"checkpoint that couldn't be stored", RetryCheckpoint},
     {"player's files", StopSavingThread},
     {"world geometry", ShutdownWorldInstances},
     {"instanced meshes", ShutdownInstancedMeshes},

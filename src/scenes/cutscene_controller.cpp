@@ -9,6 +9,7 @@
 #include "entity/messages/message_router.h"
 #include "frontend/screens/missions.h"
 #include "play/level_state.h"
+#include "play/screen_fade.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_registry.h"
 
@@ -71,6 +72,11 @@ void CutsceneController::StartCutscene(f32 startTime)
     if (endsAtOnce)
     {
         SkipCutscenesEverywhere();
+        if (IsChallengeSelected())
+        {
+            // The scene has ended the level's fade, but the players are taken elsewhere first.
+            StartScreenFade(FadeMode::FromColour, 1, 0xFF000000);
+        }
     }
 }
 

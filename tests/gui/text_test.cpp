@@ -277,6 +277,7 @@ TEST_F(Text, ShowsTheButtonThatAnActionHas)
     EXPECT_EQ(count(kFirstSecondaryCode), 1u) << "what else is bound to action 0";
     EXPECT_EQ(count(action(13)), kPlate + 3) << "bound as action 59";
     EXPECT_EQ(count(GetPadButtonCode(kPadA)), 1u);
+    EXPECT_EQ(count(GetPadButtonCode(kPadRightStick)), 1u);
     EXPECT_EQ(count(kLastButtonCode), 1u);
     EXPECT_EQ(count(GetButtonPartCode(ButtonPart::Mouse)), 1u);
     EXPECT_EQ(count(GetButtonPartCode(ButtonPart::LeftStick)), 0u) << "no pad is in use";

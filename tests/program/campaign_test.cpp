@@ -142,7 +142,16 @@ TEST(Challenge, BeginsAtTheLamp)
     player.TakePicture("challenge");
     player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
     EXPECT_EQ(player.TakeOutput(), "Last Light\n") << "no other mission has one";
-    ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") && player.ReachPlay());
+    ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
+                player.WaitUntil(IsWaitingForPlayer));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Play; }, GameDriver::kFrameTime));
+    for (u32 frame = 0; frame < 5; ++frame)
+    {
+        player.Frame();
+        EXPECT_GT(GetScreenFadeColour() >> 24, 128u) << "he isn't at the lamp yet";
+    }
+    ASSERT_TRUE(player.ReachPlay());
     const auto isHolding = []
     {
         const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);

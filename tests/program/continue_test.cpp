@@ -423,6 +423,26 @@ TEST(FullDisk, KeepsNoCheckpointFromItsPlace)
     ExpectContinued(player, "Column_LVL02", "medium", 1);
 }
 
+TEST(FullDisk, CheckpointIsStoredByQuittingOnceThereIsRoom)
+{
+    Player player(kQuick);
+    char path[kLongestPath];
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && BuildUserPath("checkpoint4.cld", path, sizeof path));
+    const std::string draft = std::string(path) + ".draft";
+    ASSERT_TRUE(CreateFolder(draft.c_str())); // prevents writing
+    ASSERT_TRUE(player.BeginCampaign() && player.ReachPlay() && player.ReachCheckpoint() && player.Frame());
+    WaitForSavedFiles();
+    player.Wait(0.5f);
+    EXPECT_FALSE(PathExists(path));
+
+    std::filesystem::remove(draft);
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Quit") && player.Choose("MessageBox.Yes"));
+    EXPECT_FALSE(player.Frame());
+    player.Stop();
+    EXPECT_TRUE(PathExists(path));
+}
+
 static constexpr const char *kFiles[] = {
     "checkpoint4.cld", "playerprofile.cld", "generalgamesettings.cld", "localstats.cld", "achievements.cld"};
 

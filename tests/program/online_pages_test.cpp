@@ -10,6 +10,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/widgets/list_box.h"
+#include "gui/widgets/text_box.h"
 #include "net/lobby/automatch_tuning.h"
 #include "net/lobby/lobby.h"
 #include "net/service/online_layer.h"
@@ -395,6 +396,26 @@ TEST(OnlinePages, DownLeadsFromTheLastPlayerOfALobbyToTheChatAndUpBack)
         player.PressKey(kKeyUp);
         EXPECT_EQ(Player::GetFocus(), list);
     }
+}
+
+TEST(OnlinePages, HalfALineOfChatStaysWhenAPadIsTouched)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus") &&
+                player.See(Names::kMatchMenuPage));
+    const MadeUpLobby lobby({.mMode = GameMode::CoopCampaign});
+    const std::string chat = std::string(Names::kLobbyPage) + ".Chat";
+    ASSERT_TRUE(player.Choose(chat));
+    player.Type("See ");
+    player.PressPad(kPadUp);
+    const auto *box = static_cast<const TextBox *>(FindGUIWidget(HashName(chat.c_str())));
+    EXPECT_FALSE(box->IsEdited());
+    EXPECT_EQ(std::u16string(box->GetText()), u"See ");
+    player.PressKey(kKeyReturn);
+    player.Type("you");
+    EXPECT_EQ(std::u16string(box->GetText()), u"See you");
+    player.PressKey(kKeyEscape);
+    EXPECT_EQ(std::u16string(box->GetText()), u"");
 }
 
 TEST(OnlinePages, MatchesRotate)

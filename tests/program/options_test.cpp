@@ -139,6 +139,14 @@ TEST(DisplaySettings, StayForTheNextStart)
     EXPECT_TRUE(game.Frame());
     EXPECT_EQ(GetFrameSize().mWidth, 200) << "an impossible size leaves the picture as it is";
     EXPECT_EQ(gDisplaySettings.mWidth, 200);
+
+    // A resolution that was chosen on a larger screen.
+    ToggleFullScreen();
+    std::ofstream(GetPlayerFile("Corvane Velmoran 2/Settings.ini"))
+        << "[Display Settings]\nResolution_Width = 3840\nResolution_Height = 2160\n";
+    LoadDisplaySettings();
+    EXPECT_EQ(GetFrameSize().mWindowWidth, GetSimulatedDesktop().mScreenWidth);
+    EXPECT_EQ(gDisplaySettings.mWidth, 3840) << "he will go back to it";
 }
 
 /// Copies the built data, with the fort in place of the benchmark's level.

@@ -109,6 +109,9 @@ TEST(Play, FromTheLogoToTheEnd)
     ASSERT_TRUE(player.WaitUntil([] { return IsMenuPageOpen(HashName(Names::kLevelLoadingPage)); }));
     player.Wait(0.3f);
     CheckStage(player, "05_loading");
+    ASSERT_TRUE(player.WaitUntil(IsWaitingForPlayer));
+    player.PressKey(kKeyReturn);
+    EXPECT_FALSE(IsMenuPageOpen(HashName(Names::kLoadoutPage))) << "the key only starts the level";
     ASSERT_TRUE(player.ReachPlay());
     const Picture start = CheckStage(player, "06_level", kOfTheLevel);
 

@@ -136,6 +136,15 @@ TEST_F(ProfileTest, NamesAreChosenAndKept)
     ChooseUserName(u" ");
     Restart("-user=Anna");
     EXPECT_EQ(getName(), u"Anna");
+
+    // The disk is full for a while.
+    const std::filesystem::path draft = GetPath("name.txt.draft");
+    std::filesystem::create_directory(draft); // prevents writing
+    ChooseUserName(u"Bea");
+    std::filesystem::remove(draft);
+    SaveProfile();
+    Restart("-user=Anna");
+    EXPECT_EQ(getName(), u"Bea");
 }
 
 TEST_F(ProfileTest, ASecondProgramOfTheSameUserIsRefused)

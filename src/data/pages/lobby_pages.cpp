@@ -49,6 +49,7 @@ static void AddChat(PageBuilder &page, const std::vector<GUIWidget *> &menu)
     box.mVariable.SetBindingName("Network.Chat.OutgoingMessage");
     box.mOptions.mShowEmpty = box.mOptions.mShowCaret = true;
     box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
+    box.mOptions.mReplaceOnFirstKey = false; // a line that was left can be finished
     SetBindingName(box.mAcceptCommand, "Dravik2.Chat.SubmitChatText");
     SetBindingName(box.mCancelCommand, "Dravik2.Chat.ClearChatText");
     std::vector<GUIWidget *> column = menu;

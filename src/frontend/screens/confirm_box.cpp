@@ -19,25 +19,40 @@ static constexpr NameHash kYes = HashName("MessageBox.Yes");
 
 namespace
 {
+struct Question
+{
+    const char *mTextKey;
+    void (*mOnYes)() = nullptr;
+    void (*mOnNo)() = nullptr;
+    u32 mDeclineAfter = 0;       // seconds until no answer counts as a no; 0: never
+    NameHash mFirstChoice = 0;   // as in MessageBox
+    const char16_t *mName = u""; // a name that the question mentions
+    bool mIsOfOthers = false;
+    bool mUndoesUnanswered = false; // counts as a no if the box is removed without an answer
+};
+
 class ConfirmBox final : public MessageBox
 {
 public:
-    ConfirmBox(NameHash textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
-        : MessageBox(YesNo, kUsualPriority, textKey), mOnYes(onYes), mOnNo(onNo), mDeclineAfter(declineAfter * 1000)
+    explicit ConfirmBox(const Question &question)
+        : MessageBox(YesNo, kUsualPriority, HashName(question.mTextKey)), mQuestion(question)
     {
+        mFirstChoice = question.mFirstChoice;
+        FormatWideString(mName, std::size(mName), u"%s", question.mName);
     }
 
-    Result OnAccept() override { return IsTooEarly() ? Result::Keep : Answer(mOnYes); }
+    Result OnAccept() override { return IsTooEarly() ? Result::Keep : Answer(mQuestion.mOnYes); }
     Result OnDecline() override
     {
-        const bool isHaste = !mIsOfOthers && mFirstChoice == kYes && IsBackPressed();
-        return IsTooEarly() ? Result::Keep : Answer(isHaste ? mOnYes : mOnNo);
+        const bool isHaste = !IsOfOthers() && mFirstChoice == kYes && IsBackPressed();
+        return IsTooEarly() ? Result::Keep : Answer(isHaste ? mQuestion.mOnYes : mQuestion.mOnNo);
     }
-    Result Poll() override { return mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
+    Result Poll() override { return mQuestion.mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
     bool PopulateText() override
     {
         const char16_t *question = FindText(mTextCategory, mTextKey);
-        const char16_t *seconds = mDeclineAfter != 0 ? FindText(mTextCategory, HashName("Question.Seconds")) : nullptr;
+        const char16_t *seconds =
+            mQuestion.mDeclineAfter != 0 ? FindText(mTextCategory, HashName("Question.Seconds")) : nullptr;
         char16_t text[256];
         if (question && seconds)
         {
@@ -52,22 +67,21 @@ public:
     void OnRemoved() override
     {
         Forget();
-        if (std::exchange(mUndoesUnanswered, false))
+        if (std::exchange(mQuestion.mUndoesUnanswered, false))
         {
-            mOnNo();
+            mQuestion.mOnNo();
         }
     }
     ~ConfirmBox() override { Forget(); }
 
+    bool IsOfOthers() const { return mQuestion.mIsOfOthers; }
+
     static inline ConfirmBox *sQueued = nullptr; // owned by the queue of message boxes
-    char16_t mName[64] = u"";                    // a name that the question mentions
-    bool mIsOfOthers = false;
-    bool mUndoesUnanswered = false; // counts as a no if the box is removed without an answer
 
 private:
     Result Answer(void (*action)())
     {
-        mUndoesUnanswered = false;
+        mQuestion.mUndoesUnanswered = false;
         if (action)
         {
             action();
@@ -78,8 +92,9 @@ private:
     /// Returns the milliseconds until no answer counts as a no.
     u32 GetTimeLeft() const
     {
+        const u32 limit = mQuestion.mDeclineAfter * 1000;
         const u32 time = gFrameTimer.mMilliseconds - mShownTime;
-        return mDeclineAfter > time ? mDeclineAfter - time : 0;
+        return limit > time ? limit - time : 0;
     }
 
     static bool IsBackPressed()
@@ -87,34 +102,27 @@ private:
         return IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kFirstPad, kPadB);
     }
 
-    bool IsTooEarly() const { return mIsOfOthers && HasJustCome(); }
+    bool IsTooEarly() const { return IsOfOthers() && HasJustCome(); }
 
     void Forget() { sQueued = sQueued == this ? nullptr : sQueued; }
 
-    void (*mOnYes)();
-    void (*mOnNo)();
-    u32 mDeclineAfter; // milliseconds; 0: never
+    Question mQuestion;
+    char16_t mName[64]; // the question's own may be gone by now
 };
 }
 
-static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, NameHash firstChoice,
-                const char16_t *name = u"", bool isOfOthers = false, bool undoesUnanswered = false)
+static void Ask(const Question &question)
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
-        if (onYes)
+        if (question.mOnYes)
         {
-            onYes();
+            question.mOnYes();
         }
         return;
     }
     ConfirmBox *before = ConfirmBox::sQueued;
-    auto *box = new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter);
-    box->mFirstChoice = firstChoice;
-    box->mIsOfOthers = isOfOthers;
-    box->mUndoesUnanswered = undoesUnanswered;
-    FormatWideString(box->mName, std::size(box->mName), u"%s", name);
-    ShowMessageBox(*box, true);
+    ShowMessageBox(*new ConfirmBox(question), true);
     if (before)
     {
         FinishMessageBox(*before); // only now, or the page would close
@@ -123,32 +131,37 @@ static void Ask(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declin
 
 void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)())
 {
-    Ask(textKey, onYes, onNo, 0, 0, u"", false, onNo != nullptr);
+    Ask({.mTextKey = textKey, .mOnYes = onYes, .mOnNo = onNo, .mUndoesUnanswered = onNo != nullptr});
 }
 
 void ShowTrialBox(const char *textKey, void (*undo)(), u32 undoAfter)
 {
-    Ask(textKey, nullptr, undo, undoAfter, 0, u"", false, true);
+    Ask({.mTextKey = textKey, .mOnNo = undo, .mDeclineAfter = undoAfter, .mUndoesUnanswered = true});
 }
 
 void ShowConfirmBoxOfOthers(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter, bool isYesFirst)
 {
-    Ask(textKey, onYes, onNo, declineAfter, isYesFirst ? kYes : 0, u"", true);
+    Ask({.mTextKey = textKey,
+         .mOnYes = onYes,
+         .mOnNo = onNo,
+         .mDeclineAfter = declineAfter,
+         .mFirstChoice = isYesFirst ? kYes : 0,
+         .mIsOfOthers = true});
 }
 
 void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes)())
 {
-    Ask(textKey, onYes, nullptr, 0, 0, name);
+    Ask({.mTextKey = textKey, .mOnYes = onYes, .mName = name});
 }
 
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)())
 {
-    Ask(textKey, onYes, onNo, 0, kYes);
+    Ask({.mTextKey = textKey, .mOnYes = onYes, .mOnNo = onNo, .mFirstChoice = kYes});
 }
 
 void DropConfirmBox()
 {
-    if (ConfirmBox::sQueued && !ConfirmBox::sQueued->mIsOfOthers)
+    if (ConfirmBox::sQueued && !ConfirmBox::sQueued->IsOfOthers())
     {
         FinishMessageBox(*ConfirmBox::sQueued);
     }

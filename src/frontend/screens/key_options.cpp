@@ -288,7 +288,7 @@ static bool PrintButton(u32 line)
 {
     const u32 button = GetActionPadButton(u32(kPadLines[line].mAction));
     const char16_t sign[] = {GetPadButtonCode(button), u'\0'};
-    return ConsolePrintLine(*sign ? sign : button == kPadRightStick ? u"RS" : u"-");
+    return ConsolePrintLine(*sign ? sign : u"-");
 }
 
 static bool StartEditingButton(u32 line)

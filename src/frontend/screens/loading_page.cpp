@@ -12,6 +12,7 @@
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
@@ -212,9 +213,15 @@ static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
     return true;
 }
 
+/// The same key may have opened the loadout in this frame: its button is the only one, and has the focus, while the
+/// level loads.
 static bool Begin(bool showHelp)
 {
-    sIsOver |= !showHelp && sWaits;
+    if (!showHelp && sWaits)
+    {
+        sIsOver = true;
+        CloseMenuPage(HashName(Names::kLoadoutPage));
+    }
     return true;
 }
 

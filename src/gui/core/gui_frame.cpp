@@ -11,6 +11,7 @@
 #include "gui/core/object_types.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/gui.h"
+#include "gui/widgets/text_box.h"
 #include "render/core/render_textures.h"
 
 namespace Kovra
@@ -85,14 +86,22 @@ void EndTextEditOn(const MenuPage &page)
     }
 }
 
-/// A pad can't type, but it must get out of the field again. A text that was begun on the keyboard isn't sent then.
+/// A pad can't type, but it must get out of the field again. Up and down leave the text there: it may have been begun
+/// on the keyboard.
 static TextEntryResult ReadPadInTextEdit()
 {
-    const bool goesOn = IsMenuActionActive(kMenuUp) || IsMenuActionActive(kMenuDown);
-    return !IsPadInUse()                               ? TextEntryResult::Going
-           : IsMenuActionActive(kMenuAccept)           ? TextEntryResult::Confirmed
-           : goesOn || IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
-                                                       : TextEntryResult::Going;
+    if (!IsPadInUse())
+    {
+        return TextEntryResult::Going;
+    }
+    const bool isUp = IsMenuActionActive(kMenuUp);
+    if (isUp || IsMenuActionActive(kMenuDown))
+    {
+        TextBox::LeaveEdit(isUp ? GUIWidget::Up : GUIWidget::Down);
+    }
+    return IsMenuActionActive(kMenuAccept)   ? TextEntryResult::Confirmed
+           : IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
+                                             : TextEntryResult::Going;
 }
 
 static void UpdateTextEdit()

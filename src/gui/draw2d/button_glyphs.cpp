@@ -65,9 +65,15 @@ static constexpr u8 kPadButtons[] = {kPadUp,
                                      kPadLeftTrigger,
                                      kPadLeftStick,
                                      kPadRightShoulder};
+/// The sixteenth button: the right stick, pressed. No action has this code.
+static constexpr char16_t kRightStickCode = kFirstSecondaryCode - 1;
 
 char16_t GetPadButtonCode(u32 button)
 {
+    if (button == kPadRightStick)
+    {
+        return kRightStickCode;
+    }
     const u8 *found = std::find(kPadButtons, std::end(kPadButtons), button);
     return found == std::end(kPadButtons) ? u'\0' : static_cast<char16_t>(kFirstPadButtonCode + (found - kPadButtons));
 }
@@ -130,6 +136,10 @@ static ButtonInput ResolveButtonGlyph(char16_t code)
     if (code < kLastButtonCode)
     {
         input = {true, kPadButtons[code - kFirstPadButtonCode]};
+    }
+    else if (code == kRightStickCode)
+    {
+        input = {true, kPadRightStick};
     }
     else if (code == kLastButtonCode)
     {

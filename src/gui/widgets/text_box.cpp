@@ -18,7 +18,7 @@
 namespace Kovra
 {
 /// Whose buffer the text entry writes to. An id won't do: a page that is read again has the same ones.
-static const TextBox *sEditedBox;
+static TextBox *sEditedBox;
 
 TextBox::~TextBox()
 {
@@ -38,6 +38,17 @@ void TextBox::AbandonEdit()
         sEditedBox = nullptr;
         SetEditedWidget(0);
         EndTextEntry();
+    }
+}
+
+void TextBox::LeaveEdit(Direction direction)
+{
+    TextBox *box = sEditedBox;
+    if (box && box->FindNeighbour(direction) != 0)
+    {
+        box->AbandonEdit();
+        box->mVariable.WriteBoundText(box->GetText());
+        box->ChangeWidgetState(box->IsRolledOn() ? kStateHighlighted : kStateDefault);
     }
 }
 

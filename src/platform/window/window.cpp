@@ -47,17 +47,19 @@ void StartDesktop()
     SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1"); // the input method shows what is being composed
 
     const char *driver = SDL_GetHint(SDL_HINT_VIDEODRIVER); // SDL chooses if there is none
+    const char *reason = nullptr;                           // why there may be no display, if SDL can't know
     if (sWantSimulated)
     {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
     }
     else if ((driver == nullptr || std::strstr(driver, "wayland") != nullptr) && IsCompositorIncomplete())
     {
+        reason = "the Wayland compositor lacks a screen, or a seat with keyboard and mouse, and there is no X server";
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     }
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     {
-        std::fprintf(stderr, "No display: %s\n", SDL_GetError());
+        std::fprintf(stderr, "No display: %s\n", reason ? reason : SDL_GetError());
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
         SDL_InitSubSystem(SDL_INIT_VIDEO);
     }

@@ -260,6 +260,20 @@ static void ApplyStoredSettings(const DisplayOptions &)
     gDisplaySettings.mPreset = gEditedDisplaySettings.mPreset;
 }
 
+/// Full screen shows no more than the screen has, so a larger picture would only be slow. It stays stored, for the
+/// larger screen on which the player has chosen it.
+static bool SetStoredResolution(i32 width, i32 height)
+{
+    i32 widest = width;
+    i32 highest = height;
+    if (IsFullScreen() && GetWindow() && !GetStartupOptions().mHasResolution)
+    {
+        GetWindow()->GetScreenSize(widest, highest);
+    }
+    const bool fits = width <= widest && height <= highest;
+    return fits ? ResizeRenderTarget(width, height) : ResizeRenderTarget(widest, highest);
+}
+
 void StartDisplaySettings()
 {
     gDisplaySettings = {};
@@ -272,7 +286,7 @@ void StartDisplaySettings()
                              .mHasComputeShaders = IsFeatureLevel11(),
                              .mResetDefaults = FitToMachine,
                              .mApply = ApplyStoredSettings,
-                             .mSetResolution = ResizeRenderTarget});
+                             .mSetResolution = SetStoredResolution});
 }
 
 void StopDisplaySettings()

@@ -46,6 +46,14 @@ static void StoreCheckpoint()
     }
 }
 
+void RetryCheckpoint()
+{
+    if (sIsUnsaved && HasCheckpoint())
+    {
+        StoreCheckpoint();
+    }
+}
+
 /// If the file is missing or damaged, there is no checkpoint.
 static void LoadCheckpoint()
 {

@@ -12,4 +12,7 @@ void StartCheckpointFiles();
 
 /// True if the last checkpoint couldn't be written and will be lost when the program ends.
 bool IsCheckpointUnsaved();
+/// Shut-down: tries again if the last checkpoint couldn't be written, because the player may have freed disk space
+/// since. Call it after the level, which drops checkpoints that aren't to be stored.
+void RetryCheckpoint();
 }

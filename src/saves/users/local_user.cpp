@@ -29,6 +29,7 @@ struct LocalUser
     SigningKey mKey;
     char mName[33] = "";
     char16_t mChosenName[33] = u"";
+    bool mIsNameUnsaved = false; // it couldn't be written
     char mFolder[kLongestPath] = "";
     char mSharedFolder[kLongestPath] = "";
     i32 mLock = kNoFile;
@@ -156,6 +157,15 @@ static void ReadChosenName()
     }
 }
 
+/// Returns false if it must be tried again.
+static bool WriteChosenName()
+{
+    char path[kLongestPath];
+    char text[33];
+    const u32 length = NarrowText(text, sUser.mChosenName, sizeof text);
+    return !BuildUserPath(kNameFile, path, sizeof path) || WriteWholeFile(path, text, length);
+}
+
 bool ChooseUserName(const char16_t *name)
 {
     char16_t before[33];
@@ -165,10 +175,8 @@ bool ChooseUserName(const char16_t *name)
         return false;
     }
     TakeChosenName(name);
-    char path[kLongestPath];
-    char text[33];
-    const u32 length = NarrowText(text, sUser.mChosenName, sizeof text);
-    if (BuildUserPath(kNameFile, path, sizeof path) && !WriteWholeFile(path, text, length))
+    sUser.mIsNameUnsaved = !WriteChosenName();
+    if (sUser.mIsNameUnsaved)
     {
         ConsolePrint(u"The player's name can't be written");
         NoteSavingFailure();
@@ -234,6 +242,7 @@ void RetryLocalUser()
 {
     if (sUser.mId != 0)
     {
+        sUser.mIsNameUnsaved = sUser.mIsNameUnsaved && !WriteChosenName();
         return;
     }
     char16_t name[33];

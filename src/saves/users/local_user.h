@@ -28,8 +28,8 @@ enum class UserStart : u8
 /// Start-up, before any of the user's files are needed. If nothing can be written the user's id is 0, and nothing is
 /// saved.
 UserStart StartLocalUser();
-/// Tries again if nothing could be written at the start: the player may have freed disk space since. Files of earlier
-/// games that turn up now, with a home folder that was missing, are left alone.
+/// Tries again if the player's key couldn't be written at the start, or a chosen name later: the player may have freed
+/// disk space since. Files of earlier games that turn up now, with a home folder that was missing, are left alone.
 void RetryLocalUser();
 void StopLocalUser();
 
