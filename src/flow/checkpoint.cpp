@@ -184,13 +184,13 @@ static bool ReadHead(const ChunkHeader &header, Stream &stream)
         sCheckpoints.mHead.mMission = ReadStreamU32(stream);
         SkipStreamBytes(stream, 4);
     }
-    u64 owner = GetUserId();
+    u64 owner = 0; // as in older ones, and in those saved while the player had no folder yet
     if (header.mVersion >= kFirstWithOwner)
     {
         ReadStreamBytes(stream, sizeof(owner), &owner);
     }
     StatisticsTable statistics;
-    if (header.mVersion > kHeadVersion || owner != GetUserId() ||
+    if (header.mVersion > kHeadVersion || (owner != 0 && owner != GetUserId()) ||
         (header.mVersion >= kFirstWithStatistics && !ReadStatsBlock(stream, statistics)))
     {
         return false;

@@ -25,7 +25,7 @@ static constexpr FlowStep kReceiveSteps[] = {
     {"host: states for players who join, bit by bit", CatchUpJoiningPlayers},
     {"messages that have come, and the game clock by them", PostMessagesOfOthers},
     {"others: the host's level has begun anew", FollowHostsRestart},
-    {"others: whether the host who asked them is still there", WithdrawLostQuestion},
+    {"others: whether the host who is to restart is still there", WithdrawLostWish},
     {"host: whether all want to begin again", UpdateRestartWish},
 };
 static constexpr FlowStep kTickSteps[] = {

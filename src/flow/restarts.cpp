@@ -1,6 +1,5 @@
 #include "flow/restarts.h"
 
-#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -8,6 +7,7 @@
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
+#include "frontend/online/lobby_boxes.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
@@ -74,6 +74,7 @@ Wish sWish;
 f32 sRefusalTime; // of the last one, seconds of real time; 0: there was none
 EntityId sRefusedAsker;
 bool sAsked;      // this machine's question: true for the checkpoint, false for the level's start
+bool sIsWaiting;  // guests: this player wants to restart, or is asked whether he does
 bool sMustBegin;  // guests: the host's world has restarted
 bool sMustGoBack; // guests: from a checkpoint
 }
@@ -105,6 +106,7 @@ static void ShowNotice(const char *text)
 
 void ShowRestartNotice(bool isAsked)
 {
+    sIsWaiting = isAsked;
     ShowNotice(isAsked ? kRestartAsked : kRestartTooEarly);
 }
 
@@ -123,6 +125,7 @@ static void Post(MessageId id, const RestartAnswer &payload, u32 address, Entity
 
 static void Answer(bool isYes)
 {
+    sIsWaiting = isYes;
     Post(
         MessageId::AnswerRestart, {static_cast<u8>(sAsked), static_cast<u8>(isYes)}, ToGameSystem, GetLocalMachineId());
 }
@@ -144,6 +147,7 @@ static void AskHere(bool fromCheckpoint)
         return AddLine(kMatchRestartWish);
     }
     sAsked = fromCheckpoint;
+    sIsWaiting = true;
     if (!FindMenuPage(kMessageBoxPage))
     {
         return Answer(false); // nobody can answer
@@ -342,6 +346,7 @@ static bool TakeQuestion(const EntityMessage &message)
 
 static bool TakeRefusal(const EntityMessage &message)
 {
+    sIsWaiting = false;
     CloseAllMessageBoxes();
     if (const auto *answer = message.GetPayload<RestartAnswer>(); answer && answer->mIsYes == kIsWithdrawn)
     {
@@ -373,6 +378,7 @@ static bool TakeRestart(const EntityMessage &message)
     {
         const auto *fromCheckpoint = message.GetPayload<FlagPayload>();
         CountRestart(message.mTimeStamp);
+        sIsWaiting = false;
         sMustBegin = true;
         sMustGoBack = fromCheckpoint && fromCheckpoint->mValue != 0;
     }
@@ -397,21 +403,22 @@ void FollowHostsRestart()
     }
 }
 
-void WithdrawLostQuestion()
+void WithdrawLostWish()
 {
     // While the level is played, it ends together with the connection.
-    const bool canLoseHost = !IsHost() && GetLevelState() == LevelState::Results;
+    const bool canLoseHost = sIsWaiting && !IsHost() && GetLevelState() == LevelState::Results;
     const DisconnectReason end = canLoseHost ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::None;
-    if (end != DisconnectReason::None && DropConfirmBoxOfOthers())
+    if (end != DisconnectReason::None)
     {
-        char key[32];
-        FormatString(key, sizeof(key), kDisconnectTextKey, static_cast<u32>(end));
-        ShowNotice(key);
+        sIsWaiting = false;
+        CloseAllMessageBoxes();
+        ShowLobbyFailure(end);
     }
 }
 
 void StartRestarts()
 {
+    sIsWaiting = false;
     sMustBegin = false;
     sWish = {};
     sRefusalTime = 0;

@@ -40,6 +40,6 @@ void UpdateRestartWish();
 void TellOthersToRestart();
 /// Guests: call each frame.
 void FollowHostsRestart();
-/// Guests: call each frame. Withdraws the question once the host is gone, as nobody would hear the answer.
-void WithdrawLostQuestion();
+/// Guests: call each frame. Once the host is gone, tells those who wait for a restart, or are asked about it.
+void WithdrawLostWish();
 }

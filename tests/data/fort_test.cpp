@@ -217,6 +217,30 @@ TEST_F(FortShape, ACapsuleCanTakeAllShortCuts)
     EXPECT_LT(after, 0.98f * before);
 }
 
+/// In a match nobody would find him.
+TEST_F(FortShape, NobodyRunsAwayFromIt)
+{
+    constexpr f32 kSpeed = 7, kFrameTime = 1.0f / 30, kTime = 15, kFarthest = 8; // metres from where people may walk
+    for (Vector3 start : {kFortStart, At(-20, -80, 0), At(-22, 10, 0), At(22, 30, 0)})
+    {
+        start.y = -GetFortLand().mGetHeight(start.x, start.z) - kHighestStep;
+        for (f32 angle = 0; angle < 2 * kPi; angle += kPi / 4)
+        {
+            PhysicsComponent *walker = AddWalker(start);
+            for (f32 time = kTime; time > 0; time -= kFrameTime)
+            {
+                Steer(*walker, GetLevelDirection(angle) * kSpeed);
+                StepPhysicsWorld(kFrameTime);
+            }
+            const Vector3 end = walker->GetPhysicsBodyPosition();
+            EXPECT_TRUE(end.x > kFortGround.x.mMin - kFarthest && end.x < kFortGround.x.mMax + kFarthest &&
+                        end.z > kFortGround.z.mMin - kFarthest && end.z < kFortGround.z.mMax + kFarthest)
+                << "from " << Describe(start) << " to " << Describe(end);
+            ResetPhysicsWorld();
+        }
+    }
+}
+
 TEST_F(FortShape, NobodySeesWhereTheOthersBegin)
 {
     const auto isSeen = [](const Vector3 &eye, const Vector3 &start)

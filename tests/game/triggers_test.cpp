@@ -154,12 +154,14 @@ TEST_F(GameTriggers, SearchesTakeTheirTime)
     EXPECT_EQ(hold(1).mTrigger, kNoEntity);
 }
 
-/// The level needs the part. When its carrier leaves the game, another player gets it.
+/// The level needs the part. When its carrier leaves the game, the nearest player gets it.
 TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
 {
     const StartPoint place(kNoEntity);
+    constexpr EntityId kNearPlayer = kSecondPlayer + 1;
     const auto countParts = [](EntityId player) { return u32(FindActor(FindPlayerCharacter(player))->mFlags.mParts); };
-    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place, {}));
+    ASSERT_TRUE(CreatePlayerCharacter(kFirstPlayer, place, {500, 0, 0}));
+    ASSERT_TRUE(CreatePlayerCharacter(kNearPlayer, place, {}));
     ASSERT_TRUE(CreatePlayerCharacter(kSecondPlayer, place, {}));
     Actor &carrier = *FindActor(FindPlayerCharacter(kSecondPlayer));
     carrier.mFlags.mParts = 1;
@@ -173,7 +175,7 @@ TEST_F(GameTriggers, WhatIsCarriedOutlivesWhoCarriesIt)
     FindPlayerRecord(kSecondPlayer)->mScore.mOfModes[u32(ModeCounter::TagsInHand)] = 3;
     DismissMachine(machine);
     gGameSettings.mMode = GameMode::Solo;
-    EXPECT_EQ(countParts(kFirstPlayer), 1u);
+    EXPECT_EQ(countParts(kNearPlayer), 1u);
     ASSERT_EQ(GetPickups().GetCount(), 1u) << "the tags that he has collected lie where he stood";
     EXPECT_EQ((*GetPickups().begin())->GetContent().mQuantity, 3);
 }

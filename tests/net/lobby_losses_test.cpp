@@ -3,8 +3,11 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "net/links/socket_links.h"
 #include "net/lobby/lobby_messages.h"
 #include "tests/net/lobby_fixture.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -396,24 +399,64 @@ TEST_F(LobbyLosses, WhoTriesAWrongPasswordHasToWait)
     EXPECT_EQ(host.CountMembers(), 2u);
 }
 
-TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFasterOnAServer)
+TEST_F(LobbyLosses, WhoHasManyKeysGuessesNoFaster)
 {
-    LobbyMachine &server = Add(), &first = Add(), &second = Add();
-    server.mLobby.SetLobbyPassword(u"lantern");
+    for (const bool isServer : {false, true})
+    {
+        mMachines.clear();
+        LobbyMachine &host = Add(), &first = Add(), &second = Add();
+        host.mLobby.SetLobbyPassword(u"lantern");
+        host.mLobby.CreateLobby({.mPassword = u"lantern", .mIsServer = isServer});
+        StepUntil([&] { return host.IsInLobby(); });
+        for (LobbyMachine *guest : {&first, &second})
+        {
+            guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
+            guest->mLobby.BeginListRefresh();
+        }
+        Wait(1);
+        first.mLobby.JoinSearchResult(0);
+        StepUntil([&] { return first.mLobby.GetState() == LobbyState::Idle; });
+        EXPECT_EQ(first.mLobby.GetError(), DisconnectReason::Password);
+        second.mLobby.JoinSearchResult(0);
+        EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
+        EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
+    }
+}
+
+/// All others would read of each coming and going, and of nothing else.
+TEST_F(LobbyLosses, WhoJoinsAndLeavesWithoutEndHasToWait)
+{
+    struct Restless final : StreamLinkOwner
+    {
+        ~Restless() { delete mLink; }
+        void OnLinkClosed(LinkCode) override {}
+        void OnLinkMessage(u16 type, Span<const u8>) override { mHasJoined |= type == u16(LobbyMessage::Lobby); }
+
+        SigningKey mKey = MakePlayerKey(77);
+        StreamLink *mLink = MakeSocketClientLink(*this, &mKey);
+        bool mHasJoined = false;
+    } restless;
+    LobbyMachine &server = Add();
     server.mLobby.CreateLobby({.mIsServer = true});
     StepUntil([&] { return server.IsInLobby(); });
-    for (LobbyMachine *guest : {&first, &second})
+    u32 joins = 0;
+    for (u32 frame = 0; frame < 600; ++frame)
     {
-        guest->mLobby.SetLobbyPassword(guest == &first ? u"candle" : u"lantern");
-        guest->mLobby.BeginListRefresh();
+        if (std::exchange(restless.mHasJoined, false))
+        {
+            ++joins;
+            restless.mLink->Close(true, LinkCode::HostClosed);
+        }
+        if (restless.mLink->GetState() == LinkState::Idle)
+        {
+            const JoinRequest request;
+            restless.mLink->Connect({.mIPv4 = kThisMachine}, server.mLobby.GetServerPort(), GetMessageBytes(request));
+        }
+        restless.mLink->Poll();
+        Step();
     }
-    Wait(1);
-    first.mLobby.JoinSearchResult(0);
-    StepUntil([&] { return first.mLobby.GetState() == LobbyState::Idle; });
-    EXPECT_EQ(first.mLobby.GetError(), DisconnectReason::Password);
-    second.mLobby.JoinSearchResult(0);
-    EXPECT_GT(StepUntil([&] { return second.IsInLobby(); }), 0.5f);
-    EXPECT_TRUE(second.IsInLobby()) << "a friend at the same address is only late";
+    EXPECT_GT(joins, 10u) << "friends may share an address";
+    EXPECT_LT(joins, 30u);
 }
 
 /// Complete messages that only a host may send, truncated ones, repeated ones and own messages that come too late, in

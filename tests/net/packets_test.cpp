@@ -57,6 +57,7 @@ struct Net
     std::map<u16, std::vector<Datagram>> mArrived;
     std::vector<std::vector<u8>> mRecorded; // all that was sent
     u16 mReportedGone = 0;
+    u64 mUser = 0; // behind all ports
 };
 
 struct Machine final : ConnectedGame
@@ -295,6 +296,23 @@ TEST(Packets, WhoComesBackAtOnceGetsInAgain)
     EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
     party.Join();
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
+}
+
+/// A member of a server's lobby could otherwise take all places of its game, one for each port.
+TEST(Packets, EachUserHasOnePlace)
+{
+    Party party(kBadLine);
+    party.mNet.mUser = 0x0110000100000007;
+    party.Join();
+    Machine second(party.mNet, 12);
+    second.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
+    for (f32 time = 0; time < 10 && second.mDriver.GetConnectState() != ConnectState::Connected; time += 0.016f)
+    {
+        party.Run(0.01f);
+        second.mDriver.UpdateNetwork();
+    }
+    EXPECT_EQ(second.mDriver.GetConnectState(), ConnectState::Connected) << "his program may have restarted";
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
 }
 
 TEST(Packets, JoinersOfAFullGameWaitForThePlaceOfAPlayerWhoIsLeaving)

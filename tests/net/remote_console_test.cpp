@@ -137,6 +137,16 @@ TEST_F(RemoteConsoleTest, OthersAreDenied)
     }
     EXPECT_EQ(sRuns, 0);
 
+    // Another key doesn't help, as one person can have many.
+    Wait(2);
+    Join(Add());
+    StepUntil([&] { return Agree(3); });
+    Talker sameGuest((*this)[2], u"guess");
+    guest.mPassword = u"guess";
+    Run(guest, u"T.Count");
+    EXPECT_EQ(Run(sameGuest, u"T.Count", 1), u"");
+    Run(sameGuest, u"T.Count", 2);
+
     // A host that doesn't answer
     host.mIsSilent = true;
     guest.mPassword = u"secret";

@@ -335,6 +335,21 @@ TEST_F(NodesTest, WhoAsksToJoinWithoutEndIsAnsweredTwiceASecond)
     EXPECT_EQ(guest.mEntries[0].mResponse, LobbyEntry::Entered);
 }
 
+/// Claims that the victim is in a lobby that it has never heard of.
+static void TellOfLobby(TestNode &stranger, TestNode &victim, u32 number)
+{
+    LobbyContent content;
+    content.mLobby = number;
+    for (const TestNode *node : {&stranger, &victim})
+    {
+        content.mSeats.GrowAndAppend({0, number, {node->mNode.GetKey(), {kThisMachine, 9}}});
+    }
+    MemoryStream stream;
+    WriteStreamU8(stream, 2); // SharedLobbyMessage::State
+    WriteLobbyContent(stream, content);
+    EXPECT_TRUE(stranger.mNode.Lines().Send(victim.GetUser(), LineMessage::Lobby, stream.GetData(), true));
+}
+
 /// Prints what a node costs by itself, and with 10,000 datagrams a second from a stranger.
 TEST_F(NodesTest, DISABLED_Cost)
 {
@@ -347,17 +362,17 @@ TEST_F(NodesTest, DISABLED_Cost)
     TestNode &caller = Add();
     const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
     u32 number = 0;
-    for (const u32 flood : {0, 1, 2, 3})
+    for (const u32 flood : {0, 1, 2, 3, 4})
     {
         f64 sum = 0;
         f64 longest = 0;
         for (u32 frame = 0; frame < 600; ++frame)
         {
-            for (u32 i = 0; flood == 3 && i < 167; ++i)
+            for (u32 i = 0; flood >= 3 && i < 167; ++i)
             {
-                AskToJoin(caller, *mNodes[0], ++number);
+                flood == 3 ? AskToJoin(caller, *mNodes[0], ++number) : TellOfLobby(caller, *mNodes[0], ++number);
             }
-            for (u32 i = 0; flood % 3 != 0 && i < 167; ++i)
+            for (u32 i = 0; (flood == 1 || flood == 2) && i < 167; ++i)
             {
                 std::vector<u8> datagram(240, u8(i));
                 const u32 word = flood == 1 ? 12345 + i : u32(LineWord::Presence);
@@ -379,7 +394,8 @@ TEST_F(NodesTest, DISABLED_Cost)
                flood == 0   ? "12 members"
                : flood == 1 ? "unknown lines"
                : flood == 2 ? "presences"
-                            : "wishes to join",
+               : flood == 3 ? "wishes to join"
+                            : "states of lobbies",
                sum / 600,
                longest);
     }

@@ -60,19 +60,20 @@ protected:
 
 TEST_F(VotesTest, MostOfThemDecide)
 {
-    Begin(4);
-    const LobbyMember &target = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[3].GetUser());
+    Begin(5);
+    const LobbyMember &target = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser((*this)[4].GetUser());
     ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
     Vote(0.2f);
-    for (u32 i = 0; i < 4; ++i)
+    for (u32 i = 0; i < 5; ++i)
     {
         EXPECT_EQ(Of(i).GetState(), VoteState::InProgress);
-        EXPECT_EQ(GetTarget(i), (*this)[3].GetUser());
+        EXPECT_EQ(GetTarget(i), (*this)[4].GetUser());
         EXPECT_EQ(Of(i).HasVoted(), i == 1) << "who calls it wants it";
         EXPECT_FALSE(Of(i).RequestVote(VoteType::StartGame)) << "one after the other";
     }
     EXPECT_TRUE(Of(0).CastBallot(true));
     EXPECT_FALSE(Of(0).CastBallot(false));
+    EXPECT_TRUE(Of(3).CastBallot(false));
     Vote(1);
     EXPECT_EQ(Of(2).GetState(), VoteState::InProgress);
     EXPECT_TRUE(Of(2).CastBallot(true));
@@ -82,6 +83,7 @@ TEST_F(VotesTest, MostOfThemDecide)
         EXPECT_EQ(Of(i).GetState(), VoteState::Passed) << "nobody waits for the player to be kicked";
         EXPECT_EQ(mObservers[i]->mDone, i == 0 ? 1u : 0u);
     }
+    EXPECT_EQ((*this)[4].mLobby.GetError(), DisconnectReason::Voted) << "he reads who has kicked him";
     Vote(5.2f);
     EXPECT_EQ(Of(1).GetState(), VoteState::None);
 
@@ -151,6 +153,25 @@ TEST_F(VotesTest, NobodyWaitsForThoseWhoJoinLater)
     EXPECT_TRUE(Of(0).CastBallot(false) && Of(2).CastBallot(true));
     Vote(0.2f);
     EXPECT_EQ(Of(1).GetState(), VoteState::Passed) << "two of the three who were asked";
+}
+
+TEST_F(VotesTest, NobodyEscapesAVoteByRejoining)
+{
+    Begin(4);
+    LobbyMachine &rude = (*this)[3];
+    const LobbyMember &seat = *(*this)[1].mLobby.GetMembers()->FindLobbyMemberByUser(rude.GetUser());
+    ASSERT_TRUE(Of(1).RequestVote(VoteType::Kick, {.mLinkId = seat.mLinkId}));
+    Vote(0.2f);
+    rude.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    ASSERT_LT(StepUntil([&] { return rude.mLobby.GetState() == LobbyState::Idle; }), 1);
+    EXPECT_EQ(GetTarget(0), 0u);
+    EXPECT_EQ(Of(0).GetAccused(), rude.GetUser());
+    Join(rude);
+    ASSERT_LT(StepUntil([&] { return Agree(4); }), 1);
+    EXPECT_TRUE(Of(0).CastBallot(true) && Of(2).CastBallot(true));
+    Vote(0.2f);
+    EXPECT_EQ(mObservers[0]->mDone, 1u);
+    EXPECT_EQ(GetTarget(0), rude.GetUser());
 }
 
 /// A member who calls votes without end can still be voted out.

@@ -1,5 +1,6 @@
 #include "core/maths/random.h"
 #include "platform/audio/drivers.h"
+#include "platform/audio/microphone.h"
 #include "platform/audio/mixer_effect.h"
 #include "tests/support/count_allocations.h"
 #include "tests/support/sound_output.h"
@@ -260,6 +261,20 @@ TEST_F(AudioCard, SoundsEndWithoutACardAndAreHeardWhenOneComes)
     EXPECT_TRUE(PlaysASoundToItsEnd());
     std::filesystem::remove(kFile);
     EXPECT_TRUE(WaitUntil(IsHeard));
+}
+
+TEST_F(AudioCard, MicrophonesAreLookedForWhileThereIsNoCard)
+{
+    setenv("SDL_AUDIODRIVER", "alsa", 1);
+    setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
+    EXPECT_TRUE(OpenAudioOutput(AudioOutputKind::Card, mInfo));
+    for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+         std::chrono::steady_clock::now() < end;)
+    {
+        EXPECT_FALSE(HasMicrophone());
+    }
+    EXPECT_FALSE(StartMicrophone());
+    unsetenv("ALSA_CONFIG_PATH");
 }
 
 TEST_F(AudioCard, MixingGoesOnWhileACallerIsInTheMiddleOfItsChanges)

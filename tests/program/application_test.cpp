@@ -5,6 +5,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_threads.h"
 #include "tests/support/heap_growth.h"
@@ -63,6 +64,28 @@ TEST(Application, ShowsEachStartUpScreenForSixSeconds)
         EXPECT_LT(waited, 7) << page;
     }
     EXPECT_TRUE(player.See(Names::kTitlePage));
+}
+
+TEST(Application, TitleNamesAButtonToPlayersWhoMayHoldOnlyAPad)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.See(Names::kTitlePage));
+    const auto isShown = [&player](const char *key)
+    {
+        player.Wait(0.1f);
+        bool isShown = false;
+        VisitObjects(*GetFocusedPage(),
+                     [&](GUIObject &object)
+                     {
+                         const TextElement *text = AsText(&object);
+                         isShown |= text && text->mTextKey == HashName(key) && IsSeen(text);
+                     });
+        return isShown;
+    };
+    EXPECT_TRUE(isShown("Title.PressKey"));
+    player.FeedPad(kPadA, 0); // plugs it in
+    EXPECT_TRUE(isShown("Title.PressKeyOrPad"));
+    EXPECT_FALSE(isShown("Title.PressKey"));
 }
 
 /// Plays until the condition holds. Returns the states on the way: the front end's by a letter, a level's by number.

@@ -260,6 +260,7 @@ TEST(Assault, GoesOnAfterDeath)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+/// Players are saved before each later wave of it, although attackers are already below their tower.
 TEST(Assault, LastAttackIsNotRepeatedWhole)
 {
     GameDriver game(kQuick);
@@ -269,17 +270,25 @@ TEST(Assault, LastAttackIsNotRepeatedWhole)
     GoIntoSiege(game, 188);
     EmptyTheFort(game);
     game.Wait(1); // saves the checkpoint before it
-    SetRate(20);
-    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 79; }));
-    SetRate(1);
-    EmptyTheFort(game);
-    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 74; }));
-    FindActor(FindLocalCharacter())->Kill();
-    game.Wait(5);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
-    game.Wait(1);
-    ASSERT_TRUE(game.ReachPlay());
-    EXPECT_LT(GetHold().GetTimeLeft(), 80);
+    for (const f32 left : {150.0f, 130.0f, 86.5f})
+    {
+        AddEnemy("Drudge", kFortTowerTop + Vector3{1, 0, 0}).SetAiPaused(true); // nothing is saved while he is there
+        SetRate(20);
+        ASSERT_TRUE(game.WaitUntil([left] { return GetHold().GetTimeLeft() < left; }, GameDriver::kFrameTime));
+        SetRate(1);
+        EmptyTheFort(game);
+        Actor &climbs = AddEnemy("Drudge", At(11, 14, 5));
+        static_cast<CharacterAiController &>(*climbs.GetAi()).SetAwareness(Awareness::Fighting);
+        climbs.SetAiPaused(true);
+        ASSERT_LT(Length3(climbs.GetPosition() - kFortTowerTop), 14);
+        game.Wait(2);
+        FindActor(FindLocalCharacter())->Kill();
+        game.Wait(5);
+        ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+        game.Wait(1);
+        ASSERT_TRUE(game.ReachPlay());
+        EXPECT_LT(GetHold().GetTimeLeft(), left);
+    }
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -7,6 +7,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/screens/level_pages.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -22,6 +23,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "gui/gui.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "render/screen/layers/effect_stacks.h"
@@ -163,6 +165,8 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     constexpr f32 kBestShot = 1e4f;
     EXPECT_GT(GetLocalPlayer()->mBulletCamFrequency.GetLeastScore(), kBestShot) << "not another one at once";
     player.Wait(1);
+    EXPECT_TRUE(IsMenuPageOpen(GetLevelPage(kPageScope)));
+    EXPECT_FALSE(IsMenuPageOpen(GetLevelPage(kPageHUD))) << "its texts would lie over those of the scope";
     EXPECT_EQ(GetScreenEffectSetWeight(HashName(kBulletPicture)), 0);
     const ActorClient *victim = FindActorClient(enemy);
     EXPECT_TRUE(!victim || victim->GetHealth() <= 0);

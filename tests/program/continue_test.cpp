@@ -143,6 +143,28 @@ protected:
     Game mSaved;
 };
 
+TEST_F(ContinuedGame, IsKeptIfTheDiskHadNoRoomAtTheFirstStart)
+{
+    Player player(kQuick);
+    StopLocalUser();
+    const std::filesystem::path saves = GetSaves();
+    std::filesystem::remove_all(saves);
+    std::ofstream(saves) << "a file in place of the folder";
+    ASSERT_EQ(StartLocalUser(), UserStart::Ready);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.BeginCampaign() && player.ReachPlay());
+    ASSERT_TRUE(player.ReachCheckpoint());
+    player.Wait(1);
+
+    std::filesystem::remove(saves);
+    player.TakeOutput();
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Leave") && player.Choose("MessageBox.Yes"));
+    ASSERT_TRUE(player.Choose(kContinue) && player.ReachPlay());
+    WaitForSavedFiles();
+    EXPECT_TRUE(HasCloudFile("checkpoint4.cld"));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
 TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
 {
     PlayUntilThePowerGoes();

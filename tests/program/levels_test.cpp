@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 #include "render/environment/weather.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/levels/level_catalogue.h"
 #include "tests/program/player.h"
 
 #include <functional>
@@ -35,6 +36,11 @@ TEST(Levels, NameOnlyWhatExists)
         GameDriver game(kQuick);
         ASSERT_TRUE(game.StartLevel(level));
         EXPECT_EQ(game.TakeOutput(), "");
+        for (const LevelEntry &entry : GetLevelEntries())
+        {
+            EXPECT_TRUE(GetLevelDisplayName(entry) && GetLevelDescription(entry) && GetLevelBriefing(entry))
+                << GetLevelName(entry) << " lacks a text for " << GetGameModeName(GetLevelKind(entry));
+        }
         ++levels;
     }
     EXPECT_GE(levels, 3u);

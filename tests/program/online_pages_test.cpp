@@ -6,10 +6,12 @@
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/quick_match.h"
 #include "frontend/online/server_settings.h"
+#include "gui/core/message_box.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/widgets/list_box.h"
 #include "net/lobby/automatch_tuning.h"
+#include "net/lobby/lobby.h"
 #include "net/service/online_layer.h"
 #include "play/disconnect_reason.h"
 #include "play/game_settings.h"
@@ -134,6 +136,20 @@ TEST(OnlinePages, WhoLosesAGameAndItsLobbyReadsItOnce)
     EXPECT_TRUE(player.See(Names::kMainMenuPage));
 }
 
+TEST(OnlinePages, WhoCallsAWrongAddressReadsThatNobodyAnswers)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
+    ASSERT_TRUE(player.Run("connect 127.0.0.1:9"));
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLobby().GetError() != DisconnectReason::None; }));
+    player.Wait(1);
+    player.TakeOutput();
+    EXPECT_TRUE(GetFirstMessageBox() && GetFirstMessageBox()->PopulateText());
+    EXPECT_EQ(player.TakeOutput(), "The host doesn?t answer.\n");
+    EXPECT_TRUE(player.Choose("MessageBox.Confirm") && player.See(Names::kMainMenuPage));
+}
+
 /// Every reason for the end of a lobby or a game has a text.
 static void ExpectAllReasonsHaveTexts()
 {
@@ -154,6 +170,19 @@ static std::vector<std::string> GetShownNames(u32 count)
         names.push_back(Answer(("Frontend.Browse.Pop.Desc " + std::to_string(row)).c_str()));
     }
     return names;
+}
+
+/// Returns the number of lines that have a name, as all should. list: the prefix of its commands.
+static u32 CountNamedLines(const std::string &list)
+{
+    u32 line = 0;
+    while (!Answer((list + ".Name " + std::to_string(line)).c_str()).empty())
+    {
+        ++line;
+    }
+    EXPECT_EQ(Answer((list + ".Value " + std::to_string(line)).c_str()), "")
+        << "line " << line << " of " << list << " has no text";
+    return line;
 }
 
 TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
@@ -218,11 +247,10 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::TeamDeathmatch);
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
-    std::string name;
-    for (u32 row = 0; !(name = Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str())).empty();
-         ++row)
+    const u32 rows = CountNamedLines("Frontend.ServerSettings.Rules");
+    for (u32 row = 0; row < rows; ++row)
     {
-        SCOPED_TRACE(name);
+        SCOPED_TRACE(Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()));
         const std::string value = "Frontend.ServerSettings.Rules.Value " + std::to_string(row);
         const std::string before = Answer(value.c_str());
         Answer(("Frontend.ServerSettings.Rules.Next " + std::to_string(row)).c_str());
@@ -237,6 +265,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
         GetEditedSettings().mOptions = usual; // the wind has a value that nobody can choose again
     }
     EXPECT_GE(changed, 20u);
+    EXPECT_GT(CountNamedLines("Frontend.Lobby.Filter.Rules"), 0u);
 
     EXPECT_EQ(gAutomatchTuning.mFullTime, 30) << "as the data say";
     EXPECT_EQ(gAutomatchTuning.mGrace, 5) << "they say nothing";

@@ -342,6 +342,16 @@ TEST(OptionPages, AStickMovesThroughThemWithoutChangingAnything)
     EXPECT_EQ(getSum(), before);
 }
 
+TEST(OptionPages, APadThatCannotTypeLeavesTheNameByMovingOn)
+{
+    Player player(kQuick, Device::Pad);
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Options") &&
+                player.Choose("Options.Game") && player.Choose("GameOptions.PlayerName"));
+    player.PressPad(kPadDown);
+    player.PressPad(kPadDown);
+    EXPECT_EQ(Player::GetFocus(), "GameOptions.Back");
+}
+
 TEST(OptionPages, LeadBackToWhereOneCameFrom)
 {
     Player player(kQuick);

@@ -65,10 +65,15 @@ static void ExpectWeaponsAreWhole()
         {
             const Blueprint *weapon = FindBlueprint(kWeaponCategory, name);
             SCOPED_TRACE(GetBlueprintString(weapon, WeaponAttribute::kDisplayName, "a weapon without a name"));
-            EXPECT_TRUE(FindText(HashName(Names::kMenuTexts), name));
+            EXPECT_TRUE(FindText(HashName(Names::kMenuTexts), name)) << "what it is called";
             EXPECT_TRUE(FindTextureTile(name)) << "its picture";
-            EXPECT_TRUE(FindSoundEvent(GetBlueprintInt(weapon, WeaponSound::kShot, 0)));
-            EXPECT_TRUE(FindBlueprint(HashName("Shakes"), GetBlueprintInt(weapon, WeaponAttribute::kShake, 0)));
+            EXPECT_TRUE(FindSoundEvent(GetBlueprintInt(weapon, WeaponSound::kShot, 0))) << "its shot";
+            const auto hasShake = [weapon](NameHash attribute)
+            { return FindBlueprint(HashName("Shakes"), GetBlueprintInt(weapon, attribute, 0)) != nullptr; };
+            EXPECT_TRUE(hasShake(WeaponAttribute::kShake)) << "how it shakes the camera";
+            EXPECT_TRUE(hasShake(WeaponAttribute::kEachShotShake) ||
+                        !GetBlueprintBool(weapon, WeaponAttribute::kIsAutomatic, false))
+                << "how each of its shots does";
         }
     }
 }

@@ -129,6 +129,8 @@ TEST_F(ProfileTest, NamesAreChosenAndKept)
     EXPECT_EQ(getName(), u"Nguyen Duc");
     ChooseUserName(u"Ждан Йовович");
     EXPECT_EQ(getName(), u"Zhdan Yovovich");
+    ChooseUserName(u"ЩУКИН Юлия ЛЕЩ");
+    EXPECT_EQ(getName(), u"SHCHUKIN Yuliya LESHCH");
     ChooseUserName(u"Ψυχή");
     EXPECT_EQ(getName(), u"Psychi");
     ChooseUserName(u" ");
@@ -270,6 +272,47 @@ TEST_F(ProfileTest, WhatCannotBeWrittenStaysChanged)
     WaitForSavedFiles();
     ReportSavedFiles();
     EXPECT_TRUE(IsProfileChanged());
+}
+
+TEST_F(ProfileTest, FoldersThatWereMissingAtTheStartAreUsedOnceTheyAreThere)
+{
+    const std::filesystem::path folder = mFolder.GetPath() + "/Corvane Velmoran 2";
+    const std::filesystem::path away = folder.string() + ".away";
+    Achieve(3);
+    SaveAll();
+    std::filesystem::rename(folder, away);
+    std::ofstream(folder) << "a file in place of the folder";
+    Restart("");
+    EXPECT_EQ(GetUserId(), 0u);
+
+    std::filesystem::remove(folder);
+    Achieve(4);
+    SaveAll();
+    Restart("");
+    EXPECT_TRUE(HasAchieved(4));
+
+    std::filesystem::remove_all(folder);
+    std::ofstream(folder) << "a file in place of the folder";
+    Restart("");
+    std::filesystem::remove(folder);
+    std::filesystem::rename(away, folder);
+    ChangeProfile(ProfileFile::Settings);
+    SaveProfile();
+    EXPECT_EQ(GetUserId(), 0u) << "what was played since would replace earlier games";
+}
+
+TEST_F(ProfileTest, KeysOfOtherUsersOfTheComputerStayWhereTheyAre)
+{
+    const std::filesystem::path folder = mFolder.GetPath() + "/Corvane Velmoran 2/Users";
+    std::filesystem::permissions(mFolder.GetPath(), std::filesystem::perms::all);
+    std::filesystem::permissions(folder, std::filesystem::perms::all);
+    std::filesystem::permissions(folder / "1.key", std::filesystem::perms::none);
+    const bool isRoot = geteuid() == 0; // may read everything
+    ASSERT_TRUE(!isRoot || seteuid(65534) == 0);
+    Start("");
+    EXPECT_EQ(GetUserId(), 0u);
+    ASSERT_TRUE(!isRoot || seteuid(0) == 0);
+    EXPECT_TRUE(std::filesystem::exists(folder / "1.key"));
 }
 
 TEST_F(ProfileTest, GamesThatWereLeftMakeABadHost)

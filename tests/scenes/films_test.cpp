@@ -42,6 +42,7 @@ static std::string MakeRedFilm()
     for (size_t red = 0; red < pixels.size(); red += 4)
     {
         pixels[red] = 220;
+        pixels[red + 1] = 50; // shows more than its share if the film is too bright
     }
     for (u32 picture = 0; picture < kPictures; ++picture)
     {
@@ -223,7 +224,7 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     Send(kController, MessageId::PlayFilm);
     ASSERT_EQ(GetMoviePlayerCount(), 1u);
     game.Wait(0.5f, 0.05f);
-    EXPECT_TRUE(IsRed(game));
+    EXPECT_TRUE(IsRed(game)) << "it has the same colours there";
     game.TakePicture("film_in_a_level");
     EXPECT_GT(GetLoudness(game), 0.01f);
 

@@ -1,7 +1,8 @@
 #pragma once
 
 // The game's connections over a simulated network. The test provides Net, with Send(sender, receiver, datagram), and
-// TakeArrived(port), which returns the datagrams for that port, each with mSender and mData.
+// TakeArrived(port), which returns the datagrams for that port, each with mSender and mData. All come from the user
+// mUser, if Net has one.
 
 #include "net/packets/transport.h"
 
@@ -25,9 +26,14 @@ public:
         {
             mNet.mReportedGone != 0 ? listener.OnPeerGone({.mIPv4 = 1}, mNet.mReportedGone) : void();
         }
+        NetAddress address = {.mIPv4 = 1};
+        if constexpr (requires { mNet.mUser; })
+        {
+            address.mUser = mNet.mUser;
+        }
         for (const auto &datagram : mNet.TakeArrived(mPort))
         {
-            listener.HandleListenerPacket({.mIPv4 = 1}, datagram.mSender, datagram.mData);
+            listener.HandleListenerPacket(address, datagram.mSender, datagram.mData);
         }
         return true;
     }

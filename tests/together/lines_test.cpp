@@ -219,6 +219,28 @@ TEST_F(Together, WhoIsAwayForLongIsOut)
     ExpectSilence();
 }
 
+/// Otherwise, he would keep others out of the game.
+TEST_F(Together, WhoJoinsAndNeverFinishesLoadingIsOut)
+{
+    mParty = std::make_unique<Party>(2);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
+    Guest().Do(
+        [](GameDriver &)
+        {
+            static const auto sSend = gMessageHooks.mSendToHost;
+            gMessageHooks.mSendToHost = [](const EntityMessage &message)
+            { message.mId == MessageId::PlayerReady ? void() : sSend(message); };
+        });
+    mParty->EnterLevel(1, Names::kFortLevel);
+    const auto countMachines = [this] { return Host().Ask([](GameDriver &) { return GetMachineSlots().mCount; }); };
+    EXPECT_TRUE(mParty->WaitUntil([&] { return countMachines() == 2; }));
+    for (u32 i = 0; i < 30 && countMachines() == 2; ++i)
+    {
+        mParty->Frame(10);
+    }
+    EXPECT_EQ(countMachines(), 1u);
+}
+
 /// When he joins, one player is using a gun, and the other carries a body.
 TEST_F(Together, AThirdComesLateAndLeavesEarly)
 {

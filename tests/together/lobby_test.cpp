@@ -18,6 +18,8 @@
 #include "net/game/lobby_game.h"
 #include "net/lobby/game_settings.h"
 #include "net/lobby/lobby.h"
+#include "net/service/online_layer.h"
+#include "net/talk/chat.h"
 #include "platform/network/bad_wire.h"
 #include "platform/network/sockets.h"
 #include "play/disconnect_reason.h"
@@ -212,6 +214,20 @@ static bool ReadsHello(GameDriver &game)
     return game.TakeOutput().find("Hello") != std::string::npos;
 }
 
+/// Writes so much that nobody could read the others. The last text is "Hello".
+static void FloodChat(GameDriver &)
+{
+    constexpr u32 kTexts = 50;
+    const u64 host = GetLobby().GetMembers()->GetHostMember()->mUser;
+    for (u32 i = 1; i <= kTexts; ++i)
+    {
+        ChatRecord record;
+        EXPECT_TRUE(FinalizeChatMessage(record, i == kTexts ? u"Hello" : u"Spam", 0));
+        const Span<const u8> bytes = {reinterpret_cast<const u8 *>(&record), GetSentSize(record)};
+        EXPECT_TRUE(GetPeers().SendP2PMessage(host, PeerMessage::Chat, 0, bytes, true));
+    }
+}
+
 /// Players who have finished reading their results wait in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
@@ -303,6 +319,9 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
                 });
             Wait(0.3f);
             EXPECT_TRUE(host.Ask(ReadsHello) && guest.Ask(ReadsHello));
+            guest.Do(FloodChat);
+            Wait(0.3f);
+            EXPECT_FALSE(host.Ask(ReadsHello)) << "he can write a few lines";
 
             host.Do(
                 [](GameDriver &driver)

@@ -221,6 +221,7 @@ void Party::EnterLevel(u32 index, const char *level)
             entry.mIsHost ? SyncGameClock(kMonth, true) : void();
             gGameSettings.mIsCampaign = false;
             gGameSettings.mMode = GameMode::CoopCampaign;
+            gGameSettings.mOptions.mSimulatedPlayers = 0; // enemies for all who play
             entry.mChooseRules();
             ApplyGameModeFlags();
             gGameSettings.mIsNetworked = true;

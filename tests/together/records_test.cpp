@@ -139,22 +139,24 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     EXPECT_EQ(Get(1).TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVER_RESET\n");
 }
 
-TEST_F(Records, PlayersWhoAreAskedToTryAgainReadThatTheHostIsGone)
+TEST_F(Records, PlayersWhoTryAgainAndThoseTheyAskReadThatTheHostIsGone)
 {
-    Begin(2);
+    Begin(3);
     for (const EntityId character : mCharacters)
     {
         Host().Do([character](GameDriver &) { FindActor(character)->Kill(); });
     }
+    const auto waitForGuests = [&](auto isTrue)
+    { return mParty->WaitUntil([&] { return Get(1).Ask(isTrue) && Get(2).Ask(isTrue); }); };
     const auto hasResults = [](GameDriver &) { return GetLevelState() == LevelState::Results; };
-    ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(hasResults) && Guest().Ask(hasResults); }));
+    ASSERT_TRUE(waitForGuests(hasResults));
     mParty->Wait(1);
-    Host().Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
-    EXPECT_TRUE(
-        mParty->WaitUntil([&] { return Guest().Ask([](GameDriver &) { return IsReading(kCheckpointWish); }); }));
+    Get(1).Do([](GameDriver &game) { game.PressKey(kKeyReturn); });
+    EXPECT_TRUE(mParty->WaitUntil([&] { return Get(2).Ask([](GameDriver &) { return IsReading(kCheckpointWish); }); }));
+    EXPECT_TRUE(Get(1).Ask([](GameDriver &) { return IsReading(kRestartAsked); }));
     Host().Kill();
-    EXPECT_TRUE(mParty->WaitUntil([&] { return Guest().Ask([](GameDriver &) { return IsReading("Lobby_NDR_2"); }); }));
-    EXPECT_TRUE(Guest().Ask(hasResults)) << "he can go on reading them";
+    EXPECT_TRUE(waitForGuests([](GameDriver &) { return IsReading("Lobby_NDR_2"); }));
+    EXPECT_TRUE(waitForGuests(hasResults)) << "they can go on reading them";
 }
 
 /// Slow motion affects all players, and all see the same.

@@ -193,7 +193,9 @@ TEST(TogetherInScenes, TheLastOneIsSeenToItsEnd)
         EXPECT_EQ(party[i].Ask(CountPlayersInPicture), 0u);
         EXPECT_FALSE(party[i].Ask([](GameDriver &) { return gHUD.mIsEnabled; }));
     }
-    // The victory is safe for both, the one who leaves and the one who stays.
+    // The victory is safe for both, the one who leaves and the one who stays. The pause of the first ends with him.
+    party[0].Do([](GameDriver &game) { game.PressKey(kKeyEscape); });
+    ASSERT_TRUE(party.WaitUntil([&] { return party[1].Ask([](GameDriver &) { return IsGamePaused(); }); }));
     party[0].Kill();
     const auto readsIt = [](GameDriver &) { return IsMenuPageListedOpen(HashName(Names::kMissionCompletePage)); };
     EXPECT_TRUE(party.WaitUntil([&] { return party[1].Ask(readsIt); }));

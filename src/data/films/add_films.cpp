@@ -9,6 +9,8 @@
 
 #include <fstream>
 #include <iterator>
+#include <string>
+#include <utility>
 #include <vector>
 
 namespace Kovra
@@ -20,27 +22,38 @@ struct FilmLine
     const char *mText; // key of a spoken text
     f32 mStart, mEnd;  // seconds
 };
-}
 
-static constexpr char kFortFilm[] = "Films\\Fort_LVL01.ogv";
-static constexpr FilmLine kFortLines[] = {
-    {"Opening.Dark", 2.6f, 6}, {"Opening.Column", 7.7f, 12.4f}, {"Opening.Part", 15, 18.6f}};
+struct Film
+{
+    const char *mFile;
+    std::vector<FilmLine> mLines;
+};
+}
 
 void AddFilms(DataSet &data)
 {
-    std::ifstream input(FILMS "/Fort_LVL01.ogv", std::ios::binary);
-    const std::vector<char> bytes(std::istreambuf_iterator<char>(input), {});
-    if (bytes.empty())
+    const Film films[] = {
+        {"Fort_LVL01.ogv", {{"Opening.Dark", 2.6f, 6}, {"Opening.Column", 7.7f, 12.4f}, {"Opening.Part", 15, 18.6f}}},
+    };
+    DynamicArray<SubtitleSet> subtitles;
+    for (const Film &film : films)
     {
-        return;
+        std::ifstream input(std::string(FILMS "/") + film.mFile, std::ios::binary);
+        const std::vector<char> bytes(std::istreambuf_iterator<char>(input), {});
+        if (bytes.empty())
+        {
+            continue;
+        }
+        const std::string path = std::string("Films\\") + film.mFile;
+        data.SetPlainFile(path.c_str(), {reinterpret_cast<const u8 *>(bytes.data()), static_cast<u32>(bytes.size())});
+        SubtitleSet lines;
+        lines.mFilm = HashName(path.c_str());
+        for (const FilmLine &line : film.mLines)
+        {
+            lines.mEntries.GrowAndAppend({HashName(line.mText), line.mStart, line.mEnd});
+        }
+        subtitles.GrowAndAppend(std::move(lines));
     }
-    data.SetPlainFile(kFortFilm, {reinterpret_cast<const u8 *>(bytes.data()), static_cast<u32>(bytes.size())});
-    SubtitleSet lines;
-    lines.mFilm = HashName(kFortFilm);
-    for (const FilmLine &line : kFortLines)
-    {
-        lines.mEntries.GrowAndAppend({HashName(line.mText), line.mStart, line.mEnd});
-    }
-    WriteSubtitleChunk(data.File(Names::kCommonFile), {&lines, 1});
+    WriteSubtitleChunk(data.File(Names::kCommonFile), subtitles);
 }
 }

@@ -23,11 +23,13 @@
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/props.h"
+#include "data/level/shapes.h"
 #include "data/vehicles/vehicles.h"
 #include "entity/core/entity_record.h"
 #include "flow/front_end_loading.h"
 #include "game/cameras/places/view_point.h"
 #include "game/objects/turret.h"
+#include "physics/collision/surface.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 namespace Kovra
@@ -108,6 +110,23 @@ static void WriteViewPoints(Stream &file)
 }
 
 /// world: receives what the menus show, too. file: receives the navigation graph.
+/// Keeps people from leaving the map, where nobody would find them. Invisible; bullets, cameras and loose things pass.
+static void AddBorder(WorldMesh &mesh)
+{
+    constexpr f32 kBeyond = 7, kDepth = 30, kHeight = 60; // metres
+    constexpr u16 kPassed = 0x8 | 0x40 | 0x200;           // by rays, cameras and loose things
+    const WorldSurface surface = {.mIsSeen = false, .mTouchFlags = kPassed | SurfaceNoClimbing | SurfaceNoCover};
+    const f32 west = kFortGround.x.mMin - kBeyond, east = kFortGround.x.mMax + kBeyond;
+    const f32 south = kFortGround.z.mMin - kBeyond, north = kFortGround.z.mMax + kBeyond;
+    const Vector3 corners[] = {
+        At(west, south, -kDepth), At(west, north, -kDepth), At(east, north, -kDepth), At(east, south, -kDepth)};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        const Vector3 &from = corners[i], &to = corners[(i + 1) % 4], &opposite = corners[(i + 2) % 4];
+        AddFacing(mesh, {from, to, to + kWorldUp * kHeight, from + kWorldUp * kHeight}, opposite - from, surface);
+    }
+}
+
 static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const LevelPlan &plan)
 {
     WorldMesh mesh;
@@ -117,6 +136,7 @@ static void WriteGround(ChunkFileWriter &world, ChunkFileWriter &file, const Lev
     AddPieces(mesh, plan);
     AddGraves(mesh);
     AddLand(mesh, GetFortLand(), tufts, cover);
+    AddBorder(mesh);
     WriteMeadow(world, cover);
     WriteWorld(world, mesh, plan, probes);
     if (!WritePlants(world, tufts, {}, probes))

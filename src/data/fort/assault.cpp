@@ -270,16 +270,21 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
     u32 count = 0;
     for (const Wave &wave : attack.mWaves)
     {
-        schedule.Send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+        const f32 start = attack.mTime + wave.mDelay;
+        const f32 warning = wave.mSide.mIsBuried ? 6.5f : 0; // seconds
+        schedule.Send(start, MessageId::Activate, id);
         if (wave.mSide.mIsBuried)
         {
-            constexpr f32 kWarning = 6.5f; // seconds
             EventLinkSet stirs;
             AddStirringOfAll(stirs);
-            schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
-            // The last attack is long: players who die near its end don't repeat all of it.
-            schedule.Send(
-                attack.mTime + wave.mDelay - kWarning - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+            schedule.Add(start - warning, std::move(stirs));
+        }
+        // The last attack is long: players who die near its end don't repeat all of it. The game may have to wait for a
+        // safe moment, so it is asked some time before the next wave.
+        if (objective == CaptainObjective && wave.mDelay > kShown)
+        {
+            constexpr f32 kWait = 10; // seconds
+            schedule.Send(start - warning - kWait, MessageId::RequestCheckpoint, ToGameSystem);
         }
         WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
         count += static_cast<u32>(wave.mCount);

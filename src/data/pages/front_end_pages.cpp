@@ -56,14 +56,19 @@ static void AddTitlePage(DataSet &data)
             kTextCentre);
     AddText(body, MakePlace(kMiddle - kWidth / 2, 180, kWidth, 110), "Game.Name", 2.6f, Look::kBright, kTextCentre);
     AddOrnament(body, {kMiddle, 300}, 560);
-    for (const bool isForPad : {false, true})
+    const auto addPrompt = [&](const char *key, bool isForPad) -> TextElement &
     {
-        const char *key = isForPad ? "Title.PressPad" : "Title.PressKey";
         const Rect place = MakePlace(kMiddle - kWidth / 2, 322, kWidth, 44);
         TextElement &prompt = AddText(body, place, key, Look::kItemSize, Look::kBright, kTextCentre);
         ShowForPad(prompt, isForPad);
         Animate(prompt, Look::kPulse);
-    }
+        return prompt;
+    };
+    addPrompt("Title.PressPad", true);
+    // Before the first input nobody knows what the player holds.
+    constexpr char kHasPad[] = "Profile.CMD.Control.IsControllerPluggedIn";
+    ShowWhenAnswered(addPrompt("Title.PressKeyOrPad", false), kHasPad, nullptr, "1");
+    ShowWhenAnswered(addPrompt("Title.PressKey", false), kHasPad, nullptr, "0");
     Group &warning = AddObject<Group>(body, {{}, Look::kPageSize}, "NoGraphicsCard");
     AddText(warning,
             MakePlace(kMiddle - kWidth / 2, 372, kWidth, 36),

@@ -59,6 +59,7 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"Scene.Skip", {u"\uE83F Skip", u"\uE83F Passer", u"\uE83F Salta", u"\uE83F Überspringen", u"\uE83F Saltar"}},
     {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
+    {"Title.PressKeyOrPad", {u"Press Enter or " PAD_A, u"Appuyez sur Entrée ou " PAD_A, u"Premi Invio o " PAD_A, u"Eingabetaste oder " PAD_A u" drücken", u"Pulsa Intro o " PAD_A}},
     {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
     {"Title.NoGraphicsCard",
      {u"Slow: no graphics card with a Vulkan driver was found",
@@ -1230,16 +1231,39 @@ static constexpr TextRow kSpokenTexts[] = {
 };
 // clang-format on
 
-/// Missing languages are the last ones of a row.
-template <u32 N>
-static constexpr bool AreTranslated(const TextRow (&rows)[N])
+namespace
 {
-    return std::ranges::all_of(rows,
-                               [](const TextRow &row) { return row.mTexts[std::size(kLanguages) - 1] != nullptr; });
+struct TextKey
+{
+    char mLetters[64];
+};
+
+/// Refuses any key: the compiler's message names it.
+template <TextKey KEY>
+struct Untranslated
+{
+    static_assert(!KEY.mLetters[0], "this text lacks a language; if it is the same in all of them, write SAME(text)");
+};
 }
-static_assert(AreTranslated(kMenuTexts) && AreTranslated(kPlatformTexts) && AreTranslated(kObjectiveTexts) &&
-                  AreTranslated(kSpokenTexts),
-              "a text lacks a language; if it is the same in all of them, write SAME(text)");
+
+/// Returns the first text whose last language is missing, or an empty key.
+static consteval TextKey FindUntranslated()
+{
+    TextKey key = {};
+    for (const Span<const TextRow> rows :
+         {Span<const TextRow>(kMenuTexts), {kPlatformTexts}, {kObjectiveTexts}, {kSpokenTexts}})
+    {
+        for (const TextRow &row : rows)
+        {
+            if (!key.mLetters[0] && !row.mTexts[std::size(kLanguages) - 1])
+            {
+                std::ranges::copy(std::string_view(row.mKey), key.mLetters);
+            }
+        }
+    }
+    return key;
+}
+template struct Untranslated<FindUntranslated()>;
 
 /// path: of the file in "Text", without the language.
 static void WriteTexts(DataSet &data, const char *path, const char *category, Span<const TextRow> rows)

@@ -19,9 +19,10 @@ bool CanShowHUD()
     return !IsBulletCamActive() && !gGameSettings.mIsBenchmark && !IsLevelComplete();
 }
 
+/// Also closes a page that opens in this frame, as the HUD does when a bullet camera ends in the scope.
 static void Close(u32 page)
 {
-    if (IsMenuPageListedOpen(GetLevelPage(page)))
+    if (IsMenuPageOpen(GetLevelPage(page)))
     {
         CloseMenuPage(GetLevelPage(page), true);
     }

@@ -67,7 +67,12 @@ public:
 
     bool PopulateText() override
     {
-        ConsolePrintLine(HasNews() ? GetReasonText(GetLobby().GetError()) : GetMenuText(GetStateKey()));
+        const DisconnectReason error = GetLobby().GetError();
+        const bool isUnanswered =
+            mIsCalling && (error == DisconnectReason::Timeout || error == DisconnectReason::LinkFailed);
+        ConsolePrintLine(!HasNews()     ? GetMenuText(GetStateKey())
+                         : isUnanswered ? GetMenuText("Lobby.NoAnswer")
+                                        : GetReasonText(error));
         return true;
     }
 
@@ -89,6 +94,10 @@ private:
     void Follow()
     {
         mState = GetLobby().GetState();
+        if (mState != LobbyState::Terminating && mState != LobbyState::Idle)
+        {
+            mIsCalling = IsJoiningLobby(mState);
+        }
         mSince = gFrameTimer.mMilliseconds;
         SetBoxButtons(HasNews() ? ConfirmWithStatus : Activity);
     }
@@ -120,7 +129,8 @@ private:
     }
 
     LobbyState mState = LobbyState::Idle;
-    u32 mSince = 0; // milliseconds
+    bool mIsCalling = false; // or was, before the lobby closed: the host hasn't answered yet
+    u32 mSince = 0;          // milliseconds
 };
 
 class PasswordBox final : public MessageBox

@@ -153,9 +153,4 @@ void DropConfirmBox()
         FinishMessageBox(*ConfirmBox::sQueued);
     }
 }
-
-bool DropConfirmBoxOfOthers()
-{
-    return ConfirmBox::sQueued && ConfirmBox::sQueued->mIsOfOthers && FinishMessageBox(*ConfirmBox::sQueued);
-}
 }

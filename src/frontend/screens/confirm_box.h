@@ -28,6 +28,4 @@ void ShowConfirmBoxAbout(const char *textKey, const char16_t *name, void (*onYes
 void ShowKeepBox(const char *textKey, void (*onYes)(), void (*onNo)());
 /// Removes a question to this player, unanswered, when it makes no sense any more. Questions by others stay.
 void DropConfirmBox();
-/// Removes a question by another player, unanswered. Returns false if there is none.
-bool DropConfirmBoxOfOthers();
 }

@@ -12,6 +12,7 @@
 #include "core/window/main_window.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "frontend/frontend.h"
 #include "frontend/hud/team_mates.h"
@@ -28,6 +29,8 @@
 #include "gui/elements/row_content.h"
 #include "gui/gui.h"
 #include "net/lobby/lobby.h"
+#include "play/disconnect_reason.h"
+#include "play/flow_hooks.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -113,9 +116,15 @@ static bool IsAnyPlayerFlagged(PlayerInfoState::Flag flag, EntityId except = kNo
     return false;
 }
 
+/// Returns true if the host has left a level that is already won. Nobody could end his last pause.
+static bool IsHostGone()
+{
+    return !IsHost() && CallHook(gFlowHooks.mGetSessionEnd) != DisconnectReason::None;
+}
+
 static bool IsPauseRequested()
 {
-    return IsCoopMultiplayerGame() ? IsAnyPlayerFlagged(PlayerInfoState::WantsPause) : sIsRequested;
+    return IsCoopMultiplayerGame() ? IsAnyPlayerFlagged(PlayerInfoState::WantsPause) && !IsHostGone() : sIsRequested;
 }
 
 bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)

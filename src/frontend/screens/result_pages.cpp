@@ -13,6 +13,7 @@
 #include "frontend/screens/difficulty.h"
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
+#include "frontend/screens/pause_menu.h"
 #include "frontend/screens/result_statistics.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
@@ -126,6 +127,7 @@ void OnLevelEnd()
     if (IsMultiplayerGame())
     {
         TellResultStatistics();
+        SetLocalPauseRequest(false); // his friends may still be in the last scene
     }
     const bool isCompleted = result.mKind != 0;
     if (isCompleted)

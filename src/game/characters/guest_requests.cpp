@@ -324,16 +324,22 @@ bool MayRespawn(EntityId player)
            (info->mIsIdleExempt || info->GetIdleTime() + kLag >= static_cast<f32>(gGameSettings.mOptions.mRespawnTime));
 }
 
-/// Passes the parts that he carries for the level to another player.
+/// Passes the parts that he carries for the level to the nearest player.
 static void LeaveParts(Actor &character)
 {
+    Actor *nearest = nullptr;
+    const auto getDistance = [&](const Actor &other) { return Length3(other.GetPosition() - character.GetPosition()); };
     for (const PlayerInfo *player : GetPlayerInfos())
     {
         Actor *other = FindActor(player->GetCharacter());
-        if (other && other != &character)
+        if (other && other != &character && (!nearest || getDistance(*other) < getDistance(*nearest)))
         {
-            other->mFlags.mParts += std::exchange(character.mFlags.mParts, u8(0));
+            nearest = other;
         }
+    }
+    if (nearest)
+    {
+        nearest->mFlags.mParts += std::exchange(character.mFlags.mParts, u8(0));
     }
 }
 

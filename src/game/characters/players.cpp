@@ -190,16 +190,19 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if an enemy is about to attack him, or comes for him.
+/// Returns true if an enemy is about to attack him, or comes for him. A single one far below doesn't count: he has to
+/// climb the stairs first, and players on a tower under attack are seldom left alone for longer.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5, kComing = 14; // metres
+    constexpr f32 kClose = 5, kComing = 14, kStairs = 7; // metres
+    u32 climbing = 0;
     for (const Actor *other : GetActors())
     {
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
+        const Vector3 way = other->GetPosition() - character.GetPosition();
         if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
+            Length3(way) < (isComing ? kComing : kClose) && (way.y < kStairs || ++climbing > 1))
         {
             return true;
         }

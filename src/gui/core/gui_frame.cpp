@@ -88,8 +88,9 @@ void EndTextEditOn(const MenuPage &page)
 /// A pad can't type, but it must get out of the field again.
 static TextEntryResult ReadPadInTextEdit()
 {
+    const bool goesOn = IsMenuActionActive(kMenuAccept) || IsMenuActionActive(kMenuUp) || IsMenuActionActive(kMenuDown);
     return !IsPadInUse()                     ? TextEntryResult::Going
-           : IsMenuActionActive(kMenuAccept) ? TextEntryResult::Confirmed
+           : goesOn                          ? TextEntryResult::Confirmed
            : IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
                                              : TextEntryResult::Going;
 }

@@ -209,12 +209,13 @@ bool AreOtherPlayersReady()
     return areReady;
 }
 
-/// Disconnects players who never finish loading.
+/// Disconnects players who never finish loading, also those who join a running game: they would keep others out.
 static void PutOutAbsentPlayers()
 {
     for (u32 i = sPlayers.GetCount(); i-- != 0;)
     {
-        if (!sPlayers[i].mIsReady && sPlayers[i].mWaitingSince != 0 && GetWaitingTime(sPlayers[i]) > kLongestLoading)
+        const bool isAwaited = sIsWorldRunning || sPlayers[i].mWaitingSince != 0;
+        if (!sPlayers[i].mIsReady && isAwaited && GetWaitingTime(sPlayers[i]) > kLongestLoading)
         {
             DisconnectPlayer(sPlayers[i].mPlayer, DisconnectReason::Idle);
         }

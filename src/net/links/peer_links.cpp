@@ -449,7 +449,8 @@ u32 PeerHostLink::GetPeerCount() const
 NetAddress PeerHostLink::GetPeerAddress(u32 id) const
 {
     const Peer *peer = FindPeer(id);
-    return {.mUser = peer ? peer->mUser : 0};
+    return {.mIPv4 = peer ? mPeers.GetNode().Lines().FindContact(peer->mUser).mAddress.mAddress : 0,
+            .mUser = peer ? peer->mUser : 0};
 }
 
 // Member

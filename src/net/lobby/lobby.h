@@ -351,7 +351,9 @@ private:
     PasswordLock mPasswordLock;
     u64 mInvited[32] = {};          // need no password; newest first
     bool mIsInvitedChanged = false; // host: must be sent to the others
+    // Both by address, as one person can have any number of keys.
     RateLimit mWrongPasswords{250}; // less than anybody needs to type another one
+    RateLimit mJoins{5000, 24};     // enough for a full lobby on one computer; the others read of each
 
     bool mIsReady = false;
     u8 mWantedTeam = kNoLobbyTeam;

@@ -106,16 +106,15 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
 }
 
 /// A program could try thousands of passwords a second, and each takes time to check. So after a wrong one, the next
-/// isn't looked at for a moment. Servers go by addresses, as anybody can call them with any number of keys. Friends who
-/// share an address hardly notice it, as their programs ask again after LinkCode::Failed.
+/// from that address isn't looked at for a moment, whatever key it comes with: anybody can have any number of keys.
+/// Friends who share an address hardly notice it, as their programs ask again after LinkCode::Failed.
 LinkCode Lobby::CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof)
 {
     if (!mIsLocked || std::ranges::find(mInvited, user) != std::end(mInvited))
     {
         return LinkCode::Accepted;
     }
-    const u32 address = mLobbyLink->GetPeerAddress(peer).mIPv4;
-    const u64 guesser = address != 0 ? address : user;
+    const u32 guesser = mLobbyLink->GetPeerAddress(peer).mIPv4;
     const u32 now = gFrameTimer.mMilliseconds;
     const u64 names[] = {mPeers->GetNode().GetUser(), user};
     constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
@@ -152,6 +151,10 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     if (const LinkCode code = CheckPasswordOf(peer, user, request.mPassword); code != LinkCode::Accepted)
     {
         return code;
+    }
+    if (!mJoins.Take(mLobbyLink->GetPeerAddress(peer).mIPv4, gFrameTimer.mMilliseconds))
+    {
+        return LinkCode::Failed;
     }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.

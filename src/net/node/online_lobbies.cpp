@@ -585,7 +585,7 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
                 return;
             }
         }
-        if (own)
+        if (own && mQuestions.Take(sender, mNode.GetNow()))
         {
             SendValues(mNode, sender, SharedLobbyMessage::Leave, lobby, own->mNumber);
         }

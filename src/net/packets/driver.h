@@ -127,6 +127,7 @@ private:
     void OnPeerGone(const NetAddress &address, u16 port) override;
     void HandleStrangersPacket(const NetAddress &address, u16 port, Span<const u8> packet);
     void HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet);
+    bool CloseFormerConnections(u64 user);
     void AnswerHello(const NetAddress &address, u16 port, Span<const u8> payload);
     void AnswerHostQuery(const NetAddress &address, u16 port, Span<const u8> payload);
     void ReceivePacket(NetConnection &connection, Span<const u8> packet);

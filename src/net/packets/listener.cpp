@@ -128,6 +128,22 @@ void NetworkDriver::AnswerHostQuery(const NetAddress &address, u16 port, Span<co
                    {reinterpret_cast<const u8 *>(&answer), u32(sizeof answer.mMessage) + description.mCount});
 }
 
+/// One user has one place: he could otherwise take them all, by calling from several ports. Returns false if there was
+/// no other connection.
+bool NetworkDriver::CloseFormerConnections(u64 user)
+{
+    bool isClosed = false;
+    for (NetConnection *connection : mConnections)
+    {
+        if (user != 0 && connection->mAddress.mUser == user)
+        {
+            connection->Close(CloseCode::Left);
+            isClosed = true;
+        }
+    }
+    return isClosed;
+}
+
 void NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, Span<const u8> packet)
 {
     const auto refuse = [&](DisconnectReason reason)
@@ -146,6 +162,10 @@ void NetworkDriver::HandleStrangersRequest(const NetAddress &address, u16 port, 
     {
         refuse(DisconnectReason::WrongChallengeResponse);
         return;
+    }
+    if (CloseFormerConnections(address.mUser))
+    {
+        return; // he asks again, and gets in once the old place is free
     }
     NetConnection *connection = OpenConnection(address, port, false);
     if (!connection)

@@ -48,8 +48,8 @@ KeptText sKept[kKeptTexts]; // newest first
 u32 sKeptCount;
 bool sHasNewText;
 
-/// A program could otherwise write more than slower machines can read, and the server would lose them.
-RateLimit sTextsOnServer(500, 10);
+/// A program could otherwise write so much that nobody can read the others, and that a server loses slower machines.
+RateLimit sTexts(500, 10);
 
 class ChatReceiver final : public PeerListener
 {
@@ -156,7 +156,10 @@ static void ReceiveText(u64 sender, Span<const u8> data)
 
 void ChatReceiver::OnPeerMessage(u64 sender, u16, Span<const u8> data)
 {
-    ReceiveText(sender, data);
+    if (sTexts.Take(sender, gFrameTimer.mMilliseconds))
+    {
+        ReceiveText(sender, data);
+    }
 }
 
 static bool IsMeant(const ChatRecord &record, const LobbyMember &member)
@@ -179,7 +182,7 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
                                      : ReceiveText(record.mSender, data);
         return;
     }
-    if (!lobby.IsServer() || !sTextsOnServer.Take(sender->mUser, gFrameTimer.mMilliseconds))
+    if (!lobby.IsServer() || !sTexts.Take(sender->mUser, gFrameTimer.mMilliseconds))
     {
         return;
     }

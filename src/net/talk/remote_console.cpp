@@ -31,7 +31,7 @@ struct AcceptedCommand
 };
 
 char16_t sPassword[16];
-RateLimit sWrongGuesses(2000); // a program could otherwise try thousands of passwords
+RateLimit sWrongGuesses(2000); // by address, as a program could try thousands of passwords, each with another key
 f32 sRequestTime;              // when the awaited command was requested
 NodeList<AcceptedCommand> sAccepted;
 
@@ -108,14 +108,14 @@ static RemoteConsoleRequest *FindRequest(u32 requester)
 
 static void Deny(Lobby &lobby, const LobbyMember &member)
 {
-    sWrongGuesses.Count(member.mUser, gFrameTimer.mMilliseconds);
+    sWrongGuesses.Count(lobby.GetMemberAddress(member).mIPv4, gFrameTimer.mMilliseconds);
     SendOutput(lobby, member.mLinkId, u"Rcon access denied.");
 }
 
 static void IssueChallenge(Lobby &lobby, const LobbyMember &member)
 {
     const u32 requester = member.mLinkId;
-    if (!sWrongGuesses.IsFree(member.mUser, gFrameTimer.mMilliseconds))
+    if (!sWrongGuesses.IsFree(lobby.GetMemberAddress(member).mIPv4, gFrameTimer.mMilliseconds))
     {
         return;
     }

@@ -72,6 +72,7 @@ void Votes::ResetVote()
     mType = VoteType::None;
     mVote = 0;
     mTarget = {};
+    mAccused = 0;
     mSince = GetTime();
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
@@ -79,16 +80,20 @@ void Votes::ResetVote()
 
 LobbyMember *Votes::FindTarget() const
 {
-    const LobbyMemberList *members = mType == VoteType::Kick ? mLobby.GetMembers() : nullptr;
-    LobbyMember *byLine = members ? members->FindLobbyMemberByLinkId(mTarget.mLinkId) : nullptr;
-    if (byLine || !members || mTarget.mLinkId != 0)
+    const LobbyMemberList *members = mAccused != 0 ? mLobby.GetMembers() : nullptr;
+    return members ? members->FindLobbyMemberByUser(mAccused) : nullptr;
+}
+
+static u64 FindUser(const LobbyMemberList &members, const VoteTarget &target)
+{
+    for (const LobbyMember *member : members.GetMembers())
     {
-        return byLine;
+        if (target.mLinkId != 0 ? member->mLinkId == target.mLinkId : HashPlayerName(member->mName) == target.mNameHash)
+        {
+            return member->mUser;
+        }
     }
-    const auto all = members->GetMembers();
-    const auto *found = std::ranges::find_if(
-        all, [this](const LobbyMember *member) { return HashPlayerName(member->mName) == mTarget.mNameHash; });
-    return found != all.end() ? *found : nullptr;
+    return 0;
 }
 
 static u32 GetOwnLinkId(Lobby &lobby)
@@ -145,6 +150,7 @@ void Votes::Announce(VoteType type, u32 caller, const VoteTarget &target)
 void Votes::Begin(u32 caller)
 {
     mState = VoteState::InProgress;
+    mAccused = mType == VoteType::Kick ? FindUser(*mLobby.GetMembers(), mTarget) : 0;
     mSince = GetTime();
     mHasVoted = false;
     std::ranges::fill(mBallots, Ballot());
@@ -224,6 +230,11 @@ void Votes::HandleVoteMessage(LobbyMessage type, Span<const u8> data, const Lobb
     {
         const bool isKnown = ballot.mVote == mVote && (ballot.mChoice == kYes || ballot.mChoice == kNo);
         isKnown ? End(ballot.mChoice == kYes) : ResetVote();
+        const LobbyMember *target = FindTarget();
+        if (mState == VoteState::Passed && target && target->mIsLocal)
+        {
+            mLobby.LeaveLobby(DisconnectReason::Voted); // otherwise he would read that the host has kicked him
+        }
     }
 }
 
@@ -236,7 +247,8 @@ void Votes::End(bool hasPassed)
     std::ranges::fill(mBallots, Ballot());
 }
 
-/// True if all members who were asked and are still present have voted. Doesn't wait for the player who may be kicked.
+/// Returns true if all members who were asked and are still present have voted. Doesn't wait for the player who may be
+/// kicked.
 bool Votes::HaveAllVoted() const
 {
     const LobbyMemberList &members = *mLobby.GetMembers();
@@ -355,12 +367,12 @@ static void CarryOut()
         sEndsGame = true;
         break;
     case VoteType::Kick:
-        if (target && !target->mIsLocal)
+        if (!target || !target->mIsLocal)
         {
-            BanForThisGame(target->mUser);
-            lobby.KickMember(*target);
+            BanForThisGame(GetVotes().GetAccused()); // even after leaving: players could escape the vote that way
+            target ? lobby.KickMember(*target) : void();
         }
-        else if (target && lobby.GetPhase() == LobbyPhase::Lobby)
+        else if (lobby.GetPhase() == LobbyPhase::Lobby)
         {
             lobby.LeaveLobby(DisconnectReason::Voted); // the others continue under a new host
         }

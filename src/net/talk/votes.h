@@ -50,6 +50,8 @@ public:
     VoteType GetType() const { return mType; }
     /// Returns null if the player has left, and for votes about the game.
     LobbyMember *FindTarget() const;
+    /// Returns the user who may be kicked, even after leaving; 0 for votes about the game.
+    u64 GetAccused() const { return mAccused; }
     bool HasVoted() const { return mHasVoted; }
 
     /// Returns false while another vote is running or has just ended.
@@ -93,7 +95,8 @@ private:
     VoteType mType = VoteType::None;
     u8 mVote = 0; // 1 to 255
     VoteTarget mTarget;
-    f32 mSince = 0; // time of the last change of state, real seconds
+    u64 mAccused = 0; // the target's user: players who leave and rejoin get another link id
+    f32 mSince = 0;   // time of the last change of state, real seconds
     bool mHasVoted = false;
     Ballot mBallots[kLobbyCapacity]; // host: of the members present when the vote began, who are the only ones asked
 };

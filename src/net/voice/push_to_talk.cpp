@@ -1,5 +1,6 @@
 #include "net/voice/push_to_talk.h"
 
+#include "core/console/panel.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
 #include "core/input/text_entry.h"
@@ -55,7 +56,7 @@ void UpdatePushToTalk(VoiceChat &voice, Peers &peers)
     const PlayerObject *player = GetLocalPlayer(); // its controls have the pad's button, which menus need
     const bool isHeld = (key != kNoInput && IsInputButtonHeld(kKeyboardMouse, key)) ||
                         (player && player->mController.IsHeld(PlayerAction::Talk));
-    if (isAlone || IsTextEntryActive() || !isHeld)
+    if (isAlone || IsTextEntryActive() || IsConsoleOpen() || !isHeld)
     {
         voice.StopVoiceChat();
         return;

@@ -6,6 +6,12 @@
 
 namespace Kovra
 {
+class Semaphore;
+
+/// Taken by the thread that starts, ends or asks SDL's sound, which isn't thread-safe: it is restarted in the
+/// background until there is a card.
+extern Semaphore gSdlSound;
+
 // The sound card, which requests each pass
 
 /// Returns the card's number of channels, 2, 6 or 8; it stays silent until StartCard. Returns 2 if there is none yet: a

@@ -1,6 +1,8 @@
 #include "platform/audio/microphone.h"
 
+#include "core/threads/semaphore.h"
 #include "core/time/clock.h"
+#include "platform/audio/drivers.h"
 #include "platform/audio/speech_codec.h"
 
 #include <SDL.h>
@@ -23,19 +25,27 @@ static bool OpenMicrophone()
     wanted.format = AUDIO_S16SYS;
     wanted.channels = 1;
     wanted.samples = 512;
+    gSdlSound.WaitSemaphore();
     const bool isReady = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
     if (isReady && sMicrophone == 0)
     {
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
+    gSdlSound.SignalSemaphore();
     sLastFailure = sMicrophone == 0 ? ReadPerformanceCounter() : 0;
     return sMicrophone != 0;
 }
 
 bool HasMicrophone()
 {
-    return sMicrophone != 0 || (SDL_WasInit(SDL_INIT_AUDIO) != 0 && SDL_GetNumAudioDevices(1) > 0);
+    static bool sIsFound;
+    if (gSdlSound.TryAcquireSemaphore()) // otherwise the last answer is good enough
+    {
+        sIsFound = SDL_WasInit(SDL_INIT_AUDIO) != 0 && SDL_GetNumAudioDevices(1) > 0;
+        gSdlSound.SignalSemaphore();
+    }
+    return sMicrophone != 0 || sIsFound;
 }
 
 /// Closes a microphone that was unplugged or has lost its sound server: it would only give silence.
@@ -72,7 +82,9 @@ void CloseMicrophone()
     if (sMicrophone != 0)
     {
         SDL_CloseAudioDevice(sMicrophone);
+        gSdlSound.WaitSemaphore();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        gSdlSound.SignalSemaphore();
         sMicrophone = 0;
     }
 }

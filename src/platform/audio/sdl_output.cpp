@@ -25,6 +25,7 @@ static Flag sIsStalled;
 static bool sIsWatched;
 static Flag sShouldStopWatching;
 static Semaphore sHasStoppedWatching(0, 1);
+Semaphore gSdlSound(1, 1);
 
 static void FillCard(void *, u8 *bytes, int size)
 {
@@ -107,8 +108,10 @@ static void WatchCard(void *)
             if (!sDevice)
             {
                 // SDL looks for a sound server only when it starts, and there may be one by now.
+                gSdlSound.WaitSemaphore();
                 SDL_QuitSubSystem(SDL_INIT_AUDIO);
                 SDL_InitSubSystem(SDL_INIT_AUDIO);
+                gSdlSound.SignalSemaphore();
             }
             sDevice = OpenDevice();
             SDL_PauseAudioDevice(sDevice, 0);

@@ -129,9 +129,12 @@ static void BuildAsidePath(const char *path, char (&aside)[kLongestPath])
 
 bool SetFileAside(const char *path)
 {
+    u64 size;
+    const i32 file = OpenFileToRead(path, size);
+    CloseFile(file);
     char aside[kLongestPath];
     BuildAsidePath(path, aside);
-    if (!RenameFile(path, aside))
+    if (file == kNoFile || !RenameFile(path, aside))
     {
         return false;
     }

@@ -154,6 +154,7 @@ static void StoreGameCompletionRecord()
 
 void SaveProfile()
 {
+    RetryLocalUser();
     const u32 changed = sState.mChanged;
     sState.mChanged = 0;
     if (sState.mPending == 0)

@@ -110,16 +110,27 @@ static void AddToChosenName(char16_t letter, u32 &length)
     }
 }
 
+static bool IsForeignCapital(char16_t letter)
+{
+    bool isCapital = false;
+    SpellInLatin(letter, isCapital);
+    return isCapital;
+}
+
 /// Spells Cyrillic and Greek names in Latin letters, and removes characters that can't be printed or sent, and spaces
 /// at both ends.
 static void TakeChosenName(const char16_t *name)
 {
     u32 length = 0;
+    bool isAfterCapital = false;
     for (; *name; ++name)
     {
         AddToChosenName(*name <= 0xFF ? *name : GetPlainLetter(*name), length);
         bool isCapital = false;
-        for (const char *letter = SpellInLatin(*name, isCapital); *letter; ++letter, isCapital = false)
+        const char *letter = SpellInLatin(*name, isCapital);
+        const bool isInCapitals = isCapital && (isAfterCapital || IsForeignCapital(name[1])); // the whole word
+        isAfterCapital = isCapital;
+        for (; *letter; ++letter, isCapital = isInCapitals)
         {
             AddToChosenName(static_cast<char16_t>(isCapital ? *letter - 'a' + 'A' : *letter), length);
         }
@@ -217,6 +228,26 @@ UserStart StartLocalUser()
     }
     ReadChosenName();
     return UserStart::Ready;
+}
+
+void RetryLocalUser()
+{
+    if (sUser.mId != 0)
+    {
+        return;
+    }
+    char16_t name[33];
+    CopyWideStringBounded(name, sUser.mChosenName, std::size(name));
+    WaitForSavedFiles(); // their thread asks for the user's folder
+    StartLocalUser();
+    if (PlaysHere(sUser.mId))
+    {
+        StopLocalUser(); // what was played since the start would replace them
+    }
+    if (*name)
+    {
+        ChooseUserName(name);
+    }
 }
 
 void StopLocalUser()

@@ -28,6 +28,9 @@ enum class UserStart : u8
 /// Start-up, before any of the user's files are needed. If nothing can be written the user's id is 0, and nothing is
 /// saved.
 UserStart StartLocalUser();
+/// Tries again if nothing could be written at the start: the player may have freed disk space since. Files of earlier
+/// games that turn up now, with a home folder that was missing, are left alone.
+void RetryLocalUser();
 void StopLocalUser();
 
 /// Returns the id that is stored in all of the user's files. Thread-safe.

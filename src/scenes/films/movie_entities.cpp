@@ -224,6 +224,7 @@ void MovieControllerClient::Play()
     }
     mPlayer = new MoviePlayer;
     mPlayer->mFlags = mFlags;
+    mPlayer->mIsInWorld = true;
     mPlayer->mSoundCategory = mSoundCategory ? mSoundCategory : mPlayer->mSoundCategory;
     mPlayer->mMixerState = mMixerState;
     for (const EntityId id : mSpeakers)

@@ -377,7 +377,10 @@ void MoviePlayer::ShowPicture()
     const FilmFormat &format = mDecoder.GetFormat();
     if (!mOutput.mPicture)
     {
-        mOutput.mPicture = GraphicsDevice::CreateTexture({.mWidth = format.mWidth, .mHeight = format.mHeight});
+        mOutput.mPicture =
+            GraphicsDevice::CreateTexture({.mWidth = format.mWidth,
+                                           .mHeight = format.mHeight,
+                                           .mFormat = mIsInWorld ? PixelFormat::RGBA8Srgb : PixelFormat::RGBA8Unorm});
         mOutput.mView = mOutput.mPicture ? GraphicsDevice::CreateView(mOutput.mPicture) : nullptr;
         mOutput.mTexture = mTarget == kWholeScreen ? AcquireTextureIndex(kScreenTexture) : mTarget;
     }

@@ -93,6 +93,7 @@ public:
     u32 mFlags = 0;
     MovieScale mScale = MovieScale::Crop;
     bool mFollowsGameTime = true;
+    bool mIsInWorld = false; // a material shows it, and reads its colours as light
     NameHash mSoundCategory;
     NameHash mMixerState = 0; // pushed while it plays
     /// Positions of its sound. Empty: from everywhere.

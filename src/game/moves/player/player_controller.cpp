@@ -110,7 +110,7 @@ void PlayerController::LoadControllerTuning()
     ReadTuning(FindBlueprint(kPlayerCategory, HashName("Aim_Assist")), kAimAssistValues);
 }
 
-static void BindActionMap(ActionMap &map, const char *layout, const ActionMap &gameMap)
+static void BindActionMap(ActionMap &map, const char *layout, bool usesChosenKeys)
 {
     NameHash names[kPlayerActionCount];
     for (u32 action = 0; action < kPlayerActionCount; ++action)
@@ -119,8 +119,7 @@ static void BindActionMap(ActionMap &map, const char *layout, const ActionMap &g
     }
     RemoveActionSources(map);
     BuildActionMapFromBlueprints(map, FindControlLayout(layout, false), names);
-    // Scenes and bullet cameras are skipped with the key for vaulting. Players without one keep the default key.
-    if (&map == &gameMap || GetActionKey(u32(PlayerAction::ContextMove)) != kNoInput)
+    if (usesChosenKeys)
     {
         ApplyChosenKeys(map);
     }
@@ -150,10 +149,12 @@ static void ApplyMouseOptions(ActionMap &map)
 void PlayerController::BindControls()
 {
     constexpr const char *kLayouts[] = {"Game", "Cutscene", "Special", "BulletCam"};
+    // Scenes and bullet cameras are skipped with the key for vaulting. Players without one keep the default key.
+    const bool canSkip = GetActionKey(u32(PlayerAction::ContextMove)) != kNoInput;
     for (u32 map = 0; map < u32(ControlMap::Count); ++map)
     {
         InitActionMap(mActionMaps[map], kPlayerActionCount);
-        BindActionMap(mActionMaps[map], kLayouts[map], mActionMaps[0]);
+        BindActionMap(mActionMaps[map], kLayouts[map], map == 0 || canSkip);
     }
     ApplyMouseOptions(mActionMaps[0]);
 }
