@@ -83,11 +83,12 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
     {
         // Where it has stood for long it sets out from only now.
         Sample &last = mSamples[mCount - 1];
-        last.mTime = time - last.mTime > kLongestGap ? time - mDelay : last.mTime;
+        const bool hasStood = time - last.mTime > kLongestGap;
+        last.mTime = hasStood ? time - mDelay : last.mTime;
         constexpr f32 kKept = 0.9f; // one late sample would make the others jump
         const f32 shown = GetShownDelay();
         mDelay = std::clamp(gFrameTimer.mGameClock - last.mTime, kKept * mDelay, kLongestGap);
-        mDelayLeft = std::max(shown - mDelay, 0.0f);
+        mDelayLeft = hasStood ? 0 : std::max(shown - mDelay, 0.0f);
         mDelayTime = gFrameTimer.mGameClock;
     }
     if (mCount == kMostSamples)
