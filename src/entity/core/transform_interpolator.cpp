@@ -102,7 +102,8 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
     mSamples[mCount++] = {position, rotation, time};
 }
 
-/// Shrinks evenly until the next sample is due: vehicles would catch up in jerks, which shake their riders.
+/// Returns by how many seconds the object is shown late. That shrinks evenly until the next sample is due: in steps, a
+/// vehicle would shake its riders.
 f32 TransformInterpolator::GetShownDelay() const
 {
     constexpr f32 kBetweenSamples = 0.1f;
