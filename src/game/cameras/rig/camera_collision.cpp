@@ -146,10 +146,9 @@ void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focu
 }
 
 ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
-                                                                 const Vector3 &camera)
+                                                                 const Vector3 &camera) const
 {
-    constexpr f32 kAboveFloor = 0.3f, kAboveBed = 0.7f; // over a lorry's benches
-    const f32 floor = subject.mPosition.y - (FindOwnVehicle(subject.mCharacter) != kNoBody ? kAboveBed : kAboveFloor);
+    const f32 floor = subject.mPosition.y - mLeastHeight;
     ProbedPath path;
     path.mCamera = RaiseAboveFloor(focus, camera, floor, subject.mCharacter.IsProne());
     path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
@@ -178,12 +177,13 @@ static f32 FindFreeShare(BodyId vehicle, bool isOwn, const Vector3 &focus, const
     return isOwn && SweepPhysicsWorld(query).mTravel == query.mDelta ? 1 : free;
 }
 
-/// Keeps the camera out of the vehicles around him. It moves gently, because it would leap whenever one drives past
-/// behind him, or he looks past the edge of a cab.
+/// Keeps the camera out of the vehicles around him, and above the benches of the one on which he stands. It moves
+/// gently, because it would leap whenever one drives past behind him, he looks past the edge of a cab, or gets off.
 void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
 {
     constexpr f32 kReach = 10; // metres: half of the longest vehicle, and the way to the camera
-    constexpr f32 kRate = 2;   // shares a second
+    constexpr f32 kRate = 2;   // shares, or metres, a second
+    constexpr f32 kAboveGround = 0.3f, kAboveBed = 0.7f;
     const Vector3 way = camera - focus;
     const BodyId own = FindOwnVehicle(character);
     f32 free = 1;
@@ -199,6 +199,7 @@ void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector
     }
     const f32 most = mSnap ? 1 : kRate * gFrameTimer.mScaledFrameTime;
     mShareBesideVehicle += ClampValue(free - mShareBesideVehicle, -most, most);
+    mLeastHeight += ClampValue((own != kNoBody ? kAboveBed : kAboveGround) - mLeastHeight, -most, most);
     camera = focus + way * mShareBesideVehicle;
 }
 
