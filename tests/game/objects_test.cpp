@@ -323,6 +323,31 @@ TEST_F(Objects, ClientHalfIsMadeFromItsDataAndFollowsTheState)
     EXPECT_LT(largestStep, 0.08f);
 }
 
+/// After a break of the connection, a guest's lorry jumps to where it is. If it then raced on, its riders would fall.
+TEST_F(Objects, MovesOnEvenlyAfterAJump)
+{
+    constexpr f32 kSpeed = 10, kLatency = 0.08f; // metres per second, seconds
+    constexpr u32 kJump = 30;                    // a frame
+    PhysicsObjectClient lorry(4711);
+    const f32 start = gFrameTimer.mGameClock;
+    f32 last = 0, largestStep = 0;
+    for (u32 frame = 0; frame < 90; ++frame)
+    {
+        if (frame % 6 == 0)
+        {
+            const f32 sent = gFrameTimer.mGameClock - kLatency;
+            lorry.SetClientTransform({0, -3, kSpeed * (sent - start) + (frame < kJump ? 0 : 40)}, {}, sent);
+        }
+        gFrameTimer.mGameClock += kFrame;
+        ++gFrameTimer.mFrameCounter;
+        const f32 step = lorry.GetPosition().z - last;
+        largestStep = frame > kJump ? std::max(largestStep, step) : 0;
+        last += step;
+    }
+    EXPECT_GT(last, 50);
+    EXPECT_LT(largestStep, 1.5f * kSpeed * kFrame);
+}
+
 TEST_F(Objects, BurnsForAWhileAfterAHit)
 {
     const BlueprintAttributeData fire[] = {BlueprintAttributeData::Float(0x8F50393E, 2),

@@ -14,6 +14,8 @@
 #include "flow/checkpoint.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
@@ -193,6 +195,44 @@ TEST(Assault, NobodyIsSavedWhoIsAboutToDie)
     player.SetHealth(100);
     game.Wait(0.5f);
     EXPECT_TRUE(isSaved()) << "as soon as he is safe";
+}
+
+/// Players on the tower are seldom left alone, but mustn't be caught in a fight that they can't win.
+TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.WaitUntil(HasCheckpoint)) << "that of the beginning";
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
+    game.Wait(1);
+    EmptyTheFort(game);
+    const auto addAttacker = [&game](const Vector3 &place)
+    {
+        Actor &attacker = AddEnemy("Drudge", place);
+        static_cast<CharacterAiController &>(*attacker.GetAi()).SetAwareness(Awareness::Fighting);
+        attacker.SetAiPaused(true);
+        game.Wait(0.5f);
+    };
+    const auto isSaved = [&game]
+    {
+        const auto *last = &GetCheckpointBuffer();
+        RequestCheckpointSave();
+        game.Wait(1);
+        return &GetCheckpointBuffer() != last;
+    };
+    addAttacker(At(17.3f, 14.7f, 9));
+    auto &rifle = static_cast<Firearm &>(*FindLocalPlayerActor()->GetInventoryWeapon(0));
+    AmmoRecord &reserve = *rifle.GetWeaponAmmoRecord();
+    rifle.SetClipRounds(1);
+    const u32 rounds = std::exchange(reserve.mCount, 0u);
+    EXPECT_FALSE(isSaved()) << "he has a single round";
+    reserve.mCount = rounds;
+    EXPECT_TRUE(isSaved());
+    for (const f32 x : {-9.0f, -7.0f, -5.0f})
+    {
+        addAttacker(At(x, -2, 0)); // in the yard
+    }
+    EXPECT_FALSE(isSaved()) << "too many are left";
 }
 
 TEST(Assault, KegsAreCarriedToTheLamp)

@@ -1,5 +1,6 @@
 // The whole mission, played about as people play. Started by hand: SEED, DIFFICULTY and POST choose how. With STAYS the
-// player never leaves his post to close a way in; with LAMP he begins beside the lamp, six minutes before the end.
+// player never leaves his post to close a way in; with LAMP he begins beside the lamp, six minutes before the end. AIM
+// multiplies his aiming error: 2.5 for poor players.
 //
 //     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
 
@@ -14,8 +15,11 @@
 #include "play/game_settings.h"
 #include "tests/program/fighter.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 namespace Kovra
 {
@@ -69,7 +73,11 @@ TEST(Balance, DISABLED_WholeMission)
     }
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     gGameSettings.mOptions.mBulletCam = false;
-    Fighter fighter(game, {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")}, MakePosts(GetChoice("POST", "tower")));
+    FighterSkill skill = {.mSeed = seed, .mShutsWays = !std::getenv("STAYS")};
+    const f32 aim = f32(std::atof(GetChoice("AIM", "1")));
+    skill.mError *= aim;
+    skill.mScopedError *= aim;
+    Fighter fighter(game, skill, MakePosts(GetChoice("POST", "tower")));
     const auto isReady = [](u32 id)
     {
         const Objective *objective = GetObjectives().FindClassInstance(id);
@@ -78,6 +86,8 @@ TEST(Balance, DISABLED_WholeMission)
     std::map<u32, bool> begun;
     f32 listed = 0;
     u32 deaths = 0, most = 0;
+    u32 tries = 0, mostTries = 0; // in a row, from the same checkpoint
+    f32 checkpoint = 0;           // seconds before the end
     const u32 mostDeaths = u32(std::atoi(GetChoice("DEATHS", "8")));
     const f32 limit = f32(std::atof(GetChoice("LIMIT", "1500")));
     while (fighter.mTime < limit)
@@ -118,16 +128,23 @@ TEST(Balance, DISABLED_WholeMission)
                 std::printf("no way back\n");
                 break;
             }
+            const Objective *lamp = GetObjectives().FindClassInstance(HoldLampObjective);
+            const f32 left = lamp && lamp->IsTimerRunning() ? lamp->GetTimeLeft() : 0;
+            tries = std::fabs(left - std::exchange(checkpoint, left)) < 1 ? tries + 1 : 1;
+            mostTries = std::max(mostTries, tries);
+            std::printf("           try %u with %.0f s left, %u enemies\n", tries, double(left), CountLivingEnemies());
             game.Wait(1);
         }
     }
-    std::printf("seed %u: %u deaths, %.0f s, %u shots, %u kills, most enemies %u;",
-                seed,
-                deaths,
-                double(fighter.mTime),
-                fighter.mShots,
-                fighter.mKills,
-                most);
+    std::printf(
+        "seed %u: %u deaths, at most %u tries from one checkpoint, %.0f s, %u shots, %u kills, most enemies %u;",
+        seed,
+        deaths,
+        mostTries,
+        double(fighter.mTime),
+        fighter.mShots,
+        fighter.mKills,
+        most);
     for (const auto &[name, amount] : fighter.mHurtBy)
     {
         std::printf(" %s %.0f", name.c_str(), double(amount));

@@ -1002,7 +1002,8 @@ bool Fighter::Step()
     const std::string name = target ? GetEnemyName(*target) : "";
     const bool isStriking = name == "Drudge" || name == "Sleeper" || name == "Climber" || name == "Fuse";
     const bool isAtGoal = IsAt(mGoal, mGoalRadius + 0.3f);
-    Aim(target);
+    const bool isUsing = mIsGoalUsed && isAtGoal && !mIsHiding && (!target || distance > 12 || mIsAtBrake);
+    Aim(isUsing && distance > 12 ? nullptr : target); // who aims can't use anything
     if (!target)
     {
         mTarget = kNoEntity;
@@ -1035,7 +1036,7 @@ bool Fighter::Step()
     {
         Walk({}, false);
     }
-    Hold('E', mIsGoalUsed && isAtGoal && !mIsHiding && (!target || distance > 12 || mIsAtBrake));
+    Hold('E', isUsing);
     if (mIsAtPost)
     {
         const FighterPost &post = mPosts[mPost % mPosts.size()];

@@ -2,6 +2,8 @@
 
 #include "core/time/frame_timer.h"
 #include "data/characters/character_names.h"
+#include "data/fort/fort_plan.h"
+#include "data/fort/land.h"
 #include "effects/world/affectors.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
@@ -247,6 +249,23 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::TimeIsUp));
     LeaveByThePage("Defeat\n");
+}
+
+/// Beyond the border, where only loose things get, nobody could take them.
+TEST_F(MatchRules, TagsStayWhereSomebodyCanTakeThem)
+{
+    constexpr f32 kBorder = kFortGround.x.mMax + 7, kNorth = -40; // metres
+    Begin(GameMode::TeamTagHarvest, 0);
+    const f32 x = kBorder - 1;
+    Put(kOther, Vector3{x, -GetFortLand().mGetHeight(x, kNorth), kNorth} + kWorldUp * 0.3f);
+    Kill(kOther, kHostId);
+    const PickupObjectClient *tag = Find(PickupKind::Tag, 1);
+    ASSERT_TRUE(tag);
+    PhysicsComponent *body = FindPhysicalObject(tag->GetId())->GetPhysicsComponent();
+    body->SetPhysicsComponentVelocities({8, 0, 0}, {});
+    body->WakeComponentBody();
+    mGame.Wait(1);
+    EXPECT_LT(body->GetPhysicsBodyPosition().x, kBorder);
 }
 
 /// One start for all of these modes: a mode begins when its objects are placed.

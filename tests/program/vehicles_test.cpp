@@ -338,6 +338,11 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
             return player.GetPosition().y > lorry.GetPosition().y - 0.2f;
         }));
     EXPECT_GT(nearest, 2.5f);
+
+    // With his back to it he sees himself, not its boards from within.
+    constexpr f32 kSide = 1.05f; // metres from its middle
+    mGame->Wait(1);
+    EXPECT_GT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).x, kSide);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -6,6 +6,7 @@
 #include "data/pages/page_builder.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "gui/elements/fmv_element.h"
 #include "platform/audio/audio_output.h"
@@ -21,6 +22,7 @@
 #include "tests/support/film_writer.h"
 #include "tests/support/thread_time.h"
 
+#include <cstring>
 #include <fstream>
 
 namespace Kovra
@@ -236,6 +238,17 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
         << "guests are told where it is while the file still opens";
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Play; }));
     ASSERT_TRUE(game.WaitUntil([] { return GetMoviePlayerCount() == 0; }, 0.05f)) << "and then it ends";
+    {
+        // Players who join meanwhile see what the others see, however long the message was on its way.
+        FilmStatePayload state = {.mTime = 0.3f};
+        std::strcpy(state.mName, kFilm);
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, state, MovieController::kClass);
+        message->mTimeStamp -= 0.5f;
+        MovieControllerClient late(4711);
+        late.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+        EXPECT_NEAR(late.GetPlaybackTime(), 0.8f, 0.01f);
+    }
     Send(kTrigger, MessageId::Trigger);
     EXPECT_TRUE(IsFullscreenMoviePlaying());
     const f32 before = gFrameTimer.mScaledTime;

@@ -109,7 +109,8 @@ static void WriteViewPoints(Stream &file)
     }
 }
 
-/// Keeps people from leaving the map, where nobody would find them. Invisible; bullets, cameras and loose things pass.
+/// Keeps people from leaving the map, where nobody would find them. Invisible; bullets, cameras and loose things
+/// pass, except for players' tags.
 static void AddBorder(WorldMesh &mesh)
 {
     constexpr f32 kBeyond = 7, kDepth = 30, kHeight = 60; // metres

@@ -83,9 +83,13 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
     {
         // Where it has stood for long it sets out from only now.
         Sample &last = mSamples[mCount - 1];
-        last.mTime = time - last.mTime > kLongestGap ? time - mDelay : last.mTime;
+        const bool hasStood = time - last.mTime > kLongestGap;
+        last.mTime = hasStood ? time - mDelay : last.mTime;
         constexpr f32 kKept = 0.9f; // one late sample would make the others jump
+        const f32 shown = GetShownDelay();
         mDelay = std::clamp(gFrameTimer.mGameClock - last.mTime, kKept * mDelay, kLongestGap);
+        mDelayLeft = hasStood ? 0 : std::max(shown - mDelay, 0.0f);
+        mDelayTime = gFrameTimer.mGameClock;
     }
     if (mCount == kMostSamples)
     {
@@ -96,6 +100,15 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
         --mCount;
     }
     mSamples[mCount++] = {position, rotation, time};
+}
+
+/// Returns by how many seconds the object is shown late. That shrinks evenly until the next sample is due: in steps, a
+/// vehicle would shake its riders.
+f32 TransformInterpolator::GetShownDelay() const
+{
+    constexpr f32 kBetweenSamples = 0.1f;
+    const f32 passed = (gFrameTimer.mGameClock - mDelayTime) / kBetweenSamples;
+    return mDelay + mDelayLeft * (1 - std::clamp(passed, 0.0f, 1.0f));
 }
 
 bool TransformInterpolator::GetTransform(f32 time, Vector3 &outPosition, Quaternion &outRotation,
@@ -132,7 +145,7 @@ bool TransformInterpolator::GetTransform(f32 time, Vector3 &outPosition, Quatern
 
 bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const
 {
-    const f32 now = gFrameTimer.mGameClock, time = now - mDelay;
+    const f32 now = gFrameTimer.mGameClock, time = now - GetShownDelay();
     if (!GetTransform(time, outPosition, outRotation, outVelocity))
     {
         return false;

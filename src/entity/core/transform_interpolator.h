@@ -43,6 +43,7 @@ public:
 private:
     void Append(const Vector3 &position, const Quaternion &rotation, f32 time);
     void UpdateWayAhead();
+    f32 GetShownDelay() const;
 
     static constexpr u32 kMostSamples = 8;
     struct Sample
@@ -54,6 +55,7 @@ private:
     Sample mSamples[kMostSamples]; // oldest first
     u32 mCount = 0;
     f32 mDelay = 0.1f;
+    f32 mDelayLeft = 0, mDelayTime = 0; // by how much more it was shown when the last sample arrived, and when that was
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
     f32 mAge = 0;                   // seconds that an extrapolated character lags behind

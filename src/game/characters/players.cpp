@@ -15,6 +15,8 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/vehicles/vehicle.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/firearm.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
@@ -190,19 +192,48 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if an enemy is about to attack him, or comes for him.
+/// Returns true if he has rounds for two or three enemies.
+static bool HasRounds(const ActorClient *client)
+{
+    constexpr u32 kEnough = 10;
+    const Item *first = client ? client->GetInventoryWeapon(0) : nullptr;
+    if (!first || first->GetKind() != ItemKind::Firearm)
+    {
+        return false;
+    }
+    const auto &rifle = static_cast<const Firearm &>(*first);
+    const AmmoRecord *reserve = rifle.GetWeaponAmmoRecord();
+    return rifle.GetClipRounds() + (reserve ? reserve->GetCount() : 0) >= kEnough;
+}
+
+/// Returns true if an enemy is about to attack him, or comes for him. On a tower under attack somebody nearly always
+/// climbs the stairs: that doesn't count while he is far below, few others are left, and the player has rounds.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5, kComing = 14; // metres
+    constexpr f32 kClose = 5, kComing = 14, kFarBelow = 7; // metres
+    constexpr f32 kFew = 250;                              // health of two or three enemies
+    f32 fighting = 0;                                      // health of all who fight
+    bool isClimbed = false;
     for (const Actor *other : GetActors())
     {
+        if (other->GetTeam() == character.GetTeam() || other->GetHealth() <= 0 || other->IsDown())
+        {
+            continue;
+        }
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
-        if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
-            Length3(other->GetPosition() - character.GetPosition()) < (isComing ? kComing : kClose))
+        const Vector3 way = other->GetPosition() - character.GetPosition();
+        const bool isClose = Length3(way) < (isComing ? kComing : kClose);
+        if (isClose && way.y < kFarBelow)
         {
             return true;
         }
+        isClimbed |= isClose;
+        fighting += isComing ? other->GetHealth() : 0;
+    }
+    if (isClimbed && (fighting > kFew || !HasRounds(character.FindClient())))
+    {
+        return true;
     }
     constexpr f32 kAims = 25; // metres
     for (const Vehicle *vehicle : GetVehicles())

@@ -83,7 +83,11 @@ void ModelClientObject::SetClientTransform(const Vector3 &position, const Quater
     {
         mHasTransform = true;
         ModelClientObject::SetTransform(position, MatrixFromQuaternion(rotation));
-        return;
+        if (!GetInterpolator())
+        {
+            return;
+        }
+        GetInterpolator()->Reset(); // that sample counts from its arrival, so the object would race to the next one
     }
     GetInterpolator()->AddSample(position, rotation, time);
 }

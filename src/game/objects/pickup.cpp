@@ -154,9 +154,11 @@ void PickupObject::ReapplyState()
     }
     else
     {
+        const bool isTag = mContent.mKind == PickupKind::Tag;
+        const u16 passed = isTag ? 0 : kPassedSurface; // a tag beyond the level's border would be lost
         physics->SetPhysicsBodyFlag(BodyReportsImpacts, true);
-        physics->SetPhysicsBodyFilterWord(physics->GetPhysicsBodyFilterWord() | kPassedSurface);
-        SetStateFlag(PassesRays, mContent.mKind != PickupKind::Tag); // tags can be shot
+        physics->SetPhysicsBodyFilterWord(physics->GetPhysicsBodyFilterWord() | passed);
+        SetStateFlag(PassesRays, !isTag); // tags can be shot
     }
     if (const Blueprint *blueprint = FindObjectBlueprint(*this))
     {

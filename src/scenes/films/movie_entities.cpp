@@ -3,6 +3,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -22,17 +23,6 @@ static constinit ClassInstanceTable<MovieController> sControllers{8};
 static constinit ClassInstanceTable<MovieControllerClient> sControllerClients{8};
 static constinit ClassInstanceTable<MovieSpeaker> sSpeakers{8};
 static constinit ClassInstanceTable<MovieSpeakerClient> sSpeakerClients{8};
-
-namespace
-{
-/// Data from which a controller's client half is created.
-struct FilmStatePayload
-{
-    char mName[48] = {};
-    u32 mFlags = 0;
-    f32 mTime = -1;
-};
-}
 
 static void ReadIds(Stream &stream, DynamicArray<EntityId> &outIds)
 {
@@ -295,7 +285,8 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
             copy.mName[sizeof(copy.mName) - 1] = 0;
             mName.AssignText(copy.mName);
             mFlags = copy.mFlags;
-            mStartTime = copy.mTime;
+            const f32 way = std::max(gFrameTimer.mGameClock - message.mTimeStamp, 0.0f); // of the message, seconds
+            mStartTime = copy.mTime > 0 ? copy.mTime + way : -1;
             PlayIfBegun();
         }
         return true;

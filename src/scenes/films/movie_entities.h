@@ -17,6 +17,14 @@ namespace Kovra
 inline constexpr char kMovieScreen[] = "/FMV_Output.bmp";
 inline constexpr u16 kFilmEndedEvent = 13; // of a controller
 
+/// Data from which a controller's client half is created.
+struct FilmStatePayload
+{
+    char mName[48] = {};
+    u32 mFlags = 0; // of MoviePlayer
+    f32 mTime = -1; // seconds; -1: it doesn't play
+};
+
 class MovieController final : public LogicBlock
 {
 public:

@@ -320,6 +320,7 @@ void MoviePlayer::Update()
 {
     if (mState == MovieState::Opening)
     {
+        mWantedTime += mWantedTime > 0 ? gFrameTimer.mScaledFrameTime : 0; // it has begun elsewhere, and goes on there
         FinishOpening();
     }
     if (mState == MovieState::Prepared)

@@ -1,5 +1,6 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "physics/collision/clearance.h"
@@ -50,7 +51,7 @@ static BodyId FindOwnVehicle(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-/// Returns how far the camera's box can move. Vehicles don't stop it.
+/// Returns how far the camera's box can move. Vehicles don't stop it: see AvoidVehicles.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
@@ -145,10 +146,9 @@ void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focu
 }
 
 ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
-                                                                 const Vector3 &camera)
+                                                                 const Vector3 &camera) const
 {
-    constexpr f32 kAboveFloor = 0.3f, kAboveBed = 0.7f; // over a lorry's benches
-    const f32 floor = subject.mPosition.y - (FindOwnVehicle(subject.mCharacter) != kNoBody ? kAboveBed : kAboveFloor);
+    const f32 floor = subject.mPosition.y - mLeastHeight;
     ProbedPath path;
     path.mCamera = RaiseAboveFloor(focus, camera, floor, subject.mCharacter.IsProne());
     path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
@@ -162,27 +162,44 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     return path;
 }
 
-/// Keeps the camera out of the cab of the lorry on which he stands. It moves gently, because it would leap whenever he
-/// looks past the cab's edge.
-void ThirdPersonCamera::AvoidOwnVehicle(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
+/// Returns which part of the way from the focus to the camera the vehicle leaves free.
+static f32 FindFreeShare(BodyId vehicle, bool isOwn, const Vector3 &focus, const Vector3 &way)
 {
+    SweepQuery query;
+    query.mStart = focus;
+    query.mDelta = way;
+    query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
+    query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
+    query.mOnlyBody = vehicle;
+    const f32 free = Length3(SweepPhysicsWorld(query).mTravel) / Length3(way);
+    // While he climbs down its side, it would push the camera to his neck.
+    query.mDelta = 3 * kWorldDown;
+    return isOwn && SweepPhysicsWorld(query).mTravel == query.mDelta ? 1 : free;
+}
+
+/// Keeps the camera out of the vehicles around him, and above the benches of the one on which he stands. It moves
+/// gently, because it would leap whenever one drives past behind him, he looks past the edge of a cab, or gets off.
+void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
+{
+    constexpr f32 kReach = 10; // metres: half of the longest vehicle, and the way to the camera
+    constexpr f32 kRate = 2;   // shares, or metres, a second
+    constexpr f32 kAboveGround = 0.3f, kAboveBed = 0.7f;
     const Vector3 way = camera - focus;
+    const BodyId own = FindOwnVehicle(character);
     f32 free = 1;
-    if (const BodyId vehicle = FindOwnVehicle(character); vehicle != kNoBody && !(way == Vector3()))
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        SweepQuery query;
-        query.mStart = focus;
-        query.mDelta = way;
-        query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
-        query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
-        query.mOnlyBody = vehicle;
-        free = Length3(SweepPhysicsWorld(query).mTravel) / Length3(way);
-        // Who climbs down its side isn't in it any more, and would have the camera at his neck.
-        query.mDelta = 3 * kWorldDown;
-        free = SweepPhysicsWorld(query).mTravel == query.mDelta ? 1 : free;
+        const bool isNear = object->IsDrivenObject() && Length3(object->GetPosition() - focus) < kReach;
+        const PhysicsComponent *vehicle = isNear ? object->GetPhysicsComponent() : nullptr;
+        if (vehicle && !(way == Vector3()))
+        {
+            const BodyId body = vehicle->GetBodyId();
+            free = std::fmin(free, FindFreeShare(body, body == own, focus, way));
+        }
     }
-    const f32 blend = mSnap ? 1 : ClampToUnit(mFraming.mBlendRate * gFrameTimer.mScaledFrameTime);
-    mShareBesideVehicle = BlendValue(mShareBesideVehicle, free, blend);
+    const f32 most = mSnap ? 1 : kRate * gFrameTimer.mScaledFrameTime;
+    mShareBesideVehicle += ClampValue(free - mShareBesideVehicle, -most, most);
+    mLeastHeight += ClampValue((own != kNoBody ? kAboveBed : kAboveGround) - mLeastHeight, -most, most);
     camera = focus + way * mShareBesideVehicle;
 }
 
@@ -224,7 +241,7 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
     }
     KeepOutOfSideWalls(subject, focus, camera);
     ProbedPath path = ProbeCameraPath(subject, focus, camera);
-    AvoidOwnVehicle(subject.mCharacter, focus, path.mCamera);
+    AvoidVehicles(subject.mCharacter, focus, path.mCamera);
     if (mSnap)
     {
         mCameraDistance = path.mDistance;

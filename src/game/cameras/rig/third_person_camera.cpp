@@ -570,7 +570,9 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
     if (mState == CameraState::Scope)
     {
         mScopeFov = ZoomFieldOfView();
-        end = subject.mPosition + ToWorld(GetLookFrame(), frame.mCamera);
+        end = mTransitionProgress < 1
+                  ? GetPlaceBesideHead(subject, frame.mCamera, ToLocal(mOrientation, start - subject.mPosition).x)
+                  : subject.mPosition + ToWorld(GetLookFrame(), frame.mCamera);
     }
     else
     {
@@ -586,10 +588,6 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         end = LerpVector3(focus, end, mShareBesideVehicle);
     }
 
-    if (mState == CameraState::Scope && mTransitionProgress < 1)
-    {
-        end = GetPlaceBesideHead(subject, frame.mCamera, ToLocal(mOrientation, start - subject.mPosition).x);
-    }
     mPosition = LerpVector3(start, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {

@@ -178,13 +178,14 @@ protected:
     void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
     static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
     void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;
-    static ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
-    void AvoidOwnVehicle(const ActorClient &character, const Vector3 &focus, Vector3 &camera);
+    ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera) const;
+    void AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
     f32 mCameraDistance = 0;     // from the focus
-    f32 mShareBesideVehicle = 1; // of the wanted distance, which his vehicle leaves
+    f32 mShareBesideVehicle = 1; // of the wanted distance, which vehicles leave
+    f32 mLeastHeight = 0.3f;     // above his feet, metres
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
     Vector3 mTransitionStart; // if it begins at the eye: its offset

@@ -150,11 +150,11 @@ void PlayerController::BindControls()
 {
     constexpr const char *kLayouts[] = {"Game", "Cutscene", "Special", "BulletCam"};
     // Scenes and bullet cameras are skipped with the key for vaulting. Players without one keep the default key.
-    const bool canSkip = GetActionKey(u32(PlayerAction::ContextMove)) != kNoInput;
+    const bool hasSkipKey = GetActionKey(u32(PlayerAction::ContextMove)) != kNoInput;
     for (u32 map = 0; map < u32(ControlMap::Count); ++map)
     {
         InitActionMap(mActionMaps[map], kPlayerActionCount);
-        BindActionMap(mActionMaps[map], kLayouts[map], map == 0 || canSkip);
+        BindActionMap(mActionMaps[map], kLayouts[map], map == 0 || hasSkipKey);
     }
     ApplyMouseOptions(mActionMaps[0]);
 }

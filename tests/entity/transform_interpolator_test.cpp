@@ -1,0 +1,39 @@
+#include "entity/core/transform_interpolator.h"
+
+#include "core/time/frame_timer.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+/// A guest's lorry stops for a moment when a message is lost. Then it must catch up evenly, or its riders shake.
+TEST(TransformInterpolator, CatchesUpEvenlyAfterALostSample)
+{
+    constexpr f32 kFrame = 1.0f / 30, kSpeed = 11; // seconds, metres a second
+    constexpr i32 kFramesBetween = 3, kLost = 20;
+    const f32 clock = gFrameTimer.mGameClock;
+    TransformInterpolator lorry;
+    f32 place = 0, step = 0, largestChange = 0;
+    for (i32 frame = 0; frame < 150; ++frame)
+    {
+        gFrameTimer.mGameClock = static_cast<f32>(frame) * kFrame;
+        if (frame % kFramesBetween == 0 && frame / kFramesBetween != kLost)
+        {
+            lorry.AddSample({0, 0, kSpeed * gFrameTimer.mGameClock}, {}, gFrameTimer.mGameClock);
+        }
+        Vector3 position, velocity;
+        Quaternion rotation;
+        ASSERT_TRUE(lorry.GetShownTransform(position, rotation, velocity));
+        const f32 change = std::fabs(position.z - place - step);
+        largestChange = frame > (kLost + 2) * kFramesBetween ? std::max(largestChange, change) : 0;
+        step = position.z - place;
+        place = position.z;
+    }
+    gFrameTimer.mGameClock = clock;
+    EXPECT_GT(place, kSpeed * 4.5f);
+    EXPECT_LT(largestChange, 0.12f); // metres from one frame to the next
+}
+}
