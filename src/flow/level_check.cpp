@@ -33,6 +33,7 @@
 #include "scenes/cutscene_controller.h"
 #include "scenes/cutscene_registry.h"
 #include "scenes/screen_events.h"
+#include "world/object_templates.h"
 
 #include <algorithm>
 
@@ -77,6 +78,8 @@ private:
 
     void CheckLinks() const;
     void CheckObject(const PhysicalObject &object) const;
+    void CheckThing(const ContainerEntity &thing) const;
+    void CheckPart(u32 id) const;
     void CheckSpawner(const SpawnController &spawner) const;
     void CheckScene(const CutsceneController &controller) const;
     void CheckZone(const EnvironmentEffectSet &zone) const;
@@ -105,6 +108,32 @@ void EntityCheck::CheckObject(const PhysicalObject &object) const
     if (object.GetClassId() == Lift::kClass)
     {
         CheckEntity(static_cast<const Lift &>(object).GetSegment(), "path");
+    }
+}
+
+void EntityCheck::CheckThing(const ContainerEntity &thing) const
+{
+    Report(thing.GetTemplateId() == 0 || thing.GetState(), "thing %08X", thing.GetTemplateId());
+    const ObjectTemplate *whole = FindTypedRecordById(thing.GetTemplateId());
+    if (whole && whole->mType == WorldObjectType::Compound)
+    {
+        for (const u32 member : static_cast<const CompoundTemplate *>(whole)->mMembers)
+        {
+            CheckPart(member);
+        }
+    }
+}
+
+void EntityCheck::CheckPart(u32 id) const
+{
+    const ObjectTemplate *part = ResolveAlias(FindTypedRecordById(id));
+    Report(part, "part %08X", id);
+    if (part && part->mType == WorldObjectType::Model)
+    {
+        const auto &model = *static_cast<const ModelTemplate *>(part);
+        Report(FindModelResource(model.mModel), "model %08X: does the level load its file?", model.mModel);
+        Report(model.mClip == 0 || FindAnimationClip(model.mClip), "clip %08X", model.mClip);
+        Report(model.mBlueprintName == 0 || model.FindObjectBlueprint(), "blueprint %08X", model.mBlueprintName);
     }
 }
 
@@ -191,11 +220,8 @@ void EntityCheck::CheckAll() const
         CheckScene(static_cast<const CutsceneController &>(mEntity));
         break;
     case ContainerEntity::kClass:
-    {
-        const auto &thing = static_cast<const ContainerEntity &>(mEntity);
-        Report(thing.GetTemplateId() == 0 || thing.GetState(), "thing %08X", thing.GetTemplateId());
+        CheckThing(static_cast<const ContainerEntity &>(mEntity));
         break;
-    }
     case Objective::kClass:
     {
         const ObjectiveContent &content = static_cast<const Objective &>(mEntity).mContent;

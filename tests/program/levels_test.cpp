@@ -1,9 +1,11 @@
 // Everything that levels refer to must exist. Otherwise their authors are told, when the level is built or when it
 // loads.
 
+#include "data/level/breakables.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
+#include "data/level/pieces.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/proxy_trigger.h"
 #include "entity/classes/objectives/objective.h"
@@ -106,11 +108,11 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// Names blueprints, texts, effects, weather and entities that don't exist.
+/// Names blueprints, texts, effects, weather and entities that don't exist, and has a jug without mass and surface.
 static void WriteFaultyYard(const char *path)
 {
     constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kZone = 4032,
-                       kNobody = 4999;
+                       kJug = 4040, kNobody = 4999;
     constexpr u16 kNoSet = 77;
     ChunkFileWriter file;
     WriteLevel(file, MakeYard());
@@ -143,6 +145,10 @@ static void WriteFaultyYard(const char *path)
     weather->mPreset = HashName("Raining");
     zone.mZone.AddEnvironmentParameterSet(weather);
     WriteEntityChunk(zone, 0, file);
+    BreakableModel jug{.mName = "Jug"};
+    AddPiece(jug.mWhole, {Shape::Barrel, Stuff::Planks, {-0.2f, 0.2f, -0.2f, 0.2f, -0.3f, 0.3f}});
+    WriteBreakable(file, jug);
+    WriteThing(file, kJug, jug.mName, At(2, 2, 0.3f), kUnbreakable, true);
     links.Write(file);
     ASSERT_EQ(file.GetFailure(), nullptr);
     const Span<const u8> data = file.Finish();
@@ -164,6 +170,7 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "entity 4030 of class 33: there is no particle effect",
                              "entity 4031 of class 52: there is no target 4999",
                              "entity 4032 of class 87: there is no weather preset",
+                             "entity 4040 of class 83: there is no blueprint",
                              "weather preset Rain: there is no particle effect",
                              "message 3 is for entity 4999",
                              "entity 4000 of class 79: there is one of class 89 already"})
