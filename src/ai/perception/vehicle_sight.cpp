@@ -26,13 +26,12 @@ namespace Kovra
 {
 namespace
 {
-constexpr u16 kTank = 0x8017, kArmouredCar = 0x801E;
 constexpr NameHash kLookout = 0x4753F8A6; // locator of a lorry's cab
 }
 
 static bool HasGuns(const Vehicle &vehicle)
 {
-    return vehicle.GetClassId() == kTank || vehicle.GetClassId() == kArmouredCar;
+    return vehicle.GetInventory() != nullptr;
 }
 
 // Sight memory

@@ -5,6 +5,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "play/game_rules.h"
@@ -17,12 +18,6 @@ namespace Kovra
 {
 void (*gShowKill)(const KillReport &report) = nullptr;
 static f32 sKillFactor = 1;
-
-static bool IsVehicle(const GamePhysicalObject &object)
-{
-    const u16 id = object.GetClassId();
-    return id == 0x8016 || id == 0x8017 || id == 0x801D || id == 0x801E;
-}
 
 static bool HandleKillFactorMessage(const EntityMessage &message)
 {
@@ -111,18 +106,19 @@ void ScoreObjectKill(const DamageEvent &event)
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, event.mType);
     const bool isExplosion = event.mType == kBlastDamage;
     const bool isFinishing = GetBlueprintBool(type, DamageTypeAttribute::kIsFinishing, false);
+    const bool isVehicle = FindVehicle(event.mTarget) != nullptr;
     KillReport report;
     report.mVictim = event.mTarget;
     report.mVictimPlayer = character ? character->mPlayer : kNoEntity;
     report.mShot = event.mShot;
     report.mValue = ComputeKillValue(*victim, character, event);
     report.mDistance = event.mDistance;
-    report.mIsCharacterOrVehicle = character || IsVehicle(*victim);
+    report.mIsCharacterOrVehicle = character || isVehicle;
     report.mIsCharacter = character != nullptr;
     report.mItemType =
         GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), WeaponAttribute::kItemType, 0);
     report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
-                    (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
+                    (isVehicle || isExplosion ? KillReport::WasVehicle : 0u) |
                     (isExplosion ? KillReport::WasExplosion : 0u) | (isFinishing ? KillReport::WasFinishing : 0u) |
                     (character ? GetVictimFlags(*character, killerId) : 0u);
     if (EntityMessage *message = CreateEntityMessage(MessageId::KillReport, report))
