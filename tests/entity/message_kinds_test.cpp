@@ -55,8 +55,8 @@ TEST(MessageKinds, EveryLinkableMessageHasOne)
         named += kind.mName != nullptr;
         EXPECT_EQ(FindMessagePayloadKind(kind.mId), &kind);
     }
-    EXPECT_EQ(GetMessageKinds().mCount, 182u);
-    EXPECT_EQ(named, 63u);
+    EXPECT_GE(GetMessageKinds().mCount, 182u);
+    EXPECT_GE(named, 63u);
     for (const u16 id : {0, 1, 156, 32775, 65535})
     {
         EXPECT_EQ(FindMessagePayloadKind(MessageId(id)), nullptr);

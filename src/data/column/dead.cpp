@@ -256,6 +256,7 @@ static void WriteGuards(Stream &file)
          kNoEntity,
          kNoEntity,
          false}};
+    static_assert(kSleepersId == kFirstGroupId + kIdsOfGroup * (std::size(groups) - 1), "they are the last group");
     EntityId id = kFirstGroupId;
     for (EnemyGroup &group : groups)
     {

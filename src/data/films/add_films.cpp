@@ -7,6 +7,7 @@
 #include "resources/data_names.h"
 #include "scenes/films/movie_subtitles.h"
 
+#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -42,6 +43,7 @@ void AddFilms(DataSet &data)
         const std::vector<char> bytes(std::istreambuf_iterator<char>(input), {});
         if (bytes.empty())
         {
+            std::fprintf(stderr, "The film %s isn't in %s\n", film.mFile, FILMS);
             continue;
         }
         const std::string path = std::string("Films\\") + film.mFile;

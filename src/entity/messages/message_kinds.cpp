@@ -559,7 +559,8 @@ static constexpr bool IsTableSound()
     }
     return true;
 }
-static_assert(IsTableSound());
+static_assert(IsTableSound(),
+              "rows must be in the order of their numbers, and their payloads have room for all fields");
 
 u16 MessageKind::GetPayloadSize() const
 {
