@@ -10,8 +10,8 @@
 //
 // Each function has its line in contents.inc, and its content is added in that order. Slow functions run in parallel on
 // any thread, and must not share data that changes. Levels are made of entities, which belong to the main thread: each
-// has its own process. Content is code: nothing binary is stored, and each chunk is written by the writer that belongs
-// to its reader. Errors are reported as failures of the file:
+// has its own process. Content is code, except for pictures and films of the game itself. Each chunk is written by the
+// writer that belongs to its reader. Errors are reported as failures of the file:
 //
 //     file.Fail("nobody can walk there");
 

@@ -9,7 +9,7 @@
 //     model.mName = "soldier";
 //     model.mBones = {bones, 66};         // parents first
 //     model.mMesh = {vertices, indices, groups};
-//     model.mLevels = {levels, 2};        // "soldier_1" from 12 m on ...
+//     model.mLevels = {levels, 2};        // "soldier_far0" from 12 m on ...
 //     model.mLocators = {locators, 9};
 //     WriteModel(file, model);
 
