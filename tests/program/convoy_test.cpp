@@ -121,6 +121,7 @@ protected:
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1);
         mGame->Wait(1, kFrame);
+        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he stands behind the gun";
         EXPECT_GE(lorry.mSpeed, speed);
         if (std::getenv("PICTURES"))
         {
