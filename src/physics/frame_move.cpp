@@ -601,7 +601,7 @@ void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &r
         {
             continue; // first: another thread may be moving it
         }
-        const bool isRider = other->mKind == BodyKind::FrameMoved && other->mCarrier == body.mId; // it goes along
+        const bool isRider = other->mKind != BodyKind::Free && other->mCarrier == body.mId; // it goes along
         // Mines are fixed ones that pass others: people and vehicles go over them.
         if (!isRider && !other->Has(BodyPassesOthers))
         {

@@ -108,9 +108,10 @@ protected:
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
     }
-    /// Uses the gun from the bed, whether the lorry waits or drives. Then he lets go of it.
+    /// Uses the gun from the bed, whether the lorry waits or drives. Then he lets go of it. The lorry doesn't slow down.
     void ManGun(const Vehicle &lorry)
     {
+        const f32 speed = lorry.mSpeed;
         const auto findPlace = [&lorry]
         { return lorry.GetPosition() - lorry.GetOrientation().GetForward() * 2.1f + kWorldUp * 1.2f; };
         gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), lorry.GetOrientation());
@@ -120,6 +121,8 @@ protected:
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1);
         mGame->Wait(1, kFrame);
+        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he stands behind the gun";
+        EXPECT_GE(lorry.mSpeed, speed);
         if (std::getenv("PICTURES"))
         {
             const Matrix3 ahead = lorry.GetOrientation();
@@ -130,6 +133,7 @@ protected:
         mGame->PressKey('E');
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity && !me.IsInMove(); }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1) << "he is still on the bed";
+        EXPECT_GE(lorry.mSpeed, speed);
     }
     /// Lays a satchel in the tank's way.
     static Trap *LaySatchel(f32 north)
@@ -398,6 +402,7 @@ TEST_F(Convoy, LeavesTheSawmillOnceAllTanksAreFull)
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Sawmill), ObjectiveState::Completed, 8));
     EXPECT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 3; }, kFrame));
     EXPECT_LT(Length3(FindActor(FindLocalCharacter())->GetPosition() - lorry.GetPosition()), 3) << "he rides along";
+    ManGun(lorry);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -318,13 +318,13 @@ static bool LetsPass(const Vehicle &other, const Vehicle &vehicle)
 }
 
 /// All vehicles stop for other vehicles; careful ones also for people of their side and for objects. Whatever stands or
-/// lies on the vehicle moves with it and doesn't count.
+/// lies on a vehicle moves with it and doesn't count.
 bool VehicleDriveTask::IsInTheWay(const NearbyBody &body) const
 {
     constexpr f32 kSmall = 0.35f; // metres, half of the longest side: smaller objects are pushed aside
     constexpr f32 kPatience = 8;  // seconds, after which it also pushes larger objects
     if (body.mEntity == mVehicle.GetId() || mVehicle.IsOccupant(body.mEntity) ||
-        FindBodyCarrier(body.mBody) == mVehicle.GetId())
+        FindVehicle(FindBodyCarrier(body.mBody)))
     {
         return false;
     }

@@ -170,8 +170,12 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
 {
     if (const TurretClient *turret = FindTurretClient(character.mTurret))
     {
-        const Vector3 aim = turret->LimitAim(character.GetAimDirection());
-        const Vector3 place = turret->GetGunnerPlace(aim);
+        // He may have looked aside as he took the gun.
+        const Vector3 aim =
+            turret->TurnAim(body.GetPhysicsBodyOrientation().GetForward(), character.GetAimDirection(), time);
+        // On a vehicle he is drawn ahead of his body, which rides one frame behind.
+        const Vector3 ahead = body.GetDrawnPlace().mPosition - body.GetPhysicsBodyPosition();
+        const Vector3 place = turret->GetGunnerPlace(aim) - ahead;
         loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
         body.SetPhysicsBodyPosition(place);
         body.SetPhysicsBodyOrientation(MatrixFromDirection(Normalised({aim.x, 0, aim.z})));
