@@ -63,9 +63,9 @@ private:
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
     bool mDrivesOn = false;
-    bool mHasError = false; // of those who don't go on after their last sample, errors aren't corrected gradually
-    f32 mAge = 0;           // seconds that an extrapolated character lags behind
-    Vector3 mAhead;         // extrapolated velocity after the last sample, metres per second
+    bool mHasError = false;         // whether an error is being corrected
+    f32 mAge = 0;                   // seconds that an extrapolated character lags behind
+    Vector3 mAhead;                 // extrapolated velocity after the last sample, metres per second
     Vector3 mError, mErrorVelocity; // of the shown transform when the last sample arrived
     f32 mErrorTime = 0;
 };
