@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -35,5 +36,34 @@ TEST(TransformInterpolator, CatchesUpEvenlyAfterALostSample)
     gFrameTimer.mGameClock = clock;
     EXPECT_GT(place, kSpeed * 4.5f);
     EXPECT_LT(largestChange, 0.12f); // metres from one frame to the next
+}
+
+/// Its riders would slide on its bed otherwise.
+TEST(TransformInterpolator, VehiclesDriveOnEvenlyWhileMessagesAreMissing)
+{
+    constexpr f32 kFrame = 1.0f / 30, kSpeed = 11; // seconds, metres a second
+    constexpr i32 kFramesBetween = 3, kLost = 20, kBreakBegins = 40, kBreakEnds = 45;
+    const f32 clock = gFrameTimer.mGameClock;
+    TransformInterpolator lorry;
+    f32 place = 0, shortest = kSpeed, longest = 0;
+    for (i32 frame = 0; frame < 210; ++frame)
+    {
+        gFrameTimer.mGameClock = static_cast<f32>(frame) * kFrame;
+        const i32 sample = frame / kFramesBetween;
+        if (frame % kFramesBetween == 0 && sample != kLost && (sample < kBreakBegins || sample >= kBreakEnds))
+        {
+            lorry.AddSample({0, 0, kSpeed * gFrameTimer.mGameClock}, {}, gFrameTimer.mGameClock);
+            lorry.DriveOn(true);
+        }
+        Vector3 position, velocity;
+        Quaternion rotation;
+        ASSERT_TRUE(lorry.GetShownTransform(position, rotation, velocity));
+        const f32 step = position.z - std::exchange(place, position.z);
+        shortest = frame > 30 ? std::min(shortest, step) : shortest;
+        longest = frame > 30 ? std::max(longest, step) : longest;
+    }
+    gFrameTimer.mGameClock = clock;
+    EXPECT_GT(shortest, 0.8f * kSpeed * kFrame);
+    EXPECT_LT(longest, 1.2f * kSpeed * kFrame);
 }
 }

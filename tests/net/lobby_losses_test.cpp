@@ -86,6 +86,37 @@ struct LobbyLosses : LobbyTest
 };
 }
 
+/// Computers that were set up as copies of one have the same key. Two of them can't play together, but they must not
+/// throw each other out without end.
+TEST_F(LobbyLosses, WhoJoinsWithTheSameKeyReplacesTheOtherForGood)
+{
+    for (const u32 count : {2u, 3u})
+    {
+        mMachines.clear();
+        mLastNumber = 0;
+        Gather(count);
+        mMachines.push_back(std::make_unique<LobbyMachine>(count));
+        Join(*mMachines[count]);
+        const auto isSettled = [&]
+        {
+            return IsTrueForAll(
+                [&](LobbyMachine &machine)
+                {
+                    return &machine == mMachines[count - 1].get()
+                               ? machine.mLobby.GetState() == LobbyState::Idle &&
+                                     machine.mLobby.GetError() == DisconnectReason::ProfileLoggedOut
+                               : machine.IsInLobby() && machine.CountMembers() == count;
+                });
+        };
+        EXPECT_LT(StepUntil(isSettled), 3);
+        for (u32 second = 0; second < 20; ++second)
+        {
+            Wait(1);
+            ASSERT_TRUE(isSettled()) << "after " << second << " s" << DescribeMachines();
+        }
+    }
+}
+
 TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
 {
     constexpr LobbyState kStates[] = {LobbyState::PreGame,

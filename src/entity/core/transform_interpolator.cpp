@@ -18,7 +18,8 @@ static constexpr f32 kCorrectionTime = 0.1f; // until about half of what was wro
 void TransformInterpolator::Reset()
 {
     mCount = 0;
-    mAhead = mError = mErrorVelocity = {};
+    mAhead = {};
+    mHasError = false;
 }
 
 void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion &rotation, f32 time)
@@ -28,9 +29,10 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     const bool wasShown = GetShownTransform(before, shown, velocityBefore);
     Append(position, rotation, time);
     UpdateWayAhead();
-    mError = mErrorVelocity = {};
-    if (wasShown && mFindFreeWay && GetShownTransform(after, shown, velocityAfter))
+    mHasError = false;
+    if (wasShown && (mFindFreeWay || mDrivesOn) && GetShownTransform(after, shown, velocityAfter))
     {
+        mHasError = true;
         mError = before - after;
         mErrorVelocity = velocityBefore - velocityAfter;
         mErrorTime = gFrameTimer.mGameClock;
@@ -83,11 +85,11 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
     {
         // Where it has stood for long it sets out from only now.
         Sample &last = mSamples[mCount - 1];
-        const bool hasStood = time - last.mTime > kLongestGap;
+        const bool hasStood = time - last.mTime > kLongestGap && !mDrivesOn;
         last.mTime = hasStood ? time - mDelay : last.mTime;
         constexpr f32 kKept = 0.9f; // one late sample would make the others jump
-        const f32 shown = GetShownDelay();
-        mDelay = std::clamp(gFrameTimer.mGameClock - last.mTime, kKept * mDelay, kLongestGap);
+        const f32 shown = GetShownDelay(), delay = std::min(gFrameTimer.mGameClock - last.mTime, kLongestGap);
+        mDelay = mDrivesOn ? kKept * shown + (1 - kKept) * delay : std::max(delay, kKept * mDelay);
         mDelayLeft = hasStood ? 0 : std::max(shown - mDelay, 0.0f);
         mDelayTime = gFrameTimer.mGameClock;
     }
@@ -143,6 +145,17 @@ bool TransformInterpolator::GetTransform(f32 time, Vector3 &outPosition, Quatern
     return true;
 }
 
+/// Continues from the last sample: evenly for so many seconds, then more and more slowly.
+static void GoBeyond(f32 seconds, f32 even, const Vector3 &velocity, Vector3 &inOutPosition, Vector3 &inOutVelocity)
+{
+    if (seconds > 0)
+    {
+        const f32 left = seconds > even ? std::exp((even - seconds) / kEvenAhead) : 1;
+        inOutPosition += velocity * (std::min(seconds, even) + kEvenAhead * (1 - left));
+        inOutVelocity = velocity * left;
+    }
+}
+
 bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const
 {
     const f32 now = gFrameTimer.mGameClock, time = now - GetShownDelay();
@@ -150,17 +163,21 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
     {
         return false;
     }
+    const f32 last = mSamples[mCount - 1].mTime;
     if (mFindFreeWay)
     {
         Quaternion rotation; // he turns as evenly as he did
-        const f32 beyond = now - mAge - mSamples[mCount - 1].mTime;
         GetTransform(now - mAge, outPosition, rotation, outVelocity);
-        if (beyond > 0)
-        {
-            const f32 left = beyond > kEvenAhead ? std::exp(1 - beyond / kEvenAhead) : 1;
-            outPosition += mAhead * (std::min(beyond, kEvenAhead) + kEvenAhead * (1 - left));
-            outVelocity = mAhead * left;
-        }
+        GoBeyond(now - mAge - last, kEvenAhead, mAhead, outPosition, outVelocity);
+    }
+    else if (mDrivesOn && time > last)
+    {
+        Vector3 velocity;
+        GetTransform(last, outPosition, outRotation, velocity);
+        GoBeyond(time - last, kLongestGap, velocity, outPosition, outVelocity);
+    }
+    if (mHasError)
+    {
         // The error fades like a damped spring, so neither position nor speed jumps.
         constexpr f32 kRate = 1 / kCorrectionTime;
         const f32 passed = std::max(now - mErrorTime, 0.0f); // the host's time may set the clock back

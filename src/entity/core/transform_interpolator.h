@@ -8,7 +8,7 @@ namespace Kovra
 /// object is shown as it was GetDelay() ago, because by then the next sample has arrived, even from another machine.
 ///
 /// For a running character that lag is half a metre. So characters are shown with less delay, extrapolated beyond their
-/// last sample if necessary. Errors are corrected gradually.
+/// last sample if necessary. Errors are corrected gradually. Moving vehicles are extrapolated only if a sample is late.
 class TransformInterpolator
 {
 public:
@@ -24,6 +24,10 @@ public:
         mFindFreeWay = findFreeWay;
         mIsStopping = isStopping;
     }
+
+    /// Sets whether the object continues at its speed when the next sample is late, for moving vehicles and those who
+    /// ride on them. Others stop at their last sample. Call it after adding a sample.
+    void DriveOn(bool drivesOn) { mDrivesOn = drivesOn; }
 
     /// Drops the sample if it is older than the latest one.
     void AddSample(const Vector3 &position, const Quaternion &rotation, f32 time);
@@ -58,6 +62,8 @@ private:
     f32 mDelayLeft = 0, mDelayTime = 0; // by how much more it was shown when the last sample arrived, and when that was
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
+    bool mDrivesOn = false;
+    bool mHasError = false;         // whether an error is being corrected
     f32 mAge = 0;                   // seconds that an extrapolated character lags behind
     Vector3 mAhead;                 // extrapolated velocity after the last sample, metres per second
     Vector3 mError, mErrorVelocity; // of the shown transform when the last sample arrived

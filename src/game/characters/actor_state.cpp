@@ -186,9 +186,9 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-/// Returns true for a place on a vehicle's bed or roof. Riders must be shown as late as the vehicle, or they would
-/// appear in front of it.
-static bool IsOnVehicle(const Vector3 &place)
+/// Returns the vehicle on whose bed or roof that place is, or null. Riders must be shown as late as the vehicle, or
+/// they would appear in front of it.
+static const PhysicalObjectClient *FindVehicleAt(const Vector3 &place)
 {
     constexpr f32 kOffGround = 0.7f, kReach = 5; // metres
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
@@ -196,10 +196,10 @@ static bool IsOnVehicle(const Vector3 &place)
         const Vector3 way = object->IsDrivenObject() ? place - object->GetPosition() : kWorldDown;
         if (way.y < -kOffGround && way.y > -kReach && std::hypot(way.x, way.z) < kReach)
         {
-            return true;
+            return object;
         }
     }
-    return false;
+    return nullptr;
 }
 
 bool ActorClient::IsOutOfTouch() const
@@ -219,12 +219,18 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
         state.mHealth = 1;
     }
     mMaximumHealth = state.mMaximumHealth;
+    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindVehicleAt(state.mPosition) : nullptr;
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
-        GetInterpolator()->RunAhead(IsOnVehicle(state.mPosition) ? nullptr : FindFreeWay, stops);
+        GetInterpolator()->RunAhead(vehicle ? nullptr : FindFreeWay, stops);
     }
     ApplyBasicClassState(state, time, isRemote);
+    if (GetInterpolator())
+    {
+        constexpr f32 kDrives = 1; // metres a second
+        GetInterpolator()->DriveOn(vehicle && Length3(vehicle->GetVelocity()) > kDrives);
+    }
     SetStatusEffect(state.mStatusEffect);
     if (isRemote)
     {

@@ -646,7 +646,8 @@ void PeerClientLink::Poll()
     }
     if (mHasGone || (mState != State::Connected && i32(now - mDeadline) >= 0))
     {
-        End(mState == State::Closing ? mCode : LinkCode::TimedOut);
+        const bool isReplaced = mPeers.GetNode().Lines().WasReplaced(mHost);
+        End(mState == State::Closing ? mCode : isReplaced ? LinkCode::Replaced : LinkCode::TimedOut);
         return;
     }
     if (mState == State::ConnectSent && now - mLastConnect >= kConnectInterval)

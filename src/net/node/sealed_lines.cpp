@@ -25,6 +25,7 @@ static constexpr u32 kProbeInterval = 50;
 static constexpr u32 kSuspicion = 200; // after a refusal: gone if silent for this long
 static constexpr u32 kTimeOut = 15000;
 static constexpr u32 kStrangerIdle = 60000;
+static constexpr u32 kReplacedRest = 5000; // enough to leave a game
 
 static constexpr u32 kMostDatagrams = 2000; // per frame
 static constexpr u32 kMostCalls = 16;       // from strangers; each costs 0.2 ms, and each frame allows one more
@@ -153,6 +154,8 @@ struct SealedLines::Partner
     DynamicArray<SocketAddress> mOtherAddresses; // tried until a line is open
     char mName[OnlinePerson::kNameSize] = "";
     bool mIsProven = false; // has proven that the key is his
+    bool mHasReplacedUs = false;
+    u32 mReplaced = 0; // when, in milliseconds
     Line *mLine = nullptr;
     Line *mCalling = nullptr;
     Line *mAnswered = nullptr;
@@ -393,6 +396,12 @@ SealedLines::Partner *SealedLines::FindByToken(u32 token, Line *&outLine) const
     return nullptr;
 }
 
+bool SealedLines::WasReplaced(u64 user) const
+{
+    const Partner *partner = FindPartner(user);
+    return partner && partner->mHasReplacedUs && mNow - partner->mReplaced < kReplacedRest;
+}
+
 bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
 {
     return mSettings.mIsSameAsBefore && !mSettings.mIsSameAsBefore(user, key);
@@ -406,7 +415,7 @@ bool SealedLines::BeginCall(Partner &partner)
     {
         return true;
     }
-    partner.mCalling = new (std::nothrow) Line(*this, partner.mContact.mAddress);
+    partner.mCalling = WasReplaced(partner.mUser) ? nullptr : new (std::nothrow) Line(*this, partner.mContact.mAddress);
     if (!partner.mCalling)
     {
         return false;
@@ -622,10 +631,14 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
     if (line == partner->mAnswered)
     {
         const bool hadLine = partner->mLine;
+        for (u32 i = 0; hadLine && i < 3; ++i) // some may get lost
+        {
+            partner->mLine->Send(LineMessage::Replaced, {}, false);
+        }
         partner->DropLine(partner->mLine);
         if (hadLine)
         {
-            mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he has restarted
+            mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he has restarted, or plays on another computer
         }
         partner->mAnswered = nullptr;
         partner->mLine = line;
@@ -656,6 +669,10 @@ void SealedLines::TakeMessage(Partner &partner, Span<const u8> payload)
     {
     case LineMessage::KeepAlive:
         break;
+    case LineMessage::Replaced:
+        partner.mHasReplacedUs = true;
+        partner.mReplaced = mNow;
+        [[fallthrough]];
     case LineMessage::Goodbye:
         partner.mLine->mSuspected = mNow - kSuspicion; // not at once, as its packets are still being read
         partner.mLine->mIsSuspected = true;

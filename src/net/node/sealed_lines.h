@@ -36,6 +36,7 @@ enum class LineMessage : u16
     Goodbye = 2,
     Packet = 3, // from the program
     Lobby = 4,
+    Replaced = 5, // the last message: another program with the same key has called
 };
 
 inline constexpr u32 kLargestLineMessage = 4000;
@@ -108,6 +109,9 @@ public:
     /// Opens a line unless there is one or one is being opened.
     bool Call(u64 user);
     bool HasLine(u64 user) const;
+    /// Returns true if the line to the user was lost because another program with this one's key has called him. For a
+    /// few seconds this one doesn't call him again, or the two would replace each other without end.
+    bool WasReplaced(u64 user) const;
     /// Closes the line in the next update, after all sent messages.
     void HangUp(u64 user);
 

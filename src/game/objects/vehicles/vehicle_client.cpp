@@ -3,6 +3,7 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "effects/world/effect_attachment.h"
+#include "entity/core/transform_interpolator.h"
 #include "game/objects/explosion.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_rig.h"
@@ -10,6 +11,7 @@
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -92,8 +94,13 @@ void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
 
 void VehicleClient::ApplyVehicleState(const VehicleStateRecord &state, f32 time)
 {
+    constexpr f32 kDrives = 1; // metres a second
     ApplyBasicClassState(state, time, true);
     mSpeed = state.mSpeed;
+    if (GetInterpolator())
+    {
+        GetInterpolator()->DriveOn(std::fabs(mSpeed) > kDrives);
+    }
     mDriveState = state.mDriveState;
     mTurn = state.mTurn;
     mBrokenParts = state.mBrokenParts;
