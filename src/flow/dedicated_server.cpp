@@ -10,6 +10,7 @@
 #include "frontend/frontend.h"
 #include "frontend/match/match_end.h"
 #include "frontend/online/map_rotation.h"
+#include "frontend/online/server_settings.h"
 #include "game/match/match.h"
 #include "net/game/lobby_game.h"
 #include "net/lobby/lobby.h"
@@ -112,6 +113,7 @@ void RunServerConsole()
     }
     if (GetLobby().GetState() == LobbyState::PreGame)
     {
+        ApplyServersLimit();
         GetLobby().SendLobbySettings(); // a line may have changed them, also one by Rcon
     }
 }

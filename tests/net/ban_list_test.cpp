@@ -43,6 +43,7 @@ TEST_F(BanList, BansLastOverRestartsOfTheServer)
         EXPECT_EQ(std::filesystem::file_size(GetFile()), 8 + 136 * user);
     }
     LoadBanList(kPort);
+    EXPECT_EQ(GetBan(0)->mUser, 3u) << "the newest stands first";
     RemoveBan(2);
     LoadBanList(kPort + 1);
     EXPECT_FALSE(IsBanned(1)); // on another server

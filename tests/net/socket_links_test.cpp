@@ -342,6 +342,17 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     EXPECT_EQ(member.mClosed, std::vector{LinkCode::Replaced});
     EXPECT_EQ(mServer.mConnected.size(), 2u);
     EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);
+
+    // Somebody connects again and again, and his former links never say goodbye.
+    std::vector<std::unique_ptr<Member>> former;
+    for (u32 i = 0; i < kMostSocketPeers + 3; ++i)
+    {
+        Join("let me in", &sKeys[1]);
+        EXPECT_TRUE(RunUntil([&] { return mServer.mConnected.size() == 3 + i; }, 60)) << "he takes all places";
+        former.push_back(std::move(mMembers.back()));
+        mMembers.pop_back();
+    }
+    EXPECT_EQ(mServer.mLink->GetPeerCount(), 2u);
 }
 
 TEST(ServerHandshake, AnswersHoldForOneQuestionAndOnePlayer)

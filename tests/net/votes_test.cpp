@@ -195,6 +195,29 @@ TEST_F(VotesTest, AHostWhoWasVotedOutStaysOut)
     EXPECT_TRUE(goesOn(1) && goesOn(2));
 }
 
+TEST_F(VotesTest, AHostCannotMakeUpVotesToPartTheOthersWhenHeLeaves)
+{
+    Begin(3);
+    LobbyMachine &rude = (*this)[0];
+    const LobbyMemberList &members = *rude.mLobby.GetMembers();
+    const auto goesOn = [this](u32 machine)
+    { return (*this)[machine].IsInLobby() && (*this)[machine].CountMembers() == 2; };
+    for (const u32 machine : {1u, 2u})
+    {
+        const LobbyMember &told = *members.FindLobbyMemberByUser((*this)[machine].GetUser());
+        const LobbyMember &other = *members.FindLobbyMemberByUser((*this)[3 - machine].GetUser());
+        u8 call[22] = {u8(VoteType::Kick), 7};
+        memcpy(call + 6 + offsetof(VoteTarget, mLinkId), &other.mLinkId, sizeof other.mLinkId);
+        constexpr u8 kPassed[] = {7, 90};
+        EXPECT_TRUE(rude.mLobby.SendToMember(told, LobbyMessage::VoteBegins, GetMessageBytes(call)));
+        EXPECT_TRUE(rude.mLobby.SendToMember(told, LobbyMessage::VoteEnds, GetMessageBytes(kPassed)));
+    }
+    Wait(0.2f);
+    ASSERT_TRUE(IsVotedOut((*this)[1].GetUser()) && IsVotedOut((*this)[2].GetUser()));
+    rude.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
+    EXPECT_LT(StepUntil([&] { return goesOn(1) && goesOn(2); }), 5);
+}
+
 /// A member who calls votes without end can still be voted out.
 TEST_F(VotesTest, OthersGetTheirTurn)
 {

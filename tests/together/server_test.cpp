@@ -184,6 +184,15 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     const size_t first = log.find("Spam");
     EXPECT_NE(first, std::string::npos);
     EXPECT_LT(log.rfind("Spam") - first, 1000u) << "he can write a few lines";
+
+    server.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Lobby.MaxPlayers 2")); });
+    const auto isLimited = [](GameDriver &game) { return GetRules(game).mPlayerLimit == 2; };
+    EXPECT_FALSE(RunUntil(
+        programs, [&] { return server.Ask(isLimited); }, 0.5f))
+        << "three are there";
+    programs[3]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });
+    EXPECT_TRUE(RunUntil(
+        programs, [&] { return server.Ask(isLimited); }, 2));
 }
 
 TEST(ServerPlay, LockedServersAskCallersForThePassword)

@@ -13,6 +13,7 @@
 #include "gui/widgets/numeric.h"
 #include "net/lobby/lobby.h"
 #include "play/selected_level.h"
+#include "play/server_mode.h"
 #include "resources/data_names.h"
 #include "resources/levels/level_catalogue.h"
 #include "saves/profile/campaign_progress.h"
@@ -55,6 +56,7 @@ struct ServerSettingsPage
     bool mShowsDominationRules = false;
 };
 ServerSettingsPage sPage;
+u32 sServersLimit; // players; 0: not limited by "Lobby.MaxPlayers"
 }
 
 const char16_t *GetGameTypeName(GameMode mode)
@@ -582,16 +584,23 @@ static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
     return true;
 }
 
-/// Limits the number of players from the console. A running match has no places for more.
+/// Limits the number of players from the console. Nobody has to leave: a server applies the limit as players quit, and
+/// after the match.
 static bool SetMaxPlayers(i32 players, bool noArgument, bool showHelp)
 {
     if (showHelp)
     {
-        return ConsolePrintLine(u"Sets the maximum number of players. Can't be changed during a match");
+        return ConsolePrintLine(u"Sets the maximum number of players. Changes nothing in a running match");
     }
     if (noArgument)
     {
-        return ConsolePrint(u"%u", gGameSettings.mMaximumPlayerCount);
+        return ConsolePrint(u"%u", sServersLimit != 0 ? sServersLimit : gGameSettings.mMaximumPlayerCount);
+    }
+    const u32 limit = std::clamp(static_cast<u32>(players), 2u, GetMostPlayers(gGameSettings.mMode));
+    if (IsDedicatedServer())
+    {
+        sServersLimit = limit;
+        return true;
     }
     if (GetLobby().GetPhase() != LobbyPhase::Lobby)
     {
@@ -599,9 +608,17 @@ static bool SetMaxPlayers(i32 players, bool noArgument, bool showHelp)
         return false;
     }
     HostSettings settings = gGameSettings;
-    settings.mMaximumPlayerCount = std::clamp(static_cast<u32>(players), 2u, GetMostPlayers(settings.mMode));
+    settings.mMaximumPlayerCount = limit;
     ChangeHostedGame(settings);
     return true;
+}
+
+void ApplyServersLimit()
+{
+    if (sServersLimit != 0)
+    {
+        GetLobby().SetCapacity(sServersLimit);
+    }
 }
 
 static void RegisterChoice(const char16_t *name, ListChoice &choice, i32 maximum)
@@ -614,6 +631,7 @@ void RegisterServerSettings()
 #define SERVER(name) u"Frontend.ServerSettings." name
     constexpr i32 kMostLines = 100;
     sPage = {};
+    sServersLimit = 0;
     RegisterGameSettingsVariables(sPage.mEdited, SERVER(""));
     RegisterChoice(SERVER("GameTypeIndex"), sPage.mMode, kMostLines);
     RegisterChoice(SERVER("MapIndex"), sPage.mMap, kMostLines);

@@ -42,6 +42,8 @@ void HostLobby(const HostSettings &settings);
 void ChangeHostedGame(const HostSettings &settings);
 /// Call each frame on the page of a lobby. Sends to all members what its host has changed on the other pages.
 void CommitEditedSettings();
+/// Server: call each frame between matches. Applies "Lobby.MaxPlayers", which waits while more players are there.
+void ApplyServersLimit();
 
 void RegisterServerSettings();
 }

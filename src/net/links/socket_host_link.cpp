@@ -152,6 +152,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
     if (!CheckServerAnswer(mQuestion, {data.mData, size}, user, key))
     {
         ConsolePrint(u"Client has failed basic authentication");
+        mLink->Strike(mAddress); // else such calls could fill the log
         Close(LinkCode::NotTrusted);
         return;
     }
@@ -285,7 +286,7 @@ SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
         {
             free = &peer;
         }
-        else if (!peer.mHasJoined)
+        else if (!peer.HasJoined()) // or is told that he is out, which he may not answer
         {
             oldest = oldest && oldest->mId < peer.mId ? oldest : &peer;
             if (peer.mAddress == address)
@@ -296,9 +297,10 @@ SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
         }
     }
     Peer *place = neighbours >= kMostWaitingCallers ? oldestNeighbour : free ? free : oldest;
-    if (place)
+    if (place && !place->IsClosed())
     {
         place->Drop();
+        place->OnClosed(LinkCode::TimedOut);
     }
     return place;
 }

@@ -92,15 +92,19 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     {
         return LinkCode::Failed;
     }
-    if (IsBanned(user) || IsVotedOut(user))
+    if (IsBanned(user))
     {
-        return IsBanned(user) ? LobbyRefusal::kKicked : LobbyRefusal::kVotedOut;
+        return LobbyRefusal::kKicked;
     }
     JoinRequest request;
     ReconnectRequest reconnection;
     if (ReadLobbyMessage(data, reconnection))
     {
-        return TakeBack(peer, user);
+        return TakeBack(peer, user); // still a member, whatever the last host has said about votes
+    }
+    if (IsVotedOut(user))
+    {
+        return LobbyRefusal::kVotedOut;
     }
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }

@@ -196,18 +196,23 @@ static bool NamesWhoHasGone(const EntityMessage &message)
     return isGone(message.mAddress) || isGone(message.mSecondId);
 }
 
+/// Tells the admin about the first few kinds of messages: a modified program could fill the log with thousands.
 static void Report(SenderLog &log, const EntityMessage &message)
 {
+    constexpr u32 kMostReports = 5;
+    bool isKnown = log.mRefused.GetCount() >= kMostReports;
     for (const MessageId refused : log.mRefused)
     {
-        if (refused == message.mId)
-        {
-            return;
-        }
+        isKnown |= refused == message.mId;
+    }
+    if (isKnown)
+    {
+        return;
     }
     log.mRefused.GrowAndAppend(message.mId);
-    ConsolePrint(u"Machine %d may not send message %d to %d",
-                 message.mSenderMachine,
+    const PlayerInfoRecord *sender = FindPlayerRecord(message.mSenderPlayer);
+    ConsolePrint(u"%s may not send message %d to %d",
+                 sender ? sender->mClientName : u"A player",
                  static_cast<u32>(message.mId),
                  message.mAddress);
 }

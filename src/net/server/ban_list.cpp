@@ -54,7 +54,7 @@ static bool ReadBans(Span<const u8> file)
         BanEntry entry;
         memcpy(&entry, file.mData + sizeof header + i * sizeof entry, sizeof entry);
         entry.mName[std::size(entry.mName) - 1] = 0;
-        sBans.ListPushFront(entry);
+        sBans.ListPushBack(entry);
     }
     if (header.mCount > whole)
     {
