@@ -15,7 +15,7 @@ namespace Kovra
 {
 namespace
 {
-/// Weston, which switches its screen off when nobody has moved the mouse for a second.
+/// Weston, which switches its screen off when nobody has moved the mouse for a while.
 class Compositor
 {
 public:
@@ -31,12 +31,13 @@ public:
         std::filesystem::remove_all(mFolder);
     }
 
-    void Start(const char *backend)
+    /// @param idleTime In seconds. 0 keeps the screen on.
+    void Start(const char *backend, i32 idleTime)
     {
         ASSERT_TRUE(mkdtemp(mFolder));
         const std::string settings = std::string(mFolder) + "/weston.ini";
         std::FILE *file = std::fopen(settings.c_str(), "w");
-        std::fputs("[core]\nidle-time=1\n[shell]\nlocking=false\n", file);
+        std::fprintf(file, "[core]\nidle-time=%d\n[shell]\nlocking=false\n", idleTime);
         std::fclose(file);
         setenv("XDG_RUNTIME_DIR", mFolder, 1);
         setenv("WAYLAND_DISPLAY", "wayland-test", 1);
@@ -64,11 +65,13 @@ private:
 class Wayland : public GraphicsTest
 {
 protected:
+    explicit Wayland(i32 idleTime = 1) : mIdleTime(idleTime) {}
+
     void SetUp() override
     {
         ASSERT_TRUE(mDisplay.Works());
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
-        mCompositor.Start("--backend=x11-backend.so");
+        mCompositor.Start("--backend=x11-backend.so", mIdleTime);
         // SDL crashes while the compositor has no screen yet.
         for (u32 attempt = 0; attempt < 200 && mDisplay.GetPixel(320, 240) == 0; ++attempt)
         {
@@ -86,8 +89,21 @@ protected:
     }
 
 private:
+    i32 mIdleTime;
     VirtualDisplay mDisplay;
     Compositor mCompositor;
+};
+
+/// Switches the screen on. It goes off again a second later.
+void MoveMouse()
+{
+    EXPECT_EQ(std::system("xdotool mousemove 30 30 mousemove 40 40"), 0);
+}
+
+class WaylandAlwaysOn : public Wayland
+{
+protected:
+    WaylandAlwaysOn() : Wayland(0) {}
 };
 }
 
@@ -104,8 +120,14 @@ TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
         {
             u32 frames = 0;
             const u64 end = ReadPerformanceCounter() + 20 * kTicksPerSecond;
+            u64 nextMove = ReadPerformanceCounter() + 5 * kTicksPerSecond;
             while (window->GetStatus().mMinimised != hidden && ReadPerformanceCounter() < end)
             {
+                if (ReadPerformanceCounter() > nextMove)
+                {
+                    MoveMouse(); // a screen that was to go off while Weston was still starting stays on until then
+                    nextMove = ReadPerformanceCounter() + 5 * kTicksPerSecond;
+                }
                 const u64 start = ReadPerformanceCounter();
                 PumpWindow([](const WindowMessage &) {});
                 SwapChain::Present(waitForScreen);
@@ -117,16 +139,36 @@ TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
             return frames;
         };
         EXPECT_GT(runUntil(true), 20u) << "pictures are shown at first";
-        ASSERT_EQ(std::system("xdotool mousemove 30 30 mousemove 40 40"), 0);
+        MoveMouse();
         runUntil(false);
         EXPECT_LT(longest, 5 * kTicksPerSecond) << (waitForScreen ? "with" : "without") << " V-Sync";
+    }
+}
+
+TEST_F(WaylandAlwaysOn, WindowsAreNotHiddenWhileThePictureIsDrawn)
+{
+    Window *window = OpenWindow({.mTitle = "Test", .mWidth = 320, .mHeight = 200, .mGraphics = true});
+    ASSERT_TRUE(window && SwapChain::Start(window->GetHandle(), 320, 200));
+    TextureView *large = MakeTarget(4096, 4096);
+    u64 longest = 0;
+    for (u32 clears = 1; longest < 2 * kTicksPerSecond && clears < 100'000; clears *= 2)
+    {
+        for (u32 clear = 0; clear < clears; ++clear)
+        {
+            gContext->ClearTarget(large, {0, 0, 0, static_cast<f32>(clear % 2)});
+        }
+        const u64 start = ReadPerformanceCounter();
+        SwapChain::Present(true);
+        longest = std::max(longest, ReadPerformanceCounter() - start);
+        ASSERT_FALSE(window->GetStatus().mMinimised);
+        PumpWindow([](const WindowMessage &) {});
     }
 }
 
 TEST(Desktop, CompositorsWithoutKeyboardAndMouseAreNotUsed)
 {
     Compositor compositor;
-    compositor.Start("--backend=headless-backend.so");
+    compositor.Start("--backend=headless-backend.so", 1);
     for (u32 attempt = 0; attempt < 200 && !compositor.IsReady(); ++attempt)
     {
         SDL_Delay(50);

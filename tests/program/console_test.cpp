@@ -5,6 +5,7 @@
 #include "game/cameras/fly_camera.h"
 #include "gui/core/message_box.h"
 #include "tests/program/player.h"
+#include "tests/support/stored_picture.h"
 
 namespace Kovra
 {
@@ -218,5 +219,39 @@ TEST_F(ConsoleInTheGame, AskingForHelpRunsNoCommand)
         ASSERT_EQ(GetLevelState(), LevelState::Play) << name;
         ASSERT_TRUE(GetFocusedPage() == page && GetCurrentMenuPageName() == menu && !GetFirstMessageBox()) << name;
     }
+}
+
+TEST(Screenshots, ShowFireButNotTheConsole)
+{
+    const GameOptions options;
+    Player player(options);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(2);
+    const auto countFlames = [](const Picture &picture)
+    {
+        u32 count = 0;
+        for (size_t pixel = 0; pixel < picture.mBytes.size(); pixel += 4)
+        {
+            count += picture.mBytes[pixel] > 240 && picture.mBytes[pixel + 2] < 190;
+        }
+        return count;
+    };
+    const u32 flames = countFlames(player.TakePicture("screenshot_before"));
+    EXPECT_GT(flames, 100u) << "a fire burns beside the bridge";
+
+    const TestFolder folder;
+    player.PressKey(kKeyBackQuote);
+    player.Wait(1);
+    player.Type("Render.Grab");
+    player.Type("Screenshot");
+    player.PressKey(kKeyReturn);
+    player.Frame();
+    ASSERT_TRUE(std::filesystem::exists("sshots"));
+    const std::filesystem::path file = std::filesystem::directory_iterator("sshots")->path();
+    const Picture picture = ReadPictureFile(file, options.mWidth, options.mHeight);
+    WritePicture(picture, player.GetPictureFolder().c_str(), "screenshot");
+    EXPECT_GT(countFlames(picture), flames / 2);
+    EXPECT_GT(picture.At(5, 5) & 0xFF, 60u) << "the sky, not the console";
+    EXPECT_TRUE(IsConsoleOpen());
 }
 }

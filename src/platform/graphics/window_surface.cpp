@@ -461,6 +461,7 @@ bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
     gVulkan.mQueueLock.Lock();
     const VkResult result = vkQueuePresentKHR(gVulkan.mQueue, &info);
     gVulkan.mQueueLock.Unlock();
+    StartWaitingForCompositor();
     sIsStalled |= waitForScreen && !hasFocus && ReadPerformanceCounter() - start > kTicksPerSecond / 2;
     if (result == VK_ERROR_SURFACE_LOST_KHR)
     {

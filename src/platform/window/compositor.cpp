@@ -18,7 +18,7 @@ static constexpr u64 kHiddenAfter = kTicksPerSecond;   // without a picture take
 static wl_display *sDisplay = nullptr;
 static wl_event_queue *sQueue = nullptr;  // apart from SDL's, whose events belong into PumpWindow
 static wl_callback *sRequested = nullptr; // until the compositor wants the next picture
-static u64 sRequestTime = 0;
+static u64 sRequestTime = 0;              // 0 until the picture has been presented
 
 static void OnPictureWanted(void *, wl_callback *callback, u32)
 {
@@ -57,7 +57,12 @@ void ExpectCompositor(SDL_Window *window)
     sRequested = wl_surface_frame(static_cast<wl_surface *>(surface));
     wl_proxy_wrapper_destroy(surface);
     wl_callback_add_listener(sRequested, &kListener, nullptr);
-    sRequestTime = ReadPerformanceCounter();
+    sRequestTime = 0;
+}
+
+void StartWaitingForCompositor()
+{
+    sRequestTime = sRequestTime ? sRequestTime : ReadPerformanceCounter();
 }
 
 /// Reads what the compositor has sent, and waits for it if there is nothing. Returns false if nothing came.

@@ -15,6 +15,10 @@ namespace Kovra
 /// Call right before a picture is presented.
 void ExpectCompositor(SDL_Window *window);
 
+/// Call right after that: a machine without a graphics card may draw for seconds before the compositor gets the
+/// picture.
+void StartWaitingForCompositor();
+
 /// Call if the picture wasn't presented after all, or before the window is destroyed.
 void ForgetCompositor();
 

@@ -12,6 +12,7 @@
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
 #include "render/core/render_textures.h"
+#include "render/core/screenshot.h"
 #include "render/core/states.h"
 #include "render/core/stereo.h"
 #include "render/core/targets.h"
@@ -41,6 +42,7 @@ constexpr Step kDrawingSteps[] = {
 constexpr Step kEndSteps[] = {
     {"the menu texture's own picture", DeactivateGuiRenderTexture},
     {"lights may change again", ThawLightSet},
+    {"a screenshot without the console", SaveDueScreenshot},
 };
 
 // Layouts that depend on the size of the picture.

@@ -10,11 +10,14 @@
 #include "platform/graphics/graphics.h"
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
-#include "render/core/renderer.h"
 #include "resources/textures/png_file.h"
+
+#include <utility>
 
 namespace Kovra
 {
+static bool sIsDue = false; // as soon as a picture without the console has been shown
+
 /// Finds a path that no file has yet, even if several screenshots are taken within a second.
 static void FindScreenshotPath(char *path, u32 size)
 {
@@ -50,19 +53,8 @@ static bool WriteShownPicture(Stream &file)
            WritePngFile(file, pixels.GetData(), desc.mWidth, desc.mHeight);
 }
 
-static bool GrabScreenshotCommand(bool showHelp)
+static bool SaveScreenshot()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Grabs a screenshot and saves it into '\\sshots\\' folder");
-    }
-    if (GetConsolePanel().mHeight > 0)
-    {
-        // The last frame may show the console, so a new one is drawn without it.
-        EnableRenderPass(kPassConsolePanel, false);
-        RenderGameFrame();
-        EnableRenderPass(kPassConsolePanel, true);
-    }
     char path[64];
     FindScreenshotPath(path, sizeof(path));
     MemoryStream file;
@@ -72,6 +64,31 @@ static bool GrabScreenshotCommand(bool showHelp)
         return false;
     }
     return ConsolePrint(u"Writing a screenshot into '\\sshots\\' folder");
+}
+
+void SaveDueScreenshot()
+{
+    if (std::exchange(sIsDue, false))
+    {
+        EnableRenderPass(kPassConsolePanel, true);
+        (void)SaveScreenshot();
+    }
+}
+
+static bool GrabScreenshotCommand(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Grabs a screenshot and saves it into '\\sshots\\' folder");
+    }
+    if (GetConsolePanel().mHeight > 0)
+    {
+        // The last picture may show the console. The next one is drawn without it. An extra one would lack fire and
+        // smoke, which can be drawn only once a frame.
+        sIsDue = true;
+        return EnableRenderPass(kPassConsolePanel, false);
+    }
+    return SaveScreenshot();
 }
 
 void RegisterScreenshotCommand()
