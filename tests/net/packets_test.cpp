@@ -453,6 +453,7 @@ TEST(Packets, AddressesReadAsTheyAreWritten)
         {"10.0.0.7:3658", AddressMode::IPv4, true, 0x0A000007, 3658},
         {"10.0.0.7:70000", AddressMode::IPv4, true, 0x0A000007, 0},
         {"nobody", AddressMode::IPv4, true, 0, 0},
+        {"10.0.0.300", AddressMode::IPv4, true, 0, 0},
         {"1.2.3.4", AddressMode::User, true, 0x01020304, 0},
         {"1.2.3.4:0", AddressMode::User, true, 0x01020304, 0},
         {"1.2.3.4:70000", AddressMode::User, false, 0, 0},

@@ -42,6 +42,7 @@
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/page_checks.h"
 #include "tests/support/made_up_lobby.h"
 #include "tests/support/thread_time.h"
 
@@ -249,6 +250,26 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetLevelResult().mOutcome, u32(GameOutcome::TimeIsUp));
     LeaveByThePage("Defeat\n");
+}
+
+TEST_F(MatchRules, KillsCountOnTheCareerPage)
+{
+    Begin(GameMode::TeamDeathmatch, 1);
+    Kill(kOther, kHostId);
+    LeaveByThePage("Victory\n");
+    ASSERT_TRUE(mGame.ReachFrontEnd() && OpenMenuPage(HashName("Career")));
+    mGame.Wait(1);
+    std::vector<std::u16string> texts;
+    VisitObjects(*GetFocusedPage(),
+                 [&](GUIObject &object)
+                 {
+                     const TextElement *text = AsText(&object);
+                     const char16_t *shown = text ? text->GetShownText() : nullptr;
+                     texts.emplace_back(shown ? shown : u"");
+                 });
+    const auto name = std::find(texts.begin(), texts.end(), u"Enemies killed");
+    ASSERT_LT(name + 1 - texts.begin(), i64(texts.size()));
+    EXPECT_EQ(name[1], u"1");
 }
 
 /// Beyond the border, where only loose things get, nobody could take them.

@@ -16,6 +16,7 @@
 #include "game/objects/trap.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
+#include "gui/draw2d/chat_display.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "tests/together/friends.h"
@@ -261,6 +262,17 @@ TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
     Get(1).Do([](GameDriver &game) { game.MoveMouse(20, 0); });
     mParty->Wait(0.5f);
     EXPECT_LT(Get(1).Ask([](GameDriver &) { return GetLocalPlayer()->mController.mAwayTime; }), 1);
+    Hold(1, kKeyReturn, 0.1f);
+    mParty->Wait(1);
+    Hold(1, kKeyEscape, 0.1f);
+    mParty->Wait(1);
+
+    // While he writes, he sees the prompt, and no question covers his line.
+    Hold(1, 'T', 0.1f);
+    Get(1).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 149.9f; });
+    mParty->Wait(1);
+    EXPECT_TRUE(Get(1).Ask([](GameDriver &) { return IsMenuPageOpen(kChatEntryPage); }));
+    EXPECT_FALSE(Get(1).Ask(isWarned));
 }
 
 /// Chosen in the pause menu, while the others play on. He has the weapons from his next life on.

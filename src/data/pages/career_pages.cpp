@@ -11,10 +11,11 @@ namespace Kovra
 static constexpr char kAchievementsPage[] = "Achievements";
 static constexpr char kBoardsPage[] = "Leaderboards";
 
-/// The player's statistics over all games. Row numbers are those of FrontEnd.CareerStats.
+/// The player's statistics over all games. Row numbers are those of FrontEnd.CareerStats; the last two things can only
+/// be found in missions.
 static void AddCareerPage(DataSet &data)
 {
-    constexpr u32 kRows[] = {32, 64, 33, 34, 42, 47, 62, 61, 40, 66, 45, 46, 72, 73};
+    constexpr u32 kRows[] = {1, 28, 2, 3, 11, 15, 26, 25, 9, 30, 13, 14, 72, 73};
     constexpr f32 kLeft = 700, kTop = 130, kHeight = 32, kName = 350, kValue = 140, kBorder = 20;
     PageBuilder page("Career");
     page.ShowBackdrop();

@@ -105,7 +105,7 @@ void SocketChannel::End(LinkCode code)
 void SocketChannel::EndAsForeign()
 {
     OnForeignBytes();
-    End(LinkCode::NotTrusted);
+    End(LinkCode::Failed); // nobody was kicked: the player may have called some other program
 }
 
 // Sending

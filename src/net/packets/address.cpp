@@ -82,7 +82,7 @@ static bool ReadByte(const char *&text, u8 &outByte)
         }
     }
     outByte = u8(value);
-    return digits != 0;
+    return digits != 0 && value <= 0xFF;
 }
 
 static bool ReadPort(const char *text, u16 &outPort)
