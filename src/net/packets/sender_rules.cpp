@@ -195,7 +195,7 @@ static bool NamesWhoHasGone(const EntityMessage &message)
     return isGone(message.mAddress) || isGone(message.mSecondId);
 }
 
-/// Tells the admin who has sent it, but not each time: a modified program could fill the log.
+/// Tells the admin who sent the message, but not each time: a modified program could fill the log.
 static void Report(const EntityMessage &message)
 {
     constexpr u32 kInterval = 600'000; // milliseconds
