@@ -152,7 +152,7 @@ void SocketHostLink::Peer::TakeAnswer(Span<const u8> data)
     if (!CheckServerAnswer(mQuestion, {data.mData, size}, user, key))
     {
         ConsolePrint(u"Client has failed basic authentication");
-        mLink->Strike(mAddress); // else such calls could fill the log
+        mLink->Strike(mAddress); // otherwise such calls could fill the log
         Close(LinkCode::NotTrusted);
         return;
     }
@@ -286,7 +286,7 @@ SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
         {
             free = &peer;
         }
-        else if (!peer.HasJoined()) // or is told that he is out, which he may not answer
+        else if (!peer.HasJoined()) // or has been told to leave, and may never answer
         {
             oldest = oldest && oldest->mId < peer.mId ? oldest : &peer;
             if (peer.mAddress == address)

@@ -100,7 +100,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     ReconnectRequest reconnection;
     if (ReadLobbyMessage(data, reconnection))
     {
-        return TakeBack(peer, user); // still a member, whatever the last host has said about votes
+        return TakeBack(peer, user); // members stay, even if the last host pretended that a vote had kicked them
     }
     if (IsVotedOut(user))
     {

@@ -1,9 +1,9 @@
 #include "net/packets/sender_rules.h"
 
 #include "core/console/print.h"
-#include "core/containers/dynamic_array.h"
 #include "core/streams/bit_stream.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -17,6 +17,7 @@
 #include "game/objects/turret.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/bullet_path.h"
+#include "net/lobby/lobby.h"
 
 namespace Kovra
 {
@@ -126,7 +127,6 @@ struct SenderLog
     u32 mSecond = 0;
     u32 mMessages = 0;      // in that second
     u32 mStateRequests = 0; // among them
-    DynamicArray<MessageId> mRefused;
 };
 
 constexpr u32 kMostMessages = 1000; // per second: one shot of a shotgun makes dozens
@@ -143,7 +143,6 @@ static SenderLog &FindLog(i32 machine)
     {
         log.mPlayer = player;
         log.mSecond = log.mMessages = log.mStateRequests = 0;
-        log.mRefused.TruncateArray(0);
     }
     return log;
 }
@@ -196,25 +195,20 @@ static bool NamesWhoHasGone(const EntityMessage &message)
     return isGone(message.mAddress) || isGone(message.mSecondId);
 }
 
-/// Tells the admin about the first few kinds of messages: a modified program could fill the log with thousands.
-static void Report(SenderLog &log, const EntityMessage &message)
+/// Tells the admin who sent the message, but not each time: a modified program could fill the log.
+static void Report(const EntityMessage &message)
 {
-    constexpr u32 kMostReports = 5;
-    bool isKnown = log.mRefused.GetCount() >= kMostReports;
-    for (const MessageId refused : log.mRefused)
+    constexpr u32 kInterval = 600'000; // milliseconds
+    static RateLimit sReports(kInterval, 5);
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *sender = members ? members->FindLobbyMemberById(message.mSenderPlayer) : nullptr;
+    if (sReports.Take(sender ? sender->mUser : message.mSenderPlayer, gFrameTimer.mMilliseconds))
     {
-        isKnown |= refused == message.mId;
+        ConsolePrint(u"%s may not send message %d to %d",
+                     sender ? sender->mName : u"A player",
+                     static_cast<u32>(message.mId),
+                     message.mAddress);
     }
-    if (isKnown)
-    {
-        return;
-    }
-    log.mRefused.GrowAndAppend(message.mId);
-    const PlayerInfoRecord *sender = FindPlayerRecord(message.mSenderPlayer);
-    ConsolePrint(u"%s may not send message %d to %d",
-                 sender ? sender->mClientName : u"A player",
-                 static_cast<u32>(message.mId),
-                 message.mAddress);
 }
 
 bool MaySendToHost(const EntityMessage &message)
@@ -231,7 +225,7 @@ bool MaySendToHost(const EntityMessage &message)
     }
     if (!NamesWhoHasGone(message))
     {
-        Report(log, message);
+        Report(message);
     }
     return false;
 }
