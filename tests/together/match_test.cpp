@@ -2,6 +2,7 @@
 
 #include "core/time/frame_timer.h"
 #include "data/level/shapes.h"
+#include "entity/messages/message_router.h"
 #include "frontend/match/match_end.h"
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"
@@ -267,11 +268,31 @@ TEST_F(Match, DISABLED_WhoHasGoneAwayIsPutOut)
     Hold(1, kKeyEscape, 0.1f);
     mParty->Wait(1);
 
-    // While he writes, he sees the prompt, and no question covers his line.
+    // While he writes, he sees the prompt, and no message box covers his line.
+    const auto becomeNearlyAway = [](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 149.9f; };
     Hold(1, 'T', 0.1f);
-    Get(1).Do([](GameDriver &) { GetLocalPlayer()->mController.mAwayTime = 149.9f; });
+    Get(1).Do(becomeNearlyAway);
     mParty->Wait(1);
     EXPECT_TRUE(Get(1).Ask([](GameDriver &) { return IsMenuPageOpen(kChatEntryPage); }));
+    EXPECT_FALSE(Get(1).Ask(isWarned));
+    Hold(1, kKeyEscape, 0.1f);
+    mParty->Wait(1);
+
+    // The results of the match replace the warning.
+    Hold(1, kKeyEscape, 0.1f);
+    mParty->Wait(1);
+    Get(1).Do(becomeNearlyAway);
+    mParty->Wait(0.5f);
+    EXPECT_TRUE(Get(1).Ask(isWarned));
+    Host().Do(
+        [](GameDriver &)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+            message->mAddress = ToGameSystem;
+            PostEntityMessage(message);
+        });
+    EXPECT_TRUE(mParty->WaitUntil([this] { return Get(1).Ask([](GameDriver &) { return IsMatchEndShown(); }); }));
+    mParty->Wait(0.5f);
     EXPECT_FALSE(Get(1).Ask(isWarned));
 }
 

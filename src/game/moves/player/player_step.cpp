@@ -106,23 +106,35 @@ static bool HasNoActivityInput(const PlayerController &controller)
     return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
 }
 
+namespace
+{
+/// Warns players who are idle in a menu, which hides the prompt.
+class AwayBox final : public MessageBox
+{
+public:
+    static constexpr NameHash kText = HashName("Match.Away");
+
+    AwayBox() : MessageBox(Confirm, kUsualPriority, kText) {}
+    Result Poll() override { return IsLevelComplete() ? Result::Remove : Result::Keep; }
+};
+}
+
 /// Removes players from a match who have been idle for too long, even if they die and respawn meanwhile. Players who
 /// use a menu or read the results aren't idle. The host can't leave his own match.
 static void LeaveMatchWhenAway(PlayerController &controller, const ActorClient &character)
 {
     constexpr f32 kLongest = 180, kWarned = 30; // seconds
-    constexpr NameHash kWarning = HashName("Match.Away");
     const bool isAway = IsAdversarialGame() && !IsHost() && !IsLevelComplete() && HasNoActivityInput(controller) &&
                         !IsAnyDeviceInputActive(true);
     const bool wasWarned = controller.mAwayTime > kLongest - kWarned;
     controller.mAwayTime = isAway ? controller.mAwayTime + gFrameTimer.mFrameTime : 0;
     const bool isWarned = controller.mAwayTime > kLongest - kWarned;
     GetHUDPrompts().OfferAction(
-        {.mId = PromptId::Away, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = kWarning}, isWarned);
+        {.mId = PromptId::Away, .mTextCategory = HashName(Names::kMenuTexts), .mTextKey = AwayBox::kText}, isWarned);
     const bool isPromptHidden = GetFocusedPage() && !IsMenuPageOpen(kChatEntryPage);
     if (isWarned && !wasWarned && isPromptHidden)
     {
-        ShowMessageBox(*new MessageBox(MessageBox::Confirm, MessageBox::kUsualPriority, kWarning), true);
+        ShowMessageBox(*new AwayBox, true);
     }
     if (controller.mAwayTime < kLongest)
     {
