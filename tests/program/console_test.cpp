@@ -226,7 +226,7 @@ TEST(Screenshots, ShowFireButNotTheConsole)
     const GameOptions options;
     Player player(options);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
-    player.Wait(2);
+    player.Wait(1);
     const auto countFlames = [](const Picture &picture)
     {
         u32 count = 0;

@@ -43,6 +43,7 @@ static void StartEditing()
 {
     sSettingsBefore = gDisplaySettings;
     gEditedDisplaySettings = gDisplaySettings;
+    UpdateMenuModes();
     // Pages can step through all available resolutions.
     Var *selected = FindConsoleVariable(u"Frontend.Options.Display.SelectedResolution");
     if (selected && GetMenuModes().mCount != 0)

@@ -128,12 +128,17 @@ u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes)
     return count;
 }
 
-void StartDisplay()
+void UpdateMenuModes()
 {
     DisplayMode modes[kMaxModes];
     const Window *window = GetWindow();
     const u32 count = window && window->GetHandle() ? SwapChain::GetDisplayModes(modes, kMaxModes) : 0;
     sMenuModeCount = FilterMenuModes({modes, std::min(count, kMaxModes)}, sMenuModes);
+}
+
+void StartDisplay()
+{
+    UpdateMenuModes();
     gWindowHooks.mResizeRenderer = OnWindowResized;
     HasWindowChangedSize(); // from now on
 }

@@ -26,6 +26,9 @@ void RemoveResizeListener(void (*listener)());
 /// Returns the resolutions that players may choose from: each one larger than 640 x 480, without duplicates.
 Span<const DisplayMode> GetMenuModes();
 
+/// Finds them again. The window may be on another monitor since the start.
+void UpdateMenuModes();
+
 /// Picks the modes that menus offer from those of a display. Returns the number written.
 u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes);
 }
