@@ -343,6 +343,20 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     constexpr f32 kSide = 1.05f; // metres from its middle
     mGame->Wait(1);
     EXPECT_GT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).x, kSide);
+
+    // When it drives past behind him, the camera makes room in time.
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 7; }));
+    const f32 along = GetWay() + 15;
+    const Vector3 place = TestRoad::GetPlace(along, kSide + 1);
+    const Matrix3 away = MatrixFromDirection(Normalised(place - TestRoad::GetPlace(along)));
+    gLogicHooks.mPlaceObject(player.GetId(), place + kWorldUp * 0.1f, away);
+    player.GetCharacterCamera()->SetCameraLookDirection(away.GetForward());
+    while (GetWay() < along)
+    {
+        mGame->Frame();
+    }
+    EXPECT_GT(std::fabs(ToLocal(lorry.GetOrientation(), camera.mPosition - lorry.GetPosition()).x), kSide);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -181,8 +181,9 @@ static f32 FindFreeShare(BodyId vehicle, bool isOwn, const Vector3 &focus, const
 /// gently, because it would leap whenever one drives past behind him, he looks past the edge of a cab, or gets off.
 void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
 {
-    constexpr f32 kReach = 10; // metres: half of the longest vehicle, and the way to the camera
-    constexpr f32 kRate = 2;   // shares, or metres, a second
+    constexpr f32 kReach = 10;       // metres: half of the longest vehicle, and the way to the camera
+    constexpr f32 kRate = 2;         // shares, or metres, a second
+    constexpr f32 kForesight = 0.3f; // seconds
     constexpr f32 kAboveGround = 0.3f, kAboveBed = 0.7f;
     const Vector3 way = camera - focus;
     const BodyId own = FindOwnVehicle(character);
@@ -195,6 +196,10 @@ void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector
         {
             const BodyId body = vehicle->GetBodyId();
             free = std::fmin(free, FindFreeShare(body, body == own, focus, way));
+            if (own == kNoBody) // makes room in time for one that drives past
+            {
+                free = std::fmin(free, FindFreeShare(body, false, focus - object->GetVelocity() * kForesight, way));
+            }
         }
     }
     const f32 most = mSnap ? 1 : kRate * gFrameTimer.mScaledFrameTime;

@@ -3,6 +3,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
@@ -173,8 +174,9 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
         // He may have looked aside as he took the gun.
         const Vector3 aim =
             turret->TurnAim(body.GetPhysicsBodyOrientation().GetForward(), character.GetAimDirection(), time);
-        // On a vehicle he is drawn ahead of his body, which rides one frame behind.
-        const Vector3 ahead = body.GetDrawnPlace().mPosition - body.GetPhysicsBodyPosition();
+        // On the host's vehicles he is drawn ahead of his body, which rides one frame behind. Guests move them before
+        // him.
+        const Vector3 ahead = IsHost() ? body.GetDrawnPlace().mPosition - body.GetPhysicsBodyPosition() : Vector3();
         const Vector3 place = turret->GetGunnerPlace(aim) - ahead;
         loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
         body.SetPhysicsBodyPosition(place);
