@@ -113,11 +113,20 @@ TEST(Words, WaitForEachOtherAndGoWithTheirReason)
     {
         die();
         EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Deaths)], deaths);
+        EXPECT_EQ(player.Run("FrontEnd.InGame.GameOver.PopulateSubtitleText"), deaths == 3)
+            << "advice on the difficulty";
         ASSERT_TRUE(player.Choose("GameOver.TryAgain") &&
                     player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
     }
+    EXPECT_NE(player.TakeOutput().find("choose Options"), std::string::npos);
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Difficulty") &&
+                player.Choose("Difficulty.easy") && player.See(Names::kOptionsPage));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Pause.Resume"));
     SpeakLine(HashName("Headlights"));
     die();
+    EXPECT_FALSE(player.Run("FrontEnd.InGame.GameOver.PopulateSubtitleText")) << "he has followed it";
     EXPECT_TRUE(canRestart());
     ASSERT_TRUE(player.Choose("GameOver.Restart") && player.Choose("MessageBox.No"));
     EXPECT_TRUE(HasCheckpoint()) << "a slip of the finger loses nothing";

@@ -615,6 +615,11 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"GameOver.Heading", {u"The light went out.", u"La lumière s’est éteinte.", u"La luce si è spenta.", u"Das Licht ist erloschen.", u"La luz se apagó."}},
     {"GameOver.AllFallen", {u"None of you is left standing.", u"Plus aucun de vous n’est debout.", u"Nessuno di voi è più in piedi.", u"Keiner von euch steht mehr.", u"Ninguno de vosotros sigue en pie."}},
+    {"GameOver.Easier", {u"Too hard? You can lower the difficulty in the middle of a mission: pause, then choose Options.",
+                         u"Trop dur\u202F? Vous pouvez baisser la difficulté en pleine mission\u202F: mettez en pause, puis choisissez Options.",
+                         u"Troppo difficile? Puoi abbassare la difficoltà anche durante la missione: metti in pausa, poi scegli Opzioni.",
+                         u"Zu schwer? Du kannst die Schwierigkeit auch mitten in der Mission senken: Pause, dann Optionen.",
+                         u"¿Demasiado difícil? Puedes bajar la dificultad en plena misión: pausa y elige Opciones."}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
     {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung gehört dir", u"El fuerte es tuyo"}},
     {"MissionComplete.Text", {u"The column crossed at first light. The lamp was still burning.",

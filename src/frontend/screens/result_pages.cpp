@@ -186,6 +186,18 @@ static bool PrintReason()
     return text && ConsolePrintLine(text);
 }
 
+/// Prints why the players have lost. Those who die again and again read how to make the game easier.
+static bool PrintFailureNote()
+{
+    constexpr u32 kOften = 3;
+    const bool isEasy = gGameSettings.mOptions.mAiDifficulty == HashName("easy");
+    if (sReason != 0 || isEasy || CountDeathsSinceCheckpoint() < kOften)
+    {
+        return PrintReason();
+    }
+    return ConsolePrintLine(GetMenuText("GameOver.Easier"));
+}
+
 void StartResultPages()
 {
     sReason = sNextTogether = 0;
@@ -200,7 +212,7 @@ void StartResultPages()
                             [](i32, bool noArgument, bool showHelp)
                             { return noArgument || showHelp || PrintReason(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText",
-                    [](bool showHelp) { return showHelp || PrintReason(); });
+                    [](bool showHelp) { return showHelp || PrintFailureNote(); });
     RegisterResultStatistics();
 }
 }

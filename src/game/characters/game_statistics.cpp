@@ -193,6 +193,12 @@ void KeepGameStats()
     sKept = sStats;
 }
 
+u32 CountDeathsSinceCheckpoint()
+{
+    constexpr u32 kDeaths = static_cast<u32>(Statistic::Deaths);
+    return sStats.mCounters[kDeaths] - sKept.mCounters[kDeaths];
+}
+
 static StatisticsTable MakeTable(const GameStatistics &stats)
 {
     StatisticsTable table;

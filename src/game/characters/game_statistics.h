@@ -93,6 +93,8 @@ void NotePlay(const Vector3 &position, f32 seconds);
 void StartGameStats();
 /// Keeps the statistics with the checkpoint that is being saved.
 void KeepGameStats();
+/// Returns how often the player has died since the last checkpoint, or since the level began.
+u32 CountDeathsSinceCheckpoint();
 /// Returns the statistics in the form in which they are stored.
 StatisticsTable GetGameStatsTable();
 /// Keeps the statistics of a checkpoint that was read.
