@@ -49,6 +49,13 @@ bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion)
     return tracker != nullptr;
 }
 
+Vector3 GetRideAhead(const PhysicsComponent &rider)
+{
+    const BodyTracker *tracker = FindCarrierTracker(*rider.GetBody());
+    const PhysicsBody *carrier = FindPhysicsBodyById(rider.GetBody()->mCarrier);
+    return tracker ? GetDrawnCentre(*carrier).mPosition - tracker->mPosition : Vector3();
+}
+
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading)
 {
     const PhysicsBody *carrier = FindPhysicsBodyById(rider.GetBody()->mCarrier);

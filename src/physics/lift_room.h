@@ -21,6 +21,8 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
 
 /// Gets how far its carrier has moved the body in the last frame. Returns false if the body has no carrier.
 bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
+/// Returns how far ahead of its body a rider is drawn, because the body follows its carrier one frame late.
+Vector3 GetRideAhead(const PhysicsComponent &rider);
 
 /// Returns the body's carrier and gets its heading, in radians about the vertical. kNoBody if the body has no carrier.
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading);

@@ -13,6 +13,7 @@
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/turret.h"
+#include "physics/lift_room.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -174,9 +175,8 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
         // He may have looked aside as he took the gun.
         const Vector3 aim =
             turret->TurnAim(body.GetPhysicsBodyOrientation().GetForward(), character.GetAimDirection(), time);
-        // On the host's vehicles he is drawn ahead of his body, which rides one frame behind. Guests move them before
-        // him.
-        const Vector3 ahead = IsHost() ? body.GetDrawnPlace().mPosition - body.GetPhysicsBodyPosition() : Vector3();
+        // Guests' vehicles move before him.
+        const Vector3 ahead = IsHost() ? GetRideAhead(body) : Vector3();
         const Vector3 place = turret->GetGunnerPlace(aim) - ahead;
         loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
         body.SetPhysicsBodyPosition(place);
