@@ -43,12 +43,12 @@ TEST(TransformInterpolator, VehiclesDriveOnEvenlyWhileMessagesAreMissing)
 {
     constexpr f32 kFrame = 1.0f / 30, kSpeed = 11; // seconds, metres a second
     constexpr i32 kFramesBetween = 3, kLost = 20, kBreakBegins = 40, kBreakEnds = 45;
-    const f32 clock = gFrameTimer.mGameClock;
+    const f32 clock = gFrameTimer.mGameClock, scaled = gFrameTimer.mScaledTime;
     TransformInterpolator lorry;
     f32 place = 0, shortest = kSpeed, longest = 0;
     for (i32 frame = 0; frame < 210; ++frame)
     {
-        gFrameTimer.mGameClock = static_cast<f32>(frame) * kFrame;
+        gFrameTimer.mGameClock = gFrameTimer.mScaledTime = static_cast<f32>(frame) * kFrame;
         const i32 sample = frame / kFramesBetween;
         if (frame % kFramesBetween == 0 && sample != kLost && (sample < kBreakBegins || sample >= kBreakEnds))
         {
@@ -62,7 +62,13 @@ TEST(TransformInterpolator, VehiclesDriveOnEvenlyWhileMessagesAreMissing)
         shortest = frame > 30 ? std::min(shortest, step) : shortest;
         longest = frame > 30 ? std::max(longest, step) : longest;
     }
+    gFrameTimer.mGameClock += 10; // a pause
+    Vector3 position, velocity;
+    Quaternion rotation;
+    ASSERT_TRUE(lorry.GetShownTransform(position, rotation, velocity));
+    EXPECT_LT(position.z - place, 0.5f) << "it stands in a pause";
     gFrameTimer.mGameClock = clock;
+    gFrameTimer.mScaledTime = scaled;
     EXPECT_GT(shortest, 0.8f * kSpeed * kFrame);
     EXPECT_LT(longest, 1.2f * kSpeed * kFrame);
 }

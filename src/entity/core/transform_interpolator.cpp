@@ -92,6 +92,7 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
         mDelay = mDrivesOn ? kKept * shown + (1 - kKept) * delay : std::max(delay, kKept * mDelay);
         mDelayLeft = hasStood ? 0 : std::max(shown - mDelay, 0.0f);
         mDelayTime = gFrameTimer.mGameClock;
+        mArrival = gFrameTimer.mScaledTime;
     }
     if (mCount == kMostSamples)
     {
@@ -173,8 +174,9 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
     else if (mDrivesOn && time > last)
     {
         Vector3 velocity;
+        const f32 paused = now - mDelayTime - (gFrameTimer.mScaledTime - mArrival);
         GetTransform(last, outPosition, outRotation, velocity);
-        GoBeyond(time - last, kLongestGap, velocity, outPosition, outVelocity);
+        GoBeyond(time - last - std::max(paused, 0.0f), kLongestGap, velocity, outPosition, outVelocity);
     }
     if (mHasError)
     {

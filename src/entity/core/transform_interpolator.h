@@ -60,6 +60,7 @@ private:
     u32 mCount = 0;
     f32 mDelay = 0.1f;
     f32 mDelayLeft = 0, mDelayTime = 0; // by how much more it was shown when the last sample arrived, and when that was
+    f32 mArrival = 0;                   // of the last sample, in scaled time, which stands still in a pause
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
     bool mDrivesOn = false;
