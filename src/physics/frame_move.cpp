@@ -193,7 +193,7 @@ void FrameMove::Shove(Vector3 motion)
     }
 }
 
-/// Moves the body with its carrier, for one frame. Standing on the carrier renews it.
+/// Moves the body with its carrier, for one frame. Standing on the carrier renews it, unless the two never touch.
 void FrameMove::RideCarrier()
 {
     if (const BodyTracker *tracker = FindCarrierTracker(mBody))
@@ -215,7 +215,9 @@ void FrameMove::RideCarrier()
             FrameMove(mBody, others, mTouches).Shove(ride);
         }
     }
-    mBody.mCarrier = kNoBody;
+    const bool staysOn = mBody.mCarrier != kNoBody && mBody.mCarrier == mBody.mNeverCollides;
+    mBody.mCarrier = staysOn ? mBody.mCarrier : kNoBody;
+    mBody.mFlags |= staysOn ? BodyLanded : 0u; // so that it steps down onto it once they touch again
 }
 
 static Vector3 GetWayOut(const ContactList &overlaps)
