@@ -217,7 +217,6 @@ void FrameMove::RideCarrier()
     }
     const bool staysOn = mBody.mCarrier != kNoBody && mBody.mCarrier == mBody.mNeverCollides;
     mBody.mCarrier = staysOn ? mBody.mCarrier : kNoBody;
-    mBody.mFlags |= staysOn ? BodyLanded : 0u; // so that it steps down onto it once they touch again
 }
 
 static Vector3 GetWayOut(const ContactList &overlaps)
@@ -455,6 +454,7 @@ static Vector3 LimitLength(const Vector3 &v, f32 most)
 
 void FrameMove::MoveBodyForFrame()
 {
+    const bool stoodOnCarrier = mBody.mCarrier != kNoBody; // perhaps until its owner took hold of it
     RideCarrier();
     mBody.mPreviousPosition = mBody.mPosition;
     Shove(std::exchange(mBody.mConveyedMotion, {}) + std::exchange(mBody.mSeparation, {}));
@@ -464,7 +464,7 @@ void FrameMove::MoveBodyForFrame()
     const f32 steps = f32(GetSubStepCount());
     const f32 fastest =
         Length3(mBody.mFrameVelocity) + __builtin_fabsf(GetFallAcceleration(mBody)) * steps * GetStepSeconds();
-    mIsOnGround = mBody.Has(BodyLandedBefore);
+    mIsOnGround = stoodOnCarrier || mBody.Has(BodyLandedBefore);
     for (u32 step = 0; step < GetSubStepCount(); ++step)
     {
         Step(GetStepSeconds());
