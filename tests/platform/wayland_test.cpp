@@ -94,12 +94,6 @@ private:
     Compositor mCompositor;
 };
 
-/// Switches the screen on. It goes off again a second later.
-void MoveMouse()
-{
-    EXPECT_EQ(std::system("xdotool mousemove 30 30 mousemove 40 40"), 0);
-}
-
 class WaylandAlwaysOn : public Wayland
 {
 protected:
@@ -108,6 +102,12 @@ protected:
 }
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // the desktop's own libraries leak and race
+/// Switches the screen on. It goes off again a second later.
+static void MoveMouse()
+{
+    EXPECT_EQ(std::system("xdotool mousemove 30 30 mousemove 40 40"), 0);
+}
+
 TEST_F(Wayland, HiddenWindowsNeverHoldTheProgram)
 {
     Window *window = OpenWindow({.mTitle = "Test", .mWidth = 320, .mHeight = 200, .mGraphics = true});
