@@ -221,37 +221,67 @@ TEST_F(ConsoleInTheGame, AskingForHelpRunsNoCommand)
     }
 }
 
+/// Returns the mean difference of their bytes.
+static f32 Compare(const Picture &first, const Picture &second)
+{
+    u32 sum = 0;
+    for (size_t byte = 0; byte < first.mBytes.size(); ++byte)
+    {
+        sum += static_cast<u32>(std::abs(first.mBytes[byte] - second.mBytes[byte]));
+    }
+    return static_cast<f32>(sum) / static_cast<f32>(first.mBytes.size());
+}
+
 TEST(Screenshots, ShowFireButNotTheConsole)
 {
     const GameOptions options;
     Player player(options);
+    Picture before;
+    Picture picture;
+    const auto grab = [&](const std::string &scene)
+    {
+        before = player.TakePicture("screenshot_before_" + scene);
+        const TestFolder folder;
+        player.PressKey(kKeyBackQuote);
+        player.Wait(1);
+        player.Type("Render.Grab");
+        player.Type("Screenshot");
+        player.PressKey(kKeyReturn);
+        player.Frame();
+        ASSERT_TRUE(std::filesystem::exists("sshots")) << scene;
+        const std::filesystem::path file = std::filesystem::directory_iterator("sshots")->path();
+        picture = ReadPictureFile(file, options.mWidth, options.mHeight);
+        ASSERT_EQ(picture.mBytes.size(), before.mBytes.size());
+        WritePicture(picture, player.GetPictureFolder().c_str(), ("screenshot_" + scene).c_str());
+        EXPECT_LT(Compare(before, picture), 8) << scene << " is behind the console";
+        EXPECT_TRUE(IsConsoleOpen());
+        player.Frame();
+        EXPECT_GT(Compare(before, player.TakePicture("screenshot_after_" + scene)), 12) << "the console is back";
+        player.PressKey(kKeyBackQuote);
+        player.Wait(1);
+    };
+    ASSERT_TRUE(player.ReachFrontEnd());
+    player.Wait(1);
+    grab("title");
+
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     player.Wait(1);
-    const auto countFlames = [](const Picture &picture)
+    grab("play");
+    const auto countFlames = [](const Picture &shown)
     {
         u32 count = 0;
-        for (size_t pixel = 0; pixel < picture.mBytes.size(); pixel += 4)
+        for (size_t pixel = 0; pixel < shown.mBytes.size(); pixel += 4)
         {
-            count += picture.mBytes[pixel] > 240 && picture.mBytes[pixel + 2] < 190;
+            count += shown.mBytes[pixel] > 240 && shown.mBytes[pixel + 2] < 190;
         }
         return count;
     };
-    const u32 flames = countFlames(player.TakePicture("screenshot_before"));
+    const u32 flames = countFlames(before);
     EXPECT_GT(flames, 100u) << "a fire burns beside the bridge";
-
-    const TestFolder folder;
-    player.PressKey(kKeyBackQuote);
-    player.Wait(1);
-    player.Type("Render.Grab");
-    player.Type("Screenshot");
-    player.PressKey(kKeyReturn);
-    player.Frame();
-    ASSERT_TRUE(std::filesystem::exists("sshots"));
-    const std::filesystem::path file = std::filesystem::directory_iterator("sshots")->path();
-    const Picture picture = ReadPictureFile(file, options.mWidth, options.mHeight);
-    WritePicture(picture, player.GetPictureFolder().c_str(), "screenshot");
     EXPECT_GT(countFlames(picture), flames / 2);
-    EXPECT_GT(picture.At(5, 5) & 0xFF, 60u) << "the sky, not the console";
-    EXPECT_TRUE(IsConsoleOpen());
+
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    grab("pause");
 }
 }

@@ -8,6 +8,7 @@
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/draw2d/text_layout.h"
+#include "render/core/screenshot.h"
 #include "resources/data_names.h"
 
 #include <iterator>
@@ -114,7 +115,7 @@ static void DrawInput(const ConsolePanel &panel, f32 x, f32 y)
 void DrawConsolePass()
 {
     const ConsolePanel &panel = GetConsolePanel();
-    if (panel.mHeight <= 0)
+    if (panel.mHeight <= 0 || IsScreenshotDue())
     {
         return;
     }

@@ -8,7 +8,6 @@
 #include "core/time/calendar.h"
 #include "platform/files/files.h"
 #include "platform/graphics/graphics.h"
-#include "render/core/passes.h"
 #include "render/core/render_lock.h"
 #include "resources/textures/png_file.h"
 
@@ -16,7 +15,7 @@
 
 namespace Kovra
 {
-static bool sIsDue = false; // as soon as a picture without the console has been shown
+static bool sIsDue = false; // as soon as the next picture has been shown
 
 /// Finds a path that no file has yet, even if several screenshots are taken within a second.
 static void FindScreenshotPath(char *path, u32 size)
@@ -66,11 +65,15 @@ static bool SaveScreenshot()
     return ConsolePrint(u"Writing a screenshot into '\\sshots\\' folder");
 }
 
+bool IsScreenshotDue()
+{
+    return sIsDue;
+}
+
 void SaveDueScreenshot()
 {
     if (std::exchange(sIsDue, false))
     {
-        EnableRenderPass(kPassConsolePanel, true);
         (void)SaveScreenshot();
     }
 }
@@ -86,7 +89,7 @@ static bool GrabScreenshotCommand(bool showHelp)
         // The last picture may show the console. The next one is drawn without it. An extra one would lack fire and
         // smoke, which can be drawn only once a frame.
         sIsDue = true;
-        return EnableRenderPass(kPassConsolePanel, false);
+        return true;
     }
     return SaveScreenshot();
 }

@@ -6,6 +6,10 @@ namespace Kovra
 /// the working folder, as a PNG file named after the time.
 void RegisterScreenshotCommand();
 
-/// Call after each frame is shown. If the console is open, the command waits for a frame without it.
+/// Returns whether the frame that is being drawn will be saved, and must not show the console. If the console is open,
+/// the command waits for such a frame.
+bool IsScreenshotDue();
+
+/// Call after each frame is shown.
 void SaveDueScreenshot();
 }
