@@ -37,9 +37,7 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     Vector3 before, after, velocityBefore, velocityAfter;
     Quaternion rotationBefore, rotationAfter;
     const bool wasShown = GetShownTransform(before, rotationBefore, velocityBefore);
-    // Where a vehicle has come to a halt, the rest of its error still fades.
-    constexpr f32 kVisible = 0.002f; // metres, radians
-    const bool isCorrected = mHasError && Length3(mError) + Length3(mTurnError) > kVisible;
+    const bool wasCorrected = mHasError && Length3(mError) > 0.01f;
     if (mHasError)
     {
         Fade(std::max(gFrameTimer.mGameClock - mErrorTime, 0.0f), mTurnError, mTurnErrorVelocity);
@@ -47,8 +45,10 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     Append(position, rotation, time);
     UpdateWayAhead();
     mHasError = false;
-    if (wasShown && (mFindFreeWay || mDrivesOn || isCorrected) &&
-        GetShownTransform(after, rotationAfter, velocityAfter))
+    // Where a vehicle has come to a halt, the rest of its error still fades, unless it is far from there.
+    constexpr f32 kNear = 1; // metres
+    if (wasShown && GetShownTransform(after, rotationAfter, velocityAfter) &&
+        (mFindFreeWay || mDrivesOn || (wasCorrected && Length3(before - after) < kNear)))
     {
         mHasError = true;
         mError = before - after;
