@@ -193,7 +193,7 @@ void FrameMove::Shove(Vector3 motion)
     }
 }
 
-/// Moves the body with its carrier, for one frame. Standing on the carrier renews it.
+/// Moves the body with its carrier, for one frame. Standing on the carrier renews it, unless the two never touch.
 void FrameMove::RideCarrier()
 {
     if (const BodyTracker *tracker = FindCarrierTracker(mBody))
@@ -215,7 +215,8 @@ void FrameMove::RideCarrier()
             FrameMove(mBody, others, mTouches).Shove(ride);
         }
     }
-    mBody.mCarrier = kNoBody;
+    const bool staysOn = mBody.mCarrier != kNoBody && mBody.mCarrier == mBody.mNeverCollides;
+    mBody.mCarrier = staysOn ? mBody.mCarrier : kNoBody;
 }
 
 static Vector3 GetWayOut(const ContactList &overlaps)
@@ -453,6 +454,7 @@ static Vector3 LimitLength(const Vector3 &v, f32 most)
 
 void FrameMove::MoveBodyForFrame()
 {
+    const bool stoodOnCarrier = mBody.mCarrier != kNoBody; // perhaps until its owner took hold of it
     RideCarrier();
     mBody.mPreviousPosition = mBody.mPosition;
     Shove(std::exchange(mBody.mConveyedMotion, {}) + std::exchange(mBody.mSeparation, {}));
@@ -462,7 +464,7 @@ void FrameMove::MoveBodyForFrame()
     const f32 steps = f32(GetSubStepCount());
     const f32 fastest =
         Length3(mBody.mFrameVelocity) + __builtin_fabsf(GetFallAcceleration(mBody)) * steps * GetStepSeconds();
-    mIsOnGround = mBody.Has(BodyLandedBefore);
+    mIsOnGround = stoodOnCarrier || mBody.Has(BodyLandedBefore);
     for (u32 step = 0; step < GetSubStepCount(); ++step)
     {
         Step(GetStepSeconds());

@@ -72,4 +72,41 @@ TEST(TransformInterpolator, VehiclesDriveOnEvenlyWhileMessagesAreMissing)
     EXPECT_GT(shortest, 0.8f * kSpeed * kFrame);
     EXPECT_LT(longest, 1.2f * kSpeed * kFrame);
 }
+
+/// A lorry is in a bend, or brakes, while messages are missing. What was shown wrong is corrected without a jolt.
+TEST(TransformInterpolator, VehiclesTurnAndStopEvenlyAfterABreak)
+{
+    constexpr f32 kFrame = 1.0f / 30, kTurnSpeed = 0.3f,
+                  kBrakes = 3; // seconds, radians a second, metres a second squared
+    constexpr i32 kFramesBetween = 3, kBreakBegins = 60, kBreakEnds = 75;
+    const f32 clock = gFrameTimer.mGameClock, scaled = gFrameTimer.mScaledTime;
+    TransformInterpolator lorry;
+    Vector3 ahead{0, 0, 1};
+    f32 place = 0, furthestBack = 0, widestTurn = 0;
+    for (i32 frame = 0; frame < 150; ++frame)
+    {
+        const f32 now = gFrameTimer.mGameClock = gFrameTimer.mScaledTime = static_cast<f32>(frame) * kFrame;
+        if (frame % kFramesBetween == 0 && (frame < kBreakBegins || frame >= kBreakEnds))
+        {
+            const f32 speed = std::max(kBrakes * (2.6f - now), 0.0f);
+            const f32 left = speed * speed / (2 * kBrakes); // metres until it stands
+            const f32 turn = kTurnSpeed * std::min(now, 2.3f);
+            lorry.AddSample({0, 0, 20 - left}, QuaternionFromAxisAngle({0, 1, 0}, turn), now);
+            lorry.DriveOn(speed > 1, true);
+        }
+        Vector3 position, velocity;
+        Quaternion rotation;
+        ASSERT_TRUE(lorry.GetShownTransform(position, rotation, velocity));
+        const Vector3 before = std::exchange(ahead, RotateVector3ByQuaternion(rotation, {0, 0, 1}));
+        const f32 step = position.z - std::exchange(place, position.z);
+        furthestBack = frame > 0 ? std::min(furthestBack, step) : 0;
+        widestTurn = std::max(widestTurn, Length3(ahead - before));
+    }
+    gFrameTimer.mGameClock = clock;
+    gFrameTimer.mScaledTime = scaled;
+    EXPECT_NEAR(place, 20, 0.01f);
+    EXPECT_NEAR(std::atan2(ahead.x, ahead.z), kTurnSpeed * 2.3f, 0.01f);
+    EXPECT_GT(furthestBack, -0.1f); // metres from one frame to the next
+    EXPECT_LT(widestTurn, 2 * kTurnSpeed * kFrame);
+}
 }

@@ -117,6 +117,19 @@ TEST_F(LobbyLosses, WhoJoinsWithTheSameKeyReplacesTheOtherForGood)
     }
 }
 
+TEST_F(LobbyLosses, WhoWasReplacedMayComeBackAtOnce)
+{
+    Gather(2);
+    mMachines.push_back(std::make_unique<LobbyMachine>(2));
+    for (const u32 joiner : {2u, 1u, 2u})
+    {
+        Join(*mMachines[joiner]);
+        const auto hasReplaced = [&]
+        { return mMachines[joiner]->IsInLobby() && mMachines[3 - joiner]->mLobby.GetState() == LobbyState::Idle; };
+        EXPECT_LT(StepUntil(hasReplaced), 3) << joiner;
+    }
+}
+
 TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
 {
     constexpr LobbyState kStates[] = {LobbyState::PreGame,

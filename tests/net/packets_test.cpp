@@ -298,6 +298,26 @@ TEST(Packets, WhoComesBackAtOnceGetsInAgain)
     EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected);
 }
 
+/// The lobby has told the host that the player left, but not the game yet.
+TEST(Packets, WhoComesBackWhileHisPlaceIsBeingClearedGetsIn)
+{
+    for (const f32 played : {1.0f, 11.0f})
+    {
+        Party party;
+        party.Join();
+        party.Run(played);
+        party.mNet.mWire.SetFaults({.mLost = 1});
+        party.mGuest.mDriver.StopConnections();
+        party.mNet.mWire.SetFaults({});
+        EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 0.5f));
+        EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
+        EXPECT_LT(party.Join(), 0.5f) << played;
+        party.Run(2);
+        EXPECT_EQ(party.mGuest.mDriver.GetConnectState(), ConnectState::Connected) << played;
+        EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+    }
+}
+
 /// A member of a server's lobby could otherwise take all places of its game, one for each port.
 TEST(Packets, EachUserHasOnePlace)
 {

@@ -20,6 +20,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/event_links.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -108,16 +109,22 @@ protected:
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
     }
-    /// Uses the gun from the bed, whether the lorry waits or drives. Then he lets go of it. The lorry doesn't slow down.
+    /// Uses the gun from the bed, whether the lorry waits or drives, and leaves it. The lorry doesn't slow down.
     void ManGun(const Vehicle &lorry)
     {
         const f32 speed = lorry.mSpeed;
         const auto findPlace = [&lorry]
         { return lorry.GetPosition() - lorry.GetOrientation().GetForward() * 2.1f + kWorldUp * 1.2f; };
+        ActorClient &me = *FindLocalPlayerActor();
+        const auto look = [&](const Vector3 &local)
+        {
+            me.SetLookDirection(ToWorld(lorry.GetOrientation(), Normalised(local)));
+            me.GetCharacterCamera()->SetCameraLookDirection(me.GetLookDirection());
+        };
         gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), lorry.GetOrientation());
+        look({0, 0, 1});
         mGame->Wait(0.4f);
         mGame->PressKey('E');
-        const ActorClient &me = *FindLocalPlayerActor();
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret != kNoEntity; }, kFrame));
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1);
         mGame->Wait(1, kFrame);
@@ -130,9 +137,23 @@ protected:
             Look(*mGame, "convoy_gun");
             LookFrom(*mGame, place + ahead.GetForward() * 6 + ahead.GetRight() * 4 + kWorldUp, place, "convoy_gunner");
         }
+        // He stands still where a bench is, too, also in frames that are shorter than a step of the physics.
+        constexpr f32 kShortFrame = 1.0f / 144;
+        look({2, 0, 1});
+        mGame->Wait(1, kShortFrame);
+        const PlacedClientObject &bed = *FindPlacedObject(lorry.GetId());
+        const auto getPlace = [&] { return ToLocal(bed.GetOrientation(), me.GetPosition() - bed.GetPosition()); };
+        const Vector3 place = getPlace();
+        f32 farthest = 0;
+        for (u32 frame = 0; frame < 12; ++frame)
+        {
+            mGame->Frame(kShortFrame);
+            farthest = std::max(farthest, Length3(getPlace() - place));
+        }
+        EXPECT_LT(farthest, 0.05f);
         mGame->PressKey('E');
         EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity && !me.IsInMove(); }, kFrame));
-        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 1) << "he is still on the bed";
+        EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he is back on the bed, between the benches";
         EXPECT_GE(lorry.mSpeed, speed);
     }
     /// Lays a satchel in the tank's way.

@@ -22,21 +22,46 @@ void TransformInterpolator::Reset()
     mHasError = false;
 }
 
+/// Fades an error like a damped spring, so neither it nor its speed jumps.
+static void Fade(f32 passed, Vector3 &inOutError, Vector3 &inOutVelocity)
+{
+    constexpr f32 kRate = 1 / kCorrectionTime;
+    const f32 left = std::exp(-kRate * passed);
+    const Vector3 drift = inOutVelocity + inOutError * kRate;
+    inOutError = (inOutError + drift * passed) * left;
+    inOutVelocity = (inOutVelocity - drift * (kRate * passed)) * left;
+}
+
 void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion &rotation, f32 time)
 {
     Vector3 before, after, velocityBefore, velocityAfter;
-    Quaternion shown;
-    const bool wasShown = GetShownTransform(before, shown, velocityBefore);
+    Quaternion rotationBefore, rotationAfter;
+    const bool wasShown = GetShownTransform(before, rotationBefore, velocityBefore);
+    // Where a vehicle has come to a halt, the rest of its error still fades.
+    constexpr f32 kVisible = 0.002f; // metres, radians
+    const bool isCorrected = mHasError && Length3(mError) + Length3(mTurnError) > kVisible;
+    if (mHasError)
+    {
+        Fade(std::max(gFrameTimer.mGameClock - mErrorTime, 0.0f), mTurnError, mTurnErrorVelocity);
+    }
     Append(position, rotation, time);
     UpdateWayAhead();
     mHasError = false;
-    if (wasShown && (mFindFreeWay || mDrivesOn) && GetShownTransform(after, shown, velocityAfter))
+    if (wasShown && (mFindFreeWay || mDrivesOn || isCorrected) &&
+        GetShownTransform(after, rotationAfter, velocityAfter))
     {
         mHasError = true;
         mError = before - after;
         mErrorVelocity = velocityBefore - velocityAfter;
         mErrorTime = gFrameTimer.mGameClock;
     }
+    if (!mHasError || mFindFreeWay)
+    {
+        mTurnError = mTurnErrorVelocity = {};
+        return;
+    }
+    const Quaternion turn = rotationBefore * ConjugateQuaternion(rotationAfter);
+    mTurnError = Vector3{turn.x, turn.y, turn.z} * (turn.w < 0 ? -1.0f : 1.0f);
 }
 
 /// Steps and ticks make each piece of the way a little faster or slower, so two count. Whoever slows down will soon
@@ -146,15 +171,31 @@ bool TransformInterpolator::GetTransform(f32 time, Vector3 &outPosition, Quatern
     return true;
 }
 
-/// Continues from the last sample: evenly for so many seconds, then more and more slowly.
-static void GoBeyond(f32 seconds, f32 even, const Vector3 &velocity, Vector3 &inOutPosition, Vector3 &inOutVelocity)
+/// Continues from the last sample: evenly for so many seconds, then more and more slowly. Returns how many seconds' way
+/// that is at full speed.
+static f32 GoBeyond(f32 seconds, f32 even, const Vector3 &velocity, Vector3 &inOutPosition, Vector3 &inOutVelocity)
 {
-    if (seconds > 0)
+    if (seconds <= 0)
     {
-        const f32 left = seconds > even ? std::exp((even - seconds) / kEvenAhead) : 1;
-        inOutPosition += velocity * (std::min(seconds, even) + kEvenAhead * (1 - left));
-        inOutVelocity = velocity * left;
+        return 0;
     }
+    const f32 left = seconds > even ? std::exp((even - seconds) / kEvenAhead) : 1;
+    const f32 ahead = std::min(seconds, even) + kEvenAhead * (1 - left);
+    inOutPosition += velocity * ahead;
+    inOutVelocity = velocity * left;
+    return ahead;
+}
+
+/// Returns how fast the object turned left or right between the last two samples, in radians per second.
+f32 TransformInterpolator::GetTurnSpeed() const
+{
+    if (mCount < 2)
+    {
+        return 0;
+    }
+    const Sample &before = mSamples[mCount - 2], &last = mSamples[mCount - 1];
+    const Quaternion turn = last.mRotation * ConjugateQuaternion(before.mRotation);
+    return (turn.w < 0 ? -2 : 2) * turn.y / (last.mTime - before.mTime); // the sine is as good as the angle
 }
 
 bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &outRotation, Vector3 &outVelocity) const
@@ -176,17 +217,21 @@ bool TransformInterpolator::GetShownTransform(Vector3 &outPosition, Quaternion &
         Vector3 velocity;
         const f32 paused = now - mDelayTime - (gFrameTimer.mScaledTime - mArrival);
         GetTransform(last, outPosition, outRotation, velocity);
-        GoBeyond(time - last - std::max(paused, 0.0f), kLongestGap, velocity, outPosition, outVelocity);
+        const f32 late = time - last - std::max(paused, 0.0f);
+        const f32 ahead = GoBeyond(late, kLongestGap, velocity, outPosition, outVelocity);
+        const f32 turn = mTurnsOn ? GetTurnSpeed() * ahead : 0;
+        outRotation = QuaternionFromAxisAngle({0, 1, 0}, turn) * outRotation;
     }
     if (mHasError)
     {
-        // The error fades like a damped spring, so neither position nor speed jumps.
-        constexpr f32 kRate = 1 / kCorrectionTime;
         const f32 passed = std::max(now - mErrorTime, 0.0f); // the host's time may set the clock back
-        const f32 left = std::exp(-kRate * passed);
-        const Vector3 drift = mErrorVelocity + mError * kRate;
-        outPosition += (mError + drift * passed) * left;
-        outVelocity += (mErrorVelocity - drift * (kRate * passed)) * left;
+        Vector3 error = mError, velocity = mErrorVelocity, turn = mTurnError, turnVelocity = mTurnErrorVelocity;
+        Fade(passed, error, velocity);
+        Fade(passed, turn, turnVelocity);
+        outPosition += error;
+        outVelocity += velocity;
+        const f32 w = std::sqrt(std::max(1 - Dot3(turn, turn), 0.0f));
+        outRotation = NormalisedQuaternion(Quaternion{turn.x, turn.y, turn.z, w} * outRotation);
     }
     return true;
 }

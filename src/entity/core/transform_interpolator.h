@@ -26,8 +26,13 @@ public:
     }
 
     /// Sets whether the object continues at its speed when the next sample is late, for moving vehicles and those who
-    /// ride on them. Others stop at their last sample. Call it after adding a sample.
-    void DriveOn(bool drivesOn) { mDrivesOn = drivesOn; }
+    /// ride on them. Others stop at their last sample. turnsOn: it also continues its turn. Call it after adding a
+    /// sample.
+    void DriveOn(bool drivesOn, bool turnsOn = false)
+    {
+        mDrivesOn = drivesOn;
+        mTurnsOn = turnsOn;
+    }
 
     /// Drops the sample if it is older than the latest one.
     void AddSample(const Vector3 &position, const Quaternion &rotation, f32 time);
@@ -48,6 +53,7 @@ private:
     void Append(const Vector3 &position, const Quaternion &rotation, f32 time);
     void UpdateWayAhead();
     f32 GetShownDelay() const;
+    f32 GetTurnSpeed() const;
 
     static constexpr u32 kMostSamples = 8;
     struct Sample
@@ -63,11 +69,12 @@ private:
     f32 mArrival = 0;                   // of the last sample, in scaled time, which stands still in a pause
     FreeWay mFindFreeWay = nullptr;
     bool mIsStopping = false;
-    bool mDrivesOn = false;
-    bool mHasError = false;         // whether an error is being corrected
-    f32 mAge = 0;                   // seconds that an extrapolated character lags behind
-    Vector3 mAhead;                 // extrapolated velocity after the last sample, metres per second
-    Vector3 mError, mErrorVelocity; // of the shown transform when the last sample arrived
+    bool mDrivesOn = false, mTurnsOn = false;
+    bool mHasError = false;                 // whether an error is being corrected
+    f32 mAge = 0;                           // seconds that an extrapolated character lags behind
+    Vector3 mAhead;                         // extrapolated velocity after the last sample, metres per second
+    Vector3 mError, mErrorVelocity;         // of the shown transform when the last sample arrived
+    Vector3 mTurnError, mTurnErrorVelocity; // the same for a vehicle's rotation: x, y and z of the quaternion
     f32 mErrorTime = 0;
 };
 }

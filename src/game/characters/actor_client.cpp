@@ -591,6 +591,10 @@ void ActorClient::FinishResurrection(const Vector3 &direction)
 
 void ActorClient::LeaveTurret()
 {
+    if (PhysicsComponent *body = GetPhysicsComponent(); body && (mTurret != kNoEntity || mPendingTurret != kNoEntity))
+    {
+        body->SetPhysicsBodyLink(kNoBody); // on a lorry he passed through its benches
+    }
     mTurret = mPendingTurret = kNoEntity;
     if (Actor *entity = FindEntityHalf())
     {

@@ -137,6 +137,7 @@ CallId OnlineLobbies::Create(bool isPublic, u32 limit)
 
 void OnlineLobbies::Ask(const Joining &joining)
 {
+    mNode.Lines().ForgetReplacement(joining.mAsked);
     SendValues(mNode, joining.mAsked, SharedLobbyMessage::Join, joining.mLobby, joining.mNumber);
 }
 

@@ -402,6 +402,14 @@ bool SealedLines::WasReplaced(u64 user) const
     return partner && partner->mHasReplacedUs && mNow - partner->mReplaced < kReplacedRest;
 }
 
+void SealedLines::ForgetReplacement(u64 user)
+{
+    if (Partner *partner = FindPartner(user))
+    {
+        partner->mHasReplacedUs = false;
+    }
+}
+
 bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
 {
     return mSettings.mIsSameAsBefore && !mSettings.mIsSameAsBefore(user, key);

@@ -112,6 +112,8 @@ public:
     /// Returns true if the line to the user was lost because another program with this one's key has called him. For a
     /// few seconds this one doesn't call him again, or the two would replace each other without end.
     bool WasReplaced(u64 user) const;
+    /// Call it if the player himself wants to reach the user: this program may then replace the other one in turn.
+    void ForgetReplacement(u64 user);
     /// Closes the line in the next update, after all sent messages.
     void HangUp(u64 user);
 

@@ -216,9 +216,14 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     {
         return; // it has been told
     }
+    const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
+    if (isHello && connection.mState == ConnectionState::Draining && IsBarePacketWhole(packet))
+    {
+        connection.mState = ConnectionState::Closed; // the player is already back: the next hello lets him in
+        return;
+    }
     // The other program has restarted, and this one still has its old connection. The answer to the old hello may get
     // lost, but not for so long.
-    const bool isHello = id == ControlMessage::Hello && !connection.mIsOutgoing;
     if (isHello && now - connection.mOpened > kClientResetTime && IsBarePacketWhole(packet))
     {
         SendRefusal(connection, DisconnectReason::ClientReset);

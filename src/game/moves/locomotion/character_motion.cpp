@@ -182,6 +182,9 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
         body.SetPhysicsBodyPosition(place);
         body.SetPhysicsBodyOrientation(MatrixFromDirection(Normalised({aim.x, 0, aim.z})));
         body.SetFrameVelocity({});
+        // On a lorry he steps over its benches, which would push him away from the gun.
+        f32 heading = 0;
+        body.SetPhysicsBodyLink(FindCarrierHeading(body, heading));
     }
 }
 

@@ -133,6 +133,13 @@ bool DismountMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimationBlend(0.2f, 0.2f, true);
     mPosition.Aim(gunner.GetPosition(), 0, PathKind::Straight);
+    if (turret && turret->GetAttachParent() != kNoEntity)
+    {
+        // On a lorry he steps back between its benches.
+        mPosition.Aim(turret->GetGunnerPlace(turret->GetHomeRotation().GetForward()),
+                      kHalfway * mAnimation.GetDuration(),
+                      PathKind::Straight);
+    }
     AttachMovePositionTarget();
     mTurret = gunner.mTurret;
     return GameMove::Begin(view);

@@ -99,7 +99,7 @@ void VehicleClient::ApplyVehicleState(const VehicleStateRecord &state, f32 time)
     mSpeed = state.mSpeed;
     if (GetInterpolator())
     {
-        GetInterpolator()->DriveOn(std::fabs(mSpeed) > kDrives);
+        GetInterpolator()->DriveOn(std::fabs(mSpeed) > kDrives, true);
     }
     mDriveState = state.mDriveState;
     mTurn = state.mTurn;
