@@ -4,6 +4,7 @@
 #include "core/startup/user_files.h"
 #include "data/pages/page_builder.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/game_statistics.h"
 #include "gui/core/message_box.h"
 #include "gui/elements/image_element.h"
 #include "gui/widgets/button.h"
@@ -346,6 +347,7 @@ TEST(Pages, FitEveryScreenInEveryLanguage)
         ASSERT_TRUE(game.ReachFrontEnd());
         const char16_t *answer = FindText(HashName(Names::kMenuTexts), HashName("Answer.Yes"));
         EXPECT_TRUE(answer && answer == yes) << language;
+        AddToStatistic(Statistic::Deaths, 3); // the death page shows its longest text
         LoadAllPages();
         for (const bool usesPad : {false, true})
         {

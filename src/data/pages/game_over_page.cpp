@@ -25,8 +25,8 @@ void AddGameOverPage(DataSet &data)
     ShowWhenAnswered(lobby, kWithFriends, nullptr, "1"); // replaces menu[1]
     menu.insert(menu.begin() + 2, &lobby);
     LinkColumn(menu);
-    // The reason, if it wasn't the player's death.
-    FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
+    // The reason, if it wasn't the player's death, or advice. Both may have two lines.
+    FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 200, 640, 80), nullptr, 0.8f),
              "FrontEnd.InGame.GameOver.PopulateSubtitleText");
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
