@@ -364,6 +364,34 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
+/// Players who raise and lower the gun on it see no jerk, however fast it drives.
+TEST_F(Drive, KeepsTheViewCalmWhilePlayersAimOnIt)
+{
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 7; }));
+    const ActorClient &player = *FindLocalPlayerActor();
+    const Matrix3 turn = lorry.GetOrientation();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    player.GetCharacterCamera()->SetCameraLookDirection(-turn.GetForward());
+    mGame->Wait(0.7f, GameDriver::kFrameTime);
+    const auto getOffset = [&] { return player.GetCharacterCamera()->mPosition - player.GetPosition(); };
+    f32 largest = 0; // metres in a frame
+    for (const bool isAiming : {true, false})
+    {
+        FeedMouseButton(1, isAiming);
+        for (f32 time = 0; time < 0.4f; time += GameDriver::kFrameTime)
+        {
+            const Vector3 before = getOffset();
+            mGame->Frame();
+            largest = std::max(largest, Length3(getOffset() - before));
+        }
+        EXPECT_EQ(player.GetCharacterCamera()->mState == CameraState::Aim, isAiming);
+    }
+    EXPECT_LT(largest, 0.1f);
+}
+
 namespace
 {
 class BesideWreck : public Drive
