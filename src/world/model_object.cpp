@@ -122,6 +122,11 @@ void ModelObject::CreateBody()
     mBody->SetPhysicsBodyFlag(BodyReportsImpacts, IsFree());
     const f32 mass = GetBlueprintFloat(GetTemplate().FindObjectBlueprint(), HashName("Mass"), kUsualMass);
     mBody->SetPhysicsBodyInverseMass(1 / (mass > 0 ? mass : kUsualMass));
+    if (flags & ModelTemplate::PassesRays)
+    {
+        constexpr u32 kPassedByCameras = 0x4;
+        mBody->SetPhysicsBodyCollisionCategory(kPassedByCameras);
+    }
     if (Has(Placed))
     {
         PlaceBody(mPosition, mOrientation);

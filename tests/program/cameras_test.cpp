@@ -298,4 +298,31 @@ TEST(PlayerCameras, DontLeapWhenHeStandsUpMeanwhile)
         player.Wait(0.5f);
     }
 }
+
+/// Players who look up and turn round on the bridge see no leap when its rails cross the camera's way.
+TEST(PlayerCameras, PassRailsWithoutALeap)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    const auto look = [&](f32 yaw) {
+        own.GetCharacterCamera()->SetCameraLookDirection(Normalised(Vector3{std::sin(yaw), -0.3f, std::cos(yaw)}));
+    };
+    f32 largest = 0;
+    for (const f32 north : {-32.0f, -26.0f}) // on its outer span, and on the inner one
+    {
+        gLogicHooks.mPlaceObject(own.GetId(), At(0.7f, north, 0.1f), {});
+        look(0);
+        player.Wait(1);
+        for (f32 yaw = 0; yaw < 2 * kPi; yaw += 0.03f)
+        {
+            const Vector3 before = GetCurrentView().mPosition;
+            look(yaw);
+            player.Frame();
+            largest = std::max(largest, Length3(GetCurrentView().mPosition - before));
+        }
+    }
+    EXPECT_LT(largest, 0.2f);
+}
 }

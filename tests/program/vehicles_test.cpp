@@ -14,6 +14,7 @@
 #include "game/characters/damage_event.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/lift.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
@@ -324,25 +325,28 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     mGame->Wait(2);
     EXPECT_EQ(mine->GetCount(), count);
 
-    // While he climbs down its side, the lorry behind him doesn't push the camera to his neck.
+    // While he climbs down its side, the camera follows over the boards, and the lorry doesn't push it to his neck.
     const ThirdPersonCamera &camera = *player.GetCharacterCamera();
+    const auto getPlace = [&] { return ToLocal(turn, camera.mPosition - lorry.GetPosition()); };
+    constexpr f32 kSide = 1.05f; // metres from its middle
     player.GetCharacterCamera()->SetCameraLookDirection(ToWorld(turn, {1, 0, 0}));
     mGame->Wait(0.5f);
     mGame->HoldKey('W', 0.3f);
     mGame->PressKey(kKeySpace);
-    f32 nearest = 9;
+    f32 nearest = 9, lowest = 9;
     EXPECT_TRUE(mGame->WaitUntil(
         [&]
         {
             nearest = std::min(nearest, Length3(camera.mPosition - player.GetPosition()));
-            return player.GetPosition().y > lorry.GetPosition().y - 0.2f;
+            lowest = std::min(lowest, getPlace().x < kSide ? -getPlace().y : 9);
+            return getPlace().x > kSide;
         }));
-    EXPECT_GT(nearest, 2.5f);
+    EXPECT_GT(nearest, 1.7f);
+    EXPECT_GT(lowest, kBenchTop + 0.1f);
 
     // With his back to it he sees himself, not its boards from within.
-    constexpr f32 kSide = 1.05f; // metres from its middle
     mGame->Wait(1);
-    EXPECT_GT(ToLocal(turn, camera.mPosition - lorry.GetPosition()).x, kSide);
+    EXPECT_GT(getPlace().x, kSide);
 
     // When it drives past behind him, the camera makes room in time.
     Tell(MessageId::StartDriving);
@@ -358,6 +362,65 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     }
     EXPECT_GT(std::fabs(ToLocal(lorry.GetOrientation(), camera.mPosition - lorry.GetPosition()).x), kSide);
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Players who raise and lower the gun on it see no jerk, however fast it drives.
+TEST_F(Drive, KeepsTheViewCalmWhilePlayersAimOnIt)
+{
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 7; }));
+    const ActorClient &player = *FindLocalPlayerActor();
+    const Matrix3 turn = lorry.GetOrientation();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    player.GetCharacterCamera()->SetCameraLookDirection(-turn.GetForward());
+    mGame->Wait(0.7f, GameDriver::kFrameTime);
+    const auto getOffset = [&] { return player.GetCharacterCamera()->mPosition - player.GetPosition(); };
+    f32 largest = 0; // metres in a frame
+    for (const bool isAiming : {true, false})
+    {
+        FeedMouseButton(1, isAiming);
+        for (f32 time = 0; time < 0.4f; time += GameDriver::kFrameTime)
+        {
+            const Vector3 before = getOffset();
+            mGame->Frame();
+            largest = std::max(largest, Length3(getOffset() - before));
+        }
+        EXPECT_EQ(player.GetCharacterCamera()->mState == CameraState::Aim, isAiming);
+    }
+    EXPECT_LT(largest, 0.1f);
+}
+
+namespace
+{
+class BesideWreck : public Drive
+{
+protected:
+    static constexpr EntityId kWreck = 2532;
+
+    void WriteMore(Stream &file) override
+    {
+        Lift wreck(kWreck);
+        wreck.SetModelPartWord(HashName("lorry_wreck"), 0);
+        wreck.SetStateFlag(Lift::Fixed, true);
+        WriteOnRoad(file, wreck, 40);
+    }
+};
+}
+
+/// Players with their back to the wreck of an earlier column look away from it, not out of its fire.
+TEST_F(BesideWreck, KeepsTheCameraOut)
+{
+    constexpr f32 kSide = 1.05f; // metres from its middle
+    const auto &wreck = *FindPlacedObject(kWreck);
+    const ActorClient &player = *FindLocalPlayerActor();
+    const Matrix3 away = MatrixFromDirection(wreck.GetOrientation().GetRight());
+    gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(40, kSide + 0.6f) + kWorldUp * 0.1f, away);
+    player.GetCharacterCamera()->SetCameraLookDirection(away.GetForward());
+    mGame->Wait(1.5f);
+    const Vector3 camera = player.GetCharacterCamera()->mPosition - wreck.GetPosition();
+    EXPECT_GT(ToLocal(wreck.GetOrientation(), camera).x, kSide);
 }
 
 namespace

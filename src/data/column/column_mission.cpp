@@ -524,6 +524,7 @@ static void WriteLastRide(Stream &file, LinkSets &links)
     Lift wreck(kOldWreckId);
     wreck.SetModelPartWord(HashName("lorry_wreck"), 0);
     wreck.SetTransform(place, BasisFromDirection(up.y < 0 ? up : -up, ahead), false);
+    wreck.SetStateFlag(Lift::Fixed, true);
     WriteEntityChunk(wreck, 0, file);
     PfxEffect fire(kOldFireId);
     fire.mPlace.mEffect = HashName(kVehicleFireEffect);

@@ -380,9 +380,12 @@ static void AddRubble(const Site &site)
 
 // Timber
 
-/// Adds a railing between two places on the floor.
+/// Adds a railing between two places on the floor. The camera passes it, because it would leap whenever a rail crosses
+/// its way.
 static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 height)
 {
+    constexpr u16 kPassedByCameras = 0x40;
+    const u32 first = mesh.GetFaces().GetCount();
     const Parts posts(0, 1, 1.4f / Length3(to - from));
     for (i32 post = 0; post <= posts.mCount; ++post)
     {
@@ -391,6 +394,7 @@ static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, 
     }
     AddTimber(mesh, from + kWorldUp * (height - 0.05f), to + kWorldUp * (height - 0.05f), 0.085f);
     AddTimber(mesh, from + kWorldUp * (height / 2), to + kWorldUp * (height / 2), 0.06f);
+    mesh.AddTouchFlags(first, kPassedByCameras);
 }
 
 /// railSide: -1 left, 1 right.

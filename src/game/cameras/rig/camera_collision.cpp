@@ -3,6 +3,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/objects/physical_object.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
@@ -14,6 +15,7 @@
 namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
+static constexpr u16 kPassedSurfaces = 0x40; // posts and rails
 
 /// Keeps the camera a little above the ground that the character stands on, and not too near when it has to rise.
 static Vector3 RaiseAboveFloor(const Vector3 &focus, const Vector3 &camera, f32 floor, bool isProne)
@@ -54,7 +56,6 @@ static BodyId FindOwnVehicle(const ActorClient &character)
 /// Returns how far the camera's box can move. Vehicles don't stop it: see AvoidVehicles.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
-    constexpr u16 kPassedSurfaces = 0x40; // posts and rails
     constexpr u32 kPassedBodies = 0x4;
     SweepQuery query;
     query.mStart = start;
@@ -87,7 +88,8 @@ static Vector3 LeaveNarrowThings(const Vector3 &camera, const Vector3 &right)
     constexpr u32 kSteps = 3;
     const Bounds lens = {
         {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}};
-    const auto isFree = [&](const Vector3 &place) { return IsBoxClear(place, lens, {.mBodies = 0}); };
+    const auto isFree = [&](const Vector3 &place)
+    { return TestOrientedBoxSweep(lens, place, {}, kPassedSurfaces, kNoBody, SweepWorld | SweepAllSurfaces); };
     if (isFree(camera))
     {
         return camera;
@@ -162,19 +164,36 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     return path;
 }
 
-/// Returns which part of the way from the focus to the camera the vehicle leaves free.
-static f32 FindFreeShare(BodyId vehicle, bool isOwn, const Vector3 &focus, const Vector3 &way)
+static SweepQuery GetVehicleSweep(BodyId vehicle, const Vector3 &start, const Vector3 &way)
 {
     SweepQuery query;
-    query.mStart = focus;
+    query.mStart = start;
     query.mDelta = way;
     query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
     query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
     query.mOnlyBody = vehicle;
-    const f32 free = Length3(SweepPhysicsWorld(query).mTravel) / Length3(way);
-    // While he climbs down its side, it would push the camera to his neck.
-    query.mDelta = 3 * kWorldDown;
-    return isOwn && SweepPhysicsWorld(query).mTravel == query.mDelta ? 1 : free;
+    return query;
+}
+
+/// Returns which part of the way from the focus to the camera the vehicle leaves free.
+static f32 FindFreeShare(BodyId vehicle, const Vector3 &focus, const Vector3 &way)
+{
+    return Length3(SweepPhysicsWorld(GetVehicleSweep(vehicle, focus, way)).mTravel) / Length3(way);
+}
+
+/// Returns how far a character who climbs down the side of his vehicle still is above the ground. Returns 0 if he
+/// stands on it. height: of a place above him.
+static f32 FindWayDown(const ActorClient &character, BodyId vehicle, f32 height)
+{
+    constexpr f32 kReach = 4; // metres
+    const Vector3 place = character.GetPosition();
+    const Vector3 start = {place.x, height, place.z}, way = kWorldDown * kReach;
+    if (SweepPhysicsWorld(GetVehicleSweep(vehicle, start, way)).HitSomething())
+    {
+        return 0;
+    }
+    const f32 ground = height + Length3(SweepCamera(character, start, way)) + kCameraRadius;
+    return std::fmax(ground - place.y, 0);
 }
 
 /// Keeps the camera out of the vehicles around him, and above the benches of the one on which he stands. It moves
@@ -190,15 +209,19 @@ void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector
     f32 free = 1;
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        const bool isNear = object->IsDrivenObject() && Length3(object->GetPosition() - focus) < kReach;
+        const bool isVehicle =
+            object->IsDrivenObject() || object->GetStateFlags() & PhysicalObject::Fixed; // or a wreck
+        const bool isNear = isVehicle && Length3(object->GetPosition() - focus) < kReach;
         const PhysicsComponent *vehicle = isNear ? object->GetPhysicsComponent() : nullptr;
-        if (vehicle && !(way == Vector3()))
+        if (vehicle && vehicle->GetKind() != BodyKind::Fixed && !(way == Vector3())) // fixed ones stop it: SweepCamera
         {
             const BodyId body = vehicle->GetBodyId();
-            free = std::fmin(free, FindFreeShare(body, body == own, focus, way));
+            // The camera leaves the bed before he has reached the ground, while it still passes above the boards.
+            const f32 down = body == own ? FindWayDown(character, body, focus.y) : 0;
+            free = std::fmin(free, FindFreeShare(body, focus + kWorldDown * down, way));
             if (own == kNoBody) // makes room in time for one that drives past
             {
-                free = std::fmin(free, FindFreeShare(body, false, focus - object->GetVelocity() * kForesight, way));
+                free = std::fmin(free, FindFreeShare(body, focus - object->GetVelocity() * kForesight, way));
             }
         }
     }

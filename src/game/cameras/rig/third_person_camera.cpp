@@ -120,7 +120,7 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
     }
     mTransitionDuration = animate ? mTransitionDuration : 0;
     mTransitionFromEye = mPreviousState == CameraState::Scope && !mIsInTransition;
-    mTransitionStart = mTransitionFromEye ? mFrame.mCamera : mPosition;
+    mTransitionStart = mTransitionFromEye ? mFrame.mCamera : mPosition - mTargetPosition;
     mIsInTransition = true;
     mTransitionStartFov = mFieldOfView; // the last transition may still be running
     mTransitionTime = 0;
@@ -194,6 +194,7 @@ void ThirdPersonCamera::UpdateThirdPersonCamera()
         mSnap = false;
     }
     HoldAim(subject);
+    mTargetPosition = subject.mPosition;
     mLastFieldOfView = mFieldOfView;
 }
 
@@ -562,8 +563,8 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         frame.mCamera = LerpVector3(mFrame.mCamera, frame.mCamera, blend);
         frame.mPivot = LerpVector3(mFrame.mPivot, frame.mPivot, blend);
     }
-    const Vector3 start =
-        mTransitionFromEye ? GetPlaceBesideHead(subject, mTransitionStart, frame.mCamera.x) : mTransitionStart;
+    const Vector3 start = mTransitionFromEye ? GetPlaceBesideHead(subject, mTransitionStart, frame.mCamera.x)
+                                             : subject.mPosition + mTransitionStart;
 
     mFrame.mCamera = frame.mCamera;
     Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus), end;

@@ -188,7 +188,8 @@ protected:
     f32 mLeastHeight = 0.3f;     // above his feet, metres
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
-    Vector3 mTransitionStart; // if it begins at the eye: its offset
+    Vector3 mTransitionStart; // relative to the character; if it begins at the eye: its offset
+    Vector3 mTargetPosition;  // the character's, at the last update
     f32 mTransitionStartFov = 0;
     f32 mZoomWideFov = 75, mZoomNarrowFov = 75, mAimFov = 75; // degrees
     const FloatCurve *mScopeZoomCurve = nullptr;
