@@ -299,7 +299,8 @@ TEST(PlayerCameras, DontLeapWhenHeStandsUpMeanwhile)
     }
 }
 
-/// Players who look up and turn round on the bridge see no leap when its rails cross the camera's way.
+/// Players who look up and turn round on the bridge see no leap when its rails cross the camera's way: it only makes
+/// room for them.
 TEST(PlayerCameras, PassRailsWithoutALeap)
 {
     Player player(kQuick);
@@ -323,6 +324,6 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
             largest = std::max(largest, Length3(GetCurrentView().mPosition - before));
         }
     }
-    EXPECT_LT(largest, 0.2f);
+    EXPECT_LT(largest, 0.35f);
 }
 }

@@ -15,7 +15,6 @@
 namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
-static constexpr u16 kPassedSurfaces = 0x40; // posts and rails
 
 /// Keeps the camera a little above the ground that the character stands on, and not too near when it has to rise.
 static Vector3 RaiseAboveFloor(const Vector3 &focus, const Vector3 &camera, f32 floor, bool isProne)
@@ -56,6 +55,7 @@ static BodyId FindOwnVehicle(const ActorClient &character)
 /// Returns how far the camera's box can move. Vehicles don't stop it: see AvoidVehicles.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
+    constexpr u16 kPassedSurfaces = 0x40; // posts and rails
     constexpr u32 kPassedBodies = 0x4;
     SweepQuery query;
     query.mStart = start;
@@ -88,8 +88,7 @@ static Vector3 LeaveNarrowThings(const Vector3 &camera, const Vector3 &right)
     constexpr u32 kSteps = 3;
     const Bounds lens = {
         {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}};
-    const auto isFree = [&](const Vector3 &place)
-    { return TestOrientedBoxSweep(lens, place, {}, kPassedSurfaces, kNoBody, SweepWorld | SweepAllSurfaces); };
+    const auto isFree = [&](const Vector3 &place) { return IsBoxClear(place, lens, {.mBodies = 0}); };
     if (isFree(camera))
     {
         return camera;
