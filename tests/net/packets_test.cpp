@@ -318,6 +318,23 @@ TEST(Packets, WhoComesBackWhileHisPlaceIsBeingClearedGetsIn)
     }
 }
 
+/// Two programs with the same key, on a slow line: the host's last word to the old one would reach the new one.
+TEST(Packets, WhoReplacesAPlayerIsNotToldThatTheHostHasQuit)
+{
+    Party party;
+    party.Join();
+    party.Run(1);
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.mGuest.mDriver.StopConnections();
+    party.mNet.mWire.SetFaults({.mShortestDelay = 100, .mLongestDelay = 100});
+    party.mNet.mReportedGone = 11;
+    EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 0.5f));
+    party.Run(0.25f);
+    EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
+    EXPECT_LT(party.Join(), 2);
+    EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
+}
+
 /// A member of a server's lobby could otherwise take all places of its game, one for each port.
 TEST(Packets, EachUserHasOnePlace)
 {

@@ -229,6 +229,11 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
     }
     if (connection.mIsSuspected && gFrameTimer.mUnscaledTime - connection.mLastHeard > kLastWord)
     {
+        if (connection.mState == ConnectionState::Draining)
+        {
+            connection.mState = ConnectionState::Closed; // silently: the player's next program may already be joining
+            return;
+        }
         connection.Close(CloseCode::Unreachable);
         return;
     }
