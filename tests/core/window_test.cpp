@@ -213,6 +213,29 @@ TEST_F(MainWindow, FullScreenScalesTheChosenResolution)
     expectPicture(1920, 1080, "maximised: all of the screen");
 }
 
+TEST_F(MainWindow, FullScreenFollowsTheMonitor)
+{
+    const auto plugIn = [](i32 width, i32 height)
+    {
+        GetSimulatedDesktop().mScreenWidth = width;
+        GetSimulatedDesktop().mScreenHeight = height;
+        Frames(1);
+    };
+    Open(true);
+    plugIn(3840, 2160);
+    ExpectPlace({0, 0, 3840, 2160}, "sharp");
+
+    EXPECT_TRUE(ResizeRenderTarget(1920, 1080));
+    plugIn(1280, 720);
+    ExpectPlace({0, 0, 1280, 720}, "no more than it has");
+    plugIn(1920, 1080);
+    plugIn(3840, 2160);
+    i32 width = 0;
+    i32 height = 0;
+    GetRenderSize(width, height);
+    EXPECT_EQ(width, 1920) << "the player's choice";
+}
+
 TEST_F(MainWindow, InputMethodsGetKeysOnlyWhileSomethingIsTyped)
 {
     Open();

@@ -40,6 +40,9 @@ struct MainWindow
     i32 mRenderHeight = 0;
     i32 mChosenWidth = 0; // the last size of the picture that wasn't the window's doing
     i32 mChosenHeight = 0;
+    bool mFillsScreen = false; // the chosen size is the screen's own
+    i32 mScreenWidth = 0;
+    i32 mScreenHeight = 0;
     bool mTextEntry = false;
     u64 mSettled = 0; // when the desktop can be believed again
 };
@@ -85,9 +88,12 @@ bool CreateMainWindow(bool fullScreen)
     {
         return false;
     }
+    window->GetScreenSize(sMain.mScreenWidth, sMain.mScreenHeight);
     if (!options.mHasResolution)
     {
-        window->GetScreenSize(sMain.mRenderWidth, sMain.mRenderHeight);
+        sMain.mRenderWidth = sMain.mScreenWidth;
+        sMain.mRenderHeight = sMain.mScreenHeight;
+        sMain.mFillsScreen = true;
     }
     sMain.mChosenWidth = sMain.mClientWidth = sMain.mRenderWidth;
     sMain.mChosenHeight = sMain.mClientHeight = sMain.mRenderHeight;
@@ -162,6 +168,7 @@ bool ResizeRenderTarget(i32 width, i32 height)
     {
         sMain.mChosenWidth = width;
         sMain.mChosenHeight = height;
+        sMain.mFillsScreen = width == sMain.mScreenWidth && height == sMain.mScreenHeight;
     }
     if (gWindowHooks.mRefreshGuiLayout)
     {
@@ -266,6 +273,24 @@ static ScreenRectangle FindFirstPlace(const Window &window, i32 width, i32 heigh
     return {area.mX, area.mY, width, height};
 }
 
+/// Full screen shows the picture in the chosen size, but no larger than the screen. Players who have chosen all of a
+/// screen get all of the next one, too.
+static void FitFullScreenPicture()
+{
+    const bool fits = sMain.mChosenWidth <= sMain.mScreenWidth && sMain.mChosenHeight <= sMain.mScreenHeight;
+    fits && !sMain.mFillsScreen && !sMain.mMaximised ? FollowWindowSize(sMain.mChosenWidth, sMain.mChosenHeight)
+                                                     : FollowWindowSize(sMain.mScreenWidth, sMain.mScreenHeight);
+}
+
+/// Returns true if the window is on another screen than before, or its screen has another size.
+static bool HasScreenChanged(const Window &window)
+{
+    const i32 width = sMain.mScreenWidth;
+    const i32 height = sMain.mScreenHeight;
+    window.GetScreenSize(sMain.mScreenWidth, sMain.mScreenHeight);
+    return width != sMain.mScreenWidth || height != sMain.mScreenHeight;
+}
+
 void ToggleFullScreen()
 {
     Window *window = GetWindow();
@@ -277,20 +302,12 @@ void ToggleFullScreen()
     sMain.mFullScreen = !sMain.mFullScreen;
     sMain.mLeft = false;
     window->SetFullScreen(sMain.mFullScreen);
-    i32 width = sMain.mChosenWidth;
-    i32 height = sMain.mChosenHeight;
-    if (sMain.mFullScreen && sMain.mMaximised)
-    {
-        window->GetScreenSize(width, height);
-    }
     if (!sMain.mFullScreen)
     {
         if (sMain.mPlace.mWidth == 0)
         {
-            sMain.mPlace = FindFirstPlace(*window, width, height);
+            sMain.mPlace = FindFirstPlace(*window, sMain.mChosenWidth, sMain.mChosenHeight);
         }
-        width = sMain.mPlace.mWidth;
-        height = sMain.mPlace.mHeight;
         KeepOnDesktop(sMain.mPlace, *window); // its screen may have gone
         window->Place(sMain.mPlace);
         if (sMain.mMaximised)
@@ -300,7 +317,7 @@ void ToggleFullScreen()
     }
     window->Restore();
     StartSettling();
-    FollowWindowSize(width, height);
+    sMain.mFullScreen ? FitFullScreenPicture() : FollowWindowSize(sMain.mPlace.mWidth, sMain.mPlace.mHeight);
 }
 
 static void SetActive(Window &window, bool active)
@@ -348,6 +365,10 @@ static void FollowDesktop(Window &window)
     if (RememberPlace(status) && (status.mWidth != sMain.mClientWidth || status.mHeight != sMain.mClientHeight))
     {
         FollowWindowSize(status.mWidth, status.mHeight);
+    }
+    if (!status.mMinimised && !IsSettling() && HasScreenChanged(window) && sMain.mFullScreen)
+    {
+        FitFullScreenPicture();
     }
 }
 

@@ -34,8 +34,8 @@ bool IsMainWindowMinimised();
 
 bool IsFullScreen();
 
-/// Alt+Enter. Full screen scales the resolution that was chosen last, or uses the screen's if the window was maximised.
-/// The window returns to its previous position and size.
+/// Alt+Enter. Full screen scales the resolution that was chosen last. It uses the screen's if that is smaller, or if
+/// the window was maximised. The window returns to its previous position and size.
 void ToggleFullScreen();
 
 /// Returns the size of the rendered picture in pixels. Pointer positions are fractions of it.
