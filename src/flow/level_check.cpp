@@ -1,6 +1,7 @@
 #include "flow/level_check.h"
 
 #include "animation/animation_clip.h"
+#include "animation/character/clip_names.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/music/music_data.h"
 #include "core/console/print.h"
@@ -26,7 +27,7 @@
 #include "play/selected_level.h"
 #include "render/environment/weather.h"
 #include "render/models/model_resource.h"
-#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/blueprint_store.h"
 #include "resources/files/data_file.h"
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene.h"
@@ -302,6 +303,39 @@ static void CheckWeather()
     }
 }
 
+static bool IsBlueprint(NameHash name)
+{
+    for (const auto &category : GetBlueprintCategories())
+    {
+        if (category.mValue->Find(name))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Checks how people move and die. Most of what their sets name are clips, the rest are other sets.
+static void CheckClipSets()
+{
+    for (const NameHash category : {kWeaponClipsCategory, kClipSetCategory})
+    {
+        const BlueprintCategory *sets = FindBlueprintCategory(category);
+        for (u32 i = 0; sets && i < sets->mBlueprints.GetCount(); ++i)
+        {
+            const Blueprint &set = sets->mBlueprints[i];
+            for (const BlueprintEntry &entry : set.mEntries)
+            {
+                const NameHash name = entry.GetValue().mHash;
+                if (entry.mKind == AttributeKind::Hash && !FindAnimationClip(name) && !IsBlueprint(name))
+                {
+                    ConsolePrint(u"Level: clip set %08X: there is no clip %08X", set.mName, name);
+                }
+            }
+        }
+    }
+}
+
 /// Returns true in a match on a mission's level: matches don't load the entities that most of its links are for.
 static bool LeavesOutMission()
 {
@@ -322,6 +356,7 @@ void CheckLevelNames()
             CheckLinkTargets();
         }
         CheckWeather();
+        CheckClipSets();
     }
 }
 }

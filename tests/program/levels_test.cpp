@@ -1,6 +1,8 @@
 // Everything that levels refer to must exist. Otherwise their authors are told, when the level is built or when it
 // loads.
 
+#include "animation/character/clip_names.h"
+#include "core/streams/memory_stream.h"
 #include "data/level/breakables.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
@@ -14,6 +16,8 @@
 #include "entity/core/entity_record.h"
 #include "platform/files/files.h"
 #include "render/environment/weather.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/levels/level_catalogue.h"
 #include "tests/program/player.h"
@@ -155,6 +159,18 @@ static void WriteFaultyYard(const char *path)
     ASSERT_TRUE(WriteWholeFile(path, data.mData, data.mCount));
 }
 
+/// Replaces all clip sets by one that names a clip that doesn't exist.
+static void LoadFaultyClipSet()
+{
+    const BlueprintAttributeData clips[] = {BlueprintAttributeData::Hash("Vault", 0x5000)};
+    const BlueprintData sets[] = {{0x4000, 0, clips}};
+    const BlueprintCategoryData category = {kClipSetCategory, sets, {}};
+    ChunkFileWriter file;
+    WriteBlueprintsChunk(file, {&category, 1});
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "clips"));
+}
+
 TEST(Levels, SayWhatIsMissingWhenTheyLoad)
 {
     const TestFolder folder;
@@ -162,6 +178,7 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(game.ReachFrontEnd());
     ASSERT_NO_FATAL_FAILURE(WriteFaultyYard("Envs/Yard.pc"));
+    ASSERT_NO_FATAL_FAILURE(LoadFaultyClipSet());
     ASSERT_TRUE(game.StartLevel("Yard"));
     const std::string output = game.TakeOutput();
     for (const char *line : {"entity 4000 of class 89: there is no blueprint",
@@ -173,6 +190,7 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "entity 4040 of class 83: there is no blueprint",
                              "weather preset Rain: there is no particle effect",
                              "message 3 is for entity 4999",
+                             "clip set 00004000: there is no clip 00005000",
                              "entity 4000 of class 79: there is one of class 89 already"})
     {
         EXPECT_NE(output.find(line), std::string::npos) << line << "\n" << output;
