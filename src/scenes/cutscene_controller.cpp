@@ -51,6 +51,23 @@ void CutsceneController::SyncPlayState()
     mPlayTime = mState & IsPlaying ? mPlayTime : 0;
 }
 
+/// A challenge begins elsewhere than the story, and it takes the players a few frames to get there. The scene has ended
+/// the level's fade, so this one hides those frames.
+static void FadeIntoChallenge()
+{
+    constexpr u32 kBlack = 0xFF000000;
+    static u32 sFramesLeft = 0;
+    sFramesLeft = 5;
+    const auto countFrame = []
+    {
+        if (--sFramesLeft == 0)
+        {
+            StartScreenFade(FadeMode::FromColour, 1, kBlack);
+        }
+    };
+    StartScreenFade(FadeMode::ToColour, 0, kBlack, false, countFrame);
+}
+
 void CutsceneController::StartCutscene(f32 startTime)
 {
     const CutsceneObject *scene = FindScene();
@@ -74,8 +91,7 @@ void CutsceneController::StartCutscene(f32 startTime)
         SkipCutscenesEverywhere();
         if (IsChallengeSelected())
         {
-            // The scene has ended the level's fade, but the players are taken elsewhere first.
-            StartScreenFade(FadeMode::FromColour, 1, 0xFF000000);
+            FadeIntoChallenge();
         }
     }
 }

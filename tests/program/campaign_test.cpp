@@ -148,8 +148,9 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Play; }, GameDriver::kFrameTime));
     for (u32 frame = 0; frame < 5; ++frame)
     {
-        player.Frame();
-        EXPECT_GT(GetScreenFadeColour() >> 24, 128u) << "he isn't at the lamp yet";
+        player.Frame(0.1f);
+        const bool isAtLamp = Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp) < 4;
+        EXPECT_GT(GetScreenFadeColour() >> 24, isAtLamp ? 128u : 254u) << frame;
     }
     ASSERT_TRUE(player.ReachPlay());
     const auto isHolding = []
