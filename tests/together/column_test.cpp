@@ -139,7 +139,8 @@ static Vector3 GetPlaceOn(u32 lorry, EntityId id)
     return ToLocal(bed.mOrientation, place - bed.mPosition);
 }
 
-/// An enemy has died on the second lorry before it leaves.
+/// An enemy has died on the second lorry before it leaves. On the way a guest takes the first one's gun, and leaves it
+/// again.
 TEST_F(Together, RidersOfALorryAreOnItForAll)
 {
     mParty = std::make_unique<Party>(2, kUsualLine);
@@ -174,6 +175,22 @@ TEST_F(Together, RidersOfALorryAreOnItForAll)
     const Vector3 lies = Host().Ask(getDead);
     EXPECT_LT(lies.y, -0.7f) << "on the bed";
     EXPECT_LT(Length3(Guest().Ask(getDead) - lies), 1);
+
+    Guest().Do(
+        [](GameDriver &)
+        {
+            const Vector3 ahead = FindPlacedObject(kFirstConvoyLorryId)->GetOrientation().GetForward();
+            FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(ahead);
+        });
+    mParty->Wait(0.7f);
+    const auto isAtGun = [guest](GameDriver &) { return FindActorClient(guest)->mTurret != kNoEntity; };
+    for (const bool takesIt : {true, false})
+    {
+        Hold(1, 'E', 0.05f);
+        mParty->Wait(1.5f);
+        EXPECT_EQ(Guest().Ask(isAtGun), takesIt);
+        EXPECT_EQ(Host().Ask(isAtGun), takesIt);
+    }
 }
 
 namespace
