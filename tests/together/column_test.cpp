@@ -183,11 +183,21 @@ TEST_F(Together, RidersOfALorryAreOnItForAll)
             FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(ahead);
         });
     mParty->Wait(0.7f);
+    const auto getGuest = [guest](GameDriver &) { return GetPlaceOn(0, guest); };
     const auto isAtGun = [guest](GameDriver &) { return FindActorClient(guest)->mTurret != kNoEntity; };
     for (const bool takesIt : {true, false})
     {
         Hold(1, 'E', 0.05f);
-        mParty->Wait(1.5f);
+        Vector3 place = Guest().Ask(getGuest);
+        f32 leap = 0;
+        for (f32 time = 0; time < 1.5f; time += Party::kFrameTime)
+        {
+            mParty->Frame();
+            const Vector3 before = std::exchange(place, Guest().Ask(getGuest));
+            leap = std::max(leap, Length3(place - before));
+        }
+        EXPECT_LT(leap, 0.2f);
+        EXPECT_LT(Length3(Host().Ask(getGuest) - place), 0.15f) << "the host sees him elsewhere";
         EXPECT_EQ(Guest().Ask(isAtGun), takesIt);
         EXPECT_EQ(Host().Ask(isAtGun), takesIt);
     }
