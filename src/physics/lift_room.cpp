@@ -56,6 +56,13 @@ Vector3 GetRideAhead(const PhysicsComponent &rider)
     return tracker ? GetDrawnCentre(*carrier).mPosition - tracker->mPosition : Vector3();
 }
 
+BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier)
+{
+    const BodyTracker &tracker = carrier.GetBody()->mTracker;
+    return {tracker.mPosition - ToWorld(tracker.mRotation, carrier.GetBody()->mShape.mCentre),
+            StoreMatrix3Transposed(tracker.mRotation)};
+}
+
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading)
 {
     const PhysicsBody *carrier = FindPhysicsBodyById(rider.GetBody()->mCarrier);

@@ -6,6 +6,7 @@
 namespace Kovra
 {
 class PhysicsComponent;
+struct BodyPlace;
 
 /// Bodies that a lift may not run into.
 struct LiftObstacles
@@ -23,6 +24,9 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
 bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
 /// Returns how far ahead of its body a rider is drawn, because the body follows its carrier one frame late.
 Vector3 GetRideAhead(const PhysicsComponent &rider);
+/// Returns the place of a carrier to which the bodies of its riders belong until the next step of the physics: they
+/// follow it one frame late.
+BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier);
 
 /// Returns the body's carrier and gets its heading, in radians about the vertical. kNoBody if the body has no carrier.
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading);

@@ -168,9 +168,18 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
         sStep.mFreeGrid.QueryGrid(box, add, body.mListIndex + 1);
         sStep.mFrameMovedGrid.QueryGrid(box, add);
     }
-    else if (body.Has(BodyLiesOnOthers))
+    else if (body.Has(BodyLiesOnOthers)) // none of them looks for it
     {
-        sStep.mFreeGrid.QueryGrid(box, add); // none of them looks for it
+        sStep.mFreeGrid.QueryGrid(box, add);
+        const auto addIfBelow = [&](PhysicsBody *other)
+        {
+            constexpr f32 kOffGround = 0.5f; // metres: vehicles drive over what lies on the road
+            if (other->mIsCarrier && other->mBounds.y.mMax - body.mPosition.y > kOffGround)
+            {
+                add(other);
+            }
+        };
+        sStep.mFrameMovedGrid.QueryGrid(box, addIfBelow);
     }
 }
 

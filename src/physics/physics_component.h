@@ -31,7 +31,7 @@ enum PhysicsBodyFlag : u32
     BodyReportsImpacts = 0x40000,  // on the static world
     BodyPassesOwnerMoved = 0x800000,
     BodyPassesOthers = 0x1000000, // and isn't found by queries
-    BodyLiesOnOthers = 0x400000,  // a free one that passes others, but comes to rest on free ones
+    BodyLiesOnOthers = 0x400000,  // a free one that passes others, but lies on free ones and on vehicles
     BodyHasGravity = 0x40000000,
 };
 

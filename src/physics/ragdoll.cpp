@@ -271,6 +271,16 @@ bool IsRagdollAtRest(const Ragdoll &ragdoll)
     return ragdoll.mIsAtRest;
 }
 
+static bool RidesOnCarrier(const PhysicsBody *body)
+{
+    return FindCarrierTracker(*body) != nullptr;
+}
+
+bool IsRagdollCarried(const Ragdoll &ragdoll)
+{
+    return std::any_of(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
+}
+
 void FreezeRagdoll(Ragdoll &ragdoll)
 {
     ragdoll.mIsAtRest = true;
@@ -336,8 +346,7 @@ static void UpdateRagdollRest(Ragdoll &ragdoll)
 /// If one of its bodies lies on a carrier, the carrier moves the whole ragdoll.
 static void SyncRagdollCarrier(Ragdoll &ragdoll)
 {
-    const auto rides = [](const PhysicsBody *body) { return FindCarrierTracker(*body) != nullptr; };
-    PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), rides);
+    PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
     if (rider == ragdoll.mBodies.end())
     {
         return;

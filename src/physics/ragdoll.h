@@ -57,6 +57,8 @@ bool PlaceRagdollBodies(Ragdoll &ragdoll, Span<const BodyPlace> places, bool isA
 f32 GetRagdollAge(const Ragdoll &ragdoll);
 
 bool IsRagdollAtRest(const Ragdoll &ragdoll);
+/// Returns whether it lies on a vehicle or a lift, with which it moves.
+bool IsRagdollCarried(const Ragdoll &ragdoll);
 /// Puts it to rest where it is.
 void FreezeRagdoll(Ragdoll &ragdoll);
 void WakeRagdoll(Ragdoll &ragdoll);

@@ -554,6 +554,28 @@ TEST_F(FrameMoveTest, ARiderIsDrawnWhereHeStandsOnHisVehicle)
     }
 }
 
+/// Dropped weapons, which people walk through.
+TEST_F(FrameMoveTest, AVehicleTakesAlongWhatIsDroppedOnItAndDrivesOverTheRest)
+{
+    LoadFloor();
+    PhysicsComponent *car = AddBody(BodyKind::FrameMoved, {-20, -0.51f, 0}, {1, 0.5f, 2});
+    car->SetPhysicsBodyPoseTracking(true);
+    car->SetPhysicsBodyInverseMass(1.0f / 4500);
+    PhysicsComponent *weapons[] = {AddBody(BodyKind::Free, {-20, -1.5f, 0}, {0.3f, 0.05f, 0.1f}),
+                                   AddBody(BodyKind::Free, {-15, -0.1f, 0}, {0.3f, 0.05f, 0.1f})};
+    for (PhysicsComponent *weapon : weapons)
+    {
+        weapon->SetPhysicsBodyFlag(BodyPassesOthers, true);
+        weapon->SetPhysicsBodyFlag(BodyLiesOnOthers, true);
+    }
+    Run(1, 60, [](f32) {});
+    EXPECT_NEAR(weapons[0]->GetPhysicsBodyPosition().y, -1.05f, 0.03f);
+    Run(1, 60, [&](f32) { Steer(*car, {10, 0, 0}); });
+    EXPECT_NEAR(car->GetPhysicsBodyPosition().x, -10, 0.2f);
+    EXPECT_NEAR(weapons[0]->GetDrawnPlace().mPosition.x, car->GetDrawnPlace().mPosition.x, 0.05f);
+    EXPECT_NEAR(weapons[1]->GetPhysicsBodyPosition().x, -15, 0.05f);
+}
+
 TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)
 {
     LoadFloor();

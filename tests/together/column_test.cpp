@@ -7,6 +7,7 @@
 #include "entity/messages/event_links.h"
 #include "flow/level_states.h"
 #include "frontend/screens/result_pages.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "play/game_settings.h"
@@ -123,6 +124,82 @@ TEST_F(Together, WhoRidesALorryStaysOnItWhenHisLineIsCut)
         CutLine(*mParty, seconds);
         mParty->Wait(1);
         EXPECT_TRUE(Guest().Ask(isOnIt)) << "after a break of " << seconds << " s";
+    }
+}
+
+/// Returns where a character stands or lies on a lorry.
+static Vector3 GetPlaceOn(u32 lorry, EntityId id)
+{
+    // That of its body: between two frames, the lorry itself is already where a guest will see it next.
+    const BodyPlace bed = FindPhysicalObjectClient(kFirstConvoyLorryId + lorry)->GetPhysicsComponent()->GetDrawnPlace();
+    const ActorClient *character = FindActorClient(id);
+    const Vector3 place = !character               ? Vector3()
+                          : character->IsRagdoll() ? GetRagdollRootPosition(*character->GetRagdoll()->GetRagdoll())
+                                                   : character->GetPosition();
+    return ToLocal(bed.mOrientation, place - bed.mPosition);
+}
+
+/// An enemy has died on the second lorry before it leaves. On the way a guest takes the first one's gun, and leaves it
+/// again.
+TEST_F(Together, RidersOfALorryAreOnItForAll)
+{
+    mParty = std::make_unique<Party>(2, kUsualLine);
+    ASSERT_TRUE(mParty->Begin(kColumn));
+    const EntityId dead = Host().Ask(
+        [](GameDriver &)
+        {
+            Actor &enemy = AddEnemy("Rifleman.Pass", OnBed(*FindVehicle(kFirstConvoyLorryId + 1)));
+            enemy.SetDamageable(true);
+            return enemy.GetId();
+        });
+    mParty->Wait(0.2f);
+    Host().Do([dead](GameDriver &) { FindActor(dead)->Kill(); });
+    mParty->Wait(4);
+    const EntityId guest = Guest().Ask([](GameDriver &) { return FindLocalCharacter(); });
+    Host().Do(
+        [guest](GameDriver &)
+        {
+            const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+            const Matrix3 ahead = lorry.GetOrientation();
+            const Vector3 gunner = lorry.GetPosition() - ahead.GetForward() * 2.1f + kWorldUp * 1.2f;
+            const Vector3 besideHim = gunner + ahead.GetForward() * 1.1f + ahead.GetRight() * 0.6f;
+            for (const EntityId character : {guest, FindLocalCharacter()})
+            {
+                FindActor(character)->SetHealth(1e6f);
+                gLogicHooks.mPlaceObject(character, character == guest ? gunner : besideHim, ahead);
+            }
+        });
+    ASSERT_TRUE(mParty->WaitUntil(
+        [this] { return Host().Ask([](GameDriver &) { return FindVehicle(kFirstConvoyLorryId + 1)->mSpeed > 7; }); }));
+    const auto getDead = [dead](GameDriver &) { return GetPlaceOn(1, dead); };
+    const Vector3 lies = Host().Ask(getDead);
+    EXPECT_LT(lies.y, -0.7f) << "on the bed";
+    EXPECT_LT(Length3(Guest().Ask(getDead) - lies), 1);
+
+    Guest().Do(
+        [](GameDriver &)
+        {
+            const Vector3 ahead = FindPlacedObject(kFirstConvoyLorryId)->GetOrientation().GetForward();
+            FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(ahead);
+        });
+    mParty->Wait(0.7f);
+    const auto getGuest = [guest](GameDriver &) { return GetPlaceOn(0, guest); };
+    const auto isAtGun = [guest](GameDriver &) { return FindActorClient(guest)->mTurret != kNoEntity; };
+    for (const bool takesIt : {true, false})
+    {
+        Hold(1, 'E', 0.05f);
+        Vector3 place = Guest().Ask(getGuest);
+        f32 leap = 0;
+        for (f32 time = 0; time < 1.5f; time += Party::kFrameTime)
+        {
+            mParty->Frame();
+            const Vector3 before = std::exchange(place, Guest().Ask(getGuest));
+            leap = std::max(leap, Length3(place - before));
+        }
+        EXPECT_LT(leap, 0.2f);
+        EXPECT_LT(Length3(Host().Ask(getGuest) - place), 0.15f) << "the host sees him elsewhere";
+        EXPECT_EQ(Guest().Ask(isAtGun), takesIt);
+        EXPECT_EQ(Host().Ask(isAtGun), takesIt);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/lift_room.h"
 #include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
@@ -450,10 +451,10 @@ static void WritePlaceOnVehicle(BitWriter &writer, EntityId id, const Vector3 &p
 {
     if (const PhysicsComponent *vehicle = FindVehicleBody(id))
     {
+        const BodyPlace bed = GetPlaceForRiders(*vehicle);
         writer.WriteBool(true);
         WriteEntityIdBits(writer, id);
-        WritePackedPosition(
-            writer, ToLocal(vehicle->GetPhysicsBodyOrientation(), position - vehicle->GetPhysicsBodyPosition()));
+        WritePackedPosition(writer, ToLocal(bed.mOrientation, position - bed.mPosition));
     }
 }
 
@@ -469,7 +470,8 @@ static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
     const Vector3 place = ReadPackedPosition(reader);
     if (!reader.HasFailed() && vehicle && Length3(place) < kFarthest)
     {
-        inOutPosition = vehicle->GetPhysicsBodyPosition() + ToWorld(vehicle->GetPhysicsBodyOrientation(), place);
+        const BodyPlace bed = GetPlaceForRiders(*vehicle);
+        inOutPosition = bed.mPosition + ToWorld(bed.mOrientation, place);
     }
     return !reader.HasFailed();
 }

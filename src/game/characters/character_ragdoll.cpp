@@ -114,7 +114,9 @@ void TellWhereTheDeadLie()
     for (ActorClient *character : GetActorClients())
     {
         CharacterRagdoll *ragdoll = character->GetRagdoll();
-        if (!ragdoll || !ragdoll->HasComeToRest() || !MayLieElsewhere(*character))
+        // By the time that guests hear of it, a vehicle may have driven on, and would leave him behind.
+        if (!ragdoll || !ragdoll->HasComeToRest() || !MayLieElsewhere(*character) ||
+            IsRagdollCarried(*ragdoll->GetRagdoll()))
         {
             continue;
         }

@@ -19,9 +19,9 @@ void ReadFallenPose(Stream &stream, EntityId character);
 void ForgetFallenPoses();
 
 // Each machine lets the dead fall by itself. Once a body has come to rest on the host, it takes that pose on all of
-// them.
+// them, unless it lies on a vehicle or a lift.
 void StartFallenPoses();
-/// Host, at a network tick: sends the poses of bodies that have come to rest.
+/// Host, at a network tick: sends the poses of bodies that have come to rest on the ground.
 void TellWhereTheDeadLie();
 
 /// The ragdoll of a character. It lasts until he gets up or is removed, or until there are too many.

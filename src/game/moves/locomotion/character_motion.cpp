@@ -3,7 +3,6 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
@@ -175,9 +174,8 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
         // He may have looked aside as he took the gun.
         const Vector3 aim =
             turret->TurnAim(body.GetPhysicsBodyOrientation().GetForward(), character.GetAimDirection(), time);
-        // Guests' vehicles move before him.
-        const Vector3 ahead = IsHost() ? GetRideAhead(body) : Vector3();
-        const Vector3 place = turret->GetGunnerPlace(aim) - ahead;
+        // On a lorry the next step of the physics takes him the rest of the way.
+        const Vector3 place = turret->GetGunnerPlace(aim) - GetRideAhead(body);
         loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
         body.SetPhysicsBodyPosition(place);
         body.SetPhysicsBodyOrientation(MatrixFromDirection(Normalised({aim.x, 0, aim.z})));

@@ -24,6 +24,7 @@ static void ChooseAction(CharacterLocomotion &loco)
     else if (character.mTurret != kNoEntity)
     {
         loco.mAction = LocomotionAction::Dismount;
+        loco.mActionPosition = loco.mPosition; // on a lorry he has mounted it somewhere else
         loco.mActionPartner = character.mTurret;
     }
     else if (!character.IsProne() && !FindStealthKillTarget(loco) && HasFreeHand(character) &&
