@@ -558,6 +558,14 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     EXPECT_TRUE(HasText(page, u"10 / 25") && HasText(page, u"Headshots"));
     step(3);
     EXPECT_TRUE(HasText(page, u"1.3 / 10.0"));
+
+    // The level ends with the shot that has earned it.
+    ShowKill({.mShot = 8, .mDistance = 31, .mIsCharacterOrVehicle = 1});
+    EXPECT_TRUE(QueueReward({HashName("Stat.1019"), 20, 25}));
+    ASSERT_TRUE(game.Run("Core.Restart"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    step(3.5f);
+    EXPECT_TRUE(HasText(page, u"20 / 25"));
     for (u32 i = 0; i < 8; ++i)
     {
         EXPECT_TRUE(QueueReward({}));

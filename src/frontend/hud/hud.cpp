@@ -337,7 +337,7 @@ void UpdateHUD()
     {
         UpdateCareer(); // also for dead players: the death counts whatever comes next
     }
-    const bool isSeen = !IsBulletCamActive() && !IsInCutscene();
+    const bool isSeen = !IsBulletCamActive() && !IsInCutscene() && !IsScreenFadeActive();
     if (frame.mIsPlaying && isSeen)
     {
         ShowAchievementNotices();

@@ -38,15 +38,20 @@ struct ScoreDisplay
         EntityId mPlayer, mHelper;
     } mVictims[kMostVictims] = {}; // players who haven't been told yet how much the shot scored
     u32 mVictimCount = 0;
-    Reward mRewards[kMostRewards];
-    u32 mRewardCount = 0;
-    Reward mReward; // the visible one
-    f32 mRewardTime = 0;
-    bool mIsRewardNew = false;
     bool mIsShown = false;
+};
+
+struct RewardDisplay
+{
+    Reward mWaiting[kMostRewards];
+    u32 mCount = 0;
+    Reward mShown;
+    f32 mTimeLeft = 0; // seconds
+    bool mIsNew = false;
 };
 }
 static ScoreDisplay sDisplay;
+static RewardDisplay sRewards; // kept from level to level: the last shot often earns one
 
 void ResetShotScoreState()
 {
@@ -106,23 +111,23 @@ void ShowKill(const KillReport &report)
 
 bool QueueReward(const Reward &reward)
 {
-    if (sDisplay.mRewardCount == kMostRewards)
+    if (sRewards.mCount == kMostRewards)
     {
         return false;
     }
-    sDisplay.mRewards[sDisplay.mRewardCount++] = reward;
+    sRewards.mWaiting[sRewards.mCount++] = reward;
     return true;
 }
 
 static void ShowNextReward()
 {
     constexpr f32 kShownTime = 3;
-    sDisplay.mReward = sDisplay.mRewards[0];
-    std::copy(sDisplay.mRewards + 1, sDisplay.mRewards + sDisplay.mRewardCount, sDisplay.mRewards);
-    --sDisplay.mRewardCount;
-    sDisplay.mRewardTime = kShownTime;
-    sDisplay.mIsRewardNew = true;
-    if (sDisplay.mReward.mIsWon)
+    sRewards.mShown = sRewards.mWaiting[0];
+    std::copy(sRewards.mWaiting + 1, sRewards.mWaiting + sRewards.mCount, sRewards.mWaiting);
+    --sRewards.mCount;
+    sRewards.mTimeLeft = kShownTime;
+    sRewards.mIsNew = true;
+    if (sRewards.mShown.mIsWon)
     {
         PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mDoneObjectiveSound)});
     }
@@ -139,17 +144,17 @@ void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
         return;
     }
     sDisplay.mShot.mTimeLeft = std::max(sDisplay.mShot.mTimeLeft - time, 0.0f);
-    sDisplay.mRewardTime = std::max(sDisplay.mRewardTime - (time > 0 ? realTime : 0), 0.0f);
-    if (sDisplay.mRewardTime <= 0 && sDisplay.mShot.mTimeLeft <= 0 && sDisplay.mRewardCount > 0)
+    sRewards.mTimeLeft = std::max(sRewards.mTimeLeft - (time > 0 ? realTime : 0), 0.0f);
+    if (sRewards.mTimeLeft <= 0 && sDisplay.mShot.mTimeLeft <= 0 && sRewards.mCount > 0)
     {
         ShowNextReward();
     }
-    sDisplay.mIsShown = sDisplay.mShot.mTimeLeft > 0 && sDisplay.mRewardTime <= 0;
+    sDisplay.mIsShown = sDisplay.mShot.mTimeLeft > 0 && sRewards.mTimeLeft <= 0;
 }
 
 bool IsScoreShown()
 {
-    return sDisplay.mIsShown || sDisplay.mRewardTime > 0;
+    return sDisplay.mIsShown || sRewards.mTimeLeft > 0;
 }
 
 void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128])
@@ -199,12 +204,12 @@ static bool PrintScore(i32, bool noArgument, bool showHelp)
 
 static bool PrintIsRewardShown(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", sDisplay.mRewardTime > 0);
+    return showHelp || ConsolePrint(u"%d", sRewards.mTimeLeft > 0);
 }
 
 static bool PrintIsRewardNew(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%d", sDisplay.mIsRewardNew);
+    return showHelp || ConsolePrint(u"%d", sRewards.mIsNew);
 }
 
 static bool PrintRewardName(i32 place, bool noArgument, bool showHelp)
@@ -213,7 +218,7 @@ static bool PrintRewardName(i32 place, bool noArgument, bool showHelp)
     {
         return true;
     }
-    const char16_t *name = FindText(HashName(Names::kMenuTexts), sDisplay.mReward.mName);
+    const char16_t *name = FindText(HashName(Names::kMenuTexts), sRewards.mShown.mName);
     return place == 0 && ConsolePrintLine(name ? name : u"");
 }
 
@@ -223,8 +228,8 @@ static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
     {
         return true;
     }
-    const Reward &reward = sDisplay.mReward;
-    sDisplay.mIsRewardNew = sDisplay.mIsRewardNew && place != 0;
+    const Reward &reward = sRewards.mShown;
+    sRewards.mIsNew = sRewards.mIsNew && place != 0;
     if (place == 0 && reward.mIsWon)
     {
         return ConsolePrintLine(GetMenuText("Achievement.Won"));
@@ -238,6 +243,7 @@ static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
 void RegisterShotScores()
 {
     ResetShotScoreState();
+    sRewards = {};
     RegisterBoolVariable(u"DV2.HUD.DisplayShotScore", &sDisplay.mIsShown);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScoreString", PrintShot);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScore", PrintScore);

@@ -48,5 +48,6 @@ bool IsScoreShown();
 void RegisterShotScores();
 /// Call each frame. time: game time; realTime: of the clock. isSeen: nothing hides the HUD.
 void UpdateShotScores(f32 time, f32 realTime, bool isSeen);
+/// Forgets the last shot. Rewards that the player hasn't seen yet are shown later.
 void ResetShotScoreState();
 }
