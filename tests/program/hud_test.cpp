@@ -727,6 +727,23 @@ TEST(HUD, TellsWhoLeadsAMatch)
     EXPECT_TRUE(HasText(page, u"Marie") && HasText(page, u"123.4m"));
     game.Wait(6);
     EXPECT_FALSE(HasText(page, u"Marie"));
+
+    // One of each team dies at the same moment.
+    gGameSettings.mMode = GameMode::TeamDeathmatch;
+    const auto leads = [&game](const char *team)
+    {
+        game.TakeOutput();
+        game.Run(team);
+        return game.TakeOutput().find("true") != std::string::npos;
+    };
+    for (const i32 blue : {5, 6})
+    {
+        other.mScore.mTeamScores[0] = 5;
+        other.mScore.mTeamScores[1] = blue;
+        game.Wait(1.5f);
+        EXPECT_FALSE(leads("DV2.HUD.AxisHaveTakenTheLead"));
+        EXPECT_EQ(leads("DV2.HUD.AlliesHaveTakenTheLead"), blue == 6);
+    }
     ResetGameSettings();
 }
 

@@ -104,18 +104,17 @@ static void Announce(const MatchNotice &notice)
 
 static void CompareTeams(const MemberScoreBlock &score)
 {
-    for (u32 team = 0; team < std::size(score.mTeamScores); ++team)
+    const i32 first = score.mTeamScores[0], second = score.mTeamScores[1];
+    if (first == second || std::max(first, second) <= sLeaders.mScore)
     {
-        if (score.mTeamScores[team] <= sLeaders.mScore)
-        {
-            continue;
-        }
-        sLeaders.mScore = score.mTeamScores[team];
-        if (team != sLeaders.mTeam)
-        {
-            sLeaders.mTeam = team;
-            Announce({team == 0 ? MatchNotice::Kind::FirstTeamLeads : MatchNotice::Kind::SecondTeamLeads});
-        }
+        return;
+    }
+    const u32 team = second > first;
+    sLeaders.mScore = score.mTeamScores[team];
+    if (team != sLeaders.mTeam)
+    {
+        sLeaders.mTeam = team;
+        Announce({team == 0 ? MatchNotice::Kind::FirstTeamLeads : MatchNotice::Kind::SecondTeamLeads});
     }
 }
 
