@@ -237,6 +237,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(edited.mMode, GameMode::KeepTheFlag);
     EXPECT_EQ(edited.mOptions.mRespawnTime, 10);
     EXPECT_TRUE(FindConsoleVariable(u"Frontend.ServerSettings.IsKTFSelected")->mStorage.mBool[0]);
+    const u32 rowsWithFlags = CountNamedLines("Frontend.ServerSettings.Rules");
     modes.SetListBoxSelection(1);
     player.Wait(0.2f);
     EXPECT_EQ(edited.mMode, GameMode::Deathmatch);
@@ -249,6 +250,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     const GameRuleOptions usual = edited.mOptions;
     u32 changed = 0;
     const u32 rows = CountNamedLines("Frontend.ServerSettings.Rules");
+    EXPECT_EQ(rowsWithFlags, rows - 1) << "a tie of flags is a draw, without sudden death";
     for (u32 row = 0; row < rows; ++row)
     {
         SCOPED_TRACE(Answer(("Frontend.ServerSettings.Rules.Name " + std::to_string(row)).c_str()));

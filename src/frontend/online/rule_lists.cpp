@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
+#include "game/match/match.h"
 
 #include <iterator>
 
@@ -24,6 +25,11 @@ struct RuleLine
 bool HasTeams()
 {
     return IsTeamGameType(GetEditedSettings().mMode);
+}
+
+bool HasSuddenDeath()
+{
+    return CanHaveSuddenDeath(GetEditedSettings().mMode);
 }
 
 #define RULE(name) u"Frontend.ServerSettings." name
@@ -51,7 +57,7 @@ constexpr RuleLine kMatchRules[] = {
     {u"Frontend.Lobby.AllowJoinInProgress", "Rule.JoinLate", "Rules.Course"},
     {RULE("WarmupTimeSecs"), "Rule.Warmup"},
     {RULE("ForceRespawn"), "Rule.ForceRespawn"},
-    {RULE("SuddenDeath"), "Rule.SuddenDeath"},
+    {RULE("SuddenDeath"), "Rule.SuddenDeath", nullptr, nullptr, HasSuddenDeath},
     {RULE("AutoBalanceTeams"), "Rule.Balance", nullptr, nullptr, HasTeams},
     {RULE("DeathCam"), "Rule.DeathCam", "Rules.Cameras"},
     {RULE("ShowPlayersKiller"), "Rule.ShowKiller"},

@@ -97,12 +97,16 @@ static f32 GetTimeLimit()
     return static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
 }
 
+bool CanHaveSuddenDeath(GameMode mode)
+{
+    return GetGameModeTraits(mode).mHasTeamScores && mode != GameMode::KeepTheFlag;
+}
+
 f32 GetSuddenDeathEnd()
 {
     constexpr f32 kLongest = 30; // seconds
-    const GameMode mode = gGameSettings.mMode;
     const bool isOn = gGameSettings.mOptions.mSuddenDeath && gGameSettings.mMatchTimeLimit != 0 && IsMatchRunning() &&
-                      HasTeamScores() && mode != GameMode::KeepTheFlag;
+                      CanHaveSuddenDeath(gGameSettings.mMode);
     return isOn && GetMatchTimeElapsed() >= GetTimeLimit() && ComputeTeamResult() == kNoTeam
                ? GetLevelTimer() + GetTimeLimit() + kLongest
                : 0;

@@ -17,6 +17,7 @@
 namespace Kovra
 {
 struct PlayerInfoRecord;
+enum class GameMode : u8;
 enum class GameOutcome : u32;
 
 /// Shown while the player holds its key.
@@ -39,6 +40,8 @@ i32 ComputeTeamResult();
 /// Counts the players who are ahead of this one in a match without teams: 0 for the leader.
 u32 GetMatchPlace(EntityId player);
 
+/// Returns false for modes that end in a draw, whatever the rules say.
+bool CanHaveSuddenDeath(GameMode mode);
 /// If two teams are level when time is up, they play on until one leads. Returns the game-clock time at which this ends
 /// at the latest, or 0 if there is no sudden death.
 f32 GetSuddenDeathEnd();
