@@ -52,7 +52,8 @@ void CutsceneController::SyncPlayState()
 }
 
 /// A challenge begins elsewhere than the story, and it takes the players a few frames to get there. The scene has ended
-/// the level's fade, so this one hides those frames.
+/// the level's fade, so this one hides those frames. It waits while the game is paused, as it is for players who do
+/// something else while the level loads.
 static void FadeIntoChallenge()
 {
     constexpr u32 kBlack = 0xFF000000;
@@ -60,12 +61,12 @@ static void FadeIntoChallenge()
     sFramesLeft = 5;
     const auto countFrame = []
     {
-        if (--sFramesLeft == 0)
+        if (gFrameTimer.mScaledFrameTime > 0 && --sFramesLeft == 0)
         {
             StartScreenFade(FadeMode::FromColour, 1, kBlack);
         }
     };
-    StartScreenFade(FadeMode::ToColour, 0, kBlack, false, countFrame);
+    StartScreenFade(FadeMode::ToColour, 0, kBlack, true, countFrame);
 }
 
 void CutsceneController::StartCutscene(f32 startTime)

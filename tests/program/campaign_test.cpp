@@ -171,6 +171,14 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.ReachCheckpoint() && player.Frame());
     WaitForSavedFiles();
     EXPECT_FALSE(HasCloudFile("checkpoint4.cld"));
+
+    FeedFocus(false); // he does something else while it loads
+    ASSERT_TRUE(player.Run("Core.Restart") && player.See(Names::kPausePage));
+    EXPECT_EQ(GetScreenFadeColour() >> 24, 255u) << "he still stands on the bridge";
+    FeedFocus(true);
+    player.GoBack();
+    ASSERT_TRUE(player.ReachPlay());
+    EXPECT_LT(Length3(FindLocalPlayerActor()->GetPosition() - kFortLamp), 4);
     ASSERT_TRUE(player.Run("Dravik2.Cheat.SkipLevel") && player.See(Names::kMissionCompletePage));
     player.Wait(0.5f);
     player.TakePicture("challenge_won");
