@@ -256,6 +256,7 @@ TEST_F(MatchRules, KillsCountOnTheCareerPage)
 {
     Begin(GameMode::TeamDeathmatch, 1);
     Kill(kOther, kHostId);
+    Kill(kHostId, kOther); // too late
     LeaveByThePage("Victory\n");
     ASSERT_TRUE(mGame.ReachFrontEnd() && OpenMenuPage(HashName("Career")));
     mGame.Wait(1);
@@ -267,9 +268,12 @@ TEST_F(MatchRules, KillsCountOnTheCareerPage)
                      const char16_t *shown = text ? text->GetShownText() : nullptr;
                      texts.emplace_back(shown ? shown : u"");
                  });
-    const auto name = std::find(texts.begin(), texts.end(), u"Enemies killed");
-    ASSERT_LT(name + 1 - texts.begin(), i64(texts.size()));
-    EXPECT_EQ(name[1], u"1");
+    for (const auto &[statistic, value] : {std::pair(u"Enemies killed", u"1"), {u"Deaths", u"0"}})
+    {
+        const auto name = std::find(texts.begin(), texts.end(), statistic);
+        ASSERT_LT(name + 1 - texts.begin(), i64(texts.size()));
+        EXPECT_EQ(name[1], value);
+    }
 }
 
 /// Beyond the border, where only loose things get, nobody could take them.

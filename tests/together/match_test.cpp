@@ -7,6 +7,7 @@
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/match/flags.h"
@@ -178,6 +179,12 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
     EXPECT_EQ(std::max(end.mTeamScores[0], end.mTeamScores[1]), 1);
     EXPECT_NE(end.mWinner, kNoTeam);
     ExpectSameStanding();
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const u32 deaths =
+            Get(i).Ask([](GameDriver &) { return GetGameStats().mCounters[static_cast<u32>(Statistic::Deaths)]; });
+        EXPECT_EQ(deaths, u32(end.mScores[i].mDeaths)) << i << ": the last death counts, later ones don't";
+    }
     TakePictures("match_end");
     ExpectSilence();
 }

@@ -19,7 +19,7 @@ namespace Kovra
 static constexpr NameHash kPage = HashName(Names::kGameOverPage);
 
 static f32 sTimeSinceDeath;
-static bool sWasAlive; // multiplayer only, which has no death page
+static bool sCanDie; // multiplayer only, which has no death page: he was alive, and the match wasn't over
 
 void UpdateDeath(const ActorClient *character)
 {
@@ -28,8 +28,8 @@ void UpdateDeath(const ActorClient *character)
     if (GetLevelState() == LevelState::Play && IsMultiplayerGame())
     {
         const bool isAlive = character && character->IsAlive();
-        AddToStatistic(Statistic::Deaths, sWasAlive && character && !isAlive);
-        sWasAlive = isAlive;
+        AddToStatistic(Statistic::Deaths, sCanDie && character && !isAlive);
+        sCanDie = isAlive && !(IsAdversarialGame() && IsLevelComplete());
     }
     if (GetLevelState() != LevelState::Play || IsMultiplayerGame())
     {
