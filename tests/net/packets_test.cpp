@@ -335,6 +335,30 @@ TEST(Packets, WhoReplacesAPlayerIsNotToldThatTheHostHasQuit)
     EXPECT_EQ(party.mHost.mLost, std::vector<i32>{1});
 }
 
+/// Two programs with the same key: the host still repeats its last messages to the old one.
+TEST(Packets, WhoReplacesAPlayerHearsNothingThatWasMeantForHim)
+{
+    Party party;
+    party.Join();
+    party.Run(1);
+    party.mNet.mWire.SetFaults({.mLost = 1});
+    party.mGuest.mDriver.StopConnections();
+    party.mNet.mWire.SetFaults({.mShortestDelay = 50, .mLongestDelay = 50});
+    for (u32 i = 0; i < 10; ++i)
+    {
+        party.Send(party.mHost, 1, 100 + i, true);
+    }
+    EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 0.5f));
+    EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
+    EXPECT_LT(party.Join(), 1);
+    for (u32 i = 0; i < 10; ++i)
+    {
+        party.Send(party.mHost, 2, i, true);
+    }
+    party.Run(1);
+    EXPECT_EQ(party.mGuest.mReceived, (std::vector<u32>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}));
+}
+
 /// A member of a server's lobby could otherwise take all places of its game, one for each port.
 TEST(Packets, EachUserHasOnePlace)
 {

@@ -300,7 +300,9 @@ PacketArrival PacketChannel::Receive(Span<const u8> packet, u32 now)
         return PacketArrival::Handled;
     }
     const i16 distance = CompareNumbers(number, mNextExpected);
-    if (distance >= i16(kEarlyPackets))
+    // Packets that overtake the first one may belong to an earlier channel: the peer repeats them until it notices that
+    // the other program has ended. This channel's own are repeated, too.
+    if (distance >= i16(kEarlyPackets) || (distance != 0 && !mHasBegun))
     {
         return PacketArrival::Handled;
     }
@@ -325,6 +327,7 @@ bool PacketChannel::TakeReliablePacket(Span<const u8> &outPayload)
     mEarlyBytes -= next.mSize;
     next = {};
     mNextExpected = FollowingNumber(mNextExpected);
+    mHasBegun = true;
     return true;
 }
 

@@ -155,6 +155,7 @@ private:
     EarlyPacket mEarly[kEarlyPackets]; // indexed by the low bits of their numbers
     u32 mEarlyBytes = 0;
     u16 mNextExpected = 2;
+    bool mHasBegun = false; // whether the first packet has been taken
     u8 *mTaken = nullptr;
     u16 mAcknowledgements[kPendingAcknowledgements];
     u8 mTimesToSay[kPendingAcknowledgements]; // how many more times each is sent
