@@ -148,9 +148,9 @@ ScreenRectangle SdlWindow::GetDesktop() const
     SDL_Rect all = {};
     for (i32 screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
     {
-        SDL_Rect bounds = {};
-        SDL_GetDisplayBounds(screen, &bounds);
-        SDL_UnionRect(&all, &bounds, &all);
+        SDL_Rect area = {};
+        SDL_GetDisplayUsableBounds(screen, &area); // unlike all of its bounds, empty if the screen was switched off
+        SDL_UnionRect(&all, &area, &all);
     }
     return Scale(all, GetDensity());
 }
