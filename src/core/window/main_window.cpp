@@ -31,6 +31,7 @@ struct MainWindow
     bool mActive = false;
     bool mLeft = false; // had the focus and lost it
     bool mMinimised = false;
+    bool mHidden = false;           // minimised by the desktop, in the last frame
     bool mMaximised = false;        // also remembered while full screen
     bool mResizingRenderer = false; // the change comes from the window, so nothing has to be fitted to the picture
     ScreenRectangle mPlace;         // neither full screen nor maximised; without a size until it was so once
@@ -344,6 +345,11 @@ static void SetActive(Window &window, bool active)
     }
     if (active && sMain.mFullScreen)
     {
+        if (sMain.mMinimised && !sMain.mHidden)
+        {
+            window.SetFullScreen(true); // desktops that can't minimise a window may have ended it instead
+            StartSettling();
+        }
         window.Restore();
     }
 }
@@ -375,7 +381,8 @@ static void FollowDesktop(Window &window)
     {
         FollowWindowSize(status.mWidth, status.mHeight);
     }
-    if (!status.mMinimised && !IsSettling() && HasScreenChanged(window, status) && sMain.mFullScreen)
+    sMain.mHidden = status.mMinimised;
+    if (!sMain.mMinimised && !IsSettling() && HasScreenChanged(window, status) && sMain.mFullScreen)
     {
         FitFullScreenPicture();
     }
