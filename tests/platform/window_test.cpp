@@ -127,6 +127,18 @@ TEST_F(VirtualScreen, WindowGoesFullScreenAndBack)
     ReadStartupOptions();
 }
 
+TEST_F(VirtualScreen, FullScreenFollowsTheMonitor)
+{
+    CreateMainWindow(true);
+    Run(0.3f);
+    EXPECT_EQ(GetPlace(), "1280x1024 at 0,0 picture 1280x1024");
+
+    // What window managers do when a monitor with another size is plugged in. The list of screens stays as it was.
+    ASSERT_EQ(std::system("xdotool search --name 'Corvane Velmoran 2' windowsize 1024 768"), 0);
+    Run(0.3f);
+    EXPECT_EQ(GetPlace(), "1024x768 at 0,0 picture 1024x768");
+}
+
 TEST(Clipboard, TextIsCutAtAWholeCharacter)
 {
     SimulateWindow(true);

@@ -31,10 +31,13 @@ struct MainWindow
     bool mActive = false;
     bool mLeft = false; // had the focus and lost it
     bool mMinimised = false;
+    bool mHidden = false;           // minimised by the desktop, in the last frame
     bool mMaximised = false;        // also remembered while full screen
     bool mResizingRenderer = false; // the change comes from the window, so nothing has to be fitted to the picture
     ScreenRectangle mPlace;         // neither full screen nor maximised; without a size until it was so once
-    i32 mClientWidth = 0;           // what the desktop last gave
+    i32 mFrameWidth = 0;            // around that place; full screen has none
+    i32 mFrameHeight = 0;
+    i32 mClientWidth = 0; // what the desktop last gave
     i32 mClientHeight = 0;
     i32 mRenderWidth = 0;
     i32 mRenderHeight = 0;
@@ -194,9 +197,8 @@ static void FollowWindowSize(i32 width, i32 height)
 static void KeepOnDesktop(ScreenRectangle &place, const Window &window)
 {
     const ScreenRectangle desktop = window.GetDesktop();
-    const WindowStatus status = window.GetStatus();
-    const i32 maxX = desktop.mX + desktop.mWidth - place.mWidth - status.mFrameWidth;
-    const i32 maxY = desktop.mY + desktop.mHeight - place.mHeight - status.mFrameHeight;
+    const i32 maxX = desktop.mX + desktop.mWidth - place.mWidth - sMain.mFrameWidth;
+    const i32 maxY = desktop.mY + desktop.mHeight - place.mHeight - sMain.mFrameHeight;
     if (place.mX > maxX)
     {
         place.mX = maxX > desktop.mX ? maxX : desktop.mX;
@@ -246,6 +248,8 @@ static bool RememberPlace(const WindowStatus &status)
     if (!status.mMaximised)
     {
         sMain.mPlace = {status.mX, status.mY, status.mWidth, status.mHeight};
+        sMain.mFrameWidth = status.mFrameWidth;
+        sMain.mFrameHeight = status.mFrameHeight;
         if (sPinned.mIsValid)
         {
             SetPinnedWindowPosition(status.mX, status.mY);
@@ -283,11 +287,17 @@ static void FitFullScreenPicture()
 }
 
 /// Returns true if the window is on another screen than before, or its screen has another size.
-static bool HasScreenChanged(const Window &window)
+static bool HasScreenChanged(const Window &window, const WindowStatus &status)
 {
     const i32 width = sMain.mScreenWidth;
     const i32 height = sMain.mScreenHeight;
     window.GetScreenSize(sMain.mScreenWidth, sMain.mScreenHeight);
+    if (sMain.mFullScreen)
+    {
+        // X servers don't report a new size of the same screen, but the window gets it.
+        sMain.mScreenWidth = status.mWidth;
+        sMain.mScreenHeight = status.mHeight;
+    }
     return width != sMain.mScreenWidth || height != sMain.mScreenHeight;
 }
 
@@ -335,6 +345,11 @@ static void SetActive(Window &window, bool active)
     }
     if (active && sMain.mFullScreen)
     {
+        if (sMain.mMinimised && !sMain.mHidden)
+        {
+            window.SetFullScreen(true); // desktops that can't minimise a window may have ended it instead
+            StartSettling();
+        }
         window.Restore();
     }
 }
@@ -366,7 +381,8 @@ static void FollowDesktop(Window &window)
     {
         FollowWindowSize(status.mWidth, status.mHeight);
     }
-    if (!status.mMinimised && !IsSettling() && HasScreenChanged(window) && sMain.mFullScreen)
+    sMain.mHidden = status.mMinimised;
+    if (!sMain.mMinimised && !IsSettling() && HasScreenChanged(window, status) && sMain.mFullScreen)
     {
         FitFullScreenPicture();
     }

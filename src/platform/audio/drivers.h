@@ -12,6 +12,10 @@ class Semaphore;
 /// background until there is a card.
 extern Semaphore gSdlSound;
 
+/// Returns true if a sound server runs that has no card, not even a silent one. SDL's sound crashes if it is started
+/// then. Thread-safe.
+bool IsSoundServerWithoutCard();
+
 // The sound card, which requests each pass
 
 /// Returns the card's number of channels, 2, 6 or 8; it stays silent until StartCard. Returns 2 if there is none yet: a

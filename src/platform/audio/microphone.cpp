@@ -26,7 +26,7 @@ static bool OpenMicrophone()
     wanted.channels = 1;
     wanted.samples = 512;
     gSdlSound.WaitSemaphore();
-    const bool isReady = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    const bool isReady = !IsSoundServerWithoutCard() && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
     if (isReady && sMicrophone == 0)
     {

@@ -105,7 +105,7 @@ static void WatchCard(void *)
         {
             const QuietStandardError quiet;
             SDL_CloseAudioDevice(sDevice);
-            if (!sDevice)
+            if (!sDevice && !IsSoundServerWithoutCard())
             {
                 // SDL looks for a sound server only when it starts, and there may be one by now.
                 gSdlSound.WaitSemaphore();
@@ -125,7 +125,7 @@ u32 OpenCard()
 {
     {
         const QuietStandardError quiet;
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        if (!IsSoundServerWithoutCard() && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         {
             return 0;
         }

@@ -46,7 +46,7 @@ struct SimulatedDesktop
     bool mRefusesWindows = false;
     u32 mDelay = 0;                // number of pumps until a request of the program is carried out
     bool mIgnoresPlace = false;    // keeps the user's sizes
-    bool mIgnoresMinimise = false; // as without a window manager
+    bool mIgnoresMinimise = false; // as some window managers do: it only ends full screen
 
     // Results of the program's requests
     i32 mCursorX = 0; // on the screen

@@ -52,6 +52,12 @@ private:
     SDL_Window *mWindow;
 };
 
+static bool IsX11()
+{
+    const char *driver = SDL_GetCurrentVideoDriver();
+    return driver && std::strcmp(driver, "x11") == 0;
+}
+
 static i32 Scale(i32 length, f32 scale)
 {
     return static_cast<i32>(std::lround(static_cast<f32>(length) * scale));
@@ -95,6 +101,11 @@ WindowStatus SdlWindow::GetStatus() const
 
 void SdlWindow::SetFullScreen(bool fullScreen)
 {
+    if (fullScreen && IsX11())
+    {
+        // SDL ends full screen to minimise a window, and believes in it again even if that was refused.
+        SDL_SetWindowFullscreen(mWindow, 0);
+    }
     SDL_SetWindowFullscreen(mWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 }
 
@@ -148,9 +159,9 @@ ScreenRectangle SdlWindow::GetDesktop() const
     SDL_Rect all = {};
     for (i32 screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
     {
-        SDL_Rect bounds = {};
-        SDL_GetDisplayBounds(screen, &bounds);
-        SDL_UnionRect(&all, &bounds, &all);
+        SDL_Rect area = {};
+        SDL_GetDisplayUsableBounds(screen, &area); // unlike all of its bounds, empty if the screen was switched off
+        SDL_UnionRect(&all, &area, &all);
     }
     return Scale(all, GetDensity());
 }
@@ -207,8 +218,7 @@ static void EndWithDisplay()
 {
     using Handler = int (*)(void *display);
     using SetHandler = Handler (*)(Handler);
-    const char *driver = SDL_GetCurrentVideoDriver();
-    void *library = driver && std::strcmp(driver, "x11") == 0 ? dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD) : nullptr;
+    void *library = IsX11() ? dlopen("libX11.so.6", RTLD_NOW | RTLD_NOLOAD) : nullptr;
     if (void *function = library ? dlsym(library, "XSetIOErrorHandler") : nullptr)
     {
         reinterpret_cast<SetHandler>(function)(

@@ -7,6 +7,7 @@
 namespace Kovra
 {
 static constexpr u32 kMaxWishes = 64;
+static constexpr i32 kTitleHeight = 20;
 
 static SimulatedDesktop sDesktop;
 
@@ -121,8 +122,13 @@ WindowStatus SimulatedWindow::GetStatus() const
 
 void SimulatedWindow::Ask(Wish wish)
 {
-    if ((sDesktop.mIgnoresPlace && wish.mKind == Wish::Kind::Place) ||
-        (sDesktop.mIgnoresMinimise && wish.mKind == Wish::Kind::Minimise))
+    if (sDesktop.mIgnoresMinimise && wish.mKind == Wish::Kind::Minimise)
+    {
+        mFullScreen = false;
+        mPlace = {0, kTitleHeight, sDesktop.mScreenWidth, sDesktop.mScreenHeight - kTitleHeight};
+        return;
+    }
+    if (sDesktop.mIgnoresPlace && wish.mKind == Wish::Kind::Place)
     {
         return;
     }

@@ -98,7 +98,7 @@ public:
     /// Returns the part of the window's screen that panels leave free.
     virtual ScreenRectangle GetFreeArea() const = 0;
 
-    /// Returns the rectangle around all screens.
+    /// Returns the rectangle around all screens, without panels at its edges.
     virtual ScreenRectangle GetDesktop() const = 0;
 
     /// Lists the modes of the window's screen, the largest first. Returns the number written.
