@@ -8,6 +8,7 @@
 #include "core/maths/scalar.h"
 #include "physics/integration.h"
 #include "physics/islands.h"
+#include "physics/lift_room.h"
 #include "physics/physics_world.h"
 
 #include <algorithm>
@@ -271,14 +272,21 @@ bool IsRagdollAtRest(const Ragdoll &ragdoll)
     return ragdoll.mIsAtRest;
 }
 
-static bool RidesOnCarrier(const PhysicsBody *body)
-{
-    return FindCarrierTracker(*body) != nullptr;
-}
-
 bool IsRagdollCarried(const Ragdoll &ragdoll)
 {
-    return std::any_of(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
+    return FindCarrierTracker(*ragdoll.mBodies[0]) != nullptr;
+}
+
+void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &rider)
+{
+    const Vector3 ahead = GetRideAhead(rider);
+    ragdoll.mCarrier = rider.GetBody()->mCarrier;
+    for (PhysicsBody *body : ragdoll.mBodies)
+    {
+        body->mCarrier = ragdoll.mCarrier;
+        body->mPosition = body->mPreviousPosition = body->mPosition - ahead;
+        ComputeBodyBounds(*body);
+    }
 }
 
 void FreezeRagdoll(Ragdoll &ragdoll)
@@ -343,25 +351,40 @@ static void UpdateRagdollRest(Ragdoll &ragdoll)
 
 // In each step.
 
-/// If one of its bodies lies on a carrier, the carrier moves the whole ragdoll.
-static void SyncRagdollCarrier(Ragdoll &ragdoll)
+/// Those that are awake ride as other free bodies do.
+static void RideAsleep(Ragdoll &ragdoll)
 {
-    PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
-    if (rider == ragdoll.mBodies.end())
-    {
-        return;
-    }
-    const BodyId carrier = (*rider)->mCarrier;
     for (PhysicsBody *body : ragdoll.mBodies)
     {
-        body->mCarrier = carrier;
-        if (ragdoll.mIsAtRest && gPhysicsWorld.mIsFirstSubStep)
+        RideCarrier(*body);
+        body->mCarrier = ragdoll.mCarrier; // nothing renews it while it sleeps
+        StopBody(*body);
+        UpdateWorldInertia(*body);
+        ComputeBodyBounds(*body);
+    }
+}
+
+void UpdateRagdollCarriers()
+{
+    constexpr f32 kLongestHop = 0.5f; // seconds
+    const auto rides = [](const PhysicsBody *body) { return FindCarrierTracker(*body) != nullptr; };
+    for (const auto item : sRagdolls)
+    {
+        Ragdoll &ragdoll = item.mRecord;
+        PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), rides);
+        ragdoll.mHopTime += kPhysicsStep * f32(gPhysicsWorld.mSubSteps);
+        if (rider != ragdoll.mBodies.end())
         {
-            RideCarrier(*body);
-            body->mCarrier = carrier; // nothing renews it while it sleeps
-            StopBody(*body);
-            UpdateWorldInertia(*body);
-            ComputeBodyBounds(*body);
+            ragdoll.mCarrier = (*rider)->mCarrier;
+            ragdoll.mHopTime = 0;
+        }
+        else if (ragdoll.mHopTime > kLongestHop)
+        {
+            ragdoll.mCarrier = kNoBody;
+        }
+        for (PhysicsBody *body : ragdoll.mBodies)
+        {
+            body->mCarrier = ragdoll.mCarrier;
         }
     }
 }
@@ -400,9 +423,12 @@ void StepRagdolls()
         {
             UpdateRagdollRest(ragdoll);
         }
-        SyncRagdollCarrier(ragdoll);
         if (ragdoll.mIsAtRest)
         {
+            if (gPhysicsWorld.mIsFirstSubStep && IsRagdollCarried(ragdoll))
+            {
+                RideAsleep(ragdoll);
+            }
             continue;
         }
         const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));

@@ -59,6 +59,8 @@ f32 GetRagdollAge(const Ragdoll &ragdoll);
 bool IsRagdollAtRest(const Ragdoll &ragdoll);
 /// Returns whether it lies on a vehicle or a lift, with which it moves.
 bool IsRagdollCarried(const Ragdoll &ragdoll);
+/// Lets it begin on what carries the body of its character.
+void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &rider);
 /// Puts it to rest where it is.
 void FreezeRagdoll(Ragdoll &ragdoll);
 void WakeRagdoll(Ragdoll &ragdoll);

@@ -204,6 +204,7 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
     if (const PhysicsComponent *body = character.GetPhysicsComponent())
     {
         SetRagdollCollisionCategory(ragdoll, body->GetPhysicsBodyFilterWord() | kPassedSurface);
+        StartRagdollOnCarrier(ragdoll, *body);
     }
     TakeFallenPose(character.GetId(), ragdoll);
     auto *result = new (std::nothrow) CharacterRagdoll(character, *model, handle);
