@@ -364,6 +364,26 @@ static void RideAsleep(Ragdoll &ragdoll)
     }
 }
 
+/// Returns how far a carrier moves in a step.
+static Vector3 GetCarrierVelocity(BodyId id)
+{
+    const PhysicsBody *carrier = FindPhysicsBodyById(id);
+    return carrier && carrier->mIsCarrier ? (carrier->mTracker.mPosition - carrier->mTracker.mPreviousPosition) /
+                                                (f32(gPhysicsWorld.mSubSteps) * gPhysicsWorld.mDilation)
+                                          : Vector3();
+}
+
+/// The velocities of its bodies are relative to its carrier.
+static void ChangeRagdollCarrier(Ragdoll &ragdoll, BodyId carrier)
+{
+    const Vector3 change = GetCarrierVelocity(ragdoll.mCarrier) - GetCarrierVelocity(carrier);
+    ragdoll.mCarrier = carrier;
+    for (PhysicsBody *body : ragdoll.mBodies)
+    {
+        body->mLinearVelocity += change;
+    }
+}
+
 void UpdateRagdollCarriers()
 {
     constexpr f32 kLongestHop = 0.5f; // seconds
@@ -373,14 +393,13 @@ void UpdateRagdollCarriers()
         Ragdoll &ragdoll = item.mRecord;
         PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), rides);
         ragdoll.mHopTime += kPhysicsStep * f32(gPhysicsWorld.mSubSteps);
-        if (rider != ragdoll.mBodies.end())
+        ragdoll.mHopTime = rider != ragdoll.mBodies.end() ? 0 : ragdoll.mHopTime;
+        const BodyId carrier = rider != ragdoll.mBodies.end()   ? (*rider)->mCarrier
+                               : ragdoll.mHopTime > kLongestHop ? kNoBody
+                                                                : ragdoll.mCarrier;
+        if (carrier != ragdoll.mCarrier)
         {
-            ragdoll.mCarrier = (*rider)->mCarrier;
-            ragdoll.mHopTime = 0;
-        }
-        else if (ragdoll.mHopTime > kLongestHop)
-        {
-            ragdoll.mCarrier = kNoBody;
+            ChangeRagdollCarrier(ragdoll, carrier);
         }
         for (PhysicsBody *body : ragdoll.mBodies)
         {
