@@ -420,6 +420,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
     constexpr f32 kLeast = 1e-5f;
     ResetEventList();
     const u32 steps = seconds >= kLeast && dilation >= kLeast ? TakeSubSteps(seconds) : 0;
+    gPhysicsWorld.mFrameSeconds += seconds;
     if (steps == 0)
     {
         return;
@@ -439,6 +440,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
         SolveIslands();
     }
     EndFrame();
+    gPhysicsWorld.mFrameSeconds = 0;
 }
 
 void PhysicsFrameTask()

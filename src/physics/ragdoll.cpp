@@ -368,9 +368,14 @@ static void RideAsleep(Ragdoll &ragdoll)
 static Vector3 GetCarrierVelocity(BodyId id)
 {
     const PhysicsBody *carrier = FindPhysicsBodyById(id);
-    return carrier && carrier->mIsCarrier ? (carrier->mTracker.mPosition - carrier->mTracker.mPreviousPosition) /
-                                                (f32(gPhysicsWorld.mSubSteps) * gPhysicsWorld.mDilation)
-                                          : Vector3();
+    if (!carrier || !carrier->mIsCarrier)
+    {
+        return {};
+    }
+    const Vector3 way = carrier->mTracker.mPosition - carrier->mTracker.mPreviousPosition;
+    return carrier->mKind == BodyKind::FrameMoved
+               ? carrier->mLinearVelocity
+               : way * (kPhysicsStep / (gPhysicsWorld.mFrameSeconds * gPhysicsWorld.mDilation));
 }
 
 /// The velocities of its bodies are relative to its carrier.
