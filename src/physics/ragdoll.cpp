@@ -8,7 +8,6 @@
 #include "core/maths/scalar.h"
 #include "physics/integration.h"
 #include "physics/islands.h"
-#include "physics/lift_room.h"
 #include "physics/physics_world.h"
 
 #include <algorithm>
@@ -277,10 +276,15 @@ bool IsRagdollCarried(const Ragdoll &ragdoll)
     return FindCarrierTracker(*ragdoll.mBodies[0]) != nullptr;
 }
 
-void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &rider)
+void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &carrier)
 {
-    const Vector3 ahead = GetRideAhead(rider);
-    ragdoll.mCarrier = rider.GetBody()->mCarrier;
+    const PhysicsBody &bed = *carrier.GetBody();
+    if (!bed.mIsCarrier)
+    {
+        return;
+    }
+    const Vector3 ahead = GetDrawnCentre(bed).mPosition - bed.mTracker.mPosition; // see GetRideAhead
+    ragdoll.mCarrier = bed.mId;
     for (PhysicsBody *body : ragdoll.mBodies)
     {
         body->mCarrier = ragdoll.mCarrier;

@@ -152,6 +152,7 @@ protected:
             farthest = std::max(farthest, Length3(getPlace() - place));
         }
         EXPECT_LT(farthest, 0.05f);
+        mGame->PressKey('E');
         Vector3 last = getPlace(), lastStep;
         f32 hardestJerk = 0;
         const auto hasLeft = [&]
@@ -162,7 +163,6 @@ protected:
             lastStep = step;
             return me.mTurret == kNoEntity && !me.IsInMove();
         };
-        mGame->PressKey('E');
         EXPECT_TRUE(mGame->WaitUntil(hasLeft, 1.0f / 60));
         EXPECT_LT(hardestJerk, 0.09f) << "he shakes on his way";
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he is back on the bed, between the benches";
