@@ -7,6 +7,7 @@
 #include "physics/joints.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_body.h"
+#include "physics/ragdoll_step.h"
 
 #include <atomic>
 
@@ -89,13 +90,16 @@ static SolverBody MakeSolverBody(const PhysicsBody &body)
     return solverBody;
 }
 
-/// Adds a character as a body that nothing moves, for his contacts with ragdolls: the fallen give way to him, and don't
-/// push back.
-static u32 AddFirmSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
+/// Adds a character or a vehicle as a body that nothing moves, for its contacts with ragdolls: the fallen give way to
+/// it, and don't push back. isCarrier: they lie on it.
+static u32 AddFirmSolverBody(IslandBuffer &buffer, const PhysicsBody &body, bool isCarrier)
 {
     SolverBody firm;
     firm.mPosition = body.mPosition;
-    firm.mVelocity = {body.mLinearVelocity, 0, body.mAngularVelocity};
+    if (!isCarrier) // which has already moved them along
+    {
+        firm.mVelocity = {body.mLinearVelocity, 0, body.mAngularVelocity};
+    }
     return buffer.mBodies.GrowAndAppend(firm) ? buffer.mBodies.GetCount() - 1 : kWorldSolverBody;
 }
 
@@ -113,11 +117,13 @@ static u32 FindSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
 static void AddContactRows(IslandBuffer &buffer, PhysicsBody &body, const PhysicsBody *other,
                            Span<const ContactPoint> contacts)
 {
-    const ContactMaterial material = other ? ContactMaterial{body.mRestitution * other->mRestitution,
-                                                             __builtin_sqrtf(body.mFriction * other->mFriction)}
-                                           : ContactMaterial{body.mRestitution, body.mFriction};
+    // Vehicles slip past everything, but what lies on them doesn't slide.
+    const f32 friction = other && body.mCarrier != other->mId ? other->mFriction : 1;
+    const ContactMaterial material =
+        other ? ContactMaterial{body.mRestitution * other->mRestitution, __builtin_sqrtf(body.mFriction * friction)}
+              : ContactMaterial{body.mRestitution, body.mFriction};
     const bool isFirm = other && other->mKind == BodyKind::FrameMoved && body.mRagdoll;
-    const u32 otherIndex = isFirm  ? AddFirmSolverBody(buffer, *other)
+    const u32 otherIndex = isFirm  ? AddFirmSolverBody(buffer, *other, body.mRagdoll->mCarrier == other->mId)
                            : other ? FindSolverBody(buffer, *other)
                                    : kWorldSolverBody;
     const BodyId otherId = other ? other->mId : kNoBody;

@@ -22,7 +22,8 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
 
 /// Gets how far its carrier has moved the body in the last frame. Returns false if the body has no carrier.
 bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
-/// Returns how far ahead of its body a rider is drawn, because the body follows its carrier one frame late.
+/// Returns how far ahead of its body a rider is drawn, because the body follows its carrier one frame late. Owners who
+/// place a rider put its body that far back: the next step of the physics takes it the rest of the way.
 Vector3 GetRideAhead(const PhysicsComponent &rider);
 /// Returns the place of a carrier to which the bodies of its riders belong until the next step of the physics: they
 /// follow it one frame late.

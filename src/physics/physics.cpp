@@ -111,6 +111,18 @@ static bool IsAwakeFreeBody(const PhysicsBody &body)
     return body.mKind == BodyKind::Free && body.TakesPart() && !body.Has(BodyAsleep);
 }
 
+/// Takes along the riders that a move of theirs holds. All others ride in their own moves.
+static void CarryHeldBodies()
+{
+    for (PhysicsBody *body : GetOwnerMovedBodies())
+    {
+        if (const BodyTracker *tracker = FindCarrierTracker(*body))
+        {
+            SetPhysicsBodyPosition(*body, tracker->CarryPoint(body->GetShapeOrigin()));
+        }
+    }
+}
+
 static void BeginFrame()
 {
     ++gPhysicsWorld.mFrameCount;
@@ -121,8 +133,9 @@ static void BeginFrame()
             ShiftFrameContactFlags(*body);
         }
     }
-    RefreshPassiveGrids();
     UpdateBodyTrackers();
+    CarryHeldBodies();
+    RefreshPassiveGrids();
 }
 
 static void IntegrateBodies()
@@ -383,6 +396,7 @@ static void EndFrame()
                 {hit.mPoint, hit.mVelocity, hit.mNormal, body->mOwner, body->mId, kNoEntity, kNoBody, hit.mSurface});
         }
     }
+    UpdateRagdollCarriers();
     ReportRagdollImpacts();
 }
 
@@ -406,6 +420,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
     constexpr f32 kLeast = 1e-5f;
     ResetEventList();
     const u32 steps = seconds >= kLeast && dilation >= kLeast ? TakeSubSteps(seconds) : 0;
+    gPhysicsWorld.mFrameSeconds += seconds;
     if (steps == 0)
     {
         return;
@@ -425,6 +440,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
         SolveIslands();
     }
     EndFrame();
+    gPhysicsWorld.mFrameSeconds = 0;
 }
 
 void PhysicsFrameTask()

@@ -165,6 +165,10 @@ bool SetBodyKind(PhysicsBody &body, BodyKind kind)
     {
         return false;
     }
+    if (body.mKind == BodyKind::Free)
+    {
+        body.mCarrier = kNoBody; // only people who are held stay on theirs
+    }
     LeaveList(body);
     EnterList(body, kind);
     StopBody(body);

@@ -17,10 +17,11 @@ inline constexpr f32 kStepGravity = kGravity * kPhysicsStep * kPhysicsStep;
 
 struct PhysicsWorld
 {
-    f32 mAccumulator = 0; // real time that is still to be stepped, seconds
-    f32 mDilation = 1;    // the fraction of their velocity by which a step moves bodies
-    u32 mSubSteps = 1;    // of the last frame that had any
-    u32 mFrameCount = 0;  // of frames with steps
+    f32 mAccumulator = 0;  // real time that is still to be stepped, seconds
+    f32 mDilation = 1;     // the fraction of their velocity by which a step moves bodies
+    u32 mSubSteps = 1;     // of the last frame that had any
+    f32 mFrameSeconds = 0; // since the last frame with steps, until this one is over
+    u32 mFrameCount = 0;   // of frames with steps
     bool mIsFirstSubStep = false;
     bool mSettlesByProbing = true; // else by contacts: see settling.h
     bool mAllowsSleep = true;      // benchmarks keep their bodies awake

@@ -271,14 +271,26 @@ bool IsRagdollAtRest(const Ragdoll &ragdoll)
     return ragdoll.mIsAtRest;
 }
 
-static bool RidesOnCarrier(const PhysicsBody *body)
-{
-    return FindCarrierTracker(*body) != nullptr;
-}
-
 bool IsRagdollCarried(const Ragdoll &ragdoll)
 {
-    return std::any_of(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
+    return FindCarrierTracker(*ragdoll.mBodies[0]) != nullptr;
+}
+
+void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &carrier)
+{
+    const PhysicsBody &bed = *carrier.GetBody();
+    if (!bed.mIsCarrier)
+    {
+        return;
+    }
+    const Vector3 ahead = GetDrawnCentre(bed).mPosition - bed.mTracker.mPosition; // see GetRideAhead
+    ragdoll.mCarrier = bed.mId;
+    for (PhysicsBody *body : ragdoll.mBodies)
+    {
+        body->mCarrier = ragdoll.mCarrier;
+        body->mPosition = body->mPreviousPosition = body->mPosition - ahead;
+        ComputeBodyBounds(*body);
+    }
 }
 
 void FreezeRagdoll(Ragdoll &ragdoll)
@@ -343,25 +355,64 @@ static void UpdateRagdollRest(Ragdoll &ragdoll)
 
 // In each step.
 
-/// If one of its bodies lies on a carrier, the carrier moves the whole ragdoll.
-static void SyncRagdollCarrier(Ragdoll &ragdoll)
+/// Those that are awake ride as other free bodies do.
+static void RideAsleep(Ragdoll &ragdoll)
 {
-    PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), RidesOnCarrier);
-    if (rider == ragdoll.mBodies.end())
-    {
-        return;
-    }
-    const BodyId carrier = (*rider)->mCarrier;
     for (PhysicsBody *body : ragdoll.mBodies)
     {
-        body->mCarrier = carrier;
-        if (ragdoll.mIsAtRest && gPhysicsWorld.mIsFirstSubStep)
+        RideCarrier(*body);
+        body->mCarrier = ragdoll.mCarrier; // nothing renews it while it sleeps
+        StopBody(*body);
+        UpdateWorldInertia(*body);
+        ComputeBodyBounds(*body);
+    }
+}
+
+/// Returns how far a carrier moves in a step.
+static Vector3 GetCarrierVelocity(BodyId id)
+{
+    const PhysicsBody *carrier = FindPhysicsBodyById(id);
+    if (!carrier || !carrier->mIsCarrier)
+    {
+        return {};
+    }
+    const Vector3 way = carrier->mTracker.mPosition - carrier->mTracker.mPreviousPosition;
+    return carrier->mKind == BodyKind::FrameMoved
+               ? carrier->mLinearVelocity
+               : way * (kPhysicsStep / (gPhysicsWorld.mFrameSeconds * gPhysicsWorld.mDilation));
+}
+
+/// The velocities of its bodies are relative to its carrier.
+static void ChangeRagdollCarrier(Ragdoll &ragdoll, BodyId carrier)
+{
+    const Vector3 change = GetCarrierVelocity(ragdoll.mCarrier) - GetCarrierVelocity(carrier);
+    ragdoll.mCarrier = carrier;
+    for (PhysicsBody *body : ragdoll.mBodies)
+    {
+        body->mLinearVelocity += change;
+    }
+}
+
+void UpdateRagdollCarriers()
+{
+    constexpr f32 kLongestHop = 0.5f; // seconds
+    const auto rides = [](const PhysicsBody *body) { return FindCarrierTracker(*body) != nullptr; };
+    for (const auto item : sRagdolls)
+    {
+        Ragdoll &ragdoll = item.mRecord;
+        PhysicsBody *const *rider = std::find_if(ragdoll.mBodies.begin(), ragdoll.mBodies.end(), rides);
+        ragdoll.mHopTime += kPhysicsStep * f32(gPhysicsWorld.mSubSteps);
+        ragdoll.mHopTime = rider != ragdoll.mBodies.end() ? 0 : ragdoll.mHopTime;
+        const BodyId carrier = rider != ragdoll.mBodies.end()   ? (*rider)->mCarrier
+                               : ragdoll.mHopTime > kLongestHop ? kNoBody
+                                                                : ragdoll.mCarrier;
+        if (carrier != ragdoll.mCarrier)
         {
-            RideCarrier(*body);
-            body->mCarrier = carrier; // nothing renews it while it sleeps
-            StopBody(*body);
-            UpdateWorldInertia(*body);
-            ComputeBodyBounds(*body);
+            ChangeRagdollCarrier(ragdoll, carrier);
+        }
+        for (PhysicsBody *body : ragdoll.mBodies)
+        {
+            body->mCarrier = ragdoll.mCarrier;
         }
     }
 }
@@ -400,9 +451,12 @@ void StepRagdolls()
         {
             UpdateRagdollRest(ragdoll);
         }
-        SyncRagdollCarrier(ragdoll);
         if (ragdoll.mIsAtRest)
         {
+            if (gPhysicsWorld.mIsFirstSubStep && IsRagdollCarried(ragdoll))
+            {
+                RideAsleep(ragdoll);
+            }
             continue;
         }
         const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));

@@ -59,6 +59,8 @@ f32 GetRagdollAge(const Ragdoll &ragdoll);
 bool IsRagdollAtRest(const Ragdoll &ragdoll);
 /// Returns whether it lies on a vehicle or a lift, with which it moves.
 bool IsRagdollCarried(const Ragdoll &ragdoll);
+/// Lets it begin on a vehicle or a lift. From then on its velocity is relative to that.
+void StartRagdollOnCarrier(Ragdoll &ragdoll, const PhysicsComponent &carrier);
 /// Puts it to rest where it is.
 void FreezeRagdoll(Ragdoll &ragdoll);
 void WakeRagdoll(Ragdoll &ragdoll);

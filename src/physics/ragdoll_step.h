@@ -31,12 +31,17 @@ struct Ragdoll
     f32 mStillTime = 0;   // seconds
     f32 mContactTime = 0; // without a break
     f32 mAge = 0;
+    BodyId mCarrier = kNoBody; // what it has lain on last, if that carries
+    f32 mHopTime = 0;          // seconds since then
     EntityId mEntity = kNoEntity;
     CollisionEvent mHardestContact; // with a body in this frame
 };
 
-/// Called in each step, before bodies move: updates rest, waking and carriers.
+/// Called in each step, before bodies move: updates rest and waking.
 void StepRagdolls();
+/// If one of its bodies lies on a carrier, the carrier moves the whole ragdoll, also while it hops on a bumpy road.
+/// Call it after the frame's steps.
+void UpdateRagdollCarriers();
 /// Links the bodies of each ragdoll that is awake to one island.
 void LinkRagdolls(IslandSet &islands);
 /// Reports the hardest impact of each ragdoll. Call it after the frame's steps.

@@ -53,7 +53,7 @@ TEST(TransformInterpolator, VehiclesDriveOnEvenlyWhileMessagesAreMissing)
         if (frame % kFramesBetween == 0 && sample != kLost && (sample < kBreakBegins || sample >= kBreakEnds))
         {
             lorry.AddSample({0, 0, kSpeed * gFrameTimer.mGameClock}, {}, gFrameTimer.mGameClock);
-            lorry.DriveOn(true);
+            lorry.DriveOn(kSpeed);
         }
         Vector3 position, velocity;
         Quaternion rotation;
@@ -92,7 +92,7 @@ TEST(TransformInterpolator, VehiclesTurnAndStopEvenlyAfterABreak)
             const f32 left = speed * speed / (2 * kBrakes); // metres until it stands
             const f32 turn = kTurnSpeed * std::min(now, 2.3f);
             lorry.AddSample({0, 0, 20 - left}, QuaternionFromAxisAngle({0, 1, 0}, turn), now);
-            lorry.DriveOn(speed > 1, true);
+            lorry.DriveOn(speed, true);
         }
         Vector3 position, velocity;
         Quaternion rotation;

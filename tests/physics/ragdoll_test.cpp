@@ -403,6 +403,30 @@ TEST_F(RagdollTest, TheDeadAreClearedAwayAfterAWhile)
     gFrameTimer = {};
 }
 
+/// He has stood on it, so he falls with its speed.
+TEST_F(RagdollTest, LiesOnADrivingVehicleWhereItHasFallen)
+{
+    LoadFloor();
+    PhysicsComponent *car = AddBody(BodyKind::FrameMoved, {-30, -0.51f, 0}, {3, 0.5f, 1.5f});
+    car->SetPhysicsBodyPoseTracking(true);
+    const Vector3 velocity = {10, 0, 0};
+    const auto drive = [&](u32 frames)
+    {
+        for (u32 frame = 0; frame < frames; ++frame)
+        {
+            Steer(*car, velocity);
+            StepPhysicsWorld(1.0f / 60, 1);
+        }
+    };
+    drive(12);
+    const Ragdoll &ragdoll = *AddRagdoll(car->GetPhysicsBodyPosition() - Vector3{0, 0.52f, 0});
+    ApplyRagdollImpulse(*mRagdolls[0], velocity, true);
+    drive(180);
+    const Vector3 way = GetRagdollRootPosition(ragdoll) - car->GetPhysicsBodyPosition();
+    EXPECT_LT(std::hypot(way.x, way.z), 1.3f);
+    EXPECT_LT(way.y, -0.5f);
+}
+
 TEST_F(RagdollTest, StoredPosesStandWhereTheModelStands)
 {
     const StoredBonePose pose[] = {{{0, -1, 0}, QuaternionFromAxisAngle({0, 1, 0}, kPi / 2)}, {{0, 0, 2}, {}}};

@@ -24,6 +24,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
@@ -152,9 +153,34 @@ protected:
         }
         EXPECT_LT(farthest, 0.05f);
         mGame->PressKey('E');
-        EXPECT_TRUE(mGame->WaitUntil([&] { return me.mTurret == kNoEntity && !me.IsInMove(); }, kFrame));
+        Vector3 last = getPlace(), lastStep;
+        f32 hardestJerk = 0;
+        const auto hasLeft = [&]
+        {
+            const Vector3 step = getPlace() - last;
+            hardestJerk = std::max(hardestJerk, Length3(step - lastStep));
+            last += step;
+            lastStep = step;
+            return me.mTurret == kNoEntity && !me.IsInMove();
+        };
+        EXPECT_TRUE(mGame->WaitUntil(hasLeft, 1.0f / 60));
+        EXPECT_LT(hardestJerk, 0.09f) << "he shakes on his way";
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he is back on the bed, between the benches";
         EXPECT_GE(lorry.mSpeed, speed);
+    }
+    /// An enemy is shot on the bed while the lorry drives. Returns false if he stays behind on the road.
+    [[nodiscard]] bool LiesOnBedWhenShot(const Vehicle &lorry)
+    {
+        Actor &enemy = AddEnemy("Rifleman.Pass", OnBed(lorry));
+        enemy.SetDamageable(true);
+        mGame->Wait(0.3f, kFrame);
+        DamageEvent shot = MakeDamageEvent(HashName("Rifle"), enemy.GetId(), 1e5f);
+        shot.mInstigator = FindLocalCharacter();
+        SendDamageEvent(shot);
+        mGame->Wait(2.5f, kFrame);
+        const CharacterRagdoll *fallen = FindActorClient(enemy.GetId())->GetRagdoll();
+        const Vector3 way = fallen ? GetRagdollRootPosition(*fallen->GetRagdoll()) - lorry.GetPosition() : Vector3();
+        return Length3(way) < 3.5f && way.y < -0.7f;
     }
     /// Lays a satchel in the tank's way.
     static Trap *LaySatchel(f32 north)
@@ -228,6 +254,7 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_EQ(FindActor(kFirstConvoyRiderId)->GetModelPart(0), HashName(kCabFigure));
     Vehicle *lorry = FindVehicle(kFirstConvoyLorryId);
     ManGun(*lorry);
+    EXPECT_TRUE(LiesOnBedWhenShot(*lorry));
     lorry->Teleport(FindPlaceByRoad(300, -0.4f) + kWorldUp * 0.1f,
                     QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(300))));
     SendEntityMessage(*lorry, CreateEntityMessage(MessageId::StartDriving));

@@ -25,12 +25,13 @@ public:
         mIsStopping = isStopping;
     }
 
-    /// Sets whether the object continues at its speed when the next sample is late, for moving vehicles and those who
-    /// ride on them. Others stop at their last sample. turnsOn: it also continues its turn. Call it after adding a
-    /// sample.
-    void DriveOn(bool drivesOn, bool turnsOn = false)
+    /// Vehicles that drive, and those who ride on them, continue at their speed when the next sample is late. Others
+    /// stop at their last sample. speed: the vehicle's, in metres per second; turnsOn: the object also continues its
+    /// turn. Call it after adding a sample.
+    void DriveOn(f32 speed, bool turnsOn = false)
     {
-        mDrivesOn = drivesOn;
+        constexpr f32 kDrives = 1;
+        mDrivesOn = speed > kDrives;
         mTurnsOn = turnsOn;
     }
 

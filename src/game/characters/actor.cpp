@@ -14,6 +14,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/weapons/firearm.h"
+#include "physics/nearby_bodies.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprint_queries.h"
@@ -254,9 +255,11 @@ void Actor::Update()
     UpdateRevive();
     UpdateMarkupVolumeFlags();
     mItems.UpdateInventoryCategories();
-    // Dead characters don't block others, but they have to land first.
-    if (PhysicsComponent *body = GetPhysicsComponent();
-        body && GetHealth() <= 0 && !HasStateFlag(CollisionsOff) && body->HasLanded())
+    // Dead characters don't block others, but they have to land first. On a vehicle or a lift the body goes along until
+    // the ragdoll takes its place.
+    if (PhysicsComponent *body = GetPhysicsComponent(); body && GetHealth() <= 0 && !HasStateFlag(CollisionsOff) &&
+                                                        body->HasLanded() &&
+                                                        FindBodyCarrier(body->GetBodyId()) == kNoEntity)
     {
         SetCollisionsOff(true);
     }

@@ -229,8 +229,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     ApplyBasicClassState(state, time, isRemote);
     if (GetInterpolator())
     {
-        constexpr f32 kDrives = 1; // metres a second
-        GetInterpolator()->DriveOn(vehicle && Length3(vehicle->GetVelocity()) > kDrives);
+        GetInterpolator()->DriveOn(vehicle ? Length3(vehicle->GetVelocity()) : 0);
     }
     SetStatusEffect(state.mStatusEffect);
     if (isRemote)

@@ -14,11 +14,13 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "physics/nearby_bodies.h"
 #include "play/game_settings.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 #include <utility>
 
@@ -172,6 +174,27 @@ static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
     }
 }
 
+/// Returns the vehicle or lift on which he stands, or null.
+static const PhysicsComponent *FindCarrier(const ActorClient &character)
+{
+    constexpr f32 kHalfWidth = 1.3f, kHalfLength = 3.5f, kLowestBed = 0.7f, kHighestRoof = 4; // metres
+    const PhysicsComponent *body = character.GetPhysicsComponent();
+    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
+    {
+        // The physics doesn't know what carries those whom another machine moves.
+        const bool isGuess = !character.IsSimulatedHere() && !character.FindEntityHalf() && object->IsDrivenObject();
+        const Vector3 way =
+            isGuess ? ToLocal(object->GetOrientation(), character.GetPosition() - object->GetPosition()) : Vector3();
+        if (object->GetId() == carrier || (way.y < -kLowestBed && way.y > -kHighestRoof &&
+                                           std::fabs(way.x) < kHalfWidth && std::fabs(way.z) < kHalfLength))
+        {
+            return object->GetPhysicsComponent();
+        }
+    }
+    return nullptr;
+}
+
 CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 &impulse, const Vector3 &point)
 {
     ModelInstance *model = character.GetModel();
@@ -180,12 +203,13 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
     {
         return nullptr;
     }
+    const PhysicsComponent *carrier = FindCarrier(character);
     const RagdollHandle handle = CreateSlot(*model,
                                             definition,
                                             {.mEntity = character.GetId(),
                                              .mPriority = GetPriority(character),
                                              .mTimeBefore = gFrameTimer.mScaledFrameTime,
-                                             .mVelocity = character.GetVelocity(),
+                                             .mVelocity = carrier ? Vector3() : character.GetVelocity(),
                                              .mImpulse = impulse,
                                              .mImpulsePoint = point,
                                              .mIsProtected = character.mFlags.mIsRagdollProtected,
@@ -204,6 +228,10 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
     if (const PhysicsComponent *body = character.GetPhysicsComponent())
     {
         SetRagdollCollisionCategory(ragdoll, body->GetPhysicsBodyFilterWord() | kPassedSurface);
+    }
+    if (carrier)
+    {
+        StartRagdollOnCarrier(ragdoll, *carrier);
     }
     TakeFallenPose(character.GetId(), ragdoll);
     auto *result = new (std::nothrow) CharacterRagdoll(character, *model, handle);

@@ -140,7 +140,7 @@ static void FollowMove(const MoveManager &manager, PhysicsComponent &body, bool 
     const MotionRecord &motion = manager.mMotion;
     if (isPlaced)
     {
-        body.SetPhysicsBodyPosition(motion.mPlace.mPosition);
+        body.SetPhysicsBodyPosition(motion.mPlace.mPosition - GetRideAhead(body));
     }
     else
     {
@@ -174,7 +174,6 @@ static void FollowTurret(const ActorClient &character, CharacterLocomotion &loco
         // He may have looked aside as he took the gun.
         const Vector3 aim =
             turret->TurnAim(body.GetPhysicsBodyOrientation().GetForward(), character.GetAimDirection(), time);
-        // On a lorry the next step of the physics takes him the rest of the way.
         const Vector3 place = turret->GetGunnerPlace(aim) - GetRideAhead(body);
         loco.mWalkVelocity = (place - body.GetPhysicsBodyPosition()) / time;
         body.SetPhysicsBodyPosition(place);

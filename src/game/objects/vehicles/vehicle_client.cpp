@@ -94,12 +94,11 @@ void VehicleClient::ReadSpawnData(Stream &stream, f32 time)
 
 void VehicleClient::ApplyVehicleState(const VehicleStateRecord &state, f32 time)
 {
-    constexpr f32 kDrives = 1; // metres a second
     ApplyBasicClassState(state, time, true);
     mSpeed = state.mSpeed;
     if (GetInterpolator())
     {
-        GetInterpolator()->DriveOn(std::fabs(mSpeed) > kDrives, true);
+        GetInterpolator()->DriveOn(std::fabs(mSpeed), true);
     }
     mDriveState = state.mDriveState;
     mTurn = state.mTurn;
