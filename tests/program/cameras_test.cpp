@@ -324,6 +324,6 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
             largest = std::max(largest, Length3(GetCurrentView().mPosition - before));
         }
     }
-    EXPECT_LT(largest, 0.35f);
+    EXPECT_LT(largest, 0.2f);
 }
 }
