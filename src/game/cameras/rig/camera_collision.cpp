@@ -58,7 +58,7 @@ static BodyId FindOwnVehicle(const ActorClient &character)
 /// slides: goes on along what it touches.
 static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way, bool slides = false)
 {
-    constexpr u16 kPassedSurfaces = 0x8; // invisible ones
+    constexpr u16 kPassedSurfaces = 0x8; // by rays too: they are invisible
     constexpr u32 kPassedBodies = 0x4;
     SweepQuery query;
     query.mStart = start;
@@ -107,16 +107,18 @@ public:
         return free;
     }
 
-    /// Like FindFreeDistance, for vehicles that drive past. They may come nearer by `speed` metres a second.
-    f32 FindDistanceToComing(const Vector3 &start, const Vector3 &way, f32 speed) const
+    /// Returns how far away the camera may be, so that it has time to make room for vehicles that drive past.
+    f32 FindDistanceToComing(const Vector3 &start, const Vector3 &way) const
     {
+        constexpr f32 kApproach = 5;                    // metres a second
+        constexpr f32 kStep = 0.04f, kForesight = 0.5f; // seconds
         f32 free = Length3(way);
         for (u32 i = 0; i < mCount && !IsOnVehicle(); ++i)
         {
-            for (f32 time = 0.08f; time < 0.3f && !(mVehicles[i].mVelocity == Vector3()); time += 0.08f)
+            for (f32 time = kStep; time < kForesight && !(mVehicles[i].mVelocity == Vector3()); time += kStep)
             {
                 const Vector3 before = start - mVehicles[i].mVelocity * time;
-                free = std::fmin(free, FindDistanceToVehicle(mVehicles[i].mBody, before, way) + speed * time);
+                free = std::fmin(free, FindDistanceToVehicle(mVehicles[i].mBody, before, way) + kApproach * time);
             }
         }
         return free;
@@ -221,8 +223,7 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     {
         path.mCamera = start + path.mDirection * path.mDistance;
     }
-    path.mDistance =
-        std::fmin(path.mDistance, room.FindDistanceToComing(start, path.mCamera - start, kFastestApproach));
+    path.mDistance = std::fmin(path.mDistance, room.FindDistanceToComing(start, path.mCamera - start));
     Vector3 from, to;
     for (const f32 angle : kAngles)
     {
