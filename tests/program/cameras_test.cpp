@@ -299,8 +299,8 @@ TEST(PlayerCameras, DontLeapWhenHeStandsUpMeanwhile)
     }
 }
 
-/// Players who look up and turn round on the bridge see no leap when its rails cross the camera's way: it only makes
-/// room for them.
+/// Players who look up and turn round see no leap when the bridge's rails, or a wall right beside them, get in the
+/// camera's way: it comes closer in time.
 TEST(PlayerCameras, PassRailsWithoutALeap)
 {
     Player player(kQuick);
@@ -311,9 +311,9 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
         own.GetCharacterCamera()->SetCameraLookDirection(Normalised(Vector3{std::sin(yaw), -0.3f, std::cos(yaw)}));
     };
     f32 largest = 0;
-    for (const f32 north : {-32.0f, -26.0f}) // on its outer span, and on the inner one
+    for (const Vector3 &place : {At(0.7f, -32, 0.1f), At(0.7f, -26, 0.1f), At(3.1f, -13.3f, 0.1f)})
     {
-        gLogicHooks.mPlaceObject(own.GetId(), At(0.7f, north, 0.1f), {});
+        gLogicHooks.mPlaceObject(own.GetId(), place, {});
         look(0);
         player.Wait(1);
         for (f32 yaw = 0; yaw < 2 * kPi; yaw += 0.03f)
@@ -324,6 +324,6 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
             largest = std::max(largest, Length3(GetCurrentView().mPosition - before));
         }
     }
-    EXPECT_LT(largest, 0.35f);
+    EXPECT_LT(largest, 0.2f);
 }
 }

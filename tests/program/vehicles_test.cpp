@@ -344,9 +344,13 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
     EXPECT_GT(nearest, 1.7f);
     EXPECT_GT(lowest, kBenchTop + 0.1f);
 
-    // With his back to it he sees himself, not its boards from within.
-    mGame->Wait(1);
-    EXPECT_GT(getPlace().x, kSide);
+    // With his back to it he sees himself, not its boards from within, nor the gun on its bed when he looks down.
+    for (const f32 down : {0.0f, 0.5f})
+    {
+        player.GetCharacterCamera()->SetCameraLookDirection(ToWorld(turn, Normalised(Vector3{1, down, 0})));
+        mGame->Wait(1);
+        EXPECT_GT(getPlace().x, kSide) << down;
+    }
 
     // When it drives past behind him, the camera makes room in time.
     Tell(MessageId::StartDriving);

@@ -380,11 +380,10 @@ static void AddRubble(const Site &site)
 
 // Timber
 
-/// Adds a railing between two places on the floor. The camera passes it, because it would leap whenever a rail crosses
-/// its way.
+/// Adds a railing between two places on the floor. Bullet cameras pass it; players' cameras don't.
 static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 height)
 {
-    constexpr u16 kPassedByCameras = 0x40;
+    constexpr u16 kPassedByBulletCams = 0x40;
     const u32 first = mesh.GetFaces().GetCount();
     const Parts posts(0, 1, 1.4f / Length3(to - from));
     for (i32 post = 0; post <= posts.mCount; ++post)
@@ -394,7 +393,7 @@ static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, 
     }
     AddTimber(mesh, from + kWorldUp * (height - 0.05f), to + kWorldUp * (height - 0.05f), 0.085f);
     AddTimber(mesh, from + kWorldUp * (height / 2), to + kWorldUp * (height / 2), 0.06f);
-    mesh.AddTouchFlags(first, kPassedByCameras);
+    mesh.AddTouchFlags(first, kPassedByBulletCams);
 }
 
 /// railSide: -1 left, 1 right.

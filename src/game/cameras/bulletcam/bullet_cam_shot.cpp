@@ -13,7 +13,7 @@
 namespace Kovra
 {
 static constexpr f32 kFieldOfView = 46.7f;   // degrees
-static constexpr u16 kPassedSurfaces = 0x40; // posts and rails, as for the other cameras
+static constexpr u16 kPassedSurfaces = 0x40; // posts and rails
 
 f32 ReadStageFloat(const Blueprint *preset, const char *name, f32 otherwise)
 {

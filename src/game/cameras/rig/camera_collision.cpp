@@ -15,6 +15,8 @@
 namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
+static constexpr f32 kTolerance = 0.05f;   // metres that may be missing on a free way
+static constexpr f32 kFastestApproach = 9; // metres a second
 
 /// Keeps the camera a little above the ground that the character stands on, and not too near when it has to rise.
 static Vector3 RaiseAboveFloor(const Vector3 &focus, const Vector3 &camera, f32 floor, bool isProne)
@@ -52,59 +54,106 @@ static BodyId FindOwnVehicle(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-/// Returns how far the camera's box can move. Vehicles don't stop it: see AvoidVehicles.
-static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
+/// Returns how far the camera's box can move. Vehicles don't stop it.
+/// slides: goes on along what it touches.
+static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way, bool slides = false)
 {
-    constexpr u16 kPassedSurfaces = 0x40; // posts and rails
+    constexpr u16 kPassedSurfaces = 0x8; // by rays too: they are invisible
     constexpr u32 kPassedBodies = 0x4;
     SweepQuery query;
     query.mStart = start;
     query.mDelta = way;
     query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
-    query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepFreeBodies | SweepAllSurfaces;
+    query.mFlags = SweepWorld | SweepFixedBodies | SweepFreeBodies | SweepAllSurfaces;
+    query.mFlags |= slides ? 0 : SweepStops;
     query.mExcludeMask = kPassedSurfaces;
     query.mMask = ~kPassedBodies;
     query.mIgnoredBodies[0] = GetOwnBody(character);
     return SweepPhysicsWorld(query).mTravel;
 }
 
-/// Returns true if the obstacle is narrow and stands free: the camera may stay behind it.
-static bool IsPostInWay(const ActorClient &character, const Vector3 &focus, const Vector3 &camera)
+namespace
 {
-    constexpr f32 kAside = 0.35f;
-    constexpr f32 kTolerance = 0.05f;
-    const Vector3 way = camera - focus;
-    const Vector3 aside = Normalised(Cross3(kWorldDown, way)) * kAside;
-    const auto isFree = [&](const Vector3 &start)
-    { return Length3(SweepCamera(character, start, way)) > Length3(way) - kTolerance; };
-    return isFree(focus + aside) && isFree(focus - aside) &&
-           Length3(SweepCamera(character, camera, -way)) > kTolerance; // it isn't within the post
-}
-
-/// Moves the camera out of a narrow object that it passes, so that it doesn't look into it.
-static Vector3 LeaveNarrowThings(const Vector3 &camera, const Vector3 &right)
+/// Measures how far the camera can move away from a character, with the vehicles around him.
+class CameraRoom
 {
-    constexpr f32 kStep = 0.07f;
-    constexpr u32 kSteps = 3;
-    const Bounds lens = {
-        {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}, {-kCameraRadius, kCameraRadius}};
-    const auto isFree = [&](const Vector3 &place) { return IsBoxClear(place, lens, {.mBodies = 0}); };
-    if (isFree(camera))
+public:
+    CameraRoom(const ActorClient &character, const Vector3 &focus)
+        : mCharacter(character), mOwnVehicle(FindOwnVehicle(character))
     {
-        return camera;
-    }
-    for (u32 step = 1; step <= kSteps; ++step)
-    {
-        for (const Vector3 &way : {kWorldUp, right, -right})
+        constexpr f32 kReach = 10; // metres: half of the longest vehicle, and the way to the camera
+        for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
         {
-            const Vector3 place = camera + way * (kStep * static_cast<f32>(step));
-            if (isFree(place))
+            const bool isVehicle =
+                object->IsDrivenObject() || object->GetStateFlags() & PhysicalObject::Fixed; // or a wreck
+            const bool isNear = isVehicle && Length3(object->GetPosition() - focus) < kReach;
+            const PhysicsComponent *body = isNear ? object->GetPhysicsComponent() : nullptr;
+            if (body && body->GetKind() != BodyKind::Fixed && mCount < kMostVehicles) // SweepCamera finds fixed ones
             {
-                return place;
+                mVehicles[mCount++] = {body->GetBodyId(), object->GetVelocity()};
             }
         }
     }
-    return camera;
+
+    bool IsOnVehicle() const { return mOwnVehicle != kNoBody; }
+
+    f32 FindFreeDistance(const Vector3 &start, const Vector3 &way) const
+    {
+        f32 free = Length3(SweepCamera(mCharacter, start, way));
+        for (u32 i = 0; i < mCount; ++i)
+        {
+            free = std::fmin(free, FindDistanceToVehicle(mVehicles[i].mBody, start, way));
+        }
+        return free;
+    }
+
+    /// Returns how far away the camera may be, so that it has time to make room for vehicles that drive past.
+    f32 FindDistanceToComing(const Vector3 &start, const Vector3 &way) const
+    {
+        constexpr f32 kApproach = 5;                    // metres a second
+        constexpr f32 kStep = 0.04f, kForesight = 0.5f; // seconds
+        f32 free = Length3(way);
+        for (u32 i = 0; i < mCount && !IsOnVehicle(); ++i)
+        {
+            for (f32 time = kStep; time < kForesight && !(mVehicles[i].mVelocity == Vector3()); time += kStep)
+            {
+                const Vector3 before = start - mVehicles[i].mVelocity * time;
+                free = std::fmin(free, FindDistanceToVehicle(mVehicles[i].mBody, before, way) + kApproach * time);
+            }
+        }
+        return free;
+    }
+
+private:
+    struct NearVehicle
+    {
+        BodyId mBody;
+        Vector3 mVelocity;
+    };
+    static constexpr u32 kMostVehicles = 8;
+
+    f32 FindDistanceToVehicle(BodyId vehicle, const Vector3 &start, const Vector3 &way) const
+    {
+        constexpr f32 kBelow = 0.45f; // the camera doesn't look at him over a load or a gun
+        SweepQuery query;
+        query.mStart = start;
+        query.mDelta = way;
+        query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
+        if (vehicle != mOwnVehicle)
+        {
+            query.mShape.mHalfExtents.y += kBelow;
+            query.mShape.mCentre.y += kBelow;
+        }
+        query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
+        query.mOnlyBody = vehicle;
+        return Length3(SweepPhysicsWorld(query).mTravel);
+    }
+
+    const ActorClient &mCharacter;
+    const BodyId mOwnVehicle;
+    NearVehicle mVehicles[kMostVehicles];
+    u32 mCount = 0;
+};
 }
 
 void ThirdPersonCamera::DriftCamera(const ActorClient &character, const Vector3 &way, f32 part)
@@ -129,110 +178,92 @@ void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus,
 
 /// Pushes focus and camera towards him if there is a wall beside him. They lie beside his head, so that a camera close
 /// to him doesn't look into it.
-void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const
+static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, const Vector3 &right, Vector3 &focus,
+                               Vector3 &camera)
 {
-    const Vector3 middle = {subject.mPosition.x, focus.y, subject.mPosition.z};
-    const Vector3 right = GetLookFrame().GetRight();
+    // A focus that touched the wall would let no camera stand behind it as soon as he turns.
+    constexpr f32 kFocusGap = 0.25f, kCameraGap = 0.03f;
+    const Vector3 middle = {place.x, focus.y, place.z};
     const Vector3 side = Dot3(camera - middle, right) < 0 ? -right : right;
     const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
     if (wanted <= 0)
     {
         return;
     }
-    const f32 free = Length3(SweepCamera(subject.mCharacter, middle, side * wanted));
-    for (Vector3 *place : {&focus, &camera})
-    {
-        *place -= side * std::fmax(Dot3(*place - middle, side) - free, 0);
-    }
+    const f32 free = room.FindFreeDistance(middle, side * (wanted + kFocusGap));
+    focus -= side * std::fmax(Dot3(focus - middle, side) - std::fmax(free - kFocusGap, 0), 0);
+    camera -= side * std::fmax(Dot3(camera - middle, side) - std::fmax(free - kCameraGap, 0), 0);
 }
 
-ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
+/// The distance is free in this direction. It also leaves time to come closer before something gets in the way, as soon
+/// as the view has turned or he has walked on: so it changes evenly, however sharp the corner.
+ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, Vector3 &focus,
                                                                  const Vector3 &camera) const
 {
-    const f32 floor = subject.mPosition.y - mLeastHeight;
+    constexpr f32 kAngles[] = {0.04f, 0.08f, 0.13f, 0.18f, 0.24f, 0.31f, 0.39f, 0.48f};
+    constexpr f32 kSlope = 3.5f;      // metres a radian
+    constexpr f32 kForesight = 0.25f; // seconds
+    const CameraRoom room(subject.mCharacter, focus);
+    const Vector3 right = GetLookFrame().GetRight();
+    const Vector3 place = subject.mPosition;
+    const auto probe = [&](f32 turn, const Vector3 &step, Vector3 &from, Vector3 &to)
+    {
+        const Matrix3 turned = MatrixFromEulerAngles({0, turn, 0});
+        from = place + step + ToWorld(turned, focus - place);
+        to = place + step + ToWorld(turned, camera - place);
+        KeepOutOfSideWalls(room, place + step, ToWorld(turned, right), from, to);
+        to = RaiseAboveFloor(from, to, place.y + step.y - mLeastHeight, subject.mCharacter.IsProne());
+        return room.FindFreeDistance(from, to - from);
+    };
     ProbedPath path;
-    path.mCamera = RaiseAboveFloor(focus, camera, floor, subject.mCharacter.IsProne());
-    path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
-    path.mDistance = NormaliseVector3(path.mDirection);
-    const f32 wanted = Length3(path.mCamera - focus);
-    if (path.mDistance < wanted && IsPostInWay(subject.mCharacter, focus, path.mCamera))
+    Vector3 start;
+    path.mDistance = probe(0, {}, start, path.mCamera);
+    path.mDirection = Normalised(path.mCamera - start);
+    if (path.mDistance > Length3(path.mCamera - start) - kTolerance)
     {
-        path.mDirection = (path.mCamera - focus) / wanted;
-        path.mDistance = wanted;
+        path.mCamera = start + path.mDirection * path.mDistance;
     }
-    return path;
-}
-
-static SweepQuery GetVehicleSweep(BodyId vehicle, const Vector3 &start, const Vector3 &way)
-{
-    SweepQuery query;
-    query.mStart = start;
-    query.mDelta = way;
-    query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
-    query.mFlags = SweepStops | SweepFrameMovedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
-    query.mOnlyBody = vehicle;
-    return query;
-}
-
-/// Returns which part of the way from the focus to the camera the vehicle leaves free.
-static f32 FindFreeShare(BodyId vehicle, const Vector3 &focus, const Vector3 &way)
-{
-    return Length3(SweepPhysicsWorld(GetVehicleSweep(vehicle, focus, way)).mTravel) / Length3(way);
-}
-
-/// Returns how far a character who climbs down the side of his vehicle still is above the ground. Returns 0 if he
-/// stands on it. height: of a place above him.
-static f32 FindWayDown(const ActorClient &character, BodyId vehicle, f32 height)
-{
-    constexpr f32 kReach = 4; // metres
-    const Vector3 place = character.GetPosition();
-    const Vector3 start = {place.x, height, place.z}, way = kWorldDown * kReach;
-    if (SweepPhysicsWorld(GetVehicleSweep(vehicle, start, way)).HitSomething())
+    path.mDistance = std::fmin(path.mDistance, room.FindDistanceToComing(start, path.mCamera - start));
+    Vector3 from, to;
+    for (const f32 angle : kAngles)
     {
-        return 0;
-    }
-    const f32 ground = height + Length3(SweepCamera(character, start, way)) + kCameraRadius;
-    return std::fmax(ground - place.y, 0);
-}
-
-/// Keeps the camera out of the vehicles around him, and above the benches of the one on which he stands. It moves
-/// gently, because it would leap whenever one drives past behind him, he looks past the edge of a cab, or gets off.
-void ThirdPersonCamera::AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera)
-{
-    constexpr f32 kReach = 10;       // metres: half of the longest vehicle, and the way to the camera
-    constexpr f32 kRate = 2;         // shares, or metres, a second
-    constexpr f32 kForesight = 0.3f; // seconds
-    constexpr f32 kAboveGround = 0.3f, kAboveBed = 0.7f;
-    const Vector3 way = camera - focus;
-    const BodyId own = FindOwnVehicle(character);
-    f32 free = 1;
-    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
-    {
-        const bool isVehicle =
-            object->IsDrivenObject() || object->GetStateFlags() & PhysicalObject::Fixed; // or a wreck
-        const bool isNear = isVehicle && Length3(object->GetPosition() - focus) < kReach;
-        const PhysicsComponent *vehicle = isNear ? object->GetPhysicsComponent() : nullptr;
-        if (vehicle && vehicle->GetKind() != BodyKind::Fixed && !(way == Vector3())) // fixed ones stop it: SweepCamera
+        for (const f32 turn : {-angle, angle})
         {
-            const BodyId body = vehicle->GetBodyId();
-            // The camera leaves the bed before he has reached the ground, while it still passes above the boards.
-            const f32 down = body == own ? FindWayDown(character, body, focus.y) : 0;
-            free = std::fmin(free, FindFreeShare(body, focus + kWorldDown * down, way));
-            if (own == kNoBody) // makes room in time for one that drives past
+            if (kSlope * angle < path.mDistance)
             {
-                free = std::fmin(free, FindFreeShare(body, focus - object->GetVelocity() * kForesight, way));
+                path.mDistance = std::fmin(path.mDistance, probe(turn, {}, from, to) + kSlope * angle);
             }
         }
     }
+    const Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    if (!(way == Vector3()))
+    {
+        const Vector3 free = SweepCamera(subject.mCharacter, {place.x, focus.y, place.z}, way);
+        for (f32 share = 0.2f; share < 1.01f; share += 0.2f)
+        {
+            const f32 more = kFastestApproach * kForesight * share;
+            if (more < path.mDistance && share * Length3(way) <= Length3(free))
+            {
+                path.mDistance = std::fmin(path.mDistance, probe(0, way * share, from, to) + more);
+            }
+        }
+    }
+    focus = start;
+    return path;
+}
+
+/// Keeps the camera above the benches of the vehicle on which he stands.
+void ThirdPersonCamera::UpdateLeastHeight(const ActorClient &character)
+{
+    constexpr f32 kRate = 2; // metres a second
+    constexpr f32 kAboveGround = 0.3f, kAboveBed = 0.7f;
     const f32 most = mSnap ? 1 : kRate * gFrameTimer.mScaledFrameTime;
-    mShareBesideVehicle += ClampValue(free - mShareBesideVehicle, -most, most);
-    mLeastHeight += ClampValue((own != kNoBody ? kAboveBed : kAboveGround) - mLeastHeight, -most, most);
-    camera = focus + way * mShareBesideVehicle;
+    const f32 wanted = FindOwnVehicle(character) != kNoBody ? kAboveBed : kAboveGround;
+    mLeastHeight += ClampValue(wanted - mLeastHeight, -most, most);
 }
 
 void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path)
 {
-    constexpr f32 kTolerance = 0.05f;
     const f32 wanted = Length3(path.mCamera - focus);
     const bool isBlocked = path.mDistance < wanted - kTolerance;
     if (!isBlocked && mCameraDistance >= wanted)
@@ -258,6 +289,19 @@ static Vector3 RiseOverHead(const ActorClient &character, const Vector3 &place, 
     return share > 0 && wanted > 0 ? camera + SweepCamera(character, camera, kWorldUp * (wanted * share)) : camera;
 }
 
+/// Lets the camera move over where it would leap, unless something stands in between.
+void ThirdPersonCamera::SoftenLeap(const Subject &subject)
+{
+    const Vector3 before = (mIsAnchored ? mPivotAnchor : subject.mPosition) + ToWorld(mOrientation, mAimHold);
+    const Vector3 back = before - mPosition;
+    const f32 length = Length3(back);
+    const f32 rest = length - kFastestApproach * gFrameTimer.mScaledFrameTime;
+    if (rest > 0)
+    {
+        mPosition += SweepCamera(subject.mCharacter, mPosition, back * (rest / length), true);
+    }
+}
+
 void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wantedFocus, const Vector3 &wantedCamera)
 {
     Vector3 focus = wantedFocus;
@@ -266,18 +310,20 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
     {
         KeepUnderCeiling(subject, focus, camera);
     }
-    KeepOutOfSideWalls(subject, focus, camera);
-    ProbedPath path = ProbeCameraPath(subject, focus, camera);
-    AvoidVehicles(subject.mCharacter, focus, path.mCamera);
+    UpdateLeastHeight(subject.mCharacter);
+    const ProbedPath path = ProbeCameraPath(subject, focus, camera);
     if (mSnap)
     {
         mCameraDistance = path.mDistance;
     }
     SmoothCameraDistance(focus, path);
-    mPosition = LeaveNarrowThings(mPosition, GetLookFrame().GetRight());
     if (!subject.mCharacter.IsProne())
     {
         mPosition = RiseOverHead(subject.mCharacter, subject.mPosition, mPosition);
+    }
+    if (!mSnap)
+    {
+        SoftenLeap(subject);
     }
 }
 

@@ -586,13 +586,11 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
             mState == CameraState::Follow || (mState == CameraState::AlternativeFollow && !character.mFlags.mAimsThrow);
         const Vector3 lift = {0, lifts ? std::sin(mAngles.x) * mFraming.mPitchLift : 0, 0};
         end = pivot + ToWorld(mOrientation, frame.mCamera - frame.mPivot + lift);
-        end = LerpVector3(focus, end, mShareBesideVehicle);
     }
 
     mPosition = LerpVector3(start, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {
-        KeepOutOfSideWalls(subject, focus, mPosition);
         const ProbedPath path = ProbeCameraPath(subject, focus, mPosition);
         mCameraDistance = BlendValue(mCameraDistance, Length3(focus - end), mTransitionProgress);
         // Obstacles count immediately.

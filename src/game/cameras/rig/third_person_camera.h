@@ -177,15 +177,15 @@ protected:
     /// Moves by a part of `way`, as far as there is room.
     void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
     static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
-    void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;
-    ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera) const;
-    void AvoidVehicles(const ActorClient &character, const Vector3 &focus, Vector3 &camera);
+    /// Moves the focus out of side walls.
+    ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera) const;
+    void UpdateLeastHeight(const ActorClient &character);
+    void SoftenLeap(const Subject &subject);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
-    f32 mCameraDistance = 0;     // from the focus
-    f32 mShareBesideVehicle = 1; // of the wanted distance, which vehicles leave
-    f32 mLeastHeight = 0.3f;     // above his feet, metres
+    f32 mCameraDistance = 0; // from the focus
+    f32 mLeastHeight = 0.3f; // above his feet, metres
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
     Vector3 mTransitionStart; // relative to the character; if it begins at the eye: its offset
