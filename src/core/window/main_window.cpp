@@ -282,8 +282,14 @@ static ScreenRectangle FindFirstPlace(const Window &window, i32 width, i32 heigh
 static void FitFullScreenPicture()
 {
     const bool fits = sMain.mChosenWidth <= sMain.mScreenWidth && sMain.mChosenHeight <= sMain.mScreenHeight;
-    fits && !sMain.mFillsScreen && !sMain.mMaximised ? FollowWindowSize(sMain.mChosenWidth, sMain.mChosenHeight)
-                                                     : FollowWindowSize(sMain.mScreenWidth, sMain.mScreenHeight);
+    if (fits && !sMain.mFillsScreen && !sMain.mMaximised)
+    {
+        FollowWindowSize(sMain.mChosenWidth, sMain.mChosenHeight);
+    }
+    else
+    {
+        FollowWindowSize(sMain.mScreenWidth, sMain.mScreenHeight);
+    }
 }
 
 /// Returns true if the window is on another screen than before, or its screen has another size.
@@ -327,7 +333,14 @@ void ToggleFullScreen()
     }
     window->Restore();
     StartSettling();
-    sMain.mFullScreen ? FitFullScreenPicture() : FollowWindowSize(sMain.mPlace.mWidth, sMain.mPlace.mHeight);
+    if (sMain.mFullScreen)
+    {
+        FitFullScreenPicture();
+    }
+    else
+    {
+        FollowWindowSize(sMain.mPlace.mWidth, sMain.mPlace.mHeight);
+    }
 }
 
 static void SetActive(Window &window, bool active)
