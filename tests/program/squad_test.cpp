@@ -240,7 +240,13 @@ TEST_F(SquadInTheFort, ForgetsWhoHides)
         const bool walks = actor.mGuidanceNode == kBridgePatrol || actor.mGuidanceNode == kSlotPatrol ||
                            actor.mGuidanceNode == kWallPatrol;
         const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
-        return post && (fights(actor) || Length3(actor.GetPosition() - post->mPosition) > (walks ? kPatrol : kAround));
+        if (!post)
+        {
+            return false;
+        }
+        // Sleepers return to the others at the well, not each to his own post.
+        const Vector3 place = actor.mGuidanceNode == kWellPlace ? kFortWell : post->mPosition;
+        return fights(actor) || Length3(actor.GetPosition() - place) > (walks ? kPatrol : kAround);
     };
     EXPECT_TRUE(mGame.WaitUntil([&] { return !FindWhoever(isElsewhere); }));
     EXPECT_TRUE(mGame.WaitUntil([&] { return !fight->GetResult(); }));

@@ -174,7 +174,13 @@ public:
                                   " s on, silent: " + (isHostSilent ? "host " : "") + (isGuestSilent ? "guest" : "");
         EXPECT_EQ(Compare(false), "") << after;
         mParty->Wait(2);
-        EXPECT_EQ(Compare(true), "") << "for long: " << after;
+        std::string differs = Compare(true);
+        for (f32 time = 0; time < 0.5f && !differs.empty(); time += 0.1f)
+        {
+            mParty->Wait(0.1f); // the guest hears a little later of a move that has just begun
+            differs = Compare(true);
+        }
+        EXPECT_EQ(differs, "") << "for long: " << after;
         const auto isDone = [question = deed.mIsDone](GameDriver &)
         {
             bool is = !question;

@@ -104,10 +104,10 @@ TEST_F(Records, AllBeginAgainWhenAllWantTo)
     Get(2).Do([](GameDriver &) { EXPECT_EQ(GetFirstMessageBox()->OnAccept(), MessageBox::Result::Keep); }); // in haste
     mParty->Wait(1.1f);
     Get(2).Do([](GameDriver &) { GetFirstMessageBox()->OnDecline(), CloseAllMessageBoxes(); });
-    mParty->Wait(0.5f);
     for (const u32 who : {0u, 1u})
     {
-        EXPECT_TRUE(Get(who).Ask([](GameDriver &) { return IsReading(kRestartRefused); })) << who;
+        const auto isRefused = [&] { return Get(who).Ask([](GameDriver &) { return IsReading(kRestartRefused); }); };
+        EXPECT_TRUE(mParty->WaitUntil(isRefused)) << who; // the line may lose the first message
         Get(who).Do([](GameDriver &) { CloseAllMessageBoxes(); });
     }
     wants(1);
