@@ -16,13 +16,18 @@ Vector3 GetStepGravity(const PhysicsBody &body)
 
 void RideCarrier(PhysicsBody &body)
 {
+    constexpr f32 kLongestHop = 0.3f; // seconds: on a bumpy road things leave the bed for a moment
     const BodyTracker *tracker = gPhysicsWorld.mIsFirstSubStep ? FindCarrierTracker(body) : nullptr;
     if (tracker)
     {
         body.mPosition = tracker->CarryPoint(body.mPosition);
         body.mRotation = tracker->CarryRows(body.mRotation);
     }
-    body.mCarrier = kNoBody; // the contact with it renews the ride
+    body.mHopTime += kPhysicsStep;
+    if (body.mRagdoll || body.mHopTime > kLongestHop) // ragdolls hop as a whole
+    {
+        body.mCarrier = kNoBody; // the contact with it renews the ride
+    }
 }
 
 static f32 GetRetention(f32 ofWholeStep)

@@ -134,6 +134,7 @@ void ApplyContactEffects(PhysicsBody &body, const PhysicsBody &other, const Vect
     if (other.mIsCarrier && !body.mIsCarrier)
     {
         body.mCarrier = other.mId;
+        body.mHopTime = 0;
     }
 }
 

@@ -123,6 +123,7 @@ struct PhysicsBody
     Ragdoll *mRagdoll = nullptr; // the ragdoll that it is a part of, or null
 
     BodyId mCarrier = kNoBody; // what it rests on, if that carries
+    f32 mHopTime = 0;          // seconds since it has touched its carrier
     TriangleCache mTriangleCache;
     ContactMemory mContactMemory;
 

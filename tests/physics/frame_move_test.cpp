@@ -574,6 +574,9 @@ TEST_F(FrameMoveTest, AVehicleTakesAlongWhatIsDroppedOnItAndDrivesOverTheRest)
     EXPECT_NEAR(car->GetPhysicsBodyPosition().x, -10, 0.2f);
     EXPECT_NEAR(weapons[0]->GetDrawnPlace().mPosition.x, car->GetDrawnPlace().mPosition.x, 0.05f);
     EXPECT_NEAR(weapons[1]->GetPhysicsBodyPosition().x, -15, 0.05f);
+    weapons[0]->AddPhysicsBodyMotion(kWorldUp, true); // on a bump
+    Run(0.8f, 60, [&](f32) { Steer(*car, {10, 0, 0}); });
+    EXPECT_NEAR(weapons[0]->GetDrawnPlace().mPosition.x, car->GetDrawnPlace().mPosition.x, 0.05f);
 }
 
 TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)

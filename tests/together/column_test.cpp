@@ -200,6 +200,24 @@ TEST_F(Together, RidersOfALorryAreOnItForAll)
         EXPECT_LT(Length3(Host().Ask(getGuest) - place), 0.15f) << "the host sees him elsewhere";
         EXPECT_EQ(Guest().Ask(isAtGun), takesIt);
         EXPECT_EQ(Host().Ask(isAtGun), takesIt);
+        // Aiming aside, he stands where a bench is.
+        Guest().Do(
+            [](GameDriver &)
+            {
+                const Matrix3 bed = FindPlacedObject(kFirstConvoyLorryId)->GetOrientation();
+                FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                    Normalised(bed.GetForward() + bed.GetRight()));
+            });
+        mParty->Wait(0.7f);
+        place = Host().Ask(getGuest);
+        leap = 0;
+        for (u32 frame = 0; frame < 12; ++frame)
+        {
+            mParty->Frame();
+            const Vector3 before = std::exchange(place, Host().Ask(getGuest));
+            leap = std::max(leap, Length3(place - before));
+        }
+        EXPECT_LT(leap, 0.06f) << "the host sees him shake";
     }
 }
 

@@ -234,6 +234,22 @@ bool GameMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     return isOnTheWay;
 }
 
+bool GameMove::GetOrientationDelta(f32 time, Quaternion &outOrientation)
+{
+    const bool isOnTheWay = Move::GetOrientationDelta(time, outOrientation);
+    if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
+    {
+        const auto getHeading = [](const MotionPlace &place)
+        {
+            const Vector3 ahead = RotateVector3ByQuaternion(place.mOrientation, {0, 0, 1});
+            return std::atan2(ahead.x, ahead.z);
+        };
+        const f32 turn = getHeading(GetBodyPlace(*carrier)) - getHeading(mCarrierPlace); // he stays upright
+        outOrientation = QuaternionFromMatrix3(MatrixFromEulerAngles({0, turn, 0})) * outOrientation;
+    }
+    return isOnTheWay;
+}
+
 /// Gives him another variation of the idle pose. Uses a copy of the random state, so that other draws don't change.
 static void RerollVariation(const ActorClient &character)
 {

@@ -90,8 +90,9 @@ protected:
     void Tick(f32 time) override;
     bool StartAnimation() override;
     bool TickAnimation(f32 time) override;
-    /// Also moves along with the vehicle or lift that carries him: it may drive off during the move.
+    // Also move and turn along with the vehicle or lift that carries him: it may drive off during the move.
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+    bool GetOrientationDelta(f32 time, Quaternion &outOrientation) override;
     /// Returns the vehicle or lift on to which the move leads, or kNoEntity if it leads to the ground.
     virtual EntityId FindCarrier() const;
     virtual void OnFinishWithoutSuccessor() {}

@@ -267,6 +267,26 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     }
 }
 
+/// Keeps a guest's gunner at his gun on the host. Where his messages put him, the benches of a lorry would push him
+/// away again.
+static void KeepAtTurret(const ActorClient &gunner, CharacterLocomotion &loco, f32 time)
+{
+    PhysicsComponent *body = gunner.GetPhysicsComponent();
+    if (!body || !gunner.FindEntityHalf() || gunner.mTurret == kNoEntity || !gunner.IsAlive())
+    {
+        return;
+    }
+    if (const Move *move = gunner.GetMoveManager()->GetCurrentMove();
+        move && move->GetPositionMode() != PositionMode::Free)
+    {
+        body->SetPhysicsBodyLink(kNoBody); // he leaves it
+    }
+    else
+    {
+        FollowTurret(gunner, loco, *body, time);
+    }
+}
+
 /// For characters that another machine moves and turns: only plays their steps.
 static void ShowSteps(const ActorClient &character, f32 time)
 {
@@ -280,6 +300,7 @@ static void ShowSteps(const ActorClient &character, f32 time)
     const Vector3 velocity = (character.GetPosition() - loco->mPosition) / time;
     loco->mWalkVelocity = LerpVector3(loco->mWalkVelocity, velocity, std::fmin(time / kSmoothing, 1));
     loco->mPosition = character.GetPosition();
+    KeepAtTurret(character, *loco, time);
     if (!character.IsAlive() || character.IsRagdoll() || character.IsInMove() || character.mTurret != kNoEntity ||
         !TurnsWithClip(character))
     {
