@@ -359,6 +359,26 @@ TEST(Packets, WhoReplacesAPlayerHearsNothingThatWasMeantForHim)
     EXPECT_EQ(party.mGuest.mReceived, (std::vector<u32>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}));
 }
 
+/// The host's last words to the old program are still on their way: that it has read his messages, or that the
+/// connection is closed.
+TEST(Packets, WhoReplacesAPlayerAtOnceGetsIn)
+{
+    constexpr WireFaults kSlowLine = {.mShortestDelay = 50, .mLongestDelay = 50};
+    for (const f32 drained : {0.5f, 0.01f})
+    {
+        Party party(kSlowLine);
+        party.Join();
+        party.Send(party.mGuest, 0, 1, true);
+        party.Run(0.05f);
+        party.mNet.mWire.SetFaults({.mLost = 1});
+        party.mGuest.mDriver.StopConnections();
+        party.mNet.mWire.SetFaults(kSlowLine);
+        EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, drained));
+        EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
+        EXPECT_LT(party.Join(), 2) << drained;
+    }
+}
+
 /// A member of a server's lobby could otherwise take all places of its game, one for each port.
 TEST(Packets, EachUserHasOnePlace)
 {

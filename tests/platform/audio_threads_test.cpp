@@ -8,7 +8,10 @@
 
 #include <atomic>
 #include <fstream>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <thread>
+#include <unistd.h>
 
 namespace Kovra
 {
@@ -261,6 +264,23 @@ TEST_F(AudioCard, SoundsEndWithoutACardAndAreHeardWhenOneComes)
     EXPECT_TRUE(PlaysASoundToItsEnd());
     std::filesystem::remove(kFile);
     EXPECT_TRUE(WaitUntil(IsHeard));
+}
+
+TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
+{
+    const int server = socket(AF_UNIX, SOCK_STREAM, 0); // takes calls, and never answers
+    const sockaddr_un address = {AF_UNIX, "server"};
+    ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr *>(&address), sizeof(address)), 0);
+    ASSERT_EQ(listen(server, 8), 0);
+    setenv("PULSE_SERVER", ("unix:" + mFolder.GetPath() + "/server").c_str(), 1);
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(Open());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    PlayForEver();
+    EXPECT_TRUE(PlaysASoundToItsEnd());
+    close(server);
+    EXPECT_TRUE(WaitUntil(IsHeard));
+    unsetenv("PULSE_SERVER");
 }
 
 TEST_F(AudioCard, MicrophonesAreLookedForWhileThereIsNoCard)

@@ -559,13 +559,18 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     step(3);
     EXPECT_TRUE(HasText(page, u"1.3 / 10.0"));
 
-    // The level ends with the shot that has earned it.
+    // The level ends with the shot that has earned it. After the next one it isn't news any more.
+    step(1);
     ShowKill({.mShot = 8, .mDistance = 31, .mIsCharacterOrVehicle = 1});
     EXPECT_TRUE(QueueReward({HashName("Stat.1019"), 20, 25}));
-    ASSERT_TRUE(game.Run("Core.Restart"));
-    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
-    step(3.5f);
-    EXPECT_TRUE(HasText(page, u"20 / 25"));
+    for (const bool isNews : {true, false})
+    {
+        ASSERT_TRUE(game.Run("Core.Restart"));
+        ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+        step(0.5f);
+        EXPECT_EQ(HasText(page, u"20 / 25"), isNews);
+        step(1);
+    }
     for (u32 i = 0; i < 8; ++i)
     {
         EXPECT_TRUE(QueueReward({}));

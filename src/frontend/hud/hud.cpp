@@ -102,6 +102,7 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
+    EndShownReward();
     GetObjectivePanel().Clear();
     SaveProfile();
     ResetNoiseMeter();

@@ -22,6 +22,7 @@
 namespace Kovra
 {
 static constexpr u32 kMostRewards = 8;
+static constexpr f32 kRewardTime = 3;   // seconds
 static constexpr u32 kMostVictims = 12; // per frame: as many as can play
 
 namespace
@@ -119,13 +120,25 @@ bool QueueReward(const Reward &reward)
     return true;
 }
 
+void EndShownReward()
+{
+    constexpr f32 kReadingTime = 1; // seconds
+    if (sRewards.mTimeLeft > kRewardTime - kReadingTime && sRewards.mCount < kMostRewards)
+    {
+        std::copy_backward(
+            sRewards.mWaiting, sRewards.mWaiting + sRewards.mCount, sRewards.mWaiting + sRewards.mCount + 1);
+        sRewards.mWaiting[0] = sRewards.mShown;
+        ++sRewards.mCount;
+    }
+    sRewards.mTimeLeft = 0;
+}
+
 static void ShowNextReward()
 {
-    constexpr f32 kShownTime = 3;
     sRewards.mShown = sRewards.mWaiting[0];
     std::copy(sRewards.mWaiting + 1, sRewards.mWaiting + sRewards.mCount, sRewards.mWaiting);
     --sRewards.mCount;
-    sRewards.mTimeLeft = kShownTime;
+    sRewards.mTimeLeft = kRewardTime;
     sRewards.mIsNew = true;
     if (sRewards.mShown.mIsWon)
     {

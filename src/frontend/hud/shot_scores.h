@@ -50,4 +50,6 @@ void RegisterShotScores();
 void UpdateShotScores(f32 time, f32 realTime, bool isSeen);
 /// Forgets the last shot. Rewards that the player hasn't seen yet are shown later.
 void ResetShotScoreState();
+/// Call it when a level ends. The next one shows the visible reward again if the player has hardly seen it.
+void EndShownReward();
 }

@@ -208,6 +208,17 @@ void NetworkDriver::HandleStrangersPacket(const NetAddress &address, u16 port, S
 
 // Peers
 
+/// Before this machine has answered the host's challenge, the host neither acknowledges anything nor leaves: such
+/// messages are for another program that was here before. This one would stop repeating its hello, or give up.
+static bool IsForPredecessor(const NetConnection &connection, Span<const u8> payload)
+{
+    CloseMessage message;
+    const ControlMessage id = GetControlId(payload);
+    return connection.mIsOutgoing && !connection.mHasAnsweredChallenge &&
+           (id == ControlMessage::Acknowledge ||
+            (id == ControlMessage::Close && ReadControl(payload, message) && message.mCode == CloseCode::Left));
+}
+
 void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> packet)
 {
     const u32 now = gFrameTimer.mMilliseconds;
@@ -227,6 +238,10 @@ void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> pack
     if (isHello && now - connection.mOpened > kClientResetTime && IsBarePacketWhole(packet))
     {
         SendRefusal(connection, DisconnectReason::ClientReset);
+        return;
+    }
+    if (IsForPredecessor(connection, GetPayload(packet)))
+    {
         return;
     }
     const PacketArrival arrival = connection.mChannel.Receive(packet, now);

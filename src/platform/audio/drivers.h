@@ -12,9 +12,15 @@ class Semaphore;
 /// background until there is a card.
 extern Semaphore gSdlSound;
 
-/// Returns true if a sound server runs that has no card, not even a silent one. SDL's sound crashes if it is started
-/// then. Thread-safe.
-bool IsSoundServerWithoutCard();
+enum class SoundServer
+{
+    Usable,    // or there is none, and the system's own sound is used
+    LacksCard, // not even a silent one: SDL's sound crashes if it is started then
+    Hangs,     // SDL would wait for it without end, even to close a card
+};
+
+/// Waits for up to a second if the server hangs. Thread-safe.
+SoundServer CheckSoundServer();
 
 // The sound card, which requests each pass
 

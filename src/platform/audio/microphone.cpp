@@ -26,7 +26,7 @@ static bool OpenMicrophone()
     wanted.channels = 1;
     wanted.samples = 512;
     gSdlSound.WaitSemaphore();
-    const bool isReady = !IsSoundServerWithoutCard() && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    const bool isReady = CheckSoundServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
     if (isReady && sMicrophone == 0)
     {
@@ -79,14 +79,14 @@ void StopMicrophone()
 
 void CloseMicrophone()
 {
-    if (sMicrophone != 0)
+    if (sMicrophone != 0 && CheckSoundServer() != SoundServer::Hangs)
     {
         SDL_CloseAudioDevice(sMicrophone);
         gSdlSound.WaitSemaphore();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
         gSdlSound.SignalSemaphore();
-        sMicrophone = 0;
     }
+    sMicrophone = 0;
 }
 
 u32 ReadMicrophone(Span<i16> samples)

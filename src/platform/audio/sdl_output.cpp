@@ -104,8 +104,13 @@ static void WatchCard(void *)
         if (nap % kNapsBetweenChecks == 0 && SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED)
         {
             const QuietStandardError quiet;
+            const SoundServer server = CheckSoundServer();
+            if (server == SoundServer::Hangs)
+            {
+                continue;
+            }
             SDL_CloseAudioDevice(sDevice);
-            if (!sDevice && !IsSoundServerWithoutCard())
+            if (!sDevice && server == SoundServer::Usable)
             {
                 // SDL looks for a sound server only when it starts, and there may be one by now.
                 gSdlSound.WaitSemaphore();
@@ -125,7 +130,7 @@ u32 OpenCard()
 {
     {
         const QuietStandardError quiet;
-        if (!IsSoundServerWithoutCard() && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        if (CheckSoundServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         {
             return 0;
         }
@@ -156,8 +161,11 @@ void CloseCard()
     }
     if (sChannels)
     {
-        SDL_CloseAudioDevice(sDevice);
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        if (CheckSoundServer() != SoundServer::Hangs) // otherwise the card stays open until the program has ended
+        {
+            SDL_CloseAudioDevice(sDevice);
+            SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        }
         sDevice = 0;
         sChannels = 0;
     }

@@ -1,4 +1,6 @@
+#include "core/time/clock.h"
 #include "platform/audio/drivers.h"
+#include "platform/system/clock.h"
 
 #include <pulse/pulseaudio.h>
 
@@ -9,22 +11,30 @@ static void ReadServerInfo(pa_context *, const pa_server_info *info, void *lacks
     *static_cast<bool *>(lacksCard) = info && (!info->default_sink_name || !info->default_source_name);
 }
 
-bool IsSoundServerWithoutCard()
+SoundServer CheckSoundServer()
 {
+    constexpr u64 kPatience = kTicksPerSecond;
+    constexpr u32 kNapMicroseconds = 1000;
     pa_mainloop *loop = pa_mainloop_new();
     pa_context *context = pa_context_new(pa_mainloop_get_api(loop), "Gravecall");
     bool lacksCard = false;
     pa_operation *request = nullptr;
     pa_context_connect(context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
-    while (PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
-           (!request || pa_operation_get_state(request) == PA_OPERATION_RUNNING) &&
-           pa_mainloop_iterate(loop, 1, nullptr) >= 0)
+    const auto isWaiting = [&]
+    {
+        return PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
+               (!request || pa_operation_get_state(request) == PA_OPERATION_RUNNING);
+    };
+    const u64 end = ReadSystemTicks() + kPatience;
+    while (isWaiting() && ReadSystemTicks() < end && pa_mainloop_iterate(loop, 0, nullptr) >= 0)
     {
         if (!request && pa_context_get_state(context) == PA_CONTEXT_READY)
         {
             request = pa_context_get_server_info(context, ReadServerInfo, &lacksCard);
         }
+        SleepSystemThread(kNapMicroseconds);
     }
+    const bool hangs = isWaiting();
     if (request)
     {
         pa_operation_unref(request);
@@ -32,6 +42,6 @@ bool IsSoundServerWithoutCard()
     pa_context_disconnect(context);
     pa_context_unref(context);
     pa_mainloop_free(loop);
-    return lacksCard;
+    return hangs ? SoundServer::Hangs : lacksCard ? SoundServer::LacksCard : SoundServer::Usable;
 }
 }

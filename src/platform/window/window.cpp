@@ -108,7 +108,14 @@ void CloseWindow()
     {
         ReleaseAllKeys();
         ClosePads();
-        SDL_Quit();
+        if (SDL_WasInit(SDL_INIT_AUDIO) != 0) // still open, because its server hangs: SDL_Quit would wait for that
+        {
+            SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER);
+        }
+        else
+        {
+            SDL_Quit();
+        }
         sStarted = false;
     }
 }
