@@ -15,6 +15,7 @@
 namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
+static constexpr f32 kCameraGap = 0.03f;   // between camera and a wall beside him
 static constexpr f32 kTolerance = 0.05f;   // metres that may be missing on a free way
 static constexpr f32 kFastestApproach = 9; // metres a second
 
@@ -182,7 +183,6 @@ void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus,
 static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, const Vector3 &right, f32 focusGap,
                                Vector3 &focus, Vector3 &camera)
 {
-    constexpr f32 kCameraGap = 0.03f;
     const Vector3 middle = {place.x, focus.y, place.z};
     const Vector3 side = Dot3(camera - middle, right) < 0 ? -right : right;
     const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
@@ -203,9 +203,9 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kAngles[] = {0.04f, 0.08f, 0.13f, 0.18f, 0.24f, 0.31f, 0.39f, 0.48f};
     constexpr f32 kSlope = 3.5f;      // metres a radian
     constexpr f32 kForesight = 0.25f; // seconds
-    // A focus that touched the wall would let no camera stand behind it as soon as he turns. While he aims it is nearer
-    // to the wall, because his head would hide the crosshair.
-    const f32 focusGap = mState == CameraState::Aim ? 0.1f : 0.25f;
+    // A focus close to the wall would let no camera stand behind it as soon as he turns. But while he aims, a camera
+    // further away from the wall would look at the back of his head.
+    const f32 focusGap = mState == CameraState::Aim ? kCameraGap : 0.25f;
     const CameraRoom room(subject.mCharacter, focus);
     const Vector3 right = GetLookFrame().GetRight();
     const Vector3 place = subject.mPosition;
