@@ -326,4 +326,26 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
     }
     EXPECT_LT(largest, 0.2f);
 }
+
+/// Players who aim with a wall behind their right shoulder look past their head, not at it.
+TEST(PlayerCameras, LookPastTheHeadWhileHeAimsBesideAWall)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.5f, 0), {}); // before the hall
+    FeedMouseButton(1, true);
+    f32 least = 1;
+    for (f32 yaw = 0.9f * kPi; yaw < 1.32f * kPi; yaw += 0.02f)
+    {
+        camera.SetCameraLookDirection({std::sin(yaw), 0, std::cos(yaw)});
+        player.Wait(yaw < 0.91f * kPi ? 1 : GameDriver::kFrameTime, GameDriver::kFrameTime);
+        EXPECT_EQ(camera.mState, CameraState::Aim);
+        least = std::min(least, ToLocal(camera.mOrientation, camera.mPosition - own.GetPosition()).x);
+    }
+    EXPECT_GT(least, 0.33f) << "metres to the right of his middle";
+    FeedMouseButton(1, false);
+}
 }

@@ -15,6 +15,7 @@
 namespace Kovra
 {
 static constexpr f32 kCameraRadius = 0.1f;
+static constexpr f32 kCameraGap = 0.03f;   // between camera and a wall beside him
 static constexpr f32 kTolerance = 0.05f;   // metres that may be missing on a free way
 static constexpr f32 kFastestApproach = 9; // metres a second
 
@@ -178,11 +179,10 @@ void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus,
 
 /// Pushes focus and camera towards him if there is a wall beside him. They lie beside his head, so that a camera close
 /// to him doesn't look into it.
-static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, const Vector3 &right, Vector3 &focus,
-                               Vector3 &camera)
+/// focusGap: between focus and wall.
+static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, const Vector3 &right, f32 focusGap,
+                               Vector3 &focus, Vector3 &camera)
 {
-    // A focus that touched the wall would let no camera stand behind it as soon as he turns.
-    constexpr f32 kFocusGap = 0.25f, kCameraGap = 0.03f;
     const Vector3 middle = {place.x, focus.y, place.z};
     const Vector3 side = Dot3(camera - middle, right) < 0 ? -right : right;
     const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
@@ -190,8 +190,8 @@ static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, con
     {
         return;
     }
-    const f32 free = room.FindFreeDistance(middle, side * (wanted + kFocusGap));
-    focus -= side * std::fmax(Dot3(focus - middle, side) - std::fmax(free - kFocusGap, 0), 0);
+    const f32 free = room.FindFreeDistance(middle, side * (wanted + focusGap));
+    focus -= side * std::fmax(Dot3(focus - middle, side) - std::fmax(free - focusGap, 0), 0);
     camera -= side * std::fmax(Dot3(camera - middle, side) - std::fmax(free - kCameraGap, 0), 0);
 }
 
@@ -203,6 +203,9 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kAngles[] = {0.04f, 0.08f, 0.13f, 0.18f, 0.24f, 0.31f, 0.39f, 0.48f};
     constexpr f32 kSlope = 3.5f;      // metres a radian
     constexpr f32 kForesight = 0.25f; // seconds
+    // A focus close to the wall would let no camera stand behind it as soon as he turns. But while he aims, a camera
+    // further away from the wall would look at the back of his head.
+    const f32 focusGap = mState == CameraState::Aim ? kCameraGap : 0.25f;
     const CameraRoom room(subject.mCharacter, focus);
     const Vector3 right = GetLookFrame().GetRight();
     const Vector3 place = subject.mPosition;
@@ -211,7 +214,7 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
         const Matrix3 turned = MatrixFromEulerAngles({0, turn, 0});
         from = place + step + ToWorld(turned, focus - place);
         to = place + step + ToWorld(turned, camera - place);
-        KeepOutOfSideWalls(room, place + step, ToWorld(turned, right), from, to);
+        KeepOutOfSideWalls(room, place + step, ToWorld(turned, right), focusGap, from, to);
         to = RaiseAboveFloor(from, to, place.y + step.y - mLeastHeight, subject.mCharacter.IsProne());
         return room.FindFreeDistance(from, to - from);
     };
