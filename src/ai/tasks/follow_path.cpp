@@ -183,8 +183,8 @@ void DefaultPathMover::CheckProgress(f32 step)
     }
 }
 
-/// True if others stand at the goal and on the way there. Without this, all who search the same place push each other
-/// for it, mostly in a doorway. They do push towards a player.
+/// True if others stand at the goal and on the way there, as when several search the same place. An agent that went on
+/// would only push them, often in a doorway. Around a player it does go on.
 bool DefaultPathMover::IsGoalTaken() const
 {
     const AiController &controller = mOwner.GetController();
