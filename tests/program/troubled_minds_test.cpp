@@ -225,6 +225,74 @@ TEST_F(TroubledMinds, TheyMeetOnTheStairs)
     EXPECT_TRUE(mGame.WaitUntil(areThere));
 }
 
+/// There is room for one. The others stop beside him instead of pushing, also in front of doors and on stairs.
+TEST_F(TroubledMinds, TheyWalkToTheSamePlace)
+{
+    struct Case
+    {
+        const char *mName;
+        Vector3 mStart, mGoal;
+        u32 mCount;
+    };
+    const Case cases[] = {{"into the hall", At(-5, 2, 0), At(-5, 8, 0), 4},
+                          {"many", At(-5, 2, 0), At(-5, 8, 0), 9},
+                          {"out of the hall", At(-5, 10, 0), At(-5, 5.5f, 0), 6},
+                          {"through the back door", At(4, 12, 0), At(-1.7f, 16.2f, 0), 5},
+                          {"up to the gallery", At(-4, 9.5f, 0), At(1.6f, 14.2f, 3.4f), 5},
+                          {"up the stone stairs", At(-13, 3, 0), At(-14.7f, -7.4f, 5), 6}};
+    constexpr f32 kStep = 0.25f, kLongest = 30; // seconds
+    struct Walker
+    {
+        Actor *mActor;
+        Vector3 mPlace;
+        f32 mHeldUp = 0, mLongestHeldUp = 0; // seconds
+    };
+    EmptyTheFort(mGame);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), At(10, -8, 0), {});
+    for (const Case &each : cases)
+    {
+        SCOPED_TRACE(each.mName);
+        std::vector<Walker> walkers;
+        for (u32 i = 0; i < each.mCount; ++i)
+        {
+            const Vector3 aside = At(0.9f * (f32(i % 3) - 1), -0.9f * f32(i / 3), 0);
+            walkers.push_back({&AddEnemy("Drudge", each.mStart + aside)});
+        }
+        mGame.Wait(0.3f);
+        for (const Walker &walker : walkers)
+        {
+            CharacterAiController &mind = GetMind(*walker.mActor);
+            mind.ClearTaskStack();
+            auto *walk = static_cast<FollowPathTask *>(mind.PushTask(FollowPathTask::kType, true));
+            ASSERT_TRUE(walk && walk->PlanPathTo(each.mGoal) && walk->StartFollowing());
+        }
+        u32 walking = each.mCount;
+        for (f32 time = 0; time < kLongest && walking > 0; time += kStep)
+        {
+            mGame.Wait(kStep);
+            walking = 0;
+            for (Walker &walker : walkers)
+            {
+                const BehaviourTask *walk = GetMind(*walker.mActor).GetTaskStackTop();
+                const bool isWalking = walk && !walk->HasFlag(BehaviourTask::Done);
+                const Vector3 place = walker.mActor->GetPosition();
+                const f32 way = Length3(place - std::exchange(walker.mPlace, place));
+                walker.mHeldUp = isWalking && way < 0.1f ? walker.mHeldUp + kStep : 0;
+                walker.mLongestHeldUp = std::max(walker.mLongestHeldUp, walker.mHeldUp);
+                walking += isWalking;
+            }
+        }
+        EXPECT_EQ(walking, 0u);
+        for (const Walker &walker : walkers)
+        {
+            EXPECT_LT(walker.mLongestHeldUp, 2);
+            EXPECT_LT(Length3(walker.mActor->GetPosition() - each.mGoal), 4);
+            DestroyEntityAndNotify(*walker.mActor);
+        }
+        mGame.Wait(0.2f);
+    }
+}
+
 /// A character who helps another one up comes to his side, from a place a step further out. He stays on that side when
 /// he is there.
 TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)

@@ -56,7 +56,7 @@ static bool IsOnLevel(const NearbyBody &body, const Vector3 &ground)
 static void FindCrossing(const Vector3 &from, const Vector3 &to, u32 next, f32 walked, f32 agentRadius,
                          Span<const NearbyBody> bodies, Crossing &best)
 {
-    constexpr f32 kLargest = 1; // metres: larger bodies block links instead
+    constexpr f32 kLargest = 0.8f; // metres: larger bodies, such as a gate's wing, block links instead
     Vector3 way = Level(to - from);
     const f32 length = NormaliseVector3(way);
     const Vector3 side = Cross3(way, kWorldUp);

@@ -24,6 +24,7 @@ namespace Kovra
 {
 static constexpr HostRequest kWalk = {.mKind = 1};
 static constexpr f32 kPlayersRoom = 1.5f; // metres kept from players: the agent must not pass through them
+static constexpr f32 kInTheWay = 1.3f;    // metres to others who hold the agent up
 
 // Positions on a path
 
@@ -131,7 +132,7 @@ void DefaultPathMover::Update(f32 step)
         Squeeze(-1);
     }
     CheckProgress(step);
-    if (!(mStatus & Stuck))
+    if (!(mStatus & (Stuck | Arrived)))
     {
         ComputeTarget();
         Steer();
@@ -152,6 +153,7 @@ void DefaultPathMover::CheckProgress(f32 step)
 {
     constexpr f32 kPatience = 2, kStandingPatience = 5; // seconds
     constexpr f32 kStanding = 0.5f;                     // metres a second
+    constexpr f32 kGoalPatience = 0.5f, kNearGoal = 3;  // seconds, metres
     constexpr f32 kOffPath = 0.8f, kOffTime = 0.3f;     // metres of height, seconds
     const bool isOffPath = std::fabs(mPlace.mPosition.y - mOwner.GetAgentPosition().y) > kOffPath;
     mOffTime = isOffPath && !IsHeldByMove(mOwner.GetController()) ? mOffTime + step : 0;
@@ -170,17 +172,33 @@ void DefaultPathMover::CheckProgress(f32 step)
     const bool isStanding = Length3(mOwner.GetController().GetHostVelocity()) < kStanding;
     mStuckTime = isStanding ? 0 : mStuckTime + step;
     mStandingTime += step;
+    if (mStandingTime > kGoalPatience && remaining < kNearGoal && IsGoalTaken())
+    {
+        mStatus |= Arrived;
+        return;
+    }
     if ((mStuckTime > kPatience || mStandingTime > kStandingPatience) && !SlipPast())
     {
         mStatus |= Stuck;
     }
 }
 
+/// True if others stand at the goal and on the way there, as when several search the same place. An agent that went on
+/// would only push them, often in a doorway. Around a player it does go on.
+bool DefaultPathMover::IsGoalTaken() const
+{
+    const AiController &controller = mOwner.GetController();
+    const NavPath &path = mOwner.GetPath();
+    const Vector3 goal = path[path.GetCount() - 1].mPosition;
+    return IsSomebodyNear(controller, goal) && IsSomebodyNear(controller, mOwner.GetAgentPosition(), kInTheWay) &&
+           !IsPlayerNear(goal, kPlayersRoom);
+}
+
 /// Resolves jams, as on stairs: moves the agent past the others if no player sees it, else lets it pass through them.
 /// Returns false if that doesn't help because something else is in the way, such as a gate's wing.
 bool DefaultPathMover::SlipPast()
 {
-    constexpr f32 kInTheWay = 1.3f, kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
+    constexpr f32 kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
     const AiController &controller = mOwner.GetController();
     const Vector3 agent = mOwner.GetAgentPosition();
     if (mSqueezesTo >= 0 || !IsSomebodyNear(controller, agent, kInTheWay))
@@ -703,6 +721,11 @@ void FollowPathTask::Think(f32 step)
         if (mMover->mStatus & (PathMover::Error | PathMover::Stuck))
         {
             EndFollowing(false);
+            return;
+        }
+        if (mMover->mStatus & PathMover::Arrived)
+        {
+            EndFollowing(true);
             return;
         }
         if (mMover->mStatus & PathMover::Finished)

@@ -42,6 +42,7 @@ public:
         Finished = 1,
         Stuck = 2,
         Error = 4,
+        Arrived = 8, // as near to the goal as others let it
     };
 
     explicit PathMover(FollowPathTask &owner) : mOwner(owner) {}
@@ -84,6 +85,7 @@ protected:
 private:
     bool TurnFirst();
     void Warp(f32 distance);
+    bool IsGoalTaken() const;
     bool SlipPast();
     void Squeeze(f32 remaining);
     void Advance();
