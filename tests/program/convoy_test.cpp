@@ -122,7 +122,9 @@ protected:
             me.SetLookDirection(ToWorld(lorry.GetOrientation(), Normalised(local)));
             me.GetCharacterCamera()->SetCameraLookDirection(me.GetLookDirection());
         };
-        gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), lorry.GetOrientation());
+        // He looks at the gun, but his body still faces aside, as after a bend.
+        const Matrix3 aside = lorry.GetOrientation() * MatrixFromEulerAngles({0, 0.7f, 0});
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), aside);
         look({0, 0, 1});
         mGame->Wait(0.4f);
         mGame->PressKey('E');
