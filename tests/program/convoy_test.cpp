@@ -167,6 +167,7 @@ protected:
         };
         EXPECT_TRUE(mGame->WaitUntil(hasLeft, 1.0f / 60));
         EXPECT_LT(hardestJerk, 0.09f) << "he shakes on his way";
+        EXPECT_NEAR(getPlace().y, place.y, 0.05f) << "he stood on the bed, too, while he aimed aside";
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he is back on the bed, between the benches";
         EXPECT_GE(lorry.mSpeed, speed);
     }
