@@ -238,7 +238,12 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
             }
         }
     }
-    const Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (!mSnap && time > 0 && !room.IsOnVehicle() && FindBodyCarrier(GetOwnBody(subject.mCharacter)) != kNoEntity)
+    {
+        way = (place - mTargetPosition) * (kForesight / time); // his velocity doesn't include that of his lift
+    }
     if (!(way == Vector3()))
     {
         const Vector3 free = SweepCamera(subject.mCharacter, {place.x, focus.y, place.z}, way);
