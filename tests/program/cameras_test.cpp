@@ -327,6 +327,35 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
     EXPECT_LT(largest, 0.2f);
 }
 
+/// Players who run through an arch or a door, close to its side, see no leap: the camera comes closer before the wall
+/// is between them.
+TEST(PlayerCameras, FollowThroughDoorsWithoutALeap)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    const ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    constexpr Vector3 kWays[][2] = {{At(-1.8f, 14, -3.2f), At(-7, 14, -3.2f)}, {At(16.4f, 15.5f, 5), At(16.4f, 10, 5)}};
+    for (const auto &[start, end] : kWays)
+    {
+        const Vector3 way = Normalised(end - start);
+        gLogicHooks.mPlaceObject(own.GetId(), start, MatrixFromDirection(way));
+        own.GetCharacterCamera()->SetCameraLookDirection(way);
+        player.Wait(1);
+        FeedKey('W', true);
+        f32 largest = 0;
+        while (Dot3(end - own.GetPosition(), way) > 0)
+        {
+            const Vector3 before = camera.mPosition - own.GetPosition();
+            player.Frame(1.0f / 60);
+            largest = std::max(largest, Length3(camera.mPosition - own.GetPosition() - before));
+        }
+        FeedKey('W', false);
+        EXPECT_LT(largest, 0.3f) << start.x;
+    }
+}
+
 /// Players who aim with a wall behind their right shoulder look past their head, not at it.
 TEST(PlayerCameras, LookPastTheHeadWhileHeAimsBesideAWall)
 {

@@ -122,7 +122,9 @@ protected:
             me.SetLookDirection(ToWorld(lorry.GetOrientation(), Normalised(local)));
             me.GetCharacterCamera()->SetCameraLookDirection(me.GetLookDirection());
         };
-        gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), lorry.GetOrientation());
+        // He looks at the gun, but his body still faces aside, as after a bend.
+        const Matrix3 aside = lorry.GetOrientation() * MatrixFromEulerAngles({0, 0.7f, 0});
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), findPlace(), aside);
         look({0, 0, 1});
         mGame->Wait(0.4f);
         mGame->PressKey('E');
@@ -165,6 +167,7 @@ protected:
         };
         EXPECT_TRUE(mGame->WaitUntil(hasLeft, 1.0f / 60));
         EXPECT_LT(hardestJerk, 0.09f) << "he shakes on his way";
+        EXPECT_NEAR(getPlace().y, place.y, 0.03f) << "he stood on the bed, too, while he aimed aside";
         EXPECT_LT(Length3(me.GetPosition() - findPlace()), 0.6f) << "he is back on the bed, between the benches";
         EXPECT_GE(lorry.mSpeed, speed);
     }
@@ -315,6 +318,18 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
     EXPECT_TRUE(mGame->WaitUntil(hasGoneOff, kFrame));
     EXPECT_LT(Length3(last - next), 8);
     EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// On the bank beside the road, the gunner neither rises nor sinks when he leaves the gun.
+TEST_F(Convoy, LetsGunnersStandOnItsBedWhereItLeans)
+{
+    Start(kQuick);
+    Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId);
+    SendEntityMessage(lorry, CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    lorry.Teleport(FindPlaceByRoad(120, -7) + kWorldUp * 0.3f,
+                   QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(120))));
+    mGame->Wait(2);
+    ManGun(lorry);
 }
 
 /// Guards who have seen the player search for a while. Then they return to their places.

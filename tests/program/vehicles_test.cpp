@@ -396,6 +396,36 @@ TEST_F(Drive, KeepsTheViewCalmWhilePlayersAimOnIt)
     EXPECT_LT(largest, 0.1f);
 }
 
+/// Players who climb over the side of a fast lorry keep its speed for a moment, or it would drive on through them.
+TEST_F(Drive, LetsPlayersOffWhileItIsFast)
+{
+    constexpr f32 kSide = 1.05f; // metres from its middle
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.CountOccupants() == Vehicle::kSeats; }));
+    Tell(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed > 7; }));
+    const ActorClient &player = *FindLocalPlayerActor();
+    const Matrix3 turn = lorry.GetOrientation();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    player.GetCharacterCamera()->SetCameraLookDirection(turn.GetRight());
+    mGame->Wait(0.5f);
+    mGame->HoldKey('W', 0.3f);
+    const auto getPlace = [&] { return ToLocal(lorry.GetOrientation(), player.GetPosition() - lorry.GetPosition()); };
+    const f32 start = getPlace().z;
+    f32 farthest = 0; // that he stays behind while he is over it
+    mGame->PressKey(kKeySpace);
+    EXPECT_TRUE(mGame->WaitUntil(
+        [&]
+        {
+            const Vector3 place = getPlace();
+            farthest = place.x < kSide ? std::max(farthest, start - place.z) : farthest;
+            return place.x > kSide && !player.IsInMove();
+        }));
+    EXPECT_LT(farthest, 1);
+    EXPECT_LT(std::fabs(GetHeightAboveGround(player.GetPosition())), 0.3f);
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
 namespace
 {
 class BesideWreck : public Drive

@@ -79,7 +79,7 @@ public:
     f32 GetYawLimit() const { return mYawLimit; }
     NameHash GetMountClip() const { return mMountClip; }
     NameHash GetDismountClip() const { return mDismountClip; }
-    /// Returns where the gunner stands for this aim.
+    /// Returns where the gunner's body stands for this aim.
     Vector3 GetGunnerPlace(const Vector3 &aim) const;
     /// Returns the nearest direction that the gun can point in.
     Vector3 LimitAim(const Vector3 &aim) const;

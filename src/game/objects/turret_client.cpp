@@ -118,8 +118,19 @@ ActorClient *TurretClient::FindOperator() const
 
 Vector3 TurretClient::GetGunnerPlace(const Vector3 &aim) const
 {
-    const Vector3 axis = GetPosition() + mHomeRotation.GetForward() * mReach;
-    return axis - Normalised({aim.x, 0, aim.z}) * mReach;
+    // On a leaning lorry he stays on its bed.
+    const Vector3 local = ToLocal(mHomeRotation, aim);
+    const Vector3 place =
+        GetPosition() + ToWorld(mHomeRotation, Vector3{0, 0, 1} - Normalised({local.x, 0, local.z})) * mReach;
+    const PhysicalObjectClient *parent = FindPhysicalObjectClient(GetAttachParent());
+    if (!parent)
+    {
+        return place;
+    }
+    // The gun sways on the lorry's springs. His body doesn't: he is only drawn so.
+    return parent->PhysicalObjectClient::GetPosition() +
+           ToWorld(parent->PhysicalObjectClient::GetOrientation(),
+                   ToLocal(parent->GetOrientation(), place - parent->GetPosition()));
 }
 
 bool TurretClient::CanPointAt(const Vector3 &place) const

@@ -238,13 +238,20 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
             }
         }
     }
-    const Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (!mSnap && time > 0 && !room.IsOnVehicle() && FindBodyCarrier(GetOwnBody(subject.mCharacter)) != kNoEntity)
+    {
+        way = (place - mTargetPosition) * (kForesight / time); // his velocity doesn't include that of his lift
+    }
     if (!(way == Vector3()))
     {
         const Vector3 free = SweepCamera(subject.mCharacter, {place.x, focus.y, place.z}, way);
-        for (f32 share = 0.2f; share < 1.01f; share += 0.2f)
+        constexpr f32 kStep = 0.1f;
+        for (f32 share = kStep; share < 1.01f; share += kStep)
         {
-            const f32 more = kFastestApproach * kForesight * share;
+            // What gets in the way there may already do so right after the last step.
+            const f32 more = kFastestApproach * kForesight * (share - kStep);
             if (more < path.mDistance && share * Length3(way) <= Length3(free))
             {
                 path.mDistance = std::fmin(path.mDistance, probe(0, way * share, from, to) + more);

@@ -108,11 +108,13 @@ bool GameMove::Begin(const MoveRequestView &request)
     ActorClient &character = GetCharacter();
     mAnimation.mIsUsed = mAnimation.mClip != 0;
     mAnimation.mState = RequestState::Waiting;
-    const MotionPlace place = {character.GetPosition(), QuaternionFromMatrix3(character.GetOrientation())};
+    MotionPlace place = {character.GetPosition(), QuaternionFromMatrix3(character.GetOrientation())};
     mCarrier = mPosition.mIsUsed ? FindCarrier() : kNoEntity;
     if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
     {
         mCarrierPlace = GetBodyPlace(*carrier);
+        // The move steers his body, which doesn't sway either.
+        place.mPosition = mManager.mMotion.mPlace.mPosition = GetBodyPlace(character).mPosition;
     }
     if (mPosition.mIsUsed)
     {

@@ -55,6 +55,9 @@ bool UpdateUseAction(CharacterLocomotion &loco)
         return false;
     }
     loco.CacheLocomotionState();
+    // The key is for what he looks at. While he stands, his body may face up to 60 degrees away from there.
+    const Vector3 aim = character.GetAimDirection();
+    loco.mModelForward = Normalised({aim.x, 0, aim.z});
     ChooseAction(loco);
     loco.mUseCandidate = loco.mAction;
     if (!isAsked || loco.mAction == LocomotionAction::Other)

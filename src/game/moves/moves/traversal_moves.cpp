@@ -1,6 +1,7 @@
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/body_shapes.h"
 #include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/moves/moves_list.h"
@@ -136,7 +137,36 @@ bool VaultMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
     mLift = ClampValue(top - kClipWall, 0, 0.5f);
-    return TraversalMove::Begin(view);
+    mRide = {};
+    const PhysicalObjectClient *below = FindPhysicalObjectClient(GameMove::FindCarrier());
+    const Vector3 velocity = below ? below->GetVelocity() : Vector3();
+    if (!TraversalMove::Begin(view))
+    {
+        return false;
+    }
+    if (mPosition.mIsUsed && FindCarrier() == kNoEntity && !(velocity == Vector3()))
+    {
+        KeepSpeed(velocity);
+    }
+    return true;
+}
+
+/// Lets him land farther along the way of the vehicle that he leaves, or it would drive on through him. He loses its
+/// speed until then. Nothing may stand in his way.
+void VaultMove::KeepSpeed(const Vector3 &velocity)
+{
+    constexpr f32 kPart = 2.0f / 3; // of the vehicle's way
+    constexpr f32 kStep = 0.5f;     // metres: he lands on lower things
+    Bounds box = GetBodyShape(Posture::Stand).GetBounds();
+    box.y.mMax = -kStep;
+    const Vector3 way = SweepPhysicsWorld({.mStart = mPosition.mTarget,
+                                           .mDelta = velocity * (kPart * mPosition.mDuration),
+                                           .mShape = MakeOrientedBox(box),
+                                           .mFlags = SweepStops | SweepWorld | SweepFixedBodies,
+                                           .mExcludeMask = kProbeExcludeMask})
+                            .mTravel;
+    mRide = {way.x, 0, way.z};
+    mPosition.mTarget.y = FindGroundBelow(mPosition.mTarget + way + kWorldUp * kStep).y;
 }
 
 /// Lifts him over walls that are higher than the clip's.
@@ -144,8 +174,9 @@ bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
 {
     const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
     constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
-    const f32 part = ClampToUnit((mAnimation.GetProgress() - kFrom) / (kTo - kFrom));
-    outPosition += kWorldUp * (mLift * std::sin(part * kPi));
+    const f32 progress = mAnimation.GetProgress();
+    const f32 part = ClampToUnit((progress - kFrom) / (kTo - kFrom));
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2);
     return isOnTheWay;
 }
 
