@@ -109,13 +109,18 @@ TEST_F(InputDevices, PadsComeAndGo)
 TEST_F(InputDevices, FifthPadGetsTheFirstFreePlace)
 {
     Open();
-    i32 pads[5];
+    i32 pads[6];
     for (i32 &pad : pads)
     {
         pad = PlugInPad();
     }
     Frames(1);
-    FeedPadValue(pads[4], kPadB, 1);
+    FeedPadValue(pads[0], kPadA, 1);
+    Frames(1);
+    PullOutPad(pads[0]);
+    Frames(1);
+    EXPECT_TRUE(IsPadLost()) << "although the fifth has its place";
+    FeedPadValue(pads[5], kPadB, 1);
     PullOutPad(pads[2]);
     Frames(2);
     EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadB));

@@ -161,7 +161,7 @@ protected:
                           }
                           return haveFound;
                       }),
-                  0.4f);
+                  0.5f);
         for (u32 i = 1; i < count; ++i)
         {
             mNodes[i]->mLobby = owner.mLobby;

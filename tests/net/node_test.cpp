@@ -153,6 +153,20 @@ TEST_F(NodesTest, StayTogetherOverABadNetwork)
     }
 }
 
+TEST_F(NodesTest, LobbiesAreFoundOverSlowLines)
+{
+    const WireFaults faults = {.mShortestDelay = 200, .mLongestDelay = 300};
+    SetSocketFaults(&faults, 1);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        Add().Lobbies().Create(true, 2);
+    }
+    TestNode &guest = Add();
+    guest.Lobbies().Search({});
+    StepUntil([&] { return guest.mFoundCount >= 0; });
+    EXPECT_EQ(guest.mFoundCount, 3);
+}
+
 TEST_F(NodesTest, OneOwnerAfterTheOtherDies)
 {
     for (u32 seed = 1; seed <= 10; ++seed)

@@ -204,9 +204,13 @@ TEST_F(Approach, CanBeQuiet)
     Creep(At(-1, -12.5f, 0));
     Creep(At(-11, -11, 0));
 
-    // But they look up when one of them falls beside them.
-    ShootAll([](const Actor &actor) { return IsSleeper(actor) && CountSleepers(HasFallen) == 0; }, 20);
-    Wait(1);
+    // But they look up when one of them falls beside them. The first to fall may stand apart: a bullet that missed a
+    // guard can have killed one before, and woken the others.
+    for (u32 shot = 0; shot < 40 && CountSleepers(IsAlarmed) < 2 && FindNearest(IsSleeper); ++shot)
+    {
+        ShootAll(IsSleeper, 0.1f); // a single time
+        Wait(1);
+    }
     EXPECT_GE(CountSleepers(IsAlarmed), 2);
     ShootAll(IsSleeper, 60);
     EXPECT_EQ(FindNearest(IsSleeper), nullptr);

@@ -431,6 +431,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.TakePicture("match_sudden_death");
     Kill(kOther, kHostId);
     EXPECT_TRUE(IsLevelComplete());
+    EXPECT_EQ(Ask("Dravik2.Multiplayer.MatchEndResultsMessage"), "Sudden death decided the match.\n");
 }
 
 /// Warm-up, and what goes wrong in matches.

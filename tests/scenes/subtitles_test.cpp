@@ -3,6 +3,7 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/text/languages.h"
 #include "resources/text/text_file.h"
 #include "resources/text/text_tables.h"
 #include "scenes/films/movie_subtitles.h"
@@ -53,7 +54,7 @@ TEST(MovieSubtitles, ComeAndGoWithTheFilm)
     SetChunkReader(ChunkCode("SUBT"), ReadSubtitleChunk);
     const TextData texts[] = {{HashName("WHOLE"), u"It is late."}, {HashName("HALVES"), u"first|other"}};
     ChunkFileWriter file;
-    WriteTextChunk(file, HashName(Names::kSpokenTexts), 0, texts);
+    WriteTextChunk(file, HashName(Names::kSpokenTexts), GetLanguageIndex(), texts);
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "texts"));
 

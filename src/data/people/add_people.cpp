@@ -71,11 +71,12 @@ struct PersonLocators
     }
 };
 
-static void WriteClips(Stream &file, Build build, const std::vector<MadeClip> &clips)
+static void WriteClips(FigureWriter &writer, Build build, const std::vector<MadeClip> &clips)
 {
     for (const MadeClip &clip : clips)
     {
-        WriteClip(file, GetBodyPlan(build), clip);
+        WriteClip(writer.GetFile(), GetBodyPlan(build), clip);
+        writer.mClips.insert(clip.mName);
     }
 }
 
@@ -212,8 +213,8 @@ static void WriteSoldierClips(FigureWriter &writer)
 {
     const HashedName rest = NameForHash("", kRestClip);
     WriteClip(writer.GetFile(), GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
-    WriteClips(writer.GetFile(), Build::Soldier, MakeSoldierClips());
-    WriteClips(writer.GetFile(), Build::Soldier, MakePistolClips());
+    WriteClips(writer, Build::Soldier, MakeSoldierClips());
+    WriteClips(writer, Build::Soldier, MakePistolClips());
 }
 
 void AddPeople(DataSet &data)
@@ -232,8 +233,8 @@ void AddPeople(DataSet &data)
         [](FigureWriter &writer) { WriteRifleClips(writer.GetFile()); },
         [](FigureWriter &writer) { WriteGunMount(writer, writer.GetFile()); },
         WriteSoldierClips,
-        [](FigureWriter &writer) { WriteClips(writer.GetFile(), Build::Undead, MakeUndeadClips()); },
-        [](FigureWriter &writer) { WriteClips(writer.GetFile(), Build::Heavy, MakeHeavyClips()); },
+        [](FigureWriter &writer) { WriteClips(writer, Build::Undead, MakeUndeadClips()); },
+        [](FigureWriter &writer) { WriteClips(writer, Build::Heavy, MakeHeavyClips()); },
     };
     constexpr u32 kCount = std::size(kParts);
     MemoryStream streams[kCount];
@@ -254,5 +255,6 @@ void AddPeople(DataSet &data)
     WriteRagdoll(file, "heavy", Build::Heavy);
     WritePoseTables(file);
     AddClipSets(data);
+    CheckClipNames(file, writer.mClips);
 }
 }

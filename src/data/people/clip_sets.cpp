@@ -8,14 +8,23 @@
 #include "game/moves/move_clips.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <string>
 #include <vector>
 
 namespace Kovra
 {
+static std::set<std::string> sNamedClips; // by the tables and sets that have been written
+
+static NameHash Clip(const std::string &name)
+{
+    sNamedClips.insert(name);
+    return HashName(name.c_str());
+}
+
 static NameHash Clip(const std::string &figure, const char *name)
 {
-    return HashName((figure + "_" + name).c_str());
+    return Clip(figure + "_" + name);
 }
 
 /// Makes the clips that all ways of standing and walking share.
@@ -73,7 +82,7 @@ static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string
             const f32 angle = item == 0 ? -kReach : item == 4 ? kReach : 45 * (static_cast<f32>(item) - 2);
             group->mItems[item].mAngle = (middle + angle) * kDegree;
             group->mItems[item].mClips = shared;
-            group->mItems[item].mClips.mClip = HashName((gait + kClips[i][item]).c_str());
+            group->mItems[item].mClips.mClip = Clip(gait + kClips[i][item]);
         }
     }
     return entry;
@@ -179,9 +188,10 @@ static void WriteTable(Stream &file, const char *name, const std::string &figure
                 std::fill_n(clips.mTurnClips, kTurnClips, 0);
             }
             clips.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
-            const std::string clip = figure + "_" + gait;
+            // Players who are down lie there alike, whatever they hold.
+            const std::string clip = (row.mStance == PoseStance::Incapacitated ? kSoldierClips : figure) + "_" + gait;
             table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
-                clip.back() == '_' ? MakeDirections(clips, clip) : MakeEntry(clips, HashName(clip.c_str()));
+                clip.back() == '_' ? MakeDirections(clips, clip) : MakeEntry(clips, Clip(clip));
         }
     }
     WritePoseTable(file, HashName(name), table);
@@ -461,26 +471,26 @@ static void AddCommonSets(DataSet &data)
     for (const CommonRow &row : kBlowSets)
     {
         const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Integer(CommonClips::kBlowCount, 1),
-                                                     NumberedHash(row.mKey, "1", HashName(row.mClips[0]))};
+                                                     NumberedHash(row.mKey, "1", Clip(row.mClips[0]))};
         data.AddBlueprint(kClipSetCategory, {row.mSet, 0, attributes});
     }
     for (const CommonRow &row : kReactionSets)
     {
-        std::vector<BlueprintAttributeData> attributes = {NumberedHash(row.mKey, "01", HashName(row.mClips[0]))};
+        std::vector<BlueprintAttributeData> attributes = {NumberedHash(row.mKey, "01", Clip(row.mClips[0]))};
         if (row.mClips[1])
         {
-            attributes.push_back(NumberedHash(row.mKey, "02", HashName(row.mClips[1])));
+            attributes.push_back(NumberedHash(row.mKey, "02", Clip(row.mClips[1])));
         }
         data.AddBlueprint(kClipSetCategory, {row.mSet, 0, attributes});
     }
-    const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", HashName("undead_leap"));
+    const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", Clip("undead_leap"));
     data.AddBlueprint(kClipSetCategory, {CommonClips::kJump, 0, {&leap, 1}});
 
     // The clip for getting up again depends on how the character fell.
     std::vector<BlueprintAttributeData> rising;
     for (const NameHash list : CommonClips::kRisings)
     {
-        rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
+        rising.push_back(NumberedHash(list, "00", Clip("undead_get_up")));
     }
     data.AddBlueprint(kClipSetCategory, {HashName(kRisingClips), 0, rising});
 }
@@ -606,5 +616,17 @@ void AddClipSets(DataSet &data)
         data.AddBlueprint("HitReaction", {HashName(figure), 0, reactions});
     }
     AddCoverReactions(data);
+}
+
+void CheckClipNames(Stream &file, const std::set<std::string> &clips)
+{
+    for (const std::string &name : sNamedClips)
+    {
+        if (!clips.contains(name))
+        {
+            std::fprintf(stderr, "databuild: there is no clip %s\n", name.c_str());
+            file.Fail("a clip is missing");
+        }
+    }
 }
 }

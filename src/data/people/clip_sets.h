@@ -5,6 +5,9 @@
 
 #include "core/types.h"
 
+#include <set>
+#include <string>
+
 namespace Kovra
 {
 class DataSet;
@@ -30,4 +33,6 @@ NameHash GetGrabPointName(u32 side);
 
 void WritePoseTables(Stream &file);
 void AddClipSets(DataSet &data);
+/// Names clips on stderr that the functions above have asked for, but that don't exist. The file then fails.
+void CheckClipNames(Stream &file, const std::set<std::string> &clips);
 }

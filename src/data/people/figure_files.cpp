@@ -256,6 +256,7 @@ void FigureWriter::Append(FigureWriter &other)
     MoveChunks(other.mFile, mFile);
     MoveChunks(other.mPictures, mPictures);
     mMaterials.insert(mMaterials.end(), other.mMaterials.begin(), other.mMaterials.end());
+    mClips.merge(other.mClips);
     other.mFile.Clear();
     other.mPictures.Clear();
     other.mMaterials.clear();

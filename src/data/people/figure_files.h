@@ -7,6 +7,7 @@
 #include "render/materials/material.h"
 #include "render/models/model_resource.h"
 
+#include <set>
 #include <string>
 
 namespace Kovra
@@ -57,6 +58,8 @@ public:
     void WriteMaterials();
     /// Writes the pictures into a file of their own, which is loaded once for all levels.
     void WritePictures(Stream &file);
+
+    std::set<std::string> mClips; // names of the clips in the file
 
 private:
     void WriteTextures(const FigureFile &figure);

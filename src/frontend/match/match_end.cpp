@@ -201,6 +201,10 @@ static bool PrintWinner(bool showHelp)
 /// Returns the text that says why the match is over.
 static const char16_t *GetReason()
 {
+    if (const char16_t *text = FindText(HashName(Names::kMenuTexts), GetLevelResult().mWord))
+    {
+        return text;
+    }
     const auto outcome = static_cast<GameOutcome>(GetLevelResult().mOutcome);
     return GetMenuText(outcome == GameOutcome::TimeIsUp        ? "Match.TimeIsUp"
                        : outcome == GameOutcome::ScoreReached  ? "Match.ScoreReached"

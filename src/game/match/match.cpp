@@ -1,5 +1,6 @@
 #include "game/match/match.h"
 
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
@@ -177,10 +178,12 @@ GameOutcome EvaluateGameOutcome()
                                                      : GameOutcome::None;
 }
 
-static void EndMatch(GameOutcome outcome)
+/// reason: key of the text that says why the match is over; 0: the usual one of the outcome.
+static void EndMatch(GameOutcome outcome, NameHash reason)
 {
     EndGamePayload result;
     result.mKind = outcome < GameOutcome::TooFewPlayers;
+    result.mWord = reason;
     result.mOutcome = static_cast<u32>(outcome);
     if (EntityMessage *message = CreateEntityMessage(MessageId::EndGame, result))
     {
@@ -201,9 +204,10 @@ void UpdateMatch()
     UpdateTags();
     UpdateZones();
     BalanceTeams();
+    const bool isDecided = sCourse.mIsInSuddenDeath && ComputeTeamResult() != kNoTeam;
     if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
     {
-        EndMatch(outcome);
+        EndMatch(outcome, isDecided ? HashName("Match.SuddenDeath") : 0);
     }
 }
 }

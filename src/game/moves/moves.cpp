@@ -3,12 +3,11 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/machine_table.h"
-#include "entity/messages/entity_message.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
-#include "game/moves/framework/move_requests.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/character_motion.h"
 #include "game/moves/locomotion/context_selection.h"
@@ -126,12 +125,13 @@ static void ManGunLate(ActorClient &gunner, MoveManager &moves)
     LocomotionMoveRequest request;
     request.mMove = MoveId::kMount;
     request.mPartner = gunner.mHostsTurret;
-    EntityMessage message; // for this half alone
-    message.mId = MessageId::RequestMove;
-    message.mSecondId = gunner.GetId();
-    message.mPayload = &request;
-    message.mPayloadSize = sizeof(request);
-    moves.HandleMessage(message);
+    // The move is over before it shows: he has been there for some time.
+    Move *mount = moves.FindMoveById(MoveId::kMount);
+    const MoveRequestView view = {&request, sizeof(request)};
+    if (mount)
+    {
+        mount->CanStart(view) && mount->Begin(view) ? mount->Finish() : mount->End();
+    }
 }
 
 void UpdateMoves()

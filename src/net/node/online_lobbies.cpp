@@ -14,7 +14,8 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300; // enough for eight questions and the last answer
+static constexpr u32 kSearchTime = 300;       // enough for eight questions and the last answer
+static constexpr u32 kLongestRoundTrip = 800; // of a line on which lobbies are found
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
@@ -1038,6 +1039,7 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
     }
     if (isWanted)
     {
+        mSearchEnd = mFinding.IsEmpty() ? mNode.GetNow() + kSearchTime : mSearchEnd;
         (void)mFinding.GrowAndAppend(std::move(content));
     }
 }
@@ -1051,7 +1053,7 @@ CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)
         (void)mFilters.GrowAndAppend(filter);
     }
     mSearch = mNode.MakeCall();
-    mSearchEnd = mNode.GetNow() + kSearchTime;
+    mSearchEnd = mNode.GetNow() + kLongestRoundTrip;
     mNode.AskAround();
     return mSearch;
 }

@@ -118,7 +118,7 @@ bool ReadPad(u32 pad, PadState &outState)
     {
         return false;
     }
-    outState = {};
+    outState = {.mId = sPads[pad].mId};
     for (const auto &button : kButtons)
     {
         outState.mButtons |= SDL_GameControllerGetButton(controller, button.mButton) != 0 ? 1u << button.mCode : 0;
