@@ -128,6 +128,13 @@ struct Party
         }
         return time;
     }
+    /// Ends the guest's program without a word to the host. faults: of the line from then on.
+    void KillGuest(const WireFaults &faults)
+    {
+        mNet.mWire.SetFaults({.mLost = 1});
+        mGuest.mDriver.StopConnections();
+        mNet.mWire.SetFaults(faults);
+    }
     void Send(Machine &from, i32 slot, u32 number, bool isReliable)
     {
         u8 data[100] = {};
@@ -286,9 +293,7 @@ TEST(Packets, WhoComesBackAtOnceGetsInAgain)
     Party party;
     party.Join();
     party.Run(11);
-    party.mNet.mWire.SetFaults({.mLost = 1});
-    party.mGuest.mDriver.StopConnections();
-    party.mNet.mWire.SetFaults({});
+    party.KillGuest({});
     EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
     party.mGuest.mDriver.ConnectToHost({.mIPv4 = 1}, 10);
     party.Run(0.5f);
@@ -306,9 +311,7 @@ TEST(Packets, WhoComesBackWhileHisPlaceIsBeingClearedGetsIn)
         Party party;
         party.Join();
         party.Run(played);
-        party.mNet.mWire.SetFaults({.mLost = 1});
-        party.mGuest.mDriver.StopConnections();
-        party.mNet.mWire.SetFaults({});
+        party.KillGuest({});
         EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 0.5f));
         EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
         EXPECT_LT(party.Join(), 0.5f) << played;
@@ -324,9 +327,7 @@ TEST(Packets, WhoReplacesAPlayerIsNotToldThatTheHostHasQuit)
     Party party;
     party.Join();
     party.Run(1);
-    party.mNet.mWire.SetFaults({.mLost = 1});
-    party.mGuest.mDriver.StopConnections();
-    party.mNet.mWire.SetFaults({.mShortestDelay = 100, .mLongestDelay = 100});
+    party.KillGuest({.mShortestDelay = 100, .mLongestDelay = 100});
     party.mNet.mReportedGone = 11;
     EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, 0.5f));
     party.Run(0.25f);
@@ -341,9 +342,7 @@ TEST(Packets, WhoReplacesAPlayerHearsNothingThatWasMeantForHim)
     Party party;
     party.Join();
     party.Run(1);
-    party.mNet.mWire.SetFaults({.mLost = 1});
-    party.mGuest.mDriver.StopConnections();
-    party.mNet.mWire.SetFaults({.mShortestDelay = 50, .mLongestDelay = 50});
+    party.KillGuest({.mShortestDelay = 50, .mLongestDelay = 50});
     for (u32 i = 0; i < 10; ++i)
     {
         party.Send(party.mHost, 1, 100 + i, true);
@@ -370,9 +369,7 @@ TEST(Packets, WhoReplacesAPlayerAtOnceGetsIn)
         party.Join();
         party.Send(party.mGuest, 0, 1, true);
         party.Run(0.05f);
-        party.mNet.mWire.SetFaults({.mLost = 1});
-        party.mGuest.mDriver.StopConnections();
-        party.mNet.mWire.SetFaults(kSlowLine);
+        party.KillGuest(kSlowLine);
         EXPECT_TRUE(party.mHost.mDriver.DropSlot(1, drained));
         EXPECT_TRUE(party.mGuest.mDriver.StartConnections(new WireTransport(party.mNet, 11)));
         EXPECT_LT(party.Join(), 2) << drained;
