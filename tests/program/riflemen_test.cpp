@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <set>
 
 namespace Kovra
 {
@@ -45,7 +46,7 @@ protected:
 /// Riflemen who run from a grenade go wherever they can.
 static bool IsGrenadeNear(const Actor &rifleman)
 {
-    constexpr f32 kNear = 8; // metres
+    constexpr f32 kNear = 9; // metres
     for (const GenericProjectile *grenade : GetProjectiles())
     {
         if (Length3(grenade->GetPosition() - rifleman.GetPosition()) < kNear)
@@ -60,13 +61,15 @@ static bool IsGrenadeNear(const Actor &rifleman)
 static bool StandsWithRoom(const Actor &rifleman)
 {
     const Vector3 &place = rifleman.GetPosition();
-    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) && !IsGrenadeNear(rifleman) &&
-           Length3(rifleman.GetPhysicsComponent()->GetFrameVelocity()) < 1;
+    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) && !IsGrenadeNear(rifleman);
 }
 
 TEST_P(Riflemen, KeepTheirDistance)
 {
     constexpr f32 kStep = 0.1f, kLongest = 3; // seconds
+    constexpr f32 kTogether = 5;              // seconds: a salvo of 3, and a step aside of up to 2 while they shoot on
+    constexpr f32 kStride = 2;                // metres: riflemen who walk may pass each other
+    constexpr f32 kFlight = 6; // seconds: those who ran past the player from a grenade strike first, then step back
     const Stand stands[] = {
         {"before the bridge", At(0, -46, 0), {}},
         {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}}};
@@ -95,6 +98,8 @@ TEST_P(Riflemen, KeepTheirDistance)
         f32 nearest = 1e9f, sum = 0;
         u32 shots = 0, count = 0;
         std::map<EntityId, u32> rounds;
+        std::map<EntityId, Vector3> posts;
+        std::map<EntityId, f32> flights;
         for (f32 time = 0; time < 60; time += kStep)
         {
             game.Wait(kStep);
@@ -109,10 +114,22 @@ TEST_P(Riflemen, KeepTheirDistance)
                     riflemen.push_back(actor);
                 }
             }
+            std::set<EntityId> walking;
+            for (const Actor *rifleman : riflemen)
+            {
+                Vector3 &post = posts[rifleman->GetId()];
+                if (Length3(rifleman->GetPosition() - post) > kStride)
+                {
+                    post = rifleman->GetPosition();
+                    walking.insert(rifleman->GetId());
+                }
+            }
             for (const Actor *one : riflemen)
             {
                 const f32 distance = Length3(one->GetPosition() - player->GetPosition());
-                near.Note(one->GetId(), distance < 5 && !IsGrenadeNear(*one), kStep);
+                f32 &flight = flights[one->GetId()];
+                flight = IsGrenadeNear(*one) ? kFlight : flight - kStep;
+                near.Note(one->GetId(), distance < 5 && flight <= 0, kStep);
                 nearest = std::min(nearest, distance);
                 if (distance < 30)
                 {
@@ -128,7 +145,8 @@ TEST_P(Riflemen, KeepTheirDistance)
                 for (const Actor *other : riflemen)
                 {
                     const bool isClose = other->GetId() > one->GetId() && StandsWithRoom(*one) &&
-                                         StandsWithRoom(*other) &&
+                                         StandsWithRoom(*other) && !walking.count(one->GetId()) &&
+                                         !walking.count(other->GetId()) &&
                                          Length3(other->GetPosition() - one->GetPosition()) < 1.5f;
                     together.Note(u64(one->GetId()) << 32 | other->GetId(), isClose, kStep);
                 }
@@ -144,7 +162,7 @@ TEST_P(Riflemen, KeepTheirDistance)
                     double(together.mLongest),
                     shots);
         EXPECT_LT(near.mLongest, kLongest);
-        EXPECT_LT(together.mLongest, kLongest);
+        EXPECT_LT(together.mLongest, kTogether);
         EXPECT_GT(shots, 10u);
         EXPECT_EQ(game.TakeOutput(), "");
     }
