@@ -234,14 +234,15 @@ std::vector<Vector3> Newcomer::PlanWay(const Vector3 &goal) const
     const NavNode *beyond = nullptr;
     if (lengths[end] == kNoWay)
     {
-        // An object may stand there. A place beside it is good enough.
+        // An object may stand there. A place beside it is good enough, but not his own if he only sees it from there.
+        constexpr f32 kBeside = 2;
         f32 nearest = 5;
         for (u16 i = 0; i < lengths.size(); ++i)
         {
             const Vector3 left = goal - GetNavNode(i)->mPosition;
             constexpr f32 kStep = 1.5f; // as high as a lorry's bed, and lower than a floor
             const f32 distance = std::hypot(left.x, left.z) + 3 * std::max(std::fabs(left.y) - kStep, 0.0f);
-            if (lengths[i] < kNoWay && distance < nearest &&
+            if (lengths[i] < kNoWay && distance < nearest && (i != start || distance < kBeside) &&
                 IsClear(GetNavNode(i)->mPosition + kWorldUp, goal + kWorldUp))
             {
                 nearest = distance;
