@@ -9,6 +9,7 @@
 #include "game/cameras/view_driver.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_object.h"
+#include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "scenes/films/fullscreen_movie.h"
 #include "tests/program/fort_people.h"
@@ -376,5 +377,34 @@ TEST(PlayerCameras, LookPastTheHeadWhileHeAimsBesideAWall)
     }
     EXPECT_GT(least, 0.33f) << "metres to the right of his middle";
     FeedMouseButton(1, false);
+}
+
+/// Players who aim along a wall that touches their shoulder look over their head, not at it.
+TEST(PlayerCameras, LookOverTheHeadWhileHeAimsAlongAWall)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    for (const bool crouches : {false, true})
+    {
+        gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.69f, 0), {}); // before the hall
+        if (crouches)
+        {
+            player.PressKey('C');
+        }
+        FeedMouseButton(1, true);
+        for (f32 yaw = 1.4f * kPi; yaw < 1.7f * kPi; yaw += 0.02f)
+        {
+            camera.SetCameraLookDirection({std::sin(yaw), 0, std::cos(yaw)});
+            player.Wait(yaw < 1.41f * kPi ? 1 : GameDriver::kFrameTime, GameDriver::kFrameTime);
+            RayHit hit;
+            CastRay({.mStart = camera.mPosition, .mDirection = camera.mOrientation.GetForward(), .mLength = 3}, hit);
+            EXPECT_FALSE(hit.HitSomething() && hit.mEntity == own.GetId()) << yaw << (crouches ? " crouching" : "");
+        }
+        FeedMouseButton(1, false);
+        player.Wait(0.5f);
+    }
 }
 }

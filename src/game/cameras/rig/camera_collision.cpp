@@ -287,16 +287,25 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
-/// Raises a camera that walls have pushed to his neck, until it looks over his head.
-static Vector3 RiseOverHead(const ActorClient &character, const Vector3 &place, const Vector3 &camera)
+/// Raises a camera that walls have pushed to his neck, until it looks over his head. While he aims, the same goes for
+/// one straight behind him, because his head would hide the crosshair.
+static Vector3 RiseOverHead(const ThirdPersonCamera &camera, const ActorClient &character)
 {
-    constexpr f32 kBesideHead = 0.36f, kInNeck = 0.26f; // metres from his middle
-    constexpr f32 kAboveHead = 0.2f;
     const PhysicsComponent *body = character.GetPhysicsComponent();
-    const f32 aside = Length3({camera.x - place.x, 0, camera.z - place.z});
-    const f32 share = ClampToUnit((kBesideHead - aside) / (kBesideHead - kInNeck));
-    const f32 wanted = body ? camera.y - (body->GetPhysicsBodyBounds().y.mMin - kAboveHead) : 0;
-    return share > 0 && wanted > 0 ? camera + SweepCamera(character, camera, kWorldUp * (wanted * share)) : camera;
+    if (!body)
+    {
+        return camera.mPosition;
+    }
+    const bool aims = camera.mState == CameraState::Aim;
+    const f32 nearHead = aims ? 0.34f : 0.26f; // metres from his middle
+    constexpr f32 kBlend = 0.1f;
+    const f32 above = character.IsCrouched() ? 0.3f : 0.1f; // his body, which a crouching man's head overtops
+    const Vector3 place = character.GetPosition();
+    const Vector3 top = Vector3{place.x, body->GetPhysicsBodyBounds().y.mMin, place.z} - camera.mPosition;
+    const Vector3 up = aims ? -camera.mOrientation.GetDown() : kWorldUp;
+    const f32 aside = aims ? std::fabs(Dot3(top, camera.mOrientation.GetRight())) : std::hypot(top.x, top.z);
+    const f32 rise = std::fmax(Dot3(top, up) + above, 0) * ClampToUnit((nearHead + kBlend - aside) / kBlend);
+    return rise > 0 ? camera.mPosition + SweepCamera(character, camera.mPosition, up * rise) : camera.mPosition;
 }
 
 /// Lets the camera move over where it would leap, unless something stands in between.
@@ -329,7 +338,7 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
     SmoothCameraDistance(focus, path);
     if (!subject.mCharacter.IsProne())
     {
-        mPosition = RiseOverHead(subject.mCharacter, subject.mPosition, mPosition);
+        mPosition = RiseOverHead(*this, subject.mCharacter);
     }
     if (!mSnap)
     {
