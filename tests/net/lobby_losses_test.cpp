@@ -119,14 +119,25 @@ TEST_F(LobbyLosses, WhoJoinsWithTheSameKeyReplacesTheOtherForGood)
 
 TEST_F(LobbyLosses, WhoWasReplacedMayComeBackAtOnce)
 {
-    Gather(2);
-    mMachines.push_back(std::make_unique<LobbyMachine>(2));
-    for (const u32 joiner : {2u, 1u, 2u})
+    for (u32 seed = 0; seed < 6; ++seed)
     {
-        Join(*mMachines[joiner]);
-        const auto hasReplaced = [&]
-        { return mMachines[joiner]->IsInLobby() && mMachines[3 - joiner]->mLobby.GetState() == LobbyState::Idle; };
-        EXPECT_LT(StepUntil(hasReplaced), 3) << joiner;
+        mMachines.clear();
+        mLastNumber = 0;
+        SetSocketFaults(nullptr, 0);
+        Gather(2);
+        mMachines.push_back(std::make_unique<LobbyMachine>(2));
+        // On a slow line, messages that were sent together arrive one after the other.
+        const WireFaults slowLine = {.mShortestDelay = 160, .mLongestDelay = 240};
+        SetSocketFaults(seed > 0 ? &slowLine : nullptr, seed);
+        for (const u32 joiner : {2u, 1u, 2u})
+        {
+            Join(*mMachines[joiner]);
+            const auto hasReplaced = [&]
+            { return mMachines[joiner]->IsInLobby() && mMachines[3 - joiner]->mLobby.GetState() == LobbyState::Idle; };
+            EXPECT_LT(StepUntil(hasReplaced), seed > 0 ? 4 : 3) << joiner;
+            Wait(2);
+            EXPECT_TRUE(hasReplaced()) << joiner << DescribeMachines();
+        }
     }
 }
 

@@ -195,6 +195,7 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
 
     // Nothing, one game, and as many as there can be
     ListBox &list = GetList("Browser.List");
+    ASSERT_TRUE(player.WaitUntil([] { return Answer("Frontend.Browse.CanRefresh") == "1"; }));
     for (const u32 count : {0u, 1u, SearchResults::kMost})
     {
         FindMadeUpGames(count);

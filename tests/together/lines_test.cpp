@@ -264,18 +264,17 @@ TEST_F(Together, AThirdComesLateAndLeavesEarly)
     EXPECT_TRUE(IsCarried(Host(), body));
     ASSERT_TRUE(mParty->Join(2, Names::kFortLevel));
     EXPECT_LT(mParty->GetJoiningTime(), 2 + 0.4f); // 2 s, and more when his first words were lost
-    const auto isGunnerMoving = [gunner = mCharacters[0]](GameDriver &)
+    const auto isAtGun = [gunner = mCharacters[0]](GameDriver &)
     {
         const ActorClient *client = FindActorClient(gunner);
-        return client && client->IsInMove();
+        return client && client->mTurret != kNoEntity && !client->IsInMove();
     };
     for (u32 i = 0; i < 40; ++i)
     {
+        EXPECT_TRUE(Get(2).Ask(isAtGun)) << "he has been there for long";
         mParty->Wait(0.1f);
-        EXPECT_FALSE(Get(2).Ask(isGunnerMoving)) << "he has been at his gun for long";
     }
     EXPECT_TRUE(IsCarried(Get(2), body));
-    EXPECT_NE(See(2, 0).mTurret, kNoEntity);
     ExpectSameWorld("all three are there");
     EXPECT_EQ(Guest().Ask(CountCharacters), 3u);
     Get(2).Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });

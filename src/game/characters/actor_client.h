@@ -235,7 +235,7 @@ public:
     Vector3 mCoverSlide; // along the edge of cover, while it leans out
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
     EntityId mHostsTurret = kNoEntity; // the turret that it mans on the host
-    f32 mUnmannedTime = 0;             // seconds for which the host had it at that turret, but this machine hadn't
+    f32 mWrongTurretTime = 0;          // seconds for which this machine has had it at another turret, or at none
     EntityId mVehicle = kNoEntity;
     u32 mRiding = 0; // RidingBits
     EntityId mPartner = kNoEntity, mCarrier = kNoEntity;

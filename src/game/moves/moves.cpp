@@ -16,6 +16,7 @@
 #include "game/moves/player/player_checkpoint.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
+#include "play/screen_fade.h"
 
 #include <new>
 
@@ -110,27 +111,29 @@ static void OfferActions(ActorClient &character)
     }
 }
 
-/// Puts him at his gun if this machine has missed the move, because it joined the game later.
-static void ManGunLate(ActorClient &gunner, MoveManager &moves)
+/// Puts the gunner at his gun, or takes him off it, if this machine has missed the move because it joined the game
+/// later.
+static void CorrectGunner(ActorClient &gunner, MoveManager &moves)
 {
-    constexpr f32 kMoment = 1.5f; // seconds that the news of his getting on or off may take
-    const bool isMissing = gunner.mHostsTurret != kNoEntity && gunner.mTurret == kNoEntity && !gunner.IsInMove() &&
-                           !gunner.IsSimulatedHere() && !RunsEntities();
-    gunner.mUnmannedTime = isMissing ? gunner.mUnmannedTime + gFrameTimer.mScaledFrameTime : 0;
-    if (gunner.mUnmannedTime < kMoment)
+    // Seconds that the news of the move may take. The picture shouldn't fade in before he is at his gun.
+    const f32 moment = IsScreenFadeActive() ? 0.3f : 1.5f;
+    const bool isWrong =
+        gunner.mHostsTurret != gunner.mTurret && !gunner.IsInMove() && !gunner.IsSimulatedHere() && !RunsEntities();
+    gunner.mWrongTurretTime = isWrong ? gunner.mWrongTurretTime + gFrameTimer.mScaledFrameTime : 0;
+    if (gunner.mWrongTurretTime < moment)
     {
         return;
     }
-    gunner.mUnmannedTime = 0;
+    gunner.mWrongTurretTime = 0;
     LocomotionMoveRequest request;
-    request.mMove = MoveId::kMount;
+    request.mMove = gunner.mTurret == kNoEntity ? MoveId::kMount : MoveId::kDismount;
     request.mPartner = gunner.mHostsTurret;
-    // The move is over before it shows: he has been there for some time.
-    Move *mount = moves.FindMoveById(MoveId::kMount);
+    // The move is over before it shows: it was made some time ago.
+    Move *move = moves.FindMoveById(request.mMove);
     const MoveRequestView view = {&request, sizeof(request)};
-    if (mount)
+    if (move)
     {
-        mount->CanStart(view) && mount->Begin(view) ? mount->Finish() : mount->End();
+        move->CanStart(view) && move->Begin(view) ? move->Finish() : move->End();
     }
 }
 
@@ -144,7 +147,7 @@ void UpdateMoves()
             character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;
             LookOverLedge(*character);
             OfferActions(*character);
-            ManGunLate(*character, *manager);
+            CorrectGunner(*character, *manager);
             manager->Update();
         }
     }

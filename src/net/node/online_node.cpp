@@ -360,6 +360,8 @@ void OnlineNode::ForgetStranger(u64 user)
 
 void OnlineNode::CloseSession(u64 user)
 {
+    const bool hadSession =
+        IsAccepted(user); // if not, its line was lost, and the user may already be back on a new one
     for (u32 i = 0; i < mAccepted.GetCount(); ++i)
     {
         if (mAccepted[i] == user)
@@ -369,7 +371,7 @@ void OnlineNode::CloseSession(u64 user)
     }
     mStore.DropPacketsOf(user);
     ForgetStranger(user);
-    if (!mLobbies.IsFellow(user))
+    if (hadSession && !mLobbies.IsFellow(user))
     {
         mLines.HangUp(user);
     }
