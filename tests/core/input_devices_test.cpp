@@ -124,6 +124,14 @@ TEST_F(InputDevices, FifthPadGetsTheFirstFreePlace)
     PullOutPad(pads[2]);
     Frames(2);
     EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadB));
+    FeedPadValue(pads[5], kPadB, 0);
+    for (const u32 again : {2, 0})
+    {
+        pads[again] = PlugInPad();
+    }
+    FeedPadValue(pads[0], kPadX, 1);
+    Frames(2);
+    EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadX)) << "it works again, although all places are taken";
     PadState state;
     EXPECT_FALSE(ReadPad(kPadCount, state));
     for (i32 pad : pads)

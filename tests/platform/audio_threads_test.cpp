@@ -276,6 +276,9 @@ TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
     const auto start = std::chrono::steady_clock::now();
     ASSERT_TRUE(Open());
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    const auto keyPress = std::chrono::steady_clock::now();
+    EXPECT_FALSE(StartMicrophone());
+    EXPECT_LT(std::chrono::steady_clock::now() - keyPress, std::chrono::seconds(1)); // the game stands still meanwhile
     PlayForEver();
     EXPECT_TRUE(PlaysASoundToItsEnd());
     close(server);

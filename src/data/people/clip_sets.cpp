@@ -624,7 +624,8 @@ void CheckClipNames(Stream &file, const std::set<std::string> &clips)
     {
         if (!clips.contains(name))
         {
-            std::fprintf(stderr, "databuild: there is no clip %s\n", name.c_str());
+            std::fprintf(
+                stderr, "databuild: data/people/clip_sets.cpp names a clip that doesn't exist: %s\n", name.c_str());
             file.Fail("a clip is missing");
         }
     }

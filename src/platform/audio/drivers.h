@@ -33,6 +33,10 @@ void CloseCard();
 /// Number of passes that the card has requested since the program started. Thread-safe.
 u32 GetCardPassCount();
 
+/// Returns true while the card is open and its sound server hangs, as far as is known: it is checked once a second.
+/// Doesn't wait. Thread-safe.
+bool IsCardHanging();
+
 /// For tests: the card stops requesting passes, as if the sound server hung.
 void SetCardStalled(bool isStalled);
 

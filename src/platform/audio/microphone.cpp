@@ -16,7 +16,7 @@ static u64 sLastFailure;
 
 static bool OpenMicrophone()
 {
-    if (sLastFailure != 0 && ReadPerformanceCounter() - sLastFailure < kLookAgain)
+    if (IsCardHanging() || (sLastFailure != 0 && ReadPerformanceCounter() - sLastFailure < kLookAgain))
     {
         return false;
     }

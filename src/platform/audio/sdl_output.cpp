@@ -11,6 +11,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 namespace Kovra
 {
@@ -21,6 +22,7 @@ static u32 sChannels;             // 0 while closed
 static SDL_AudioDeviceID sDevice; // the watching thread's while that runs; 0 while there is no card
 static std::atomic<u32> sPassCount;
 static Flag sIsStalled;
+static Flag sIsHanging;
 
 static bool sIsWatched;
 static Flag sShouldStopWatching;
@@ -94,18 +96,32 @@ private:
     const int mKept;
 };
 
+static SoundServer CheckCardServer()
+{
+    const SoundServer server = CheckSoundServer();
+    sIsHanging.Set(server == SoundServer::Hangs);
+    return server;
+}
+
 /// Opens the current default device if the card was unplugged, or if there was none at the start. Opening may take
 /// long, hence the thread of its own.
 static void WatchCard(void *)
 {
+    u32 passCount = 0;
     for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
     {
         SleepSystemThread(kNapMicroseconds);
-        if (nap % kNapsBetweenChecks == 0 && SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED)
+        if (nap % kNapsBetweenChecks != 0)
+        {
+            continue;
+        }
+        const bool isStopped = SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED;
+        const u32 passesBefore = std::exchange(passCount, sPassCount);
+        if (isStopped || passCount == passesBefore || sIsHanging.IsSet())
         {
             const QuietStandardError quiet;
-            const SoundServer server = CheckSoundServer();
-            if (server == SoundServer::Hangs)
+            const SoundServer server = CheckCardServer();
+            if (!isStopped || server == SoundServer::Hangs)
             {
                 continue;
             }
@@ -130,7 +146,7 @@ u32 OpenCard()
 {
     {
         const QuietStandardError quiet;
-        if (CheckSoundServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        if (CheckCardServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         {
             return 0;
         }
@@ -168,12 +184,18 @@ void CloseCard()
         }
         sDevice = 0;
         sChannels = 0;
+        sIsHanging.Set(false);
     }
 }
 
 u32 GetCardPassCount()
 {
     return sPassCount;
+}
+
+bool IsCardHanging()
+{
+    return sIsHanging.IsSet();
 }
 
 void SetCardStalled(bool isStalled)

@@ -27,7 +27,17 @@ struct Pad
 
 static Pad sPads[kPadCount];
 
-static void OpenPad(i32 device)
+static void ClosePad(Pad &pad)
+{
+    if (pad.mController != nullptr)
+    {
+        SDL_GameControllerClose(pad.mController);
+        pad = {};
+    }
+}
+
+/// isNew: the player has just plugged it in, and expects it to work. If all slots are taken, it gets the last one's.
+static void OpenPad(i32 device, bool isNew)
 {
     const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device);
     Pad *free = nullptr;
@@ -42,6 +52,11 @@ static void OpenPad(i32 device)
             return;
         }
     }
+    if (free == nullptr && isNew)
+    {
+        free = &sPads[kPadCount - 1];
+        ClosePad(*free);
+    }
     SDL_GameController *controller = free != nullptr ? SDL_GameControllerOpen(device) : nullptr;
     if (controller != nullptr)
     {
@@ -49,20 +64,11 @@ static void OpenPad(i32 device)
     }
 }
 
-static void ClosePad(Pad &pad)
-{
-    if (pad.mController != nullptr)
-    {
-        SDL_GameControllerClose(pad.mController);
-        pad = {};
-    }
-}
-
 void HandlePadEvent(const SDL_Event &event)
 {
     if (event.type == SDL_CONTROLLERDEVICEADDED)
     {
-        OpenPad(event.cdevice.which);
+        OpenPad(event.cdevice.which, true);
         return;
     }
     for (Pad &pad : sPads)
@@ -77,7 +83,7 @@ void HandlePadEvent(const SDL_Event &event)
     {
         if (SDL_IsGameController(device))
         {
-            OpenPad(device);
+            OpenPad(device, false);
         }
     }
 }
