@@ -329,31 +329,40 @@ TEST(PlayerCameras, PassRailsWithoutALeap)
 }
 
 /// Players who run through an arch or a door, close to its side, see no leap: the camera comes closer before the wall
-/// is between them.
+/// is between them, also if they look aside on the way.
 TEST(PlayerCameras, FollowThroughDoorsWithoutALeap)
 {
+    struct Way
+    {
+        Vector3 mStart, mEnd;
+        f32 mTurnRate = 0; // radians a second
+    };
+    constexpr Way kWays[] = {{At(-1.8f, 14, -3.2f), At(-7, 14, -3.2f)},
+                             {At(16.4f, 15.5f, 5), At(16.4f, 10, 5)},
+                             {At(16.4f, 14.3f, 5), At(16.4f, 10, 5), -2}};
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     EmptyTheFort(player);
     const ActorClient &own = *FindLocalPlayerActor();
-    const ThirdPersonCamera &camera = *own.GetCharacterCamera();
-    constexpr Vector3 kWays[][2] = {{At(-1.8f, 14, -3.2f), At(-7, 14, -3.2f)}, {At(16.4f, 15.5f, 5), At(16.4f, 10, 5)}};
-    for (const auto &[start, end] : kWays)
+    ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    for (const Way &test : kWays)
     {
-        const Vector3 way = Normalised(end - start);
-        gLogicHooks.mPlaceObject(own.GetId(), start, MatrixFromDirection(way));
-        own.GetCharacterCamera()->SetCameraLookDirection(way);
+        const Vector3 way = Normalised(test.mEnd - test.mStart);
+        gLogicHooks.mPlaceObject(own.GetId(), test.mStart, MatrixFromDirection(way));
+        camera.SetCameraLookDirection(way);
         player.Wait(1);
         FeedKey('W', true);
         f32 largest = 0;
-        while (Dot3(end - own.GetPosition(), way) > 0)
+        for (f32 time = 0; time < 3 && Dot3(test.mEnd - own.GetPosition(), way) > 0; time += 1.0f / 60)
         {
             const Vector3 before = camera.mPosition - own.GetPosition();
+            const f32 turn = time > 0.4f ? test.mTurnRate / 60 : 0;
+            camera.SetCameraLookDirection(ToWorld(MatrixFromEulerAngles({0, turn, 0}), camera.mLookDirection));
             player.Frame(1.0f / 60);
             largest = std::max(largest, Length3(camera.mPosition - own.GetPosition() - before));
         }
         FeedKey('W', false);
-        EXPECT_LT(largest, 0.3f) << start.x;
+        EXPECT_LT(largest, 0.3f) << test.mStart.x << ' ' << test.mTurnRate;
     }
 }
 

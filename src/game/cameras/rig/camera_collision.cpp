@@ -239,6 +239,11 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
         }
     }
     Vector3 way = room.IsOnVehicle() ? Vector3() : subject.mCharacter.GetVelocity() * kForesight;
+    if (const f32 length = Length3(way); length > 0.02f)
+    {
+        constexpr f32 kGain = 0.6f, kLongest = 7 * kForesight; // metres: he may begin to sprint
+        way = way * (std::fmax(length, std::fmin(length + kGain, kLongest)) / length);
+    }
     const f32 time = gFrameTimer.mScaledFrameTime;
     if (!mSnap && time > 0 && !room.IsOnVehicle() && FindBodyCarrier(GetOwnBody(subject.mCharacter)) != kNoEntity)
     {
@@ -254,7 +259,10 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
             const f32 more = kFastestApproach * kForesight * (share - kStep);
             if (more < path.mDistance && share * Length3(way) <= Length3(free))
             {
-                path.mDistance = std::fmin(path.mDistance, probe(0, way * share, from, to) + more);
+                for (const f32 turn : {0.0f, mTurnRate * kForesight * share})
+                {
+                    path.mDistance = std::fmin(path.mDistance, probe(turn, way * share, from, to) + more);
+                }
             }
         }
     }
@@ -270,6 +278,15 @@ void ThirdPersonCamera::UpdateLeastHeight(const ActorClient &character)
     const f32 most = mSnap ? 1 : kRate * gFrameTimer.mScaledFrameTime;
     const f32 wanted = FindOwnVehicle(character) != kNoBody ? kAboveBed : kAboveGround;
     mLeastHeight += ClampValue(wanted - mLeastHeight, -most, most);
+}
+
+void ThirdPersonCamera::UpdateTurnRate()
+{
+    constexpr f32 kBlendRate = 20; // a second: a mouse doesn't move in each frame
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    const Vector3 now = mLookDirection, before = mPreviousLookDirection;
+    const f32 turn = std::remainder(std::atan2(now.x, now.z) - std::atan2(before.x, before.z), 2 * kPi);
+    mTurnRate = mSnap || time <= 0 ? 0 : BlendValue(mTurnRate, turn / time, ClampToUnit(kBlendRate * time));
 }
 
 void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path)
@@ -330,6 +347,7 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
         KeepUnderCeiling(subject, focus, camera);
     }
     UpdateLeastHeight(subject.mCharacter);
+    UpdateTurnRate();
     const ProbedPath path = ProbeCameraPath(subject, focus, camera);
     if (mSnap)
     {

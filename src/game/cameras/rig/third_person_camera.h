@@ -180,12 +180,14 @@ protected:
     /// Moves the focus out of side walls.
     ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera) const;
     void UpdateLeastHeight(const ActorClient &character);
+    void UpdateTurnRate();
     void SoftenLeap(const Subject &subject);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
     f32 mCameraDistance = 0; // from the focus
     f32 mLeastHeight = 0.3f; // above his feet, metres
+    f32 mTurnRate = 0;       // of the view to the right, radians a second
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
     Vector3 mTransitionStart; // relative to the character; if it begins at the eye: its offset
