@@ -14,8 +14,8 @@
 namespace Kovra
 {
 // Milliseconds
-static constexpr u32 kSearchTime = 300;       // enough for eight questions and the last answer
-static constexpr u32 kLongestRoundTrip = 800; // of a line on which lobbies are found
+static constexpr u32 kSearchTime = 300;    // enough for eight questions and the last answer
+static constexpr u32 kLongestSearch = 900; // finds lobbies on lines with a round trip of up to 800
 static constexpr u32 kJoinTimeOut = 10000;
 static constexpr u32 kAskInterval = 1000;
 
@@ -1053,7 +1053,7 @@ CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)
         (void)mFilters.GrowAndAppend(filter);
     }
     mSearch = mNode.MakeCall();
-    mSearchEnd = mNode.GetNow() + kLongestRoundTrip;
+    mSearchEnd = mNode.GetNow() + kLongestSearch;
     mNode.AskAround();
     return mSearch;
 }

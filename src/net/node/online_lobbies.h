@@ -75,7 +75,7 @@ public:
     /// Works for found lobbies too. Returns "" if there is none.
     const char *GetText(u64 lobby, const char *key) const;
 
-    /// Answered by LobbiesFoundEvent 0.3 s after the first lobby was found, or after 0.8 s if there is none. Full and
+    /// Answered by LobbiesFoundEvent 0.3 s after the first lobby was found, or after 0.9 s if there is none. Full and
     /// closed lobbies aren't found.
     CallId Search(Span<const LobbyFilter> filters);
     u64 GetFound(u32 index) const;
