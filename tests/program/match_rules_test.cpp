@@ -152,7 +152,7 @@ protected:
     i32 mWindStrength = -1;
     static GameOptions GetOptions()
     {
-        GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
+        GameOptions options = kWithPictures;
         const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
         std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
         const char *language = std::getenv("LANGUAGE");
