@@ -43,6 +43,7 @@
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/page_checks.h"
+#include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
 #include "tests/support/thread_time.h"
 
