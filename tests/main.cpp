@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <dlfcn.h>
 #include <string>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <gtest/gtest.h>
@@ -23,6 +24,18 @@ extern "C" int dlclose(void *) noexcept
 {
     return 0;
 }
+
+#ifdef __SANITIZE_ADDRESS__
+/// The sanitizer calls it for each new block. Levels load a third faster if their large blocks are in large pages.
+extern "C" void __sanitizer_malloc_hook(const volatile void *block, size_t size)
+{
+    constexpr size_t kPage = 4096, kLarge = 4 << 20;
+    if (size >= kLarge)
+    {
+        madvise(reinterpret_cast<void *>(reinterpret_cast<size_t>(block) / kPage * kPage), size, MADV_HUGEPAGE);
+    }
+}
+#endif
 
 int main(int argc, char **argv)
 {

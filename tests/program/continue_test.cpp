@@ -168,7 +168,7 @@ TEST_F(ContinuedGame, IsKeptIfTheDiskHadNoRoomAtTheFirstStart)
 TEST_F(ContinuedGame, IsAsItWasAfterANewStartOfTheProgram)
 {
     PlayUntilThePowerGoes();
-    Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false});
+    Player player(kWithPictures);
     GiveBackSave();
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
     EXPECT_EQ(Player::GetFocus(), kContinue);

@@ -43,6 +43,7 @@
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/page_checks.h"
+#include "tests/program/player.h"
 #include "tests/support/made_up_lobby.h"
 #include "tests/support/thread_time.h"
 
@@ -152,7 +153,7 @@ protected:
     i32 mWindStrength = -1;
     static GameOptions GetOptions()
     {
-        GameOptions options{.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false};
+        GameOptions options = kWithPictures;
         const char *shape = std::getenv("SHAPE"); // as in OnlinePages.DISABLED_Look
         std::sscanf(shape ? shape : "", "%dx%d", &options.mWidth, &options.mHeight);
         const char *language = std::getenv("LANGUAGE");

@@ -340,7 +340,7 @@ static NameHash GetSign(const char *command)
 
 TEST(OnlinePages, WhoAnnoysIsMutedWithEveryDeviceAndStaysSo)
 {
-    Player player(kWithPictures);
+    Player player({.mWidth = 960, .mHeight = 540, .mDrawsWorld = false}); // ChooseRow() counts in pixels
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Versus"));
     ASSERT_TRUE(player.See(Names::kMatchMenuPage));
     constexpr NameHash kMuted = HashName(MatchNames::kMutedTile), kHost = HashName(MatchNames::kHostTile);

@@ -14,7 +14,8 @@ namespace Kovra
 /// For tests that don't look at the level.
 inline const GameOptions kQuick = {.mWidth = 320, .mHeight = 240, .mDrawsWorld = false};
 /// Like kQuick with larger pictures, for tests that sometimes save some.
-inline const GameOptions kWithPictures = {.mWidth = 960, .mHeight = 540, .mDrawsWorld = false};
+inline const GameOptions kWithPictures = {
+    .mWidth = kHasSmallPictures ? 320 : 960, .mHeight = kHasSmallPictures ? 180 : 540, .mDrawsWorld = false};
 
 enum class Device
 {

@@ -17,8 +17,9 @@ protected:
     void StartRoad(const std::function<void(Stream &file)> &write)
     {
         GameDriver::LinkDataWithoutLevels();
-        mGame = std::make_unique<Player>(
-            GameOptions{.mWidth = 960, .mHeight = 540, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false});
+        GameOptions options = kWithPictures;
+        options.mDataFolder = mFolder.GetPath();
+        mGame = std::make_unique<Player>(options);
         ASSERT_TRUE(mGame->ReachFrontEnd());
         WriteTestRoad("Envs/Road.pc", write);
         ASSERT_TRUE(mGame->StartLevel("Road"));

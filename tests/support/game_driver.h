@@ -52,10 +52,17 @@
 
 namespace Kovra
 {
+/// The processor draws, and large pictures make slow frames. Nobody looks at those of the sanitizers' tests.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+inline constexpr bool kHasSmallPictures = true;
+#else
+inline constexpr bool kHasSmallPictures = false;
+#endif
+
 struct GameOptions
 {
-    i32 mWidth = 640; // drawn by the processor: large pictures make slow frames
-    i32 mHeight = 360;
+    i32 mWidth = kHasSmallPictures ? 320 : 640;
+    i32 mHeight = kHasSmallPictures ? 180 : 360;
     std::string mArguments;   // further options of the command line
     std::string mDataFolder;  // empty: the built data
     bool mValidate = false;   // the graphics driver checks all calls
