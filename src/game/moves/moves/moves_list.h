@@ -125,6 +125,7 @@ public:
     VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
+    void Finish() override;
 
 protected:
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;

@@ -9,6 +9,7 @@
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
+#include "physics/lift_room.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -185,6 +186,16 @@ Move *VaultMove::Update()
     // A character who falls needn't wait for the end.
     mExitsWithoutInput |= GetCharacter().IsAirborne();
     return TraversalMove::Update();
+}
+
+void VaultMove::Finish()
+{
+    PhysicsComponent *body = GetCharacter().GetPhysicsComponent();
+    if (body && GetCharacter().IsSimulatedHere() && !(mRide == Vector3()))
+    {
+        LeaveCarrier(*body); // or it would take him along for one more frame
+    }
+    TraversalMove::Finish();
 }
 
 bool ClimbUpMove::Begin(const MoveRequestView &view)
