@@ -63,6 +63,13 @@ BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier)
             StoreMatrix3Transposed(tracker.mRotation)};
 }
 
+void LeaveCarrier(PhysicsComponent &rider)
+{
+    const Vector3 place = rider.GetDrawnPlace().mPosition;
+    rider.GetBody()->mCarrier = kNoBody;
+    rider.SetPhysicsBodyPosition(place);
+}
+
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading)
 {
     const PhysicsBody *carrier = FindPhysicsBodyById(rider.GetBody()->mCarrier);

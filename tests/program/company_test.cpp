@@ -3,6 +3,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_host.h"
 #include "data/fort/fort_plan.h"
+#include "data/level/shapes.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/base_entity.h"
@@ -230,6 +231,51 @@ TEST_F(Company, CarriesOffWhoLiesBesideAWall)
     mGame.FeedPad(kPadX, 0);
     EXPECT_FALSE(FindThingInReach(GetPlayer()));
     EXPECT_FALSE(GetPlayer().IsInMove()) << "the button has taken the shotgun, not the body, too";
+}
+
+/// Of two enemies, weapons or bodies side by side, the key serves the one that he looks at. His own body may face
+/// aside.
+TEST_F(Company, UsesWhatThePlayerLooksAt)
+{
+    KeepOneGuard();
+    EmptyTheFort(mGame);
+    const Vector3 place = At(4, -7, 0);
+    const auto getWay = [](f32 degrees) { return GetLevelDirection(kPi + degrees * kDegree); };
+    const auto look = [&](f32 degrees)
+    {
+        Put(GetPlayer(), place, getWay(degrees + 55));
+        Play(0.2f);
+        GetPlayer().GetCharacterCamera()->SetCameraLookDirection(getWay(degrees));
+        Play(0.3f);
+    };
+    constexpr f32 kSides[] = {-18, 18}; // degrees
+    EntityId enemies[2], weapons[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const Vector3 way = getWay(kSides[i]);
+        Actor &enemy = AddEnemy("Rifleman", place + way * 1.2f);
+        enemies[i] = enemy.GetId();
+        SendEntityMessage(enemy, CreateEntityMessage(MessageId::PauseAi, EntityFlagPayload{0, 1}));
+        Put(*FindActorClient(enemies[i]), enemy.GetPosition(), getWay(0));
+        weapons[i] =
+            SpawnPickup({.mBlueprint = HashName("shotgun"), .mPosition = place + way * 0.8f, .mFalls = false})->GetId();
+    }
+    for (const u32 i : {1, 0})
+    {
+        look(kSides[i]);
+        EXPECT_EQ(FindThingInReach(GetPlayer())->GetId(), weapons[i]);
+        Use();
+        EXPECT_EQ(FindActorClient(enemies[i])->GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+        Play(2.5f);
+        EXPECT_TRUE(HasWeapon());
+    }
+    EmptyTheFort(mGame);
+    BringFriend();
+    Strike(GetFriend());
+    mGame.Wait(2);
+    look(20); // a little past him
+    EXPECT_EQ(GetPlayer().mReviveCandidate, GetFriend().GetId());
+    ResetGameSettings();
 }
 
 TEST_F(Company, MarksAGuardThroughTheBinoculars)

@@ -413,15 +413,21 @@ TEST_F(Drive, LetsPlayersOffWhileItIsFast)
     const auto getPlace = [&] { return ToLocal(lorry.GetOrientation(), player.GetPosition() - lorry.GetPosition()); };
     const f32 start = getPlace().z;
     f32 farthest = 0; // that he stays behind while he is over it
+    f32 leap = 0;     // when he has landed
+    Vector3 last;
     mGame->PressKey(kKeySpace);
     EXPECT_TRUE(mGame->WaitUntil(
         [&]
         {
+            leap = player.IsInMove() ? 0 : std::max(leap, Length3(player.GetPosition() - last));
+            last = player.GetPosition();
             const Vector3 place = getPlace();
             farthest = place.x < kSide ? std::max(farthest, start - place.z) : farthest;
             return place.x > kSide && !player.IsInMove();
-        }));
+        },
+        GameDriver::kFrameTime));
     EXPECT_LT(farthest, 1);
+    EXPECT_LT(leap, 0.05f) << "it no longer takes him along";
     EXPECT_LT(std::fabs(GetHeightAboveGround(player.GetPosition())), 0.3f);
     EXPECT_EQ(mGame->TakeOutput(), "");
 }

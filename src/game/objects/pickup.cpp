@@ -32,6 +32,7 @@
 #include "world/object_templates.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -479,21 +480,24 @@ static bool IsReachedFor(PickupKind kind)
            kind == PickupKind::Refill;
 }
 
+/// Finds the pickup in reach that is nearest to where he looks.
 static const PickupObjectClient *FindPickupInFront(const ActorClient &character, bool isReaching)
 {
     constexpr f32 kReach = 1.1f, kAbove = 2, kBelow = 0.5f; // metres
+    constexpr f32 kLooksAt = 0.5f;                          // metres ahead of him
+    const Vector3 aim = character.GetAimDirection(), ahead = Normalised({aim.x, 0, aim.z}) * kLooksAt;
     const PickupObjectClient *found = nullptr;
-    f32 nearest = kReach * kReach;
+    f32 nearest = 2 * kReach;
     for (const PickupObjectClient *pickup : GetPickupClients())
     {
         const PickupContent &content = pickup->GetContent();
         const Vector3 way = pickup->GetPosition() - character.GetPosition();
-        const f32 distance = way.x * way.x + way.z * way.z;
-        if (!pickup->IsTaken() && distance < nearest && way.y > -kAbove && way.y < kBelow &&
-            (IsReachedFor(content.mKind) ? isReaching : content.mKind == PickupKind::Rounds) &&
+        const f32 aside = std::hypot(way.x - ahead.x, way.z - ahead.z);
+        if (!pickup->IsTaken() && std::hypot(way.x, way.z) < kReach && aside < nearest && way.y > -kAbove &&
+            way.y < kBelow && (IsReachedFor(content.mKind) ? isReaching : content.mKind == PickupKind::Rounds) &&
             HasRoomFor(*character.GetItemHolder(), content))
         {
-            nearest = distance;
+            nearest = aside;
             found = pickup;
         }
     }

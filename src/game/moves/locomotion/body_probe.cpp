@@ -118,20 +118,22 @@ static bool IsSearched(const ActorClient &body)
     return body.mIsSearched || (entity && entity->IsSearched());
 }
 
-/// Finds the nearest body that is farther away than `distance`, in metres, and updates that.
+/// Finds the body nearest to where he looks that is farther from there than `distance`, in metres, and updates that.
 static const ActorClient *FindNextBody(const CharacterLocomotion &loco, f32 &distance)
 {
-    constexpr f32 kAhead = 0.5f; // cosine
+    constexpr f32 kAhead = 0.5f;   // cosine
+    constexpr f32 kLooksAt = 1.2f; // metres ahead of him
     const ActorClient *next = nullptr;
-    f32 nearest = kReach;
+    f32 nearest = 2 * kReach;
     for (const ActorClient *body : GetActorClients())
     {
         const Vector3 way = body->GetPosition() - loco.mPosition;
-        if (body != &loco.GetOwner() && IsFreeBody(*body) && Length3(way) > distance && Length3(way) <= nearest &&
-            Dot3(Normalised({way.x, 0, way.z}), loco.mModelForward) > kAhead)
+        const f32 aside = Length3(way - loco.mModelForward * kLooksAt);
+        if (body != &loco.GetOwner() && IsFreeBody(*body) && Length3(way) <= kReach && aside > distance &&
+            aside <= nearest && Dot3(Normalised({way.x, 0, way.z}), loco.mModelForward) > kAhead)
         {
             next = body;
-            nearest = Length3(way);
+            nearest = aside;
         }
     }
     distance = nearest;
@@ -167,7 +169,7 @@ static bool ProbeOneBody(CharacterLocomotion &loco, const ActorClient &body)
     return grab.mInteraction != 0;
 }
 
-/// Finds the nearest body that he can search or take: they lie in heaps.
+/// Finds the body that he looks at, or the nearest to it that he can search or take: they lie in heaps.
 bool ProbeBody(CharacterLocomotion &loco)
 {
     f32 distance = -1;

@@ -41,22 +41,23 @@ bool FindStealthKillTarget(CharacterLocomotion &loco)
     constexpr f32 kFromBehind = 0.35f; // cosine between the victim's facing and the direction to him
     const ActorClient &killer = loco.GetOwner();
     const LocomotionTuning &tuning = gLocomotionTuning;
+    f32 mostAhead = tuning.mStealthKillConeCosA;
     for (const ActorClient *other : GetActorClients())
     {
         const Vector3 way = other->GetPosition() - killer.GetPosition();
         const Vector3 level = Normalised({way.x, 0, way.z});
+        const f32 ahead = Dot3(level, loco.mModelForward);
         if (Length3(way) < tuning.mStealthKillReach && CanBeKilledSilently(killer, *other) &&
-            other->GetAlertness() < Awareness::Fighting &&
-            Dot3(level, loco.mModelForward) > tuning.mStealthKillConeCosA &&
+            other->GetAlertness() < Awareness::Fighting && ahead > mostAhead &&
             Dot3(level, other->GetFacing()) > kFromBehind && IsWayToCharacterFree(killer, *other))
         {
+            mostAhead = ahead;
             loco.mAction = LocomotionAction::StealthKill;
             loco.mActionPosition = other->GetPosition();
             loco.mActionDirection = -level;
             loco.mActionPartner = other->GetId();
-            return true;
         }
     }
-    return false;
+    return mostAhead > tuning.mStealthKillConeCosA;
 }
 }

@@ -131,9 +131,12 @@ protected:
 
 private:
     void KeepSpeed(const Vector3 &velocity);
+    void LeaveVehicle();
 
     f32 mLift = 0; // on his way over, metres
     Vector3 mRide; // how far the vehicle that he leaves takes him along
+    Vector3 mSway; // how far off it has drawn him, on its springs, when he was beside it
+    bool mIsOnVehicle = false;
 };
 
 class ClimbUpMove final : public TraversalMove

@@ -9,7 +9,9 @@
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
+#include "physics/lift_room.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -126,6 +128,8 @@ void TraversalMove::Finish()
     EndTraversal();
 }
 
+static constexpr f32 kBesideVehicle = 0.7f; // part of the clip after which he is beside the one that he leaves
+
 VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : TraversalMove(manager, id, kind)
 {
     mCanExitEarly = true;
@@ -137,7 +141,8 @@ bool VaultMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
     mLift = ClampValue(top - kClipWall, 0, 0.5f);
-    mRide = {};
+    mRide = mSway = {};
+    mIsOnVehicle = false;
     const PhysicalObjectClient *below = FindPhysicalObjectClient(GameMove::FindCarrier());
     const Vector3 velocity = below ? below->GetVelocity() : Vector3();
     if (!TraversalMove::Begin(view))
@@ -166,6 +171,7 @@ void VaultMove::KeepSpeed(const Vector3 &velocity)
                                            .mExcludeMask = kProbeExcludeMask})
                             .mTravel;
     mRide = {way.x, 0, way.z};
+    mIsOnVehicle = true;
     mPosition.mTarget.y = FindGroundBelow(mPosition.mTarget + way + kWorldUp * kStep).y;
 }
 
@@ -176,7 +182,8 @@ bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
     const f32 progress = mAnimation.GetProgress();
     const f32 part = ClampToUnit((progress - kFrom) / (kTo - kFrom));
-    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2);
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2) +
+                   mSway * ((1 - progress) / (1 - kBesideVehicle));
     return isOnTheWay;
 }
 
@@ -184,7 +191,24 @@ Move *VaultMove::Update()
 {
     // A character who falls needn't wait for the end.
     mExitsWithoutInput |= GetCharacter().IsAirborne();
+    if (mIsOnVehicle && mAnimation.mState == RequestState::Running && mAnimation.GetProgress() > kBesideVehicle)
+    {
+        LeaveVehicle();
+    }
     return TraversalMove::Update();
+}
+
+/// From now on he no longer sways with it. It would also take him along when he has landed.
+void VaultMove::LeaveVehicle()
+{
+    ActorClient &character = GetCharacter();
+    mIsOnVehicle = false;
+    if (PhysicsComponent *body = character.GetPhysicsComponent(); body && character.IsSimulatedHere())
+    {
+        const Vector3 &place = mManager.mMotion.mPlace.mPosition;
+        mSway = (character.GetModel() ? character.GetModel()->GetPosition() : place) - place;
+        LeaveCarrier(*body);
+    }
 }
 
 bool ClimbUpMove::Begin(const MoveRequestView &view)

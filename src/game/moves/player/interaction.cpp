@@ -14,6 +14,14 @@
 
 namespace Kovra
 {
+/// Returns the cosine between where the helper looks and the way to his friend.
+static f32 GetAhead(const ActorClient &helper, const ActorClient &target)
+{
+    const Vector3 way = target.GetPosition() - helper.GetPosition(), aim = helper.GetAimDirection();
+    const Vector3 level = {way.x, 0, way.z};
+    return Dot3(level, level) < 1e-5f ? 1 : Dot3(Normalised(level), Normalised({aim.x, 0, aim.z}));
+}
+
 /// Returns true if the friend is close, ahead and in sight. Once he is being revived, only the distance counts.
 static bool CanRevive(const ActorClient &helper, const ActorClient &target)
 {
@@ -38,30 +46,34 @@ static bool CanRevive(const ActorClient &helper, const ActorClient &target)
     query.mIgnoredEntity = helper.GetId();
     RayHit hit;
     CastRay(query, hit);
-    const bool isAhead =
-        Dot3(level, level) < 1e-5f || Dot3(Normalised(level), Normalised(helper.GetFacing())) >= kAhead;
-    return isAhead && (!hit.HitSomething() || hit.mEntity == target.GetId());
+    return GetAhead(helper, target) >= kAhead && (!hit.HitSomething() || hit.mEntity == target.GetId());
 }
 
-/// Finds a downed friend whom nobody else helps. Stays with the one whom the helper is reviving.
+/// Finds the downed friend at whom the helper looks and whom nobody else helps. Stays with the one whom he is reviving.
 static EntityId FindReviveCandidate(const ActorClient &helper)
 {
     EntityId players[3];
     GetOtherPlayerIds(players);
     EntityId found = kNoEntity;
+    f32 mostAhead = -1;
     for (const EntityId player : players)
     {
         const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(player);
         const ActorClient *target = info ? FindActorClient(info->mState.mCharacter) : nullptr;
         const bool isWaiting = target && target->IsDowned() && target->IsAlive() &&
                                (target->mReviver == kNoEntity || target->mReviver == helper.GetId());
-        if (isWaiting && CanRevive(helper, *target))
+        if (!isWaiting || !CanRevive(helper, *target))
+        {
+            continue;
+        }
+        if (helper.mIsReviving && target->GetId() == helper.mReviveCandidate)
+        {
+            return target->GetId();
+        }
+        if (const f32 ahead = GetAhead(helper, *target); ahead >= mostAhead)
         {
             found = target->GetId();
-            if (helper.mIsReviving && found == helper.mReviveCandidate)
-            {
-                break;
-            }
+            mostAhead = ahead;
         }
     }
     return found;
