@@ -76,9 +76,8 @@ static constexpr MindRow kMinds[] = {
             idle } })"},
     // Shoots at players he sees, over a wall if one is near. Runs ahead when his squad wants him to, if possible to his
     // enemy's flank. Keeps his distance, and steps back if somebody comes too close. Makes room for comrades beside
-    // him,
-    // and shoots meanwhile. Throws grenades at players who hide. Moves closer when he can't see, and searches where he
-    // has heard something. When he has forgotten a player, he returns to his post. Helps up comrades who are down.
+    // him, and shoots meanwhile. Throws grenades at players who hide. Moves closer when he can't see, and searches where
+    // he has heard something. When he has forgotten a player, he returns to his post. Helps up comrades who are down.
     {"Rifleman",
      {25, 70},
      {70, 120},
