@@ -273,16 +273,20 @@ TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
     ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr *>(&address), sizeof(address)), 0);
     ASSERT_EQ(listen(server, 8), 0);
     setenv("PULSE_SERVER", ("unix:" + mFolder.GetPath() + "/server").c_str(), 1);
-    const auto start = std::chrono::steady_clock::now();
-    ASSERT_TRUE(Open());
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    setenv("SDL_DISKAUDIOFILEIN", "/dev/zero", 1);
     const auto keyPress = std::chrono::steady_clock::now();
     EXPECT_FALSE(StartMicrophone());
     EXPECT_LT(std::chrono::steady_clock::now() - keyPress, std::chrono::seconds(1)); // the game stands still meanwhile
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_TRUE(Open());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     PlayForEver();
     EXPECT_TRUE(PlaysASoundToItsEnd());
     close(server);
     EXPECT_TRUE(WaitUntil(IsHeard));
+    EXPECT_TRUE(StartMicrophone());
+    CloseMicrophone();
+    unsetenv("SDL_DISKAUDIOFILEIN");
     unsetenv("PULSE_SERVER");
 }
 

@@ -2,7 +2,7 @@
 
 // The drivers that run the mixer. Private to this folder; main thread unless stated otherwise.
 
-#include "core/types.h"
+#include "core/time/clock.h"
 
 namespace Kovra
 {
@@ -19,8 +19,8 @@ enum class SoundServer
     Hangs,     // SDL would wait for it without end, even to close a card
 };
 
-/// Waits for up to a second if the server hangs. Thread-safe.
-SoundServer CheckSoundServer();
+/// Waits no longer than the patience if the server hangs. Thread-safe.
+SoundServer CheckSoundServer(u64 patience = kTicksPerSecond);
 
 // The sound card, which requests each pass
 

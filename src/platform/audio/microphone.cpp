@@ -10,6 +10,7 @@
 namespace Kovra
 {
 static constexpr u64 kLookAgain = 60 * kTicksPerSecond;
+static constexpr u64 kServerPatience = kTicksPerSecond / 10; // the game stands still meanwhile
 
 static SDL_AudioDeviceID sMicrophone;
 static u64 sLastFailure;
@@ -25,8 +26,13 @@ static bool OpenMicrophone()
     wanted.format = AUDIO_S16SYS;
     wanted.channels = 1;
     wanted.samples = 512;
+    const SoundServer server = CheckSoundServer(kServerPatience);
+    if (server == SoundServer::Hangs)
+    {
+        return false;
+    }
     gSdlSound.WaitSemaphore();
-    const bool isReady = CheckSoundServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    const bool isReady = server == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
     if (isReady && sMicrophone == 0)
     {
@@ -79,7 +85,7 @@ void StopMicrophone()
 
 void CloseMicrophone()
 {
-    if (sMicrophone != 0 && CheckSoundServer() != SoundServer::Hangs)
+    if (sMicrophone != 0 && !IsCardHanging() && CheckSoundServer() != SoundServer::Hangs)
     {
         SDL_CloseAudioDevice(sMicrophone);
         gSdlSound.WaitSemaphore();

@@ -1,4 +1,3 @@
-#include "core/time/clock.h"
 #include "platform/audio/drivers.h"
 #include "platform/system/clock.h"
 
@@ -11,9 +10,8 @@ static void ReadServerInfo(pa_context *, const pa_server_info *info, void *lacks
     *static_cast<bool *>(lacksCard) = info && (!info->default_sink_name || !info->default_source_name);
 }
 
-SoundServer CheckSoundServer()
+SoundServer CheckSoundServer(u64 patience)
 {
-    constexpr u64 kPatience = kTicksPerSecond;
     constexpr u32 kNapMicroseconds = 1000;
     pa_mainloop *loop = pa_mainloop_new();
     pa_context *context = pa_context_new(pa_mainloop_get_api(loop), "Gravecall");
@@ -25,7 +23,7 @@ SoundServer CheckSoundServer()
         return PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
                (!request || pa_operation_get_state(request) == PA_OPERATION_RUNNING);
     };
-    const u64 end = ReadSystemTicks() + kPatience;
+    const u64 end = ReadSystemTicks() + patience;
     while (isWaiting() && ReadSystemTicks() < end && pa_mainloop_iterate(loop, 0, nullptr) >= 0)
     {
         if (!request && pa_context_get_state(context) == PA_CONTEXT_READY)
