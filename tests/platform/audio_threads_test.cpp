@@ -271,7 +271,7 @@ TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
     const int server = socket(AF_UNIX, SOCK_STREAM, 0); // takes calls, and never answers
     const sockaddr_un address = {AF_UNIX, "server"};
     ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr *>(&address), sizeof(address)), 0);
-    ASSERT_EQ(listen(server, 8), 0);
+    ASSERT_EQ(listen(server, 0), 0); // one caller can wait, the next is refused
     setenv("PULSE_SERVER", ("unix:" + mFolder.GetPath() + "/server").c_str(), 1);
     setenv("SDL_DISKAUDIOFILEIN", "/dev/zero", 1);
     const auto keyPress = std::chrono::steady_clock::now();
@@ -282,6 +282,7 @@ TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     PlayForEver();
     EXPECT_TRUE(PlaysASoundToItsEnd());
+    EXPECT_FALSE(StartMicrophone());
     close(server);
     EXPECT_TRUE(WaitUntil(IsHeard));
     EXPECT_TRUE(StartMicrophone());

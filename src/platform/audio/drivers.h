@@ -14,10 +14,17 @@ extern Semaphore gSdlSound;
 
 enum class SoundServer
 {
-    Usable,    // or there is none, and the system's own sound is used
+    Usable,
+    Missing,   // or it hangs and refuses further connections. The system's own sound is used
     LacksCard, // not even a silent one: SDL's sound crashes if it is started then
     Hangs,     // SDL would wait for it without end, even to close a card
 };
+
+/// Returns true if SDL's sound can be started.
+constexpr bool IsSoundUsable(SoundServer server)
+{
+    return server == SoundServer::Usable || server == SoundServer::Missing;
+}
 
 /// Waits no longer than the patience if the server hangs. Thread-safe.
 SoundServer CheckSoundServer(u64 patience = kTicksPerSecond);

@@ -32,7 +32,7 @@ static bool OpenMicrophone()
         return false;
     }
     gSdlSound.WaitSemaphore();
-    const bool isReady = server == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    const bool isReady = IsSoundUsable(server) && SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
     sMicrophone = isReady ? SDL_OpenAudioDevice(nullptr, 1, &wanted, nullptr, 0) : 0;
     if (isReady && sMicrophone == 0)
     {

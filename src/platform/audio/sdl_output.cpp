@@ -96,10 +96,11 @@ private:
     const int mKept;
 };
 
-static SoundServer CheckCardServer()
+/// isStalled: the card is open, but doesn't request passes.
+static SoundServer CheckCardServer(bool isStalled)
 {
     const SoundServer server = CheckSoundServer();
-    sIsHanging.Set(server == SoundServer::Hangs);
+    sIsHanging.Set(server == SoundServer::Hangs || (server == SoundServer::Missing && isStalled));
     return server;
 }
 
@@ -117,16 +118,17 @@ static void WatchCard(void *)
         }
         const bool isStopped = SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED;
         const u32 passesBefore = std::exchange(passCount, sPassCount);
-        if (isStopped || passCount == passesBefore || sIsHanging.IsSet())
+        const bool isStalled = !isStopped && passCount == passesBefore;
+        if (isStopped || isStalled || sIsHanging.IsSet())
         {
             const QuietStandardError quiet;
-            const SoundServer server = CheckCardServer();
+            const SoundServer server = CheckCardServer(isStalled);
             if (!isStopped || server == SoundServer::Hangs)
             {
                 continue;
             }
             SDL_CloseAudioDevice(sDevice);
-            if (!sDevice && server == SoundServer::Usable)
+            if (!sDevice && IsSoundUsable(server))
             {
                 // SDL looks for a sound server only when it starts, and there may be one by now.
                 gSdlSound.WaitSemaphore();
@@ -146,7 +148,7 @@ u32 OpenCard()
 {
     {
         const QuietStandardError quiet;
-        if (CheckCardServer() == SoundServer::Usable && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        if (IsSoundUsable(CheckCardServer(false)) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         {
             return 0;
         }
@@ -177,7 +179,8 @@ void CloseCard()
     }
     if (sChannels)
     {
-        if (CheckSoundServer() != SoundServer::Hangs) // otherwise the card stays open until the program has ended
+        if (!IsCardHanging() &&
+            CheckSoundServer() != SoundServer::Hangs) // otherwise the card stays open until the program has ended
         {
             SDL_CloseAudioDevice(sDevice);
             SDL_QuitSubSystem(SDL_INIT_AUDIO);

@@ -1,3 +1,4 @@
+#include "core/threads/semaphore.h"
 #include "platform/audio/drivers.h"
 #include "platform/system/clock.h"
 
@@ -5,41 +6,83 @@
 
 namespace Kovra
 {
-static void ReadServerInfo(pa_context *, const pa_server_info *info, void *lacksCard)
+// A connection that asks the server one question. While a server hangs, it is kept for the next check: the server only
+// lets a few connections wait, and refuses more of them as if it weren't there.
+static pa_mainloop *sLoop;
+static pa_context *sContext;
+static pa_operation *sRequest;
+static bool sLacksCard;
+static Semaphore sIsFree(1, 1);
+
+static void ReadServerInfo(pa_context *, const pa_server_info *info, void *)
 {
-    *static_cast<bool *>(lacksCard) = info && (!info->default_sink_name || !info->default_source_name);
+    sLacksCard = info && (!info->default_sink_name || !info->default_source_name);
+}
+
+static void Connect()
+{
+    sLacksCard = false;
+    sLoop = pa_mainloop_new();
+    sContext = pa_context_new(pa_mainloop_get_api(sLoop), "Gravecall");
+    pa_context_connect(sContext, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+}
+
+static void Disconnect()
+{
+    if (sRequest)
+    {
+        pa_operation_unref(sRequest);
+        sRequest = nullptr;
+    }
+    pa_context_disconnect(sContext);
+    pa_context_unref(sContext);
+    pa_mainloop_free(sLoop);
+    sContext = nullptr;
+}
+
+static bool IsConnected()
+{
+    return PA_CONTEXT_IS_GOOD(pa_context_get_state(sContext));
+}
+
+static bool IsWaiting()
+{
+    return IsConnected() && (!sRequest || pa_operation_get_state(sRequest) == PA_OPERATION_RUNNING);
 }
 
 SoundServer CheckSoundServer(u64 patience)
 {
     constexpr u32 kNapMicroseconds = 1000;
-    pa_mainloop *loop = pa_mainloop_new();
-    pa_context *context = pa_context_new(pa_mainloop_get_api(loop), "Gravecall");
-    bool lacksCard = false;
-    pa_operation *request = nullptr;
-    pa_context_connect(context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
-    const auto isWaiting = [&]
-    {
-        return PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
-               (!request || pa_operation_get_state(request) == PA_OPERATION_RUNNING);
-    };
     const u64 end = ReadSystemTicks() + patience;
-    while (isWaiting() && ReadSystemTicks() < end && pa_mainloop_iterate(loop, 0, nullptr) >= 0)
+    while (!sIsFree.TryAcquireSemaphore())
     {
-        if (!request && pa_context_get_state(context) == PA_CONTEXT_READY)
+        if (ReadSystemTicks() >= end)
         {
-            request = pa_context_get_server_info(context, ReadServerInfo, &lacksCard);
+            return SoundServer::Hangs; // as far as the other thread knows
         }
         SleepSystemThread(kNapMicroseconds);
     }
-    const bool hangs = isWaiting();
-    if (request)
+    if (!sContext)
     {
-        pa_operation_unref(request);
+        Connect();
     }
-    pa_context_disconnect(context);
-    pa_context_unref(context);
-    pa_mainloop_free(loop);
-    return hangs ? SoundServer::Hangs : lacksCard ? SoundServer::LacksCard : SoundServer::Usable;
+    while (IsWaiting() && pa_mainloop_iterate(sLoop, 0, nullptr) >= 0 && ReadSystemTicks() < end)
+    {
+        if (!sRequest && pa_context_get_state(sContext) == PA_CONTEXT_READY)
+        {
+            sRequest = pa_context_get_server_info(sContext, ReadServerInfo, nullptr);
+        }
+        SleepSystemThread(kNapMicroseconds);
+    }
+    const SoundServer server = IsWaiting()      ? SoundServer::Hangs
+                               : !IsConnected() ? SoundServer::Missing
+                               : sLacksCard     ? SoundServer::LacksCard
+                                                : SoundServer::Usable;
+    if (server != SoundServer::Hangs)
+    {
+        Disconnect();
+    }
+    sIsFree.SignalSemaphore();
+    return server;
 }
 }
