@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-static constexpr u64 kLookAgain = 60 * kTicksPerSecond;
+static constexpr u64 kLookAgain = 5 * kTicksPerSecond;
 static constexpr u64 kServerPatience = kTicksPerSecond / 10; // the game stands still meanwhile
 
 static SDL_AudioDeviceID sMicrophone;

@@ -9,8 +9,8 @@ namespace Kovra
 /// True if there is a microphone. The system may search for devices: don't call it each frame.
 bool HasMicrophone();
 /// Starts recording, which the player's desktop indicates. The first call takes as long as the system needs to open the
-/// microphone. Returns false if there is none, and searches again only after a minute. Also returns false while the
-/// sound server hangs.
+/// microphone. Returns false if there is none, and searches again only after a few seconds. Also returns false while
+/// the sound server hangs.
 bool StartMicrophone();
 /// Stops recording but keeps the microphone open, so that the next start is fast.
 void StopMicrophone();
