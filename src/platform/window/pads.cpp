@@ -5,6 +5,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace Kovra
@@ -26,6 +27,7 @@ struct Pad
 }
 
 static Pad sPads[kPadCount];
+static SDL_JoystickID sNewestId = -1;
 
 static void ClosePad(Pad &pad)
 {
@@ -66,24 +68,22 @@ static void OpenPad(i32 device, bool isNew)
 
 void HandlePadEvent(const SDL_Event &event)
 {
-    if (event.type == SDL_CONTROLLERDEVICEADDED)
-    {
-        OpenPad(event.cdevice.which, true);
-        return;
-    }
     for (Pad &pad : sPads)
     {
-        if (pad.mId == event.cdevice.which)
+        if (event.type == SDL_CONTROLLERDEVICEREMOVED && pad.mId == event.cdevice.which)
         {
             ClosePad(pad);
         }
     }
-    // A fifth pad takes a slot that has become free.
+    // All pads that are there: a fifth one takes a slot that has become free, and an event's index for a new one is out
+    // of date if another was unplugged since.
     for (i32 device = 0; device < SDL_NumJoysticks(); ++device)
     {
         if (SDL_IsGameController(device))
         {
-            OpenPad(device, false);
+            const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device);
+            OpenPad(device, id > sNewestId);
+            sNewestId = std::max(sNewestId, id);
         }
     }
 }
@@ -94,6 +94,7 @@ void ClosePads()
     {
         ClosePad(pad);
     }
+    sNewestId = -1;
 }
 
 bool ReadPad(u32 pad, PadState &outState)
