@@ -205,7 +205,8 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kForesight = 0.25f; // seconds
     // A focus close to the wall would let no camera stand behind it as soon as he turns. But while he aims, a camera
     // further away from the wall would look at the back of his head.
-    const f32 focusGap = mState == CameraState::Aim ? kCameraGap : 0.25f;
+    const auto getGap = [](CameraState state) { return state == CameraState::Aim ? kCameraGap : 0.25f; };
+    const f32 focusGap = BlendValue(getGap(mPreviousState), getGap(mState), mIsInTransition ? mTransitionProgress : 1);
     const CameraRoom room(subject.mCharacter, focus);
     const Vector3 right = GetLookFrame().GetRight();
     const Vector3 place = subject.mPosition;

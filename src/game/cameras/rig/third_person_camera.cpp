@@ -598,6 +598,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         mPosition = isBlocked ? focus + path.mDirection * path.mDistance : path.mCamera;
         mCameraDistance = isBlocked ? path.mDistance : mCameraDistance;
         RiseOverHead(character, mTransitionProgress);
+        SoftenLeap(subject);
     }
     mFieldOfView = BlendValue(mTransitionStartFov, GetStateFov(mState), mTransitionProgress);
     if (mTransitionProgress >= 1)
