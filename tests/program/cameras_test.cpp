@@ -416,4 +416,30 @@ TEST(PlayerCameras, LookOverTheHeadWhileHeAimsAlongAWall)
         player.Wait(0.5f);
     }
 }
+
+/// The view neither leaps ahead nor up when players begin to aim along a wall, nor when they stop.
+TEST(PlayerCameras, DontLeapWhenHeAimsAlongAWall)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    const ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.69f, 0), {}); // before the hall
+    own.GetCharacterCamera()->SetCameraLookDirection({-1, 0, 0});
+    player.Wait(1, GameDriver::kFrameTime);
+    f32 largest = 0; // metres in a frame
+    for (const bool isAiming : {true, false})
+    {
+        FeedMouseButton(1, isAiming);
+        for (f32 time = 0; time < 0.5f; time += GameDriver::kFrameTime)
+        {
+            const Vector3 before = camera.mPosition;
+            player.Frame();
+            largest = std::max(largest, Length3(camera.mPosition - before));
+        }
+        EXPECT_EQ(camera.mState == CameraState::Aim, isAiming);
+    }
+    EXPECT_LT(largest, 0.13f);
+}
 }

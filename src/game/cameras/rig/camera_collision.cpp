@@ -205,7 +205,8 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kForesight = 0.25f; // seconds
     // A focus close to the wall would let no camera stand behind it as soon as he turns. But while he aims, a camera
     // further away from the wall would look at the back of his head.
-    const f32 focusGap = mState == CameraState::Aim ? kCameraGap : 0.25f;
+    const auto getGap = [](CameraState state) { return state == CameraState::Aim ? kCameraGap : 0.25f; };
+    const f32 focusGap = BlendValue(getGap(mPreviousState), getGap(mState), mIsInTransition ? mTransitionProgress : 1);
     const CameraRoom room(subject.mCharacter, focus);
     const Vector3 right = GetLookFrame().GetRight();
     const Vector3 place = subject.mPosition;
@@ -304,25 +305,25 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
-/// Raises a camera that walls have pushed to his neck, until it looks over his head. While he aims, the same goes for
-/// one straight behind him, because his head would hide the crosshair.
-static Vector3 RiseOverHead(const ThirdPersonCamera &camera, const ActorClient &character)
+void ThirdPersonCamera::RiseOverHead(const ActorClient &character, f32 share)
 {
     const PhysicsComponent *body = character.GetPhysicsComponent();
-    if (!body)
+    if (!body || character.IsProne())
     {
-        return camera.mPosition;
+        return;
     }
-    const bool aims = camera.mState == CameraState::Aim;
-    const f32 nearHead = aims ? 0.34f : 0.26f; // metres from his middle
-    constexpr f32 kBlend = 0.1f;
+    const bool aims = mState == CameraState::Aim;
+    const f32 nearHead = aims ? 0.34f : 0.26f, besideHead = aims ? 0.54f : 0.36f; // metres from his middle
     const f32 above = character.IsCrouched() ? 0.3f : 0.1f; // his body, which a crouching man's head overtops
     const Vector3 place = character.GetPosition();
-    const Vector3 top = Vector3{place.x, body->GetPhysicsBodyBounds().y.mMin, place.z} - camera.mPosition;
-    const Vector3 up = aims ? -camera.mOrientation.GetDown() : kWorldUp;
-    const f32 aside = aims ? std::fabs(Dot3(top, camera.mOrientation.GetRight())) : std::hypot(top.x, top.z);
-    const f32 rise = std::fmax(Dot3(top, up) + above, 0) * ClampToUnit((nearHead + kBlend - aside) / kBlend);
-    return rise > 0 ? camera.mPosition + SweepCamera(character, camera.mPosition, up * rise) : camera.mPosition;
+    const Vector3 top = Vector3{place.x, body->GetPhysicsBodyBounds().y.mMin, place.z} - mPosition;
+    const Vector3 up = aims ? -mOrientation.GetDown() : kWorldUp;
+    const f32 aside = aims ? std::fabs(Dot3(top, mOrientation.GetRight())) : std::hypot(top.x, top.z);
+    const f32 rise = std::fmax(Dot3(top, up) + above, 0) * ClampToUnit((besideHead - aside) / (besideHead - nearHead));
+    if (rise > 0)
+    {
+        mPosition += SweepCamera(character, mPosition, up * (rise * share));
+    }
 }
 
 /// Lets the camera move over where it would leap, unless something stands in between.
@@ -354,10 +355,7 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
         mCameraDistance = path.mDistance;
     }
     SmoothCameraDistance(focus, path);
-    if (!subject.mCharacter.IsProne())
-    {
-        mPosition = RiseOverHead(*this, subject.mCharacter);
-    }
+    RiseOverHead(subject.mCharacter, 1);
     if (!mSnap)
     {
         SoftenLeap(subject);

@@ -181,6 +181,10 @@ protected:
     ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera) const;
     void UpdateLeastHeight(const ActorClient &character);
     void UpdateTurnRate();
+    /// Raises a camera that walls have pushed to his neck, until it looks over his head. While he aims, the same goes
+    /// for one straight behind him, because his head would hide the crosshair.
+    /// share: of the way up, 0 to 1.
+    void RiseOverHead(const ActorClient &character, f32 share);
     void SoftenLeap(const Subject &subject);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
