@@ -130,6 +130,10 @@ void ActorClient::ApplyBlueprint(const Blueprint &blueprint)
 void ActorClient::ReadSpawnData(Stream &stream, f32 time)
 {
     PhysicalObjectClient::ReadSpawnData(stream, time);
+    if (GetModel()) // the character may die before anything else places its model, and would lie elsewhere
+    {
+        GetModel()->SetModelTransform(GetPosition(), GetOrientation());
+    }
     mType = static_cast<CharacterType>(ReadStreamI32(stream));
     const u32 posture = ReadStreamU32(stream);
     const EntityId player = ReadStreamU32(stream);

@@ -282,9 +282,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     }
     if (!IsAlive() && mAnimationController && !mFlags.mHasHadKillingReaction)
     {
-        // Characters that died before this half was created lie down too. Their model may not have been placed yet.
-        GetModel()->SetModelTransform(GetPosition(), GetOrientation());
-        BeginDeath(nullptr);
+        BeginDeath(nullptr); // it died before this half was created
     }
 }
 
