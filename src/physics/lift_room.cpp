@@ -3,6 +3,7 @@
 #include "physics/physics_world.h"
 
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -66,7 +67,7 @@ BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier)
 void LeaveCarrier(PhysicsComponent &rider)
 {
     const Vector3 place = rider.GetDrawnPlace().mPosition;
-    rider.GetBody()->mCarrier = kNoBody;
+    rider.SetPhysicsBodyLink(std::exchange(rider.GetBody()->mCarrier, kNoBody));
     rider.SetPhysicsBodyPosition(place);
 }
 

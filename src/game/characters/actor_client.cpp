@@ -364,6 +364,12 @@ bool ActorClient::IsInMove() const
     return GetMove(*this) != nullptr;
 }
 
+bool ActorClient::IsPlacedByMove() const
+{
+    const GameMove *move = GetMove(*this);
+    return move && move->GetPositionMode() == PositionMode::Place;
+}
+
 bool ActorClient::IsCurrentMoveInterruptible() const
 {
     const GameMove *move = GetMove(*this);
@@ -529,7 +535,7 @@ Matrix3 ActorClient::GetOrientation() const
 void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
 {
     // The move or the turret would pull him back.
-    if (const Move *move = GetMove(*this); move && move->GetPositionMode() == PositionMode::Place)
+    if (IsPlacedByMove())
     {
         mMoveManager->AbortCurrentMove();
     }

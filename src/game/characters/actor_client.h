@@ -109,6 +109,7 @@ public:
 
     // The running move.
     bool IsInMove() const;
+    bool IsPlacedByMove() const; // nothing else says where he is
     bool IsCurrentMoveInterruptible() const;
     bool IsCurrentMoveFree() const; // true without one
     /// Returns 0 if no move runs. 8 to 10 change the posture, 13 emerges, 14 goes from cover to cover, 20 mounts, 21

@@ -6,6 +6,8 @@
 
 namespace Kovra
 {
+class VehicleClient;
+
 // Postures: stance_moves.cpp. The character has its new posture already; the move shows how it gets there, and leaves
 // its way to the controls.
 
@@ -130,13 +132,10 @@ protected:
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
 
 private:
-    void KeepSpeed(const Vector3 &velocity);
-    void LeaveVehicle();
+    void KeepSpeed(const VehicleClient &vehicle);
 
     f32 mLift = 0; // on his way over, metres
     Vector3 mRide; // how far the vehicle that he leaves takes him along
-    Vector3 mSway; // how far off it has drawn him, on its springs, when he was beside it
-    bool mIsOnVehicle = false;
 };
 
 class ClimbUpMove final : public TraversalMove

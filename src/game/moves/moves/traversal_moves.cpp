@@ -6,12 +6,12 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/moves/moves_list.h"
 #include "game/moves/player/player_step.h"
+#include "game/objects/vehicles/vehicle_client.h"
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
 #include "physics/lift_room.h"
 #include "physics/physics_component.h"
-#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -110,6 +110,10 @@ void TraversalMove::EndTraversal()
 {
     ActorClient &character = GetCharacter();
     mStance = Stance::None;
+    if (PhysicsComponent *body = character.GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyLink(kNoBody); // see LeaveCarrier
+    }
     if (character.IsAlive() && !mHasWeaponBack && character.IsCurrentWeaponPutAway())
     {
         character.DrawWeapon(false);
@@ -128,8 +132,6 @@ void TraversalMove::Finish()
     EndTraversal();
 }
 
-static constexpr f32 kBesideVehicle = 0.7f; // part of the clip after which he is beside the one that he leaves
-
 VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : TraversalMove(manager, id, kind)
 {
     mCanExitEarly = true;
@@ -141,37 +143,36 @@ bool VaultMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
     mLift = ClampValue(top - kClipWall, 0, 0.5f);
-    mRide = mSway = {};
-    mIsOnVehicle = false;
-    const PhysicalObjectClient *below = FindPhysicalObjectClient(GameMove::FindCarrier());
-    const Vector3 velocity = below ? below->GetVelocity() : Vector3();
+    mRide = {};
     if (!TraversalMove::Begin(view))
     {
         return false;
     }
-    if (mPosition.mIsUsed && FindCarrier() == kNoEntity && !(velocity == Vector3()))
+    const PhysicalObjectClient *below = FindPhysicalObjectClient(GameMove::FindCarrier());
+    if (mPosition.mIsUsed && FindCarrier() == kNoEntity && below && below->IsDrivenObject())
     {
-        KeepSpeed(velocity);
+        KeepSpeed(static_cast<const VehicleClient &>(*below));
+        LeaveCarrier(*GetCharacter().GetPhysicsComponent());
     }
     return true;
 }
 
 /// Lets him land farther along the way of the vehicle that he leaves, or it would drive on through him. He loses its
 /// speed until then. Nothing may stand in his way.
-void VaultMove::KeepSpeed(const Vector3 &velocity)
+void VaultMove::KeepSpeed(const VehicleClient &vehicle)
 {
     constexpr f32 kPart = 2.0f / 3; // of the vehicle's way
     constexpr f32 kStep = 0.5f;     // metres: he lands on lower things
     Bounds box = GetBodyShape(Posture::Stand).GetBounds();
     box.y.mMax = -kStep;
     const Vector3 way = SweepPhysicsWorld({.mStart = mPosition.mTarget,
-                                           .mDelta = velocity * (kPart * mPosition.mDuration),
+                                           .mDelta = vehicle.GetOrientation().GetForward() *
+                                                     (vehicle.GetSpeed() * kPart * mPosition.mDuration),
                                            .mShape = MakeOrientedBox(box),
                                            .mFlags = SweepStops | SweepWorld | SweepFixedBodies,
                                            .mExcludeMask = kProbeExcludeMask})
                             .mTravel;
     mRide = {way.x, 0, way.z};
-    mIsOnVehicle = true;
     mPosition.mTarget.y = FindGroundBelow(mPosition.mTarget + way + kWorldUp * kStep).y;
 }
 
@@ -182,8 +183,7 @@ bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
     const f32 progress = mAnimation.GetProgress();
     const f32 part = ClampToUnit((progress - kFrom) / (kTo - kFrom));
-    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2) +
-                   mSway * ((1 - progress) / (1 - kBesideVehicle));
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2);
     return isOnTheWay;
 }
 
@@ -191,24 +191,7 @@ Move *VaultMove::Update()
 {
     // A character who falls needn't wait for the end.
     mExitsWithoutInput |= GetCharacter().IsAirborne();
-    if (mIsOnVehicle && mAnimation.mState == RequestState::Running && mAnimation.GetProgress() > kBesideVehicle)
-    {
-        LeaveVehicle();
-    }
     return TraversalMove::Update();
-}
-
-/// From now on he no longer sways with it. It would also take him along when he has landed.
-void VaultMove::LeaveVehicle()
-{
-    ActorClient &character = GetCharacter();
-    mIsOnVehicle = false;
-    if (PhysicsComponent *body = character.GetPhysicsComponent(); body && character.IsSimulatedHere())
-    {
-        const Vector3 &place = mManager.mMotion.mPlace.mPosition;
-        mSway = (character.GetModel() ? character.GetModel()->GetPosition() : place) - place;
-        LeaveCarrier(*body);
-    }
 }
 
 bool ClimbUpMove::Begin(const MoveRequestView &view)
