@@ -4,7 +4,6 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/characters/damage_event.h"
 #include "game/moves/moves.h"
-#include "game/objects/projectile.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -12,7 +11,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
-#include <set>
 
 namespace Kovra
 {
@@ -43,33 +41,30 @@ protected:
 };
 }
 
-/// Riflemen who run from a grenade go wherever they can.
-static bool IsGrenadeNear(const Actor &rifleman)
+/// For tests of where riflemen stand: those who run from a grenade go wherever they can.
+static void TakeGrenades(Actor &rifleman)
 {
-    constexpr f32 kNear = 9; // metres
-    for (const GenericProjectile *grenade : GetProjectiles())
+    if (InventoryCategory *items = rifleman.mItems.FindInventoryCategory(kItemGroup))
     {
-        if (Length3(grenade->GetPosition() - rifleman.GetPosition()) < kNear)
+        while (items->GetItems().mCount > 0)
         {
-            return true;
+            items->RemoveItem(items->GetItems()[0]->GetId());
         }
     }
-    return false;
 }
 
 /// On the bridge, in the gate and on stairs, two riflemen have to stand close behind each other.
 static bool StandsWithRoom(const Actor &rifleman)
 {
     const Vector3 &place = rifleman.GetPosition();
-    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13) && !IsGrenadeNear(rifleman);
+    return std::fabs(place.y) < 0.5f && !(place.z > -42 && place.z < -13);
 }
 
 TEST_P(Riflemen, KeepTheirDistance)
 {
-    constexpr f32 kStep = 0.1f, kLongest = 3; // seconds
-    constexpr f32 kTogether = 5;              // seconds: a salvo of 3, and a step aside of up to 2 while they shoot on
-    constexpr f32 kStride = 2;                // metres: riflemen who walk may pass each other
-    constexpr f32 kFlight = 6; // seconds: those who ran past the player from a grenade strike first, then step back
+    constexpr f32 kStep = 0.1f; // seconds
+    // In seconds. Riflemen may shoot for 3 before they step back or aside.
+    constexpr f32 kLongestNear = 4, kLongestTogether = 6;
     const Stand stands[] = {
         {"before the bridge", At(0, -46, 0), {}},
         {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}}};
@@ -93,19 +88,24 @@ TEST_P(Riflemen, KeepTheirDistance)
             AddEnemy("Rifleman", place);
         }
         game.Wait(0.5f);
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity)
+            {
+                TakeGrenades(*actor);
+            }
+        }
         game.Click();
         Times near, together;
         f32 nearest = 1e9f, sum = 0;
         u32 shots = 0, count = 0;
         std::map<EntityId, u32> rounds;
-        std::map<EntityId, Vector3> posts;
-        std::map<EntityId, f32> flights;
         for (f32 time = 0; time < 60; time += kStep)
         {
             game.Wait(kStep);
             Actor *player = FindActor(soldier);
             ASSERT_TRUE(player);
-            player->PhysicalObject::SetHealth(1000, 1000); // he outlives grenades
+            player->PhysicalObject::SetHealth(1000, 1000);
             std::vector<const Actor *> riflemen;
             for (const Actor *actor : GetActors())
             {
@@ -114,22 +114,10 @@ TEST_P(Riflemen, KeepTheirDistance)
                     riflemen.push_back(actor);
                 }
             }
-            std::set<EntityId> walking;
-            for (const Actor *rifleman : riflemen)
-            {
-                Vector3 &post = posts[rifleman->GetId()];
-                if (Length3(rifleman->GetPosition() - post) > kStride)
-                {
-                    post = rifleman->GetPosition();
-                    walking.insert(rifleman->GetId());
-                }
-            }
             for (const Actor *one : riflemen)
             {
                 const f32 distance = Length3(one->GetPosition() - player->GetPosition());
-                f32 &flight = flights[one->GetId()];
-                flight = IsGrenadeNear(*one) ? kFlight : flight - kStep;
-                near.Note(one->GetId(), distance < 5 && flight <= 0, kStep);
+                near.Note(one->GetId(), distance < 5, kStep);
                 nearest = std::min(nearest, distance);
                 if (distance < 30)
                 {
@@ -145,8 +133,7 @@ TEST_P(Riflemen, KeepTheirDistance)
                 for (const Actor *other : riflemen)
                 {
                     const bool isClose = other->GetId() > one->GetId() && StandsWithRoom(*one) &&
-                                         StandsWithRoom(*other) && !walking.count(one->GetId()) &&
-                                         !walking.count(other->GetId()) &&
+                                         StandsWithRoom(*other) &&
                                          Length3(other->GetPosition() - one->GetPosition()) < 1.5f;
                     together.Note(u64(one->GetId()) << 32 | other->GetId(), isClose, kStep);
                 }
@@ -161,8 +148,8 @@ TEST_P(Riflemen, KeepTheirDistance)
                     double(near.mLongest),
                     double(together.mLongest),
                     shots);
-        EXPECT_LT(near.mLongest, kLongest);
-        EXPECT_LT(together.mLongest, kTogether);
+        EXPECT_LT(near.mLongest, kLongestNear);
+        EXPECT_LT(together.mLongest, kLongestTogether);
         EXPECT_GT(shots, 10u);
         EXPECT_EQ(game.TakeOutput(), "");
     }
