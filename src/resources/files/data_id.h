@@ -11,7 +11,7 @@ inline constexpr char kDataIdFile[] = "Envs\\Data.id";
 inline constexpr u32 kSavedStateVersion = 0;
 
 /// Returns an id that changes whenever the game's data was built from different content, or kSavedStateVersion was
-/// increased. Menus, texts, sounds and films don't count. States saved with another id are incompatible. Returns 0 if the
-/// data has no id.
+/// increased. Menus, texts, sounds and films don't count. States saved with another id are incompatible. Returns 0 if
+/// the data has no id.
 u32 ReadDataId();
 }

@@ -35,8 +35,8 @@ bool HasCloudFile(const char *name);
 /// Renames a file that is damaged or belongs to another player to "NAME.damaged", later ones to "NAME.damaged2" and so
 /// on. Main thread.
 void SetCloudFileAside(const char *name);
-/// Does the same to any file, by its path. Returns false if it can't be renamed, or if this user of the computer may not
-/// even read it: to its owner it isn't damaged.
+/// Does the same to any file, by its path. Returns false if it can't be renamed, or if this user of the computer may
+/// not even read it: to its owner it isn't damaged.
 bool SetFileAside(const char *path);
 /// True if a file was set aside since the last call. Main thread.
 bool WasFileSetAside();
