@@ -66,8 +66,13 @@ SoundServer CheckSoundServer(u64 patience)
     {
         Connect();
     }
-    while (IsWaiting() && pa_mainloop_iterate(sLoop, 0, nullptr) >= 0 && ReadSystemTicks() < end)
+    while (IsWaiting() && ReadSystemTicks() < end && pa_mainloop_iterate(sLoop, 0, nullptr) >= 0)
     {
+        if (pa_context_errno(sContext) == PA_ERR_TIMEOUT) // the library gives up after 30 seconds
+        {
+            Disconnect();
+            Connect();
+        }
         if (!sRequest && pa_context_get_state(sContext) == PA_CONTEXT_READY)
         {
             sRequest = pa_context_get_server_info(sContext, ReadServerInfo, nullptr);
