@@ -85,6 +85,7 @@ void StopMicrophone()
 
 void CloseMicrophone()
 {
+    StopMicrophone(); // it would record for ever if it can't be closed
     if (sMicrophone != 0 && !IsCardHanging() && CheckSoundServer() != SoundServer::Hangs)
     {
         SDL_CloseAudioDevice(sMicrophone);
