@@ -179,6 +179,10 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
         body->SetPhysicsBodyOrientation(orientation);
         body->SetPhysicsBodyPosition(position);
     }
+    if (!IsAlive() && mAnimationController)
+    {
+        BeginDeath(nullptr); // he would stand there until his next state arrives
+    }
 }
 
 void ActorClient::BeginLocalControl(EntityId player)
