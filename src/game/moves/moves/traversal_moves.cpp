@@ -165,13 +165,15 @@ void VaultMove::KeepSpeed(const VehicleClient &vehicle)
     constexpr f32 kStep = 0.5f;     // metres: he lands on lower things
     Bounds box = GetBodyShape(Posture::Stand).GetBounds();
     box.y.mMax = -kStep;
-    const Vector3 way = SweepPhysicsWorld({.mStart = mPosition.mTarget,
-                                           .mDelta = vehicle.GetOrientation().GetForward() *
-                                                     (vehicle.GetSpeed() * kPart * mPosition.mDuration),
-                                           .mShape = MakeOrientedBox(box),
-                                           .mFlags = SweepStops | SweepWorld | SweepFixedBodies,
-                                           .mExcludeMask = kProbeExcludeMask})
-                            .mTravel;
+    const Vector3 way =
+        SweepPhysicsWorld(
+            {.mStart = mPosition.mTarget,
+             .mDelta = vehicle.GetOrientation().GetForward() * (vehicle.GetSpeed() * kPart * mPosition.mDuration),
+             .mShape = MakeOrientedBox(box),
+             .mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies | SweepFrameMovedBodies,
+             .mExcludeMask = kProbeExcludeMask,
+             .mIgnoredBodies = {vehicle.GetPhysicsComponent()->GetBodyId(), kNoBody}})
+            .mTravel;
     mRide = {way.x, 0, way.z};
     mPosition.mTarget.y = FindGroundBelow(mPosition.mTarget + way + kWorldUp * kStep).y;
 }
