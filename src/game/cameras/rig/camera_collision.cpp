@@ -323,7 +323,13 @@ void ThirdPersonCamera::RiseOverHead(const ActorClient &character, f32 share)
     const f32 rise = std::fmax(Dot3(top, up) + above, 0) * ClampToUnit((besideHead - aside) / (besideHead - nearHead));
     if (rise > 0)
     {
+        // From behind his head, because the wall beside him may have a top that overhangs.
+        const Vector3 right = mOrientation.GetRight();
+        const Vector3 behindHead = aims ? right * Dot3(top, right) : Vector3{top.x, 0, top.z};
+        const Vector3 inwards = SweepCamera(character, mPosition, behindHead);
+        mPosition += inwards;
         mPosition += SweepCamera(character, mPosition, up * (rise * share));
+        mPosition += SweepCamera(character, mPosition, -inwards);
     }
 }
 
