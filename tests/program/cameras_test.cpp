@@ -417,29 +417,34 @@ TEST(PlayerCameras, LookOverTheHeadWhileHeAimsAlongAWall)
     }
 }
 
-/// The view neither leaps ahead nor up when players begin to aim along a wall, nor when they stop.
+/// The view neither leaps ahead nor up when players begin to aim along a wall, nor when they stop. This also goes for
+/// those who aim over their left shoulder, away from the wall.
 TEST(PlayerCameras, DontLeapWhenHeAimsAlongAWall)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     EmptyTheFort(player);
     const ActorClient &own = *FindLocalPlayerActor();
-    const ThirdPersonCamera &camera = *own.GetCharacterCamera();
+    ThirdPersonCamera &camera = *own.GetCharacterCamera();
     gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.69f, 0), {}); // before the hall
-    own.GetCharacterCamera()->SetCameraLookDirection({-1, 0, 0});
-    player.Wait(1, GameDriver::kFrameTime);
-    f32 largest = 0; // metres in a frame
-    for (const bool isAiming : {true, false})
+    camera.SetCameraLookDirection({-1, 0, 0});
+    for (const bool isLeft : {false, true})
     {
-        FeedMouseButton(1, isAiming);
-        for (f32 time = 0; time < 0.5f; time += GameDriver::kFrameTime)
+        camera.mMirrorsShoulder = isLeft;
+        player.Wait(1, GameDriver::kFrameTime);
+        f32 largest = 0; // metres in a frame
+        for (const bool isAiming : {true, false})
         {
-            const Vector3 before = camera.mPosition;
-            player.Frame();
-            largest = std::max(largest, Length3(camera.mPosition - before));
+            FeedMouseButton(1, isAiming);
+            for (f32 time = 0; time < 0.5f; time += GameDriver::kFrameTime)
+            {
+                const Vector3 before = camera.mPosition;
+                player.Frame();
+                largest = std::max(largest, Length3(camera.mPosition - before));
+            }
+            EXPECT_EQ(camera.mState == CameraState::Aim, isAiming);
         }
-        EXPECT_EQ(camera.mState == CameraState::Aim, isAiming);
+        EXPECT_LT(largest, isLeft ? 0.2f : 0.13f);
     }
-    EXPECT_LT(largest, 0.13f);
 }
 }

@@ -178,21 +178,22 @@ void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus,
 }
 
 /// Pushes focus and camera towards him if there is a wall beside him. They lie beside his head, so that a camera close
-/// to him doesn't look into it.
+/// to him doesn't look into it. While the view changes shoulders, they are on different sides.
 /// focusGap: between focus and wall.
 static void KeepOutOfSideWalls(const CameraRoom &room, const Vector3 &place, const Vector3 &right, f32 focusGap,
                                Vector3 &focus, Vector3 &camera)
 {
     const Vector3 middle = {place.x, focus.y, place.z};
-    const Vector3 side = Dot3(camera - middle, right) < 0 ? -right : right;
-    const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
-    if (wanted <= 0)
+    for (const Vector3 &side : {right, -right})
     {
-        return;
+        const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
+        if (wanted > 0)
+        {
+            const f32 free = room.FindFreeDistance(middle, side * (wanted + focusGap));
+            focus -= side * std::fmax(Dot3(focus - middle, side) - std::fmax(free - focusGap, 0), 0);
+            camera -= side * std::fmax(Dot3(camera - middle, side) - std::fmax(free - kCameraGap, 0), 0);
+        }
     }
-    const f32 free = room.FindFreeDistance(middle, side * (wanted + focusGap));
-    focus -= side * std::fmax(Dot3(focus - middle, side) - std::fmax(free - focusGap, 0), 0);
-    camera -= side * std::fmax(Dot3(camera - middle, side) - std::fmax(free - kCameraGap, 0), 0);
 }
 
 /// The distance is free in this direction. It also leaves time to come closer before something gets in the way, as soon
@@ -322,7 +323,13 @@ void ThirdPersonCamera::RiseOverHead(const ActorClient &character, f32 share)
     const f32 rise = std::fmax(Dot3(top, up) + above, 0) * ClampToUnit((besideHead - aside) / (besideHead - nearHead));
     if (rise > 0)
     {
+        // From behind his head, because the wall beside him may have a top that overhangs.
+        const Vector3 right = mOrientation.GetRight();
+        const Vector3 behindHead = aims ? right * Dot3(top, right) : Vector3{top.x, 0, top.z};
+        const Vector3 inwards = SweepCamera(character, mPosition, behindHead);
+        mPosition += inwards;
         mPosition += SweepCamera(character, mPosition, up * (rise * share));
+        mPosition += SweepCamera(character, mPosition, -inwards);
     }
 }
 
