@@ -121,8 +121,9 @@ TEST_F(Together, GuestsMoveLikeTheHost)
             Get(i).Do([=](GameDriver &) { SetWire({.mDelay = delay, .mLoss = kUsualLine.mLoss}, i + 1); });
         }
         Put(1, kYard, kNorth);
+        const auto isThereFor = [&](u32 viewer) { return Length3(See(viewer, 1).mPlace - kYard) < 0.3f; };
+        EXPECT_TRUE(mParty->WaitUntil([&] { return isThereFor(0) && isThereFor(1); })) << "even if a packet is lost";
         const Vector3 start = See(1, 1).mPlace;
-        EXPECT_LT(Length3(start - kYard), 0.3f);
         constexpr u32 kFrames = 60;
         f32 longest = 0; // step of a frame, as the host sees it
         Get(1).Do([](GameDriver &) { FeedKey('S', true); });
@@ -159,7 +160,7 @@ TEST_F(Together, GuestsMoveLikeTheHost)
         distance += frame < 15 ? 0 : Length3(See(0, 0).mPlace - See(1, 0).mPlace) / 30;
     }
     Host().Do([](GameDriver &) { FeedKey('W', false); });
-    EXPECT_LT(distance, 0.6f) << "as he runs";
+    EXPECT_LT(distance, 0.7f) << "as he runs, even if a packet is lost";
     mParty->Wait(0.5f);
     ExpectSameSight(0, "after a run");
 
