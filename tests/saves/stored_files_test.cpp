@@ -79,7 +79,7 @@ void Fill(bool (&flags)[N], u32 seed, u32 count = N)
 
 /// Changes everything that a version stores. Put additions of later versions behind `if (version >= 1.1)`, because
 /// older files have the default there. That also applies to keys, filters and achievements beyond the numbers here.
-void PlayForAWhile([[maybe_unused]] f64 version)
+void PlayForAWhile(f64 version)
 {
     PlayerProfile &profile = gPlayerProfile;
     Fill(profile.mFoundBottles, 1);
@@ -102,6 +102,11 @@ void PlayForAWhile([[maybe_unused]] f64 version)
     profile.mHasLoadout = true;
     profile.mLoadout = {{501, 502, 503}, {{504, 4}, {505, 5}}};
     Fill(profile.mFlags, 1);
+    if (version >= 1.01)
+    {
+        profile.mCheckpointDifficulty = {{213, 214, 215, 216}, 2};
+        profile.mNextDifficulty = {{217, 218, 219, 220}, 4};
+    }
 
     LocalOptions &options = gLocalOptions;
     Fill(options.mKeys, 30u, 44);
@@ -190,6 +195,7 @@ TEST_F(StoredFiles, OfEachVersionStayReadable)
         EXPECT_EQ(head.mLevel, HashName("Fort_LVL01"));
         EXPECT_EQ(head.mMission, 0u);
         EXPECT_FALSE(WasFileSetAside());
+        UpdateProfileSaves(); // reads the rest of the checkpoint
     }
     EXPECT_GT(versions, 0u);
 }
@@ -212,7 +218,7 @@ TEST_F(StoredFiles, DISABLED_Write)
     LoadBanList(kPort);
     AddBan(kBanned, u"Somebody");
     LoadKnownPeople();
-    EXPECT_TRUE(IsSameAsBefore(kMet, MakeKey(1)));
+    RememberPerson(kMet, MakeKey(1));
     SelectLevel("Envs/Fort/Fort_LVL01.pc");
     EXPECT_TRUE(SaveCheckpoint());
     EXPECT_TRUE(PostSaveRequest(SaveRequest::StoreCheckpoint));
