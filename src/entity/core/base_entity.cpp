@@ -143,6 +143,10 @@ bool BaseEntity::HandleMessage(const EntityMessage &message)
         {
             return false;
         }
+        if (HasStarted() && !IsActive() && !IsToldWhenInactive())
+        {
+            return true; // it has no client halves
+        }
         // Another machine is answered alone, whoever it says that it is.
         if (const EntityId asker = message.mSenderMachine == 0 ? GetLocalMachineId() : message.mSenderPlayer;
             asker != kNoEntity)

@@ -459,6 +459,10 @@ void ContainerEntity::RebuildJoints() const
 
 void ContainerEntity::OnClientContentChanged()
 {
+    if (ContainerClient *client = mWasFrozen ? FindContainerClient(GetId()) : nullptr)
+    {
+        client->SetBodiesInactive(true);
+    }
     if (IsActive())
     {
         BlockWays(true);

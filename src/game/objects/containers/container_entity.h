@@ -112,6 +112,7 @@ public:
     bool IsSaved() const override { return true; }
     /// Frozen containers stay visible.
     bool MirrorsStateToClient() const override { return !IsFrozen() && !mWasFrozen; }
+    bool IsToldWhenInactive() const override { return mWasFrozen; }
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
 
