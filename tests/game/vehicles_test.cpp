@@ -54,4 +54,20 @@ TEST_F(Passengers, ComeWithAVehicleThatWasKeptForLater)
         EXPECT_TRUE(passenger.IsActive());
     }
 }
+
+TEST_F(Passengers, WreckTellsEachOfItsEventsOnce)
+{
+    LoadNumberedLinks(3);
+    auto *truck = new Truck(kNoEntity);
+    truck->SetHealth(10, 10);
+    truck->SetDamageable(true);
+    const EventLinkRef links[] = {{EventFirstThreshold + 50, 0}, {EventFirstThreshold, 1}, {3, 2}};
+    ASSERT_TRUE(truck->SetEventLinks(links));
+    StartObject(*truck);
+    for (const char *heard : {"0 ", "2 1 "})
+    {
+        SendDamageEvent(MakeDamageEvent(kBullet, truck->GetId(), 6));
+        EXPECT_EQ(TakeHeard(), heard);
+    }
+}
 }

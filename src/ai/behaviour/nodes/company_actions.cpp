@@ -10,6 +10,8 @@
 #include "game/characters/characters.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/moves/locomotion/body_probe.h"
+#include "game/moves/move_clips.h"
 
 #include <utility>
 
@@ -54,10 +56,9 @@ public:
 
 protected:
     /// Ends the task and returns false if there is no partner.
-    bool Begin(NameHash move, EntityId partner)
+    bool Begin(NameHash move, EntityId partner, LocomotionMoveRequest request = {})
     {
         const CharacterAiController *mind = FindCharacterMind(GetController());
-        LocomotionMoveRequest request;
         request.mMove = move;
         request.mPartner = partner;
         mIsMoving = false;
@@ -132,7 +133,12 @@ public:
     bool Start() override
     {
         StartTask(*this);
-        return Begin(MoveId::kGrabBody, GetPartner());
+        const Actor *actor = GetControlledActor(GetController());
+        ActorClient *bearer = actor ? actor->FindClient() : nullptr;
+        const ActorClient *body = FindActorClient(GetPartner());
+        LocomotionMoveRequest request;
+        const bool canTake = bearer && body && PrepareGrab(*bearer, *body, request);
+        return Begin(MoveId::kGrabBody, canTake ? GetPartner() : kNoEntity, request);
     }
 
 private:
@@ -150,7 +156,9 @@ public:
     bool Start() override
     {
         StartTask(*this);
-        return Begin(MoveId::kDropBody, GetPartner());
+        LocomotionMoveRequest request;
+        request.mAnimation = MoveClip::kDropBody;
+        return Begin(MoveId::kDropBody, GetPartner(), request);
     }
 
 private:

@@ -9,6 +9,7 @@
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/moves/interaction_attributes.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -179,6 +180,20 @@ bool ProbeBody(CharacterLocomotion &loco)
         body = FindNextBody(loco, distance);
     }
     return body != nullptr;
+}
+
+bool PrepareGrab(ActorClient &bearer, const ActorClient &body, LocomotionMoveRequest &request)
+{
+    CharacterLocomotion *loco = bearer.GetLocomotion();
+    if (!loco || !IsFreeBody(body))
+    {
+        return false;
+    }
+    loco->CacheLocomotionState();
+    request.mPosition = FindBodyPoint(*loco, body);
+    request.mDirection = GetBodyDirection(body);
+    request.mSecondAnimation = FindGrabPoint(*loco, body, request.mPosition, request.mDirection).mInteraction;
+    return request.mSecondAnimation != 0;
 }
 
 bool ProbeDropBody(CharacterLocomotion &loco)

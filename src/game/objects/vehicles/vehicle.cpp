@@ -30,7 +30,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kVersion = 8;
-constexpr u16 kWreckedEvent = 15;
 
 constinit ClassInstanceTable<Vehicle> sVehicles{8};
 }
@@ -403,7 +402,6 @@ void Vehicle::Destroy(const DamageEvent &event)
     SetAngularVelocity({});
     const f32 before = mHealth;
     Kill(); // stops its AI, too
-    FireEntityEvent(*this, kWreckedEvent);
     FireScaledThresholdEvents(*this, before, 0, mMaximumHealth);
     DamageEvent death = event;
     death.mTarget = id;
