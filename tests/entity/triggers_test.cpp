@@ -102,6 +102,14 @@ TEST_F(Triggers, LookingTakesItsTime)
     EXPECT_EQ(TakeHeard(), "") << "it began anew";
     RunFrames(10, 0.1f);
     EXPECT_EQ(TakeHeard(), "0 ");
+    MemoryStream checkpoint;
+    trigger.Write(checkpoint);
+    checkpoint.SetPosition(0);
+    auto &restored = Make<LookAtTrigger>(111);
+    restored.Read(checkpoint);
+    RunFrames(5, 0.1f);
+    EXPECT_EQ(TakeHeard(), "") << "somebody may still look there";
+    restored.MarkForDestroy();
     Send(110, MessageId::LookerCountChanged, LookerCountPayload{1, 0});
     RunFrames(4, 0.1f);
     EXPECT_EQ(TakeHeard(), "1 ");
@@ -314,6 +322,9 @@ TEST_F(Triggers, EachMachineWatchesAVolumeItself)
     sIsInside = false;
     RunFrames(2, 0.1f);
     EXPECT_EQ(TakeHeard(), "1 2 ");
+    sIsInside = true;
+    RunFrames(2, 0.1f);
+    EXPECT_EQ(TakeHeard(), "") << "it has disabled itself";
     Send(110, MessageId::Destroy);
     UpdateEntities();
     EXPECT_EQ(FindClientObject(110), nullptr);

@@ -1,8 +1,10 @@
 // Characters without a screen: effects of hits, going down and getting up, saving and sending.
 
 #include "core/streams/packed_values.h"
+#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
+#include "entity/values/typed_value.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
 #include "game/characters/player_spawn.h"
@@ -200,6 +202,15 @@ TEST_F(Characters, PlayerGetsAnotherOneOnlyWhenHisIsDead)
     EXPECT_TRUE(SpawnPlayer(kFirstPlayer));
     EXPECT_NE(FindPlayerCharacter(kFirstPlayer), before);
     gLogicHooks = {};
+}
+
+TEST_F(Characters, LevelsCanAskForTheHealthOfAPlayer)
+{
+    constexpr NameHash kHealth = 0x4E55459D;
+    AddCharacter(kFirstPlayer).SetHealth(40);
+    TypedValue health;
+    EXPECT_TRUE(GetSourceProperty(kFirstPlayerSource, kHealth, health));
+    EXPECT_TRUE(health.Equals(MakeFloatValue(40)));
 }
 
 TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)

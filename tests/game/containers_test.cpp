@@ -7,6 +7,7 @@
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
+#include "entity/classes/places/teleporter.h"
 #include "entity/classes/volumes/proxy_volume.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_client.h"
@@ -823,5 +824,18 @@ TEST_F(Containers, VolumesSwitchThemOffAndOnAgain)
         EXPECT_EQ(box.IsActive(), id == MessageId::Activate);
         PlayObjects(kFrame);
     }
+}
+
+TEST_F(Containers, CanBeTeleported)
+{
+    const ContainerEntity &box = AddBox({0, -0.3f, 0});
+    TeleportDestination there(kNoEntity);
+    there.mPosition = {5, -0.3f, 0};
+    Teleporter teleporter(kNoEntity);
+    teleporter.mFlags = Teleporter::IsOn;
+    teleporter.mDestinations[0] = there.GetId();
+    Send(teleporter.GetId(), MessageId::TeleportEntity, WordPayload{box.GetId()});
+    PlayObjects(0.2f);
+    EXPECT_NEAR(FindContainerClient(box.GetId())->GetPosition().x, 5, 0.01f);
 }
 }

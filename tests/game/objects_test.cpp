@@ -416,6 +416,10 @@ TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)
 
     // The carrier is destroyed with something on it.
     Send(load.GetId(), MessageId::AttachToEntity, AttachPayload{carrier.GetId(), HashName("Hook")});
+    ModelClientObject &seen = *FindModelClientObject(load.GetId());
+    EXPECT_TRUE(seen.AttachToEntity(carrier.GetId(), {.mPosition = {0, -2, 0}}, gFrameTimer.mGameClock));
+    Play(kFrame);
+    EXPECT_NEAR(seen.GetPosition().y, carrier.GetPosition().y - 2, 0.1f) << "guests may hear of the point later";
     carrier.MarkForDestroy();
     Send(carrier.GetId(), MessageId::Destroy);
     Play(1);

@@ -204,6 +204,37 @@ TEST_F(Spawners, RequestsWaitForRoomUnlessTheyIgnoreIt)
     EXPECT_EQ(point.mMaxToSpawn, 2) << "no limit is -1";
 }
 
+TEST_F(Spawners, WhoeverHasToWaitComesEvenIfNobodyComesUnasked)
+{
+    AddPoint(kFirstPoint, {5, 0, 0});
+    AddPoint(kSecondPoint, {-5, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 4});
+    const auto restore = [&]
+    {
+        MemoryStream record;
+        controller.Write(record);
+        record.SetPosition(0);
+        controller.Read(record);
+        ASSERT_FALSE(record.HasFailed());
+    };
+    controller.mControllerFlags = SpawnController::OnlyOnRequest;
+    controller.mMinimumGameDelay = controller.mMaximumGameDelay = 0.1f;
+    restore();
+    Play(0.2f);
+    EXPECT_EQ(controller.GetInPlayCount(), 0u);
+    Send(kController, MessageId::RequestSpawn, SpawnRequestPayload{});
+    Send(kController, MessageId::RequestSpawn, SpawnRequestPayload{});
+    restore(); // from a checkpoint
+    Play(0.2f);
+    EXPECT_EQ(controller.GetInPlayCount(), 1u);
+    KillOne();
+    Play(0.2f);
+    EXPECT_EQ(controller.GetInPlayCount(), 1u) << "the second one";
+    KillOne();
+    Play(0.2f);
+    EXPECT_EQ(controller.GetInPlayCount(), 0u);
+}
+
 TEST_F(Spawners, RecordsAreReadAndWrittenAgain)
 {
     SpawnPoint &point = AddPoint(kFirstPoint, {5, 0, 0});

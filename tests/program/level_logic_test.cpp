@@ -183,7 +183,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     ASSERT_TRUE(RestartFromCheckpoint(true));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
     ASSERT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Seconds") == kOpeningTime; }));
-    EXPECT_EQ(ReadVariable(u"Level.Verdict"), kUndecided);
+    EXPECT_EQ(ReadVariable(u"Level.Verdict"), kTooEarly);
     EXPECT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Verdict") == kWelcome; }));
 
     // A checkpoint in the middle of a talk.

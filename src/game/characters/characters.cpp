@@ -3,6 +3,7 @@
 #include "animation/character/hit_reactions.h"
 #include "audio/space/occlusion.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -47,6 +48,11 @@ void StartCharacters()
     gHasOtherSounds = [](const ModelInstance &model)
     { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
     gOcclusionRules.mIsPerson = [](EntityId entity) { return FindActorClient(entity) != nullptr; };
+    gLogicHooks.mFindCharacter = [](EntityId player)
+    {
+        const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+        return info ? info->GetCharacter() : kNoEntity;
+    };
     gDownRules = {};
 }
 

@@ -352,6 +352,13 @@ bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point
     {
         return true;
     }
+    if (mAttachment && parent == mAttachParent) // its state has come first, which doesn't have the point
+    {
+        mAttachment->Detach();
+        mAttachPoint = point;
+        mAttachTime = time;
+        return StaysAttached();
+    }
     if (mAttachment || parent == GetId() || !mModel)
     {
         return false;

@@ -8,6 +8,7 @@
 #include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
 #include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
 #include "game/objects/host_records.h"
 #include "game/objects/impacts.h"
@@ -35,6 +36,10 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     if (GamePhysicalObject *object = FindGamePhysicalObject(id))
     {
         object->Teleport(position, QuaternionFromMatrix3(rotation));
+    }
+    else if (ContainerEntity *container = FindContainer(id))
+    {
+        container->SetContainerTransform(position, QuaternionFromMatrix3(rotation));
     }
     if (Actor *character = FindActor(id)) // ignores positions that his own machine has sent before it hears of this
     {

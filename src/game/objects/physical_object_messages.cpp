@@ -67,9 +67,9 @@ bool PhysicalObject::AttachTo(const EntityMessage &message)
     {
         return false;
     }
-    mAttachParent = request->mParent;
-    mAttachParameter = request->mParameter;
     const bool linksBodies = message.mId == MessageId::LinkToEntity;
+    mAttachParent = request->mParent;
+    mAttachParameter = linksBodies || message.mId == MessageId::AttachToEntity ? request->mParameter : 0; // a locator
     SetStateFlag(LinkedToParent, linksBodies);
     if (mPhysics && linksBodies)
     {

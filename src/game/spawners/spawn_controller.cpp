@@ -139,6 +139,7 @@ void SpawnController::Update()
     }
     mPlayerCount = GetPlayerCount();
     mTimer -= gFrameTimer.mScaledFrameTime;
+    const bool waitsForRequests = mControllerFlags & OnlyOnRequest;
     const i32 steps = CanSpawn() ? GetLimits().mSpawnsPerStep : 0;
     for (i32 i = 0; i < steps && HasRoom() && IsEntityLive(*this); ++i)
     {
@@ -149,16 +150,20 @@ void SpawnController::Update()
             mWaiting.RemoveArrayElements(0);
             Spawn(request);
         }
-        else if (ChooseTemplate(request.mTemplate) && ChoosePoint(request))
+        else if (!waitsForRequests && ChooseTemplate(request.mTemplate) && ChoosePoint(request))
         {
             Spawn(request);
         }
     }
     if (CanSpawnAtAll())
     {
-        TellReady();
+        if (!waitsForRequests)
+        {
+            TellReady();
+        }
         mGameTimer = std::max(mGameTimer - gFrameTimer.mScaledFrameTime, 0.0f);
     }
+    SetUpdateListExcluded(waitsForRequests && mWaiting.IsEmpty());
 }
 
 void SpawnController::TellReady()
@@ -458,7 +463,14 @@ void SpawnController::AnswerRequest(const EntityMessage &message)
         return;
     }
     const bool mayComeNow = asked->mIgnoresLimit ? !IsSpent() : HasRoom();
-    mayComeNow ? Spawn(request) : void(mWaiting.GrowAndAppend(request));
+    if (mayComeNow)
+    {
+        Spawn(request);
+    }
+    else if (mWaiting.GrowAndAppend(request))
+    {
+        SetUpdateListExcluded(false); // those that only spawn on request aren't updated otherwise
+    }
 }
 
 bool SpawnController::HandleMessage(const EntityMessage &message)

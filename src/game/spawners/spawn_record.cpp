@@ -9,7 +9,7 @@
 namespace Kovra
 {
 static constexpr u32 kPlainVersion = 6;
-static constexpr u32 kGameVersion = 1011;
+static constexpr u32 kGameVersion = 1011, kVersionWithRequests = 1012;
 
 static void ReadLimits(Stream &stream, SpawnLimits &limits)
 {
@@ -127,6 +127,15 @@ void SpawnController::Read(Stream &stream)
     mPlayerCount = hasWord(1008) ? std::clamp(ReadStreamValue<i32>(stream), -1, i32(kMostPlayers)) : -1;
     SkipStreamBytes(stream, hasWord(1009) ? 1 : 0); // whether it is spent, which the counts say too
     mLinkedActor = hasWord(1011) ? ReadStreamU32(stream) : kNoEntity;
+    for (u32 left = hasWord(kVersionWithRequests) ? ReadStreamCount(stream, 28) : 0; left > 0; --left)
+    {
+        SpawnRequest request;
+        request.mTemplate.Read(stream);
+        request.mPoint = ReadStreamU32(stream);
+        request.mController = GetId();
+        mWaiting.GrowAndAppend(request);
+        SetUpdateListExcluded(false);
+    }
 }
 
 void SpawnController::WritePlainRecord(Stream &stream) const
@@ -162,7 +171,7 @@ void SpawnController::WritePlainRecord(Stream &stream) const
 
 void SpawnController::Write(Stream &stream) const
 {
-    WriteStreamU32(stream, kGameVersion);
+    WriteStreamU32(stream, mWaiting.IsEmpty() ? kGameVersion : kVersionWithRequests);
     WritePlainRecord(stream);
     WriteStreamU32(stream, mGuidanceNode);
     WriteStreamU32(stream, mSquad);
@@ -178,5 +187,14 @@ void SpawnController::Write(Stream &stream) const
     WriteStreamI32(stream, mPlayerCount);
     WriteStreamBool(stream, IsSpent());
     WriteStreamU32(stream, mLinkedActor);
+    if (!mWaiting.IsEmpty())
+    {
+        WriteStreamU32(stream, mWaiting.GetCount());
+        for (const SpawnRequest &request : mWaiting)
+        {
+            request.mTemplate.Write(stream);
+            WriteStreamU32(stream, request.mPoint);
+        }
+    }
 }
 }

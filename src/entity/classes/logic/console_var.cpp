@@ -25,7 +25,8 @@ namespace Kovra
 namespace
 {
 constexpr u32 kNameSize = 256;
-constexpr f32 kSendInterval = 0.1f; // seconds, for values that always change
+constexpr f32 kSendInterval = 0.1f;  // seconds, for values that always change
+constexpr i32 kVersionWithValue = 2; // of the record
 
 enum class Operation : u8
 {
@@ -129,12 +130,25 @@ ConsoleVar::ConsoleVar(EntityId id) : BaseEntity(kClass, id)
     RemoveFromSyncTable(*this);
 }
 
-/// Returns the variable to which this machine's client half is bound.
-static Var *FindVariable(EntityId id)
+static const ConsoleVarClient *FindClient(EntityId id)
 {
     const ClientObject *client = FindClientObject(id);
     const bool isOurs = client && client->GetClassId() == ConsoleVar::kClass;
-    return isOurs ? static_cast<const ConsoleVarClient *>(client)->FindVariable() : nullptr;
+    return isOurs ? static_cast<const ConsoleVarClient *>(client) : nullptr;
+}
+
+/// Returns the variable to which this machine's client half is bound.
+static Var *FindVariable(EntityId id)
+{
+    const ConsoleVarClient *client = FindClient(id);
+    return client ? client->FindVariable() : nullptr;
+}
+
+/// Returns the variable if the level itself has declared it. Others belong to the program, or to the player.
+static const Var *FindOwnVariable(EntityId id)
+{
+    const ConsoleVarClient *client = FindClient(id);
+    return client && client->OwnsVariable() ? client->FindVariable() : nullptr;
 }
 
 void ConsoleVar::FollowSource(const Var &variable)
@@ -213,6 +227,17 @@ void ConsoleVar::ReplicateState(EntityId player, bool reliable)
     WriteStreamU32(stream, mFlags);
     WriteStreamString(stream, mName.GetText());
     SendCreationData(*this, stream, player, reliable);
+    const Var *variable = FindOwnVariable(GetId());
+    const f32 value = variable ? static_cast<f32>(GetNumber(*variable)) : 0;
+    if (EntityMessage *message =
+            value != 0 ? CreateEntityMessage(MessageId::SetConsoleVariable, ConsoleValuePayload{0, {}, value})
+                       : nullptr)
+    {
+        message->mAddress = ToClientObjects;
+        message->mSecondId = GetId();
+        message->mReliable = reliable;
+        SendMessageToPlayerMachine(message, player);
+    }
 }
 
 // Both halves read the level's record; ReadConsoleVarRecord is the client half's reader.
@@ -238,11 +263,13 @@ void ConsoleVar::Read(Stream &stream)
         mSource = ReadStreamU32(stream);
         mFlags = ReadStreamU32(stream);
     }
+    SkipStreamBytes(stream, version >= kVersionWithValue ? sizeof(f32) : 0); // for the client half
 }
 
 void ConsoleVar::Write(Stream &stream) const
 {
-    WriteStreamU32(stream, 1);
+    const Var *variable = FindOwnVariable(GetId());
+    WriteStreamU32(stream, variable ? kVersionWithValue : 1);
     BaseEntity::Write(stream);
     WriteStreamI32(stream, static_cast<i32>(mType));
     const u32 length = mName.IsEmpty() ? 0 : mName.GetLength() + 1;
@@ -251,6 +278,10 @@ void ConsoleVar::Write(Stream &stream) const
     AlignStreamWrite(stream);
     WriteStreamU32(stream, mSource);
     WriteStreamU32(stream, mFlags);
+    if (variable)
+    {
+        WriteStreamF32(stream, static_cast<f32>(GetNumber(*variable)));
+    }
 }
 
 // Client half
@@ -286,11 +317,12 @@ void ConsoleVarClient::Read(Stream &stream)
     {
         sDeclaredNames.AppendToArray(mVariable.mKey);
     }
-    // A switch of the level itself is created again with each checkpoint. It mustn't look as if somebody had turned it
-    // off.
-    if (IsReadingSavedState() && mVariable.mOwnsVariable && mVariable.mType == Var::Type::Bool)
+    // A variable of the level itself is created again with each checkpoint. It mustn't look as if somebody had changed
+    // it.
+    const Var *variable = IsReadingSavedState() && mVariable.mOwnsVariable ? FindVariable() : nullptr;
+    if (variable && stream.GetReadableBytes() >= sizeof(f32))
     {
-        mVariable.mValue.mBool = (mVariable.mStoredWord & ConsoleVar::WasTrue) != 0;
+        StoreNumber(*variable, FitNumber(*variable, static_cast<f64>(ReadStreamF32(stream))));
     }
 }
 

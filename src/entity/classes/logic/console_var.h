@@ -49,6 +49,8 @@ public:
 
     /// Returns null if it isn't bound to a variable.
     Var *FindVariable() const;
+    /// Returns true if the level has declared the variable, which ends with it.
+    bool OwnsVariable() const { return mVariable.mOwnsVariable; }
 
 private:
     void ReadCreationData(const EntityMessage &message);

@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_operators.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -18,10 +19,18 @@ static bool IsEntitySource(u32 source)
     return source >= kFirstPlayer && source < 100'000;
 }
 
-static EntityObject *FindSourceEntity(u32 source)
+/// Calls use(entity) for the source's entity, and if that returns false, for the character if it is a player.
+template <class Use>
+static bool UseSourceEntity(u32 source, Use &&use)
 {
     const EntityId id = source == kFirstPlayerSource ? kFirstPlayer : source;
-    return IsEntitySource(id) ? FindEntity(id) : nullptr;
+    EntityObject *entity = IsEntitySource(id) ? FindEntity(id) : nullptr;
+    if (!entity || use(*entity))
+    {
+        return entity != nullptr;
+    }
+    entity = gLogicHooks.mFindCharacter ? FindEntity(gLogicHooks.mFindCharacter(id)) : nullptr;
+    return entity && use(*entity);
 }
 
 static bool GetSystemProperty(NameHash property, TypedValue &outValue)
@@ -46,14 +55,12 @@ bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue)
     {
         return GetSystemProperty(property, outValue);
     }
-    EntityObject *entity = FindSourceEntity(source);
-    return entity && entity->GetProperty(property, outValue);
+    return UseSourceEntity(source, [&](EntityObject &entity) { return entity.GetProperty(property, outValue); });
 }
 
 bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value)
 {
-    EntityObject *entity = FindSourceEntity(source);
-    return entity && entity->SetProperty(property, value);
+    return UseSourceEntity(source, [&](EntityObject &entity) { return entity.SetProperty(property, value); });
 }
 
 /// Ints take floats without their fraction; what doesn't fit becomes the nearest int.

@@ -11,8 +11,8 @@ class FlowGraphOperator;
 class TypedValue;
 
 // Expressions can also read properties of a numbered source. kSystemSource provides the time. Player ids (kFirstPlayer,
-// and from 1000 on) refer to the entities that hold the data about each player. Any other number from 1000 to 99,999 is
-// an entity id.
+// and from 1000 on) refer to the entities that hold the data about each player, and for all else to their characters.
+// Any other number from 1000 to 99,999 is an entity id.
 inline constexpr u32 kSystemSource = 0;
 inline constexpr u32 kFirstPlayerSource = 3;
 

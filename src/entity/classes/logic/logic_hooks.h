@@ -16,6 +16,9 @@ struct LogicHooks
 {
     bool (*mIsCutscenePlaying)();
 
+    /// Returns the character of a player, or kNoEntity.
+    EntityId (*mFindCharacter)(EntityId player);
+
     /// Moves a character or another physical object to a position, on all machines. Does nothing if it doesn't exist.
     void (*mPlaceObject)(EntityId object, const Vector3 &position, const Matrix3 &rotation);
 

@@ -216,6 +216,12 @@ void LookAtTrigger::Read(Stream &stream)
     mPosition = ReadVector3(stream);
     mDirection = ReadVector3(stream);
     mFlags = ReadStreamU32(stream);
+    if (IsTriggered()) // in a checkpoint
+    {
+        constexpr f32 kReportTime = 1; // seconds until all machines have said again who is looking
+        mViews = mWantedViews;
+        mNextSample = kReportTime;
+    }
 }
 
 void LookAtTrigger::Write(Stream &stream) const

@@ -197,7 +197,7 @@ void VolumeTriggerClient::OnUntriggered()
     TriggerClient::OnUntriggered();
     if (mTriggerFlags & VolumeTriggerBase::DisabledWhenUntriggered)
     {
-        OnDeactivated();
+        SetEntityEnabled(false);
     }
 }
 }
