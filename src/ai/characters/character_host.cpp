@@ -13,6 +13,8 @@
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr f32 kSamePlace = 1e-6f; // squared metres
@@ -49,18 +51,22 @@ Vector3 ObjectAiHost::GetPosition(NameHash bone)
     return position;
 }
 
+/// Ignores what is at its feet: the ground that it stands on, slopes and steps.
 bool ObjectAiHost::IsWayClear(const Vector3 &way) const
 {
+    constexpr f32 kFeet = 0.4f; // metres
     const PhysicsComponent *body = mEntity.GetPhysicsComponent();
     const EntityCollisionShape *shape = body ? body->GetPhysicsComponentShape() : nullptr;
     if (!shape)
     {
         return true;
     }
+    Bounds bounds = shape->GetBounds();
+    bounds.y.mMax -= std::min(kFeet, (bounds.y.mMax - bounds.y.mMin) / 2);
     const AxisRows axes = TransposeMatrix3ToRows(mEntity.GetOrientation());
     const SweepQuery query{.mStart = mEntity.GetPosition(),
                            .mDelta = way,
-                           .mShape = MakeOrientedBox(shape->GetBounds(), axes),
+                           .mShape = MakeOrientedBox(bounds, axes),
                            .mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies,
                            .mIgnoredBodies = {body->GetBodyId(), kNoBody}};
     const Vector3 rest = SweepPhysicsWorld(query).mTravel - way;

@@ -5,6 +5,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/squads/infantry_squad.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/path_task.h"
 #include "animation/animation_template.h"
 #include "core/maths/curve.h"
@@ -145,7 +146,7 @@ u32 GetWeaponClass(Controller &controller)
 {
     constexpr u32 kNone = 3;
     static constexpr u32 kClasses[] = {kNone, 2, 0, 1, 1};
-    const Item *weapon = controller.GetActor().GetCurrentWeapon();
+    const Item *weapon = GetWeaponInUse(controller.GetActor());
     const u32 kind = weapon ? u32(weapon->mClassCode) : 0;
     return kind < std::size(kClasses) ? kClasses[kind] : kNone;
 }

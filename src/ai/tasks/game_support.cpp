@@ -41,6 +41,12 @@ bool PostToHost(const AiController &controller, EntityMessage *message)
     return message != nullptr;
 }
 
+Item *GetWeaponInUse(const Actor &actor)
+{
+    const GamePhysicalObject *gun = actor.mTurret != kNoEntity ? FindGamePhysicalObject(actor.mTurret) : nullptr;
+    return gun ? gun->GetCurrentWeapon() : actor.GetCurrentWeapon();
+}
+
 bool GetTargetPoint(EntityId target, Vector3 &outPoint)
 {
     if (const PhysicalObject *object = FindPhysicalObject(target))

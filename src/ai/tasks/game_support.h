@@ -12,12 +12,15 @@ class AiController;
 class BehaviourTask;
 class CharacterAiController;
 class CoverpointNode;
+class Item;
 struct NodeParameter;
 
 /// Returns null if the actor has been removed, or if the controller isn't a character's.
 Actor *GetControlledActor(const AiController &controller);
 /// Returns the controller as its class, or null if it isn't a character's.
 CharacterAiController *FindCharacterMind(const AiController &controller);
+/// Returns the gun that the actor mans, or else the weapon in its hands. Null if there is none.
+Item *GetWeaponInUse(const Actor &actor);
 /// Finds the point at which somebody aims. Returns false if the target has been removed.
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
 /// Accepts a position or an entity. locator: of the entity's model, used if it has it; 0: none.

@@ -13,6 +13,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/animation_entries.h"
@@ -380,11 +381,17 @@ public:
     bool Run() override
     {
         const auto *node = GetNode<BlueprintMessageAction>();
+        const Actor *actor = GetControlledActor(GetController());
         NameHash shake;
-        return node && EvaluateBlueprint(node->mShake, *this, kShakeCategory, shake) &&
-               TellHost(GetController(),
-                        MessageId::StartCameraShake,
-                        EntityValuePayload{shake, GetController().GetHost().GetEntityId()});
+        EntityMessage *message =
+            node && actor && EvaluateBlueprint(node->mShake, *this, kShakeCategory, shake)
+                ? CreateEntityMessage(MessageId::StartCameraShake, EntityValuePayload{shake, actor->GetId()})
+                : nullptr;
+        if (message)
+        {
+            SendEntityMessage(*actor, message, ToAllMachines);
+        }
+        return message != nullptr;
     }
 };
 }

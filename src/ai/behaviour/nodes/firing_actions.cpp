@@ -108,7 +108,7 @@ public:
         if (Actor *actor = GetControlledActor(GetController()))
         {
             actor->mFlags.mAimsThroughSight = mWasAiming;
-            if (Item *weapon = mIsFiring ? actor->GetCurrentWeapon() : nullptr)
+            if (Item *weapon = mIsFiring ? GetWeaponInUse(*actor) : nullptr)
             {
                 weapon->RequestWeaponAction(0, 0);
             }
@@ -120,7 +120,7 @@ public:
     void Think(f32 step) override
     {
         const Actor *actor = GetControlledActor(GetController());
-        Item *weapon = actor ? actor->GetCurrentWeapon() : nullptr;
+        Item *weapon = actor ? GetWeaponInUse(*actor) : nullptr;
         if (HasFlag(Done) || step == 0)
         {
             return;
@@ -140,16 +140,15 @@ public:
             SetTaskDone(*this); // frees the character to go elsewhere
             return;
         }
+        if (const auto *node = GetNode<AttackTargetAction>(); weapon->IsEmpty() && node && node->mEndsWhenEmpty)
+        {
+            SetTaskDone(*this); // without waiting until it is ready, as it then loads itself
+            return;
+        }
         if (weapon->IsEmpty() && mStep != Step::Reload && IsWeaponReady(*weapon))
         {
             mIsFiring = false;
             mStep = Step::Reload;
-            const auto *node = GetNode<AttackTargetAction>();
-            if (node && node->mEndsWhenEmpty)
-            {
-                SetTaskDone(*this);
-                return;
-            }
         }
         switch (mStep)
         {
@@ -325,7 +324,7 @@ private:
     Item *GetWeapon()
     {
         const Actor *actor = GetControlledActor(GetController());
-        return actor ? actor->GetCurrentWeapon() : nullptr;
+        return actor ? GetWeaponInUse(*actor) : nullptr;
     }
 
     bool mHasAsked = false;

@@ -211,7 +211,10 @@ private:
         }
         mSinceReplan += step;
         mSinceWarp += step;
-        UpdateGait(path);
+        if (!path.HasFlag(Done)) // else it has stopped, and would go on
+        {
+            UpdateGait(path);
+        }
         if (!CanInterruptSubtree(path))
         {
             return;

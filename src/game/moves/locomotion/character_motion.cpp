@@ -1,5 +1,6 @@
 #include "game/moves/locomotion/character_motion.h"
 
+#include "animation/character/animation_controller.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -87,11 +88,13 @@ static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco,
     return loco.mIsTurning;
 }
 
-/// Returns true if he has time to step round. In a fight a step would come too late.
+/// Returns true if he has time to step round. In a fight a step would come too late, and it would end an animation that
+/// his mind plays.
 static bool TurnsWithClip(const ActorClient &character)
 {
+    const CharacterAnimationController *animations = character.GetAnimationController();
     return character.GetSpeedClass() == SpeedClass::Idle && !character.mFlags.mAimsThroughSight &&
-           character.IsStanding() && !character.HasStance() &&
+           character.IsStanding() && !character.HasStance() && !(animations && animations->IsPlayingTemplate()) &&
            (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting);
 }
 
