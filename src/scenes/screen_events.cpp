@@ -380,7 +380,7 @@ void ShowMenuPageEvent::Trigger()
 {
     if (GetElapsed() < mSeconds)
     {
-        mIsShown = SendPageOpenEvent(mPage, false);
+        mIsShown = !IsMenuPageOpen(mPage) && OpenMenuPage(mPage, false);
     }
 }
 
@@ -396,7 +396,7 @@ void ShowMenuPageEvent::Stop()
 {
     if (std::exchange(mIsShown, false))
     {
-        CloseMenuPageByEvent(mPage);
+        CloseMenuPage(mPage);
     }
 }
 

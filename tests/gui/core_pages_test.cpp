@@ -224,7 +224,8 @@ TEST_F(MenuPages, ChildPagesComeAndGoWithTheirPage)
     for (u32 i = 0; i < 3; ++i)
     {
         MenuPage &page = AddPage(names[i]);
-        page.mChildPageOnly = i > 0;
+        page.mChildPageOnly = i == 1;
+        page.mPageFlags |= i == 2 ? u32(kEventDriven) : 0;
         Append(page.mChildPages, HashName(names[(i + 1) % 3]));
         SetCommand(page.mDeinitCommand, "Test.Log", names[i]);
     }
@@ -234,10 +235,11 @@ TEST_F(MenuPages, ChildPagesComeAndGoWithTheirPage)
         Step(kOpening);
         EXPECT_EQ(GetOpenPageRecords().mCount, 3u);
         EXPECT_STREQ(GetFocusedPage()->GetName(), "Parent");
+        EXPECT_EQ(FindMenuPage(HashName("Grandchild"))->GetState(), kPageOpen);
         CloseMenuPage(HashName("Parent"));
         Step(kOpening);
         EXPECT_EQ(GetOpenPageRecords().mCount, 0u);
-        EXPECT_EQ(TakeLog(), "Grandchild Child Parent ");
+        EXPECT_EQ(TakeLog(), "Child Grandchild Parent ");
     }
 }
 

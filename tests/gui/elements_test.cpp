@@ -192,6 +192,8 @@ TEST_F(GUIElements, TextsGrowWithTheirPlace)
     std::vector<Quad> quads = DrawObject(text);
     ASSERT_EQ(quads.size(), 1u);
     ExpectRect(quads[0].mPlace, {{230, 100}, {250, 140}}); // twice as high, three times as wide
+    text.AddProperty(kStateDefault, GUIPropertyType::TextSize)->SetFloat(0.5f);
+    ExpectRect(DrawObject(text)[0].mPlace, {{230, 100}, {240, 120}}, "sizes of properties grow, too");
     text.mColour.w = 0;
     EXPECT_TRUE(DrawObject(text).empty());
 }

@@ -175,19 +175,23 @@ TEST_F(Text, StandsWhereItsFlagsWantItInEveryPicture)
 TEST_F(Text, JustifiedLinesFillTheirPlaceButTheLast)
 {
     const Rect rect = {{100, 100}, {400, 400}};
-    const std::vector<DrawnQuad> &quads = Record(
-        {.mText = u"HH HH HH HH HH HH HH HH HH", .mLayout = &rect, .mFlags = kTextInRect | kTextWrap | kTextJustify});
-    const auto lineEnd = [&quads](f32 top)
+    for (const u32 alignment : {0u, u32(kTextCentre), u32(kTextRight)})
     {
-        f32 end = 0;
-        for (const DrawnQuad &quad : quads)
+        const std::vector<DrawnQuad> &quads = Record({.mText = u"HH HH HH HH HH HH HH HH HH",
+                                                      .mLayout = &rect,
+                                                      .mFlags = kTextInRect | kTextWrap | kTextJustify | alignment});
+        const auto lineEnd = [&quads](f32 top)
         {
-            end = std::fabs(quad.mTop - top) < 1 ? std::max(end, quad.mRight - kPadding) : end;
-        }
-        return end;
-    };
-    EXPECT_NEAR(lineEnd(100), 400, 0.1f);
-    EXPECT_LT(lineEnd(140), 380);
+            f32 end = 0;
+            for (const DrawnQuad &quad : quads)
+            {
+                end = std::fabs(quad.mTop - top) < 1 ? std::max(end, quad.mRight - kPadding) : end;
+            }
+            return end;
+        };
+        EXPECT_NEAR(lineEnd(100), 400, 0.1f) << alignment;
+        EXPECT_EQ(lineEnd(140) > 380, alignment == kTextRight);
+    }
 }
 
 TEST_F(Text, IsCutAtItsClipRectangle)

@@ -187,6 +187,42 @@ TEST_F(GUIWidgets, KeysChangeWhatIsBound)
     EXPECT_EQ(TakeLog(), "Done ");
 }
 
+TEST_F(GUIWidgets, SlidersHoldTheirSoundWhileTheyAreEdited)
+{
+    static i32 sPlaying;
+    static f32 sLoudness;
+    sPlaying = 0;
+    const GUISoundHooks before = gGUISoundHooks;
+    gGUISoundHooks = {.mPlay = [](NameHash) { return sPlaying++; },
+                      .mIsPlaying = [](i32) { return sPlaying > 0; },
+                      .mRelease = [](i32) { --sPlaying; },
+                      .mSetVolume = [](i32, f32 volume) { sLoudness = volume; }};
+    for (const u32 flags : {0u, u32(Slider::Direct)})
+    {
+        sVolume = 15;
+        MenuPage &page = AddPage(flags == 0 ? "Options" : "Direct");
+        Slider &slider = AddSlider(page,
+                                   flags == 0 ? "Volume" : "Direct volume",
+                                   "Test.Volume",
+                                   10,
+                                   flags | Slider::HoldsSound | Slider::SoundFollows);
+        slider.mSound = HashName("Hum");
+        OpenAndWait(page);
+        EXPECT_EQ(sPlaying, flags == 0 ? 0 : 1);
+        if (flags == 0)
+        {
+            Press(kKeyReturn);
+        }
+        Press(kKeyRight);
+        EXPECT_EQ(sPlaying, 1);
+        EXPECT_NEAR(sLoudness, 0.6f, 1e-4f);
+        CloseMenuPage(page.GetId());
+        Step(2);
+        EXPECT_EQ(sPlaying, 0);
+    }
+    gGUISoundHooks = before;
+}
+
 TEST_F(GUIWidgets, PointerDragsUntilItIsReleased)
 {
     MenuPage &page = AddPage("Options");

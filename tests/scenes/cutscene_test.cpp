@@ -179,7 +179,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     made.AddEvent<CurveModelParameterEvent>(1, who).mSeconds = 1;
     made.AddEvent<SetCameraLookLimitsEvent>(1, "Second").mLimits = {1, 1};
     auto &page = made.AddEvent<ShowMenuPageEvent>(1);
-    page.mPage = HashName("no such page");
+    page.mPage = CreateMenuPage("Caption", {{}, {1280, 720}})->GetId();
     page.mSeconds = 1;
     auto &variable = made.AddEvent<SetConsoleVariableEvent>(1);
     variable.mVariable.SetBindingName("Render.Enable.Fog");
@@ -217,6 +217,8 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
         }
     };
     play(1.1f);
+    EXPECT_TRUE(IsMenuPageListedOpen(HashName("Caption")));
+    EXPECT_FALSE(GetFocusedPage()) << "it takes no keys";
     EXPECT_EQ(gFrameTimer.mTimeScale, 0.5f);
     EXPECT_TRUE(IsScreenFadeActive());
     EXPECT_TRUE(IsMixerStateActive(kBulletCamMixerState));
@@ -229,6 +231,7 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_EQ(scene->GetCurrentCamera(), scene->FindObject("Second"));
     EXPECT_NEAR(scene->FindObject("First")->AsCamera()->mFieldOfView, 0.3f, 1e-3f);
     play(2.2f);
+    EXPECT_FALSE(IsMenuPageListedOpen(HashName("Caption")));
     actor.GetModel()->SetModelUserWord(0.25f, true); // its curve has ended
     play(7);
     EXPECT_EQ(actor.GetModel()->GetUserWord(), 0.25f);

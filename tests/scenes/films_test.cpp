@@ -213,6 +213,16 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     EXPECT_TRUE(game.WaitUntil([&] { return IsRed(game); }, 0.02f));
     game.Wait(3, 0.05f);
     EXPECT_TRUE(IsRed(game)) << "it loops";
+    {
+        FMVElement other;
+        other.CopyFrom(*FindGUIObject(HashName("Cinema.Film")));
+        other.OnShow({});
+        other.Update(0);
+        EXPECT_TRUE(other.IsPlaying());
+        other.OnHide({});
+        game.Frame();
+        EXPECT_TRUE(IsRed(game)) << "it goes on while one of two places shows it";
+    }
     CloseMenuPage(HashName("Cinema"));
     game.Wait(1, 0.05f);
     EXPECT_EQ(GetMoviePlayerCount(), 0u);

@@ -256,7 +256,7 @@ void MenuPage::BeginOpening()
 
 bool MenuPage::OnOpen()
 {
-    if (!(mPageFlags & kEventDriven))
+    if (!(mPageFlags & kEventDriven) || FindOpenPageRecord(*this)) // as a child page it is there already
     {
         SetMenuPageListedOpen(*this, true);
     }

@@ -135,8 +135,15 @@ static Vector2 GetTextStart(const TextRequest &request, const TextBlock &block, 
     return start;
 }
 
-static f32 GetLineStart(u32 flags, const TextBlock &block, f32 x, f32 lineWidth)
+/// Returns true if the line is stretched to the layout's width.
+static bool IsJustified(u32 flags, const TextLine &line)
 {
+    return flags & kTextJustify && !line.mEndsParagraph && line.mWords > 1;
+}
+
+static f32 GetLineStart(u32 flags, const TextBlock &block, f32 x, const TextLine &line)
+{
+    const f32 lineWidth = IsJustified(flags, line) ? std::max(block.mWrapWidth, line.mWidth) : line.mWidth;
     if (flags & (kTextCentre | kTextRight))
     {
         const f32 spare = (flags & kTextInRect ? block.mLayout.mMax.x - block.mLayout.mMin.x : 0) - lineWidth;
@@ -242,7 +249,7 @@ f32 TextPainter::DrawLine(u32 first, const TextLine &line, f32 x, f32 y)
     const bool isVisible = y < mBlock.mLayout.mMax.y && y + mBlock.mLineHeight > mBlock.mLayout.mMin.y &&
                            !(mRequest.mFlags & kTextMeasureOnly);
     Justification justification;
-    if (mRequest.mFlags & kTextJustify && !line.mEndsParagraph && line.mWords > 1)
+    if (IsJustified(mRequest.mFlags, line))
     {
         justification = {std::max(mBlock.mWrapWidth - line.mWidth, 0.0f), line.mWords - 1};
     }
@@ -303,7 +310,7 @@ TextExtent DrawText2D(const TextRequest &request)
                block.mWrapWidth,
                [&](u32 first, const TextLine &line)
                {
-                   const f32 x = GetLineStart(request.mFlags, block, start.x, line.mWidth);
+                   const f32 x = GetLineStart(request.mFlags, block, start.x, line);
                    extent.mLastLineEnd = painter.DrawLine(first, line, x, y);
                    extent.mRightmost = std::max(extent.mRightmost, extent.mLastLineEnd);
                    y += block.mLineStep;

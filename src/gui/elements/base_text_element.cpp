@@ -53,10 +53,10 @@ Vector2 BaseTextElement::GetPlaceScale() const
     return designed.x > 0 && designed.y > 0 ? Vector2{size.x / designed.x, size.y / designed.y} : Vector2{1, 1};
 }
 
-f32 BaseTextElement::GetDrawSize() const
+f32 BaseTextElement::GetSizeScale() const
 {
     const Vector2 scale = GetPlaceScale();
-    return mTextFlags & kTextScaled ? mSize * std::min(scale.x, scale.y) : mSize;
+    return mTextFlags & kTextScaled ? std::min(scale.x, scale.y) : 1;
 }
 
 TextDrawValues BaseTextElement::GetTextValues(const Rect &rect, TextStyle &style) const
@@ -65,6 +65,7 @@ TextDrawValues BaseTextElement::GetTextValues(const Rect &rect, TextStyle &style
     values.mRect = {{std::trunc(rect.mMin.x), std::trunc(rect.mMin.y)}, rect.mMax};
     values.mColour = PackColourARGB(mColour);
     values.mBlendMode = mBlendMode;
+    values.mSizeScale = GetSizeScale();
     values.mSize = GetDrawSize();
     values.mOffset = mOffset;
     values.mTextFlags = mTextFlags;

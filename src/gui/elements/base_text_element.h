@@ -40,8 +40,10 @@ protected:
 
     /// Scale of its rectangle compared with the design.
     Vector2 GetPlaceScale() const;
+    /// From the size in the data to that on the screen.
+    f32 GetSizeScale() const;
     /// Size factor that the text is drawn with.
-    f32 GetDrawSize() const;
+    f32 GetDrawSize() const { return mSize * GetSizeScale(); }
 
     void CopyTextSettings(const BaseTextElement &source);
     void CopyTextStyle(const BaseTextElement &source);

@@ -135,7 +135,7 @@ static void ApplyTextProperty(const GUIProperty &property, const Vector2 &pageSi
         values.mTextFlags = static_cast<u32>(property.GetInt());
         break;
     case GUIPropertyType::TextSize:
-        values.mSize = property.GetFloat();
+        values.mSize = property.GetFloat() * values.mSizeScale;
         break;
     case GUIPropertyType::Font:
         values.mFont = FindFontByName(property.mText.GetText());

@@ -19,6 +19,7 @@ struct TextDrawValues
     u32 mColour = ~0u;         // ARGB
     u32 mBlendMode = 1;
     f32 mSize = 1;
+    f32 mSizeScale = 1; // from the sizes of data to mSize
     Vector2 mOffset;
     u32 mTextFlags = 0;
     const char16_t *mText = nullptr;

@@ -228,6 +228,10 @@ void Slider::Update(f32 seconds)
     if (mSliderFlags & Direct && HasFocusState())
     {
         ChangeWidgetState(kStateEditing);
+        if (mSliderFlags & HoldsSound)
+        {
+            PlaySliderSound();
+        }
     }
     mIsDragging &= GetState() == kStateEditing;
     ValueWidget::Update(seconds);

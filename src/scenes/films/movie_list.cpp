@@ -163,9 +163,11 @@ static i32 RegisterElement(const FMVElement &element)
                           .mSoundCategory = element.mSoundCategory});
 }
 
+/// Other elements may still show the film. If none does, it ends soon by itself.
 static void StopElement(i32 id)
 {
-    if (Entry *entry = FindEntry(id))
+    Entry *entry = FindEntry(id);
+    if (entry && entry->mReferences == 1)
     {
         StopEntry(*entry);
     }
