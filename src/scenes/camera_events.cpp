@@ -1,7 +1,6 @@
 #include "scenes/camera_events.h"
 
 #include "core/maths/scalar.h"
-#include "render/core/view.h"
 #include "scenes/scene_objects.h"
 
 #include <cmath>
@@ -34,9 +33,8 @@ void SetCameraTargetEvent::TransferFields(SceneFields &fields)
 
 void BlendCameraFovEvent::Trigger()
 {
-    mStart = GetCamera()              ? GetCamera()->mFieldOfView
-             : !mTargetName.IsEmpty() ? mFieldOfView
-                                      : 2 * GetCurrentView().mVertical.mAngle;
+    const CutsceneCamera *camera = mTargetName.IsEmpty() ? mScene.GetCurrentCamera() : GetCamera();
+    mStart = camera ? camera->mFieldOfView : mFieldOfView;
     mIsDone = false;
     Update();
 }

@@ -161,6 +161,7 @@ public:
     DynamicArray<CutsceneEvent *> mEvents{};
     u32 mTrackMask = ~0u;              // bit n - 1: events of track n happen
     bool mChangesLevel = true;         // by its links and switches; false for players who join when it is over
+    bool mIsResumed = false;           // the links of its events up to now have fired before the game was saved
     bool mIsUpdatedByRegistry = false; // else by its controller
     CameraDepthRange mDepthRange;      // of the view before the scene
 

@@ -2,6 +2,7 @@
 
 #include "animation/animation_tree.h"
 #include "core/console/print.h"
+#include "game/characters/reference_points.h"
 #include "game/objects/animation_entries.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
@@ -168,6 +169,19 @@ void CutsceneCharacter::StopAnimation(u32 node)
 u32 CutsceneCharacter::GetAnimationFlags()
 {
     return mModel ? CollectActiveChildFlags(mModel->GetAnimationTree()) : 0;
+}
+
+Vector3 CutsceneCharacter::GetLookAtPoint() const
+{
+    ModelPlace place;
+    for (const NameHash point : {BoneName::kEyes, BoneName::kMiddle})
+    {
+        if (mModel && mModel->FindModelLocator(point, place, true))
+        {
+            return GetPosition() + place.mPosition - mModel->GetPosition();
+        }
+    }
+    return GetPosition();
 }
 
 AnimationClipPlayer *CutsceneCharacter::FindMainClip() const

@@ -59,6 +59,8 @@ public:
     void SubmitForDrawing() override;
     void AddShadows() override;
     u32 GetAnimationFlags() override;
+    /// Returns his eyes, or his middle.
+    Vector3 GetLookAtPoint() const override;
     void TransferFields(SceneFields &fields) override;
     CutsceneCharacter *AsCharacter() override { return this; }
 

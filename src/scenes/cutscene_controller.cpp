@@ -19,7 +19,9 @@
 namespace Kovra
 {
 static constexpr u32 kRecordVersion = 7;
-static constexpr u32 kSeekSilentlyFlag = 2; // of CutscenePayload
+// Of CutscenePayload
+static constexpr u32 kSeekSilentlyFlag = 2;
+static constexpr u32 kResumedFlag = 4; // what is saved has already happened
 
 CutsceneController::CutsceneController(EntityId id, const char *scene) : BaseEntity(kClass, id), mScene(scene)
 {
@@ -76,7 +78,8 @@ void CutsceneController::StartCutscene(f32 startTime)
     {
         return;
     }
-    const CutscenePayload payload = GetPayload(startTime);
+    CutscenePayload payload = GetPayload(startTime);
+    payload.mFlags |= mState & Resumes ? kResumedFlag : 0;
     const bool endsAtOnce = mState & EndsAtOnce;
     mState &= ~u32(Resumes | SeeksSilently | EndsAtOnce);
     mState |= IsPlaying;
@@ -221,6 +224,7 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age, boo
     mScene = request.mName;
     scene->mTrackMask = request.mTracks;
     const f32 time = std::max(request.mStartTime, 0.0f) + age;
+    scene->mIsResumed = (request.mFlags & kResumedFlag) != 0;
     scene->Start(time == 0);
     scene->EnableStatistics(reports);
     if (time > 0)
@@ -230,6 +234,7 @@ bool CutsceneControllerClient::Play(const CutscenePayload &request, f32 age, boo
         scene->mChangesLevel = !((request.mFlags & kSeekSilentlyFlag) && isOver);
         scene->Seek(time);
     }
+    scene->mIsResumed = false;
     mLastUpdate = gFrameTimer.mGameClock;
     mBegan = mLastUpdate - time;
     if (gAreCutscenesSkipped)

@@ -241,12 +241,16 @@ static void DrawBulletCamHint()
 static void DrawOverlay()
 {
     DrawBulletCamHint();
-    if (!HasCutsceneView())
+    const bool hasView = HasCutsceneView();
+    if (hasView)
+    {
+        DrawLetterbox();
+    }
+    VisitPlaying([](CutsceneObject &scene) { scene.DrawCaption(); });
+    if (!hasView)
     {
         return;
     }
-    DrawLetterbox();
-    VisitPlaying([](CutsceneObject &scene) { scene.DrawCaption(); });
     DrawBottomMessage(GetSubtitle(), 1);
     VisitPlaying([](CutsceneObject &scene) { DrawSkipHint(scene.GetTime()); });
 }

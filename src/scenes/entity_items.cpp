@@ -20,6 +20,19 @@ static Phonon *FindCarriedPhonon(EntityId id)
                : nullptr;
 }
 
+/// The host switches it for all machines, also for players who join later, and for checkpoints.
+static void SendSwitch(EntityId id, u16 classId, bool isOn)
+{
+    EntityMessage *message =
+        RunsEntities() ? CreateEntityMessage(isOn ? MessageId::Activate : MessageId::Deactivate, 0, classId) : nullptr;
+    if (message)
+    {
+        message->mAddress = id;
+        message->mSecondId = GetLocalMachineId();
+        PostEntityMessage(message);
+    }
+}
+
 void SwitchCutsceneEntity(EntityId id, u16 classId, bool isOn)
 {
     Phonon *phonon = nullptr;
@@ -33,16 +46,8 @@ void SwitchCutsceneEntity(EntityId id, u16 classId, bool isOn)
         }
         break;
     case PfxEffect::kClass:
-        SwitchPfxEffect(id, isOn);
-        break;
     case DynamicLight::kClass:
-        if (EntityMessage *message =
-                CreateEntityMessage(isOn ? MessageId::Activate : MessageId::Deactivate, 0, DynamicLight::kClass))
-        {
-            message->mAddress = id;
-            message->mSecondId = GetLocalMachineId();
-            PostEntityMessage(message);
-        }
+        SendSwitch(id, classId, isOn);
         break;
     default:
         break;
@@ -70,14 +75,27 @@ bool MoveCutsceneEntity(EntityId id, u16 classId, const Vector3 &position, const
     }
 }
 
+/// While an entity is off it has no client half, and guests only hear of it when the host has switched it on.
+void CutsceneEntityItem::FindClass()
+{
+    const EntityObject *entity = FindClientObject(mEntity);
+    entity = entity ? entity : FindEntity(mEntity);
+    mClass = entity ? entity->GetClassId() : 0;
+}
+
 void CutsceneEntityItem::Begin()
 {
-    const ClientObject *client = mEntity != kNoEntity ? FindClientObject(mEntity) : nullptr;
-    mClass = client ? client->GetClassId() : 0;
-    if (client)
+    FindClass();
+    CutsceneTrackItem::Begin();
+}
+
+void CutsceneEntityItem::Step()
+{
+    if (mClass == 0)
     {
-        CutsceneTrackItem::Begin();
+        FindClass();
     }
+    FollowEntityBone();
 }
 
 void CutsceneEntityItem::OnActiveChanged()
@@ -91,16 +109,19 @@ void CutsceneEntityItem::OnActiveChanged()
     FollowEntityBone();
 }
 
+/// Asks where the entity is, because its state from the host puts it back to its own place.
 void CutsceneEntityItem::FollowEntityBone()
 {
     constexpr f32 kLeastWay = 0.001f; // metres
+    const ClientObject *client = mIsActive ? FindClientObject(mEntity) : nullptr;
     ModelPlace place;
-    if (!mIsActive || !FindPlace(place) || (mHasMoved && Length3(place.mPosition - mLastPosition) < kLeastWay))
+    Vector3 now;
+    if (!client || !FindPlace(place) ||
+        (mHasMoved && client->GetPosition(now) && Length3(place.mPosition - now) < kLeastWay))
     {
         return;
     }
     MoveCutsceneEntity(mEntity, mClass, place.mPosition, place.mOrientation, !mHasMoved);
-    mLastPosition = place.mPosition;
     mHasMoved = true;
 }
 

@@ -152,7 +152,7 @@ void CutsceneCamera::Aim()
     {
         return;
     }
-    mOrientation = MatrixFromDirection(mTarget->GetPosition() - mPosition);
+    mOrientation = MatrixFromDirection(mTarget->GetLookAtPoint() - mPosition);
     if (mTracks.GetCurrent()->mFlags & CutsceneTrack::RollsByKeys)
     {
         const Matrix3 turn = mTracks.GetOrientation(mTime);

@@ -57,6 +57,8 @@ public:
 
     const Vector3 &GetPosition() const { return mPosition; }
     const Matrix3 &GetOrientation() const { return mOrientation; }
+    /// Returns the point that cameras look at.
+    virtual Vector3 GetLookAtPoint() const { return mPosition; }
     /// Returns true while somebody carries it: its own tracks don't count then.
     bool IsCarried() const { return mIsCarried; }
     void SetCarried(bool isCarried) { mIsCarried = isCarried; }

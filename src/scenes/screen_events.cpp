@@ -42,7 +42,7 @@ void ChangeTimeScaleEvent::TransferFields(SceneFields &fields)
 
 void FireLinksEvent::Trigger()
 {
-    if (RunsEntities() && mScene.mChangesLevel)
+    if (RunsEntities() && mScene.mChangesLevel && !mScene.mIsResumed)
     {
         FireLinkSet(mLinks, kNoEntity);
     }
@@ -133,37 +133,24 @@ void OverrideBloomSettingsEvent::Trigger()
     {
         return;
     }
-    mBefore = mIsHeld ? mBefore : GetCurrentView().mTuning;
-    mIsHeld = true;
-    Update();
+    mTuning.mMeterLeft = gViewTuning.mMeterLeft;
+    mTuning.mMeterBottom = gViewTuning.mMeterBottom;
+    mTuning.mMeterRight = gViewTuning.mMeterRight;
+    mTuning.mMeterTop = gViewTuning.mMeterTop;
+    gSceneTuning = &mTuning;
 }
 
 void OverrideBloomSettingsEvent::Update()
 {
-    if (!mIsHeld)
-    {
-        return;
-    }
     if (GetElapsed() >= mSeconds)
     {
-        return Stop();
+        Stop();
     }
-    ViewTuningBlock tuning = mTuning;
-    tuning.mMeterLeft = mBefore.mMeterLeft;
-    tuning.mMeterBottom = mBefore.mMeterBottom;
-    tuning.mMeterRight = mBefore.mMeterRight;
-    tuning.mMeterTop = mBefore.mMeterTop;
-    SelectView(0);
-    CopyViewTuningIn(tuning);
 }
 
 void OverrideBloomSettingsEvent::Stop()
 {
-    if (std::exchange(mIsHeld, false))
-    {
-        SelectView(0);
-        CopyViewTuningIn(mBefore);
-    }
+    gSceneTuning = gSceneTuning == &mTuning ? nullptr : gSceneTuning;
 }
 
 void OverrideBloomSettingsEvent::TransferFields(SceneFields &fields)
@@ -311,13 +298,13 @@ void ShowSubtitleEvent::Trigger()
     f32 end = mScene.mDuration;
     for (const CutsceneEvent *event : mScene.mEvents)
     {
-        if (event->GetKind() == GetKind() && event->mTime > mTime)
+        if (event->GetKind() == GetKind() && event->mTime > GetDueTime())
         {
             end = event->mTime;
             break;
         }
     }
-    mScene.SetCaption(mText, mSeconds > 0 ? std::min(end, mTime + mSeconds) : end);
+    mScene.SetCaption(mText, mSeconds > 0 ? std::min(end, GetDueTime() + mSeconds) : end);
 }
 
 void ShowSubtitleEvent::TransferFields(SceneFields &fields)

@@ -166,15 +166,11 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     f32 mSeconds = 0;
-    ViewTuningBlock mTuning; // all but the metered values
+    ViewTuningBlock mTuning; // all but the metered part of the picture
 
 protected:
     void Trigger() override;
     void Update() override;
-
-private:
-    ViewTuningBlock mBefore;
-    bool mIsHeld = false;
 };
 
 class SetMixerStateEvent final : public EventOfKind<29>

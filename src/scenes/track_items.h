@@ -106,7 +106,7 @@ class CutsceneEntityItem final : public ItemOfType<3>
 public:
     using ItemOfType::ItemOfType;
     void Begin() override;
-    void Step() override { FollowEntityBone(); }
+    void Step() override;
     void TransferFields(SceneFields &fields) override;
 
     EntityId mEntity = kNoEntity;
@@ -115,11 +115,11 @@ protected:
     void OnActiveChanged() override;
 
 private:
+    void FindClass();
     void FollowEntityBone();
 
     u16 mClass = 0; // of the entity; 0: there is none
     bool mHasMoved = false;
-    Vector3 mLastPosition;
 };
 
 /// The glow of a lamp.
@@ -193,7 +193,7 @@ public:
     void TransferFields(SceneFields &fields) override;
 
     NameHash mTemplate = 0;
-    StateWords mWords;
+    StateWords mWords{.mWords = {kStateOn}};
 
 protected:
     void OnActiveChanged() override;

@@ -7,8 +7,6 @@
 
 namespace Kovra
 {
-static constexpr ObjectFilter kDrawn{.mFeatures = WorldObject::IsDrawn, .mFlags = ObjectFilter::ByFeatures};
-
 PlacementHolder::PlacementHolder(u32 templateId, const StateWords &words, EntityId owner)
     : mTemplateId(templateId), mWords(words), mOwner(owner)
 {
@@ -133,9 +131,10 @@ void PlacementHolder::DrawPlacement(u32 drawFlags)
     {
         drawFlags &= ~ModelInstance::MovesOnly;
     }
-    if (mObject && kDrawn.Passes(*mObject))
+    if (mObject)
     {
-        mObject->UpdatePose(drawFlags | (mSkipsPoses ? u32(ModelInstance::MovesOnly) : 0), kDrawn);
+        // All of them: what is worn doesn't count among the features of the object that it is a part of.
+        mObject->UpdatePose(drawFlags | (mSkipsPoses ? u32(ModelInstance::MovesOnly) : 0), {});
     }
 }
 

@@ -134,7 +134,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "effect_update.cpp FollowWindRange()::sRange",
       "physics.cpp sAwakeBodies",
       "draws.cpp sFrameTriangles",
-      "view_drivers.cpp ApplyExposureTuning()::sHadZone",
+      "view_drivers.cpp ApplyExposureTuning()::sWasChanged",
       "environment_zones.cpp sHasChangedPicture"}},
     {"Belongs to the player, or to his devices",
      {"profile_files.cpp sState",

@@ -11,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
 #include "play/screen_fade.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -187,11 +188,15 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     auto &bloom = made.AddEvent<OverrideBloomSettingsEvent>(1);
     bloom.mSeconds = 20;
     bloom.mTuning.mBloomIntensity = 7;
+    bloom.mTuning.mKeyValue = 0.5f;
     made.AddEvent<PlayFacialAnimationEvent>(1, who).mClip = kSpeechFaceClip;
     made.AddEvent<SetMixerStateEvent>(1).mState = kBulletCamMixerState;
     made.AddEvent<PlayDialogueEvent>(1).mLine = HashName("Headlights");
     made.AddEvent<SetMaterialRemapEvent>(1);
     made.AddEvent<SetModelPartsEvent>(1, who).mHidden.GrowAndAppend(0);
+    auto &all = made.AddEvent<BlendCameraFovEvent>(5); // of all cameras
+    all.mFieldOfView = 0.5f;
+    all.mSeconds = 1;
     auto &focus = made.AddEvent<BlendScreenEffectEvent>(1);
     focus.mSeconds = 20;
     made.AddEvent<SetActorControlEvent>(1, who);
@@ -205,9 +210,9 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     CutsceneObject *scene = Load(game, made);
     ASSERT_TRUE(scene);
     ASSERT_EQ(scene->mEvents.GetCount(), count) << "some can't be read back";
-    EXPECT_EQ(count, 35u) << "all kinds";
+    EXPECT_EQ(count, 36u) << "all kinds, one of them twice";
     CutsceneCharacter &actor = *scene->FindObject(who)->AsCharacter();
-    const f32 bloomBefore = GetCurrentView().mTuning.mBloomIntensity;
+    const ViewTuningBlock tuningBefore = GetCurrentView().mTuning;
     scene->Start(false);
     const auto play = [&](f32 until)
     {
@@ -226,13 +231,21 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_FALSE(actor.GetModel()->IsGroupShown(0));
     EXPECT_FALSE(IsRenderFeatureOn(RenderFeature::Fog));
     EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, 7);
+    game.Frame();
+    EXPECT_EQ(GetCurrentView().mTuning.mKeyValue, 0.5f) << "also when the picture has been drawn";
     play(1.9f);
     EXPECT_NEAR(actor.GetModel()->GetUserWord(), 0.9f, 0.05f);
     EXPECT_EQ(scene->GetCurrentCamera(), scene->FindObject("Second"));
     EXPECT_NEAR(scene->FindObject("First")->AsCamera()->mFieldOfView, 0.3f, 1e-3f);
+    ModelPlace eyes;
+    ASSERT_TRUE(actor.GetModel()->FindModelLocator(BoneName::kEyes, eyes, true));
+    const RenderView &view = GetCurrentView();
+    EXPECT_GT(Dot3(view.mOrientation.GetForward(), Normalised(eyes.mPosition - view.mPosition)), 0.999f);
     play(2.2f);
     EXPECT_FALSE(IsMenuPageListedOpen(HashName("Caption")));
     actor.GetModel()->SetModelUserWord(0.25f, true); // its curve has ended
+    play(5.1f);
+    EXPECT_NEAR(scene->FindObject("Second")->AsCamera()->mFieldOfView, 0.68f, 0.01f) << "it begins where it was";
     play(7);
     EXPECT_EQ(actor.GetModel()->GetUserWord(), 0.25f);
     scene->Skip();
@@ -243,7 +256,8 @@ TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
     EXPECT_FALSE(IsScreenFadeActive());
     EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
     EXPECT_TRUE(IsRenderFeatureOn(RenderFeature::Fog));
-    EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, bloomBefore);
+    EXPECT_EQ(GetCurrentView().mTuning.mBloomIntensity, tuningBefore.mBloomIntensity);
+    EXPECT_EQ(GetCurrentView().mTuning.mKeyValue, tuningBefore.mKeyValue);
 
     // The scene's clock waits for its sound, which jumps with it.
     CutsceneObject heard("Heard");

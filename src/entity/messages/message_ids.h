@@ -670,7 +670,7 @@ struct CutscenePayload
     NameHash mName = 0;
     f32 mStartTime = 0; // seconds
     u32 mTracks = 0;
-    u32 mFlags = 0; // bit 0: from the start, in a loop; bit 1: seeks without sound
+    u32 mFlags = 0; // bit 0: from the start, in a loop; bit 1: seeks without sound; bit 2: resumed
 };
 
 struct FilmPayload

@@ -16,6 +16,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/player_results.h"
 #include "game/characters/players.h"
+#include "game/characters/reference_points.h"
 #include "game/match/match.h"
 #include "game/objects/explosion.h"
 #include "game/spawners/spawn_controller.h"
@@ -23,6 +24,7 @@
 #include "game/weapons/muzzle_flash.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "render/lights/light_object.h"
 #include "render/models/model_instance.h"
 #include "render/models/model_sounds.h"
 #include "resources/blueprints/blueprints.h"
@@ -45,6 +47,7 @@ void StartCharacters()
     StartLoadouts();
     StartKillFactor();
     StartMatches();
+    gFindBoneOfEntity = GetEntityLocatorTransform;
     gHasOtherSounds = [](const ModelInstance &model)
     { return model.mOwner != kNoEntity && !IsPlayerCharacter(model.mOwner); };
     gOcclusionRules.mIsPerson = [](EntityId entity) { return FindActorClient(entity) != nullptr; };

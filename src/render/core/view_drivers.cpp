@@ -13,6 +13,7 @@ namespace Kovra
 {
 ViewTuningBlock gViewTuning;
 const ViewTuningBlock *gZoneTuning = nullptr;
+const ViewTuningBlock *gSceneTuning = nullptr;
 
 void ApplyCamera(const CameraView &camera)
 {
@@ -108,11 +109,12 @@ ModelViewScope::~ModelViewScope()
 
 void ApplyExposureTuning()
 {
-    static bool sHadZone = false;
-    if (gZoneTuning || std::exchange(sHadZone, false))
+    static bool sWasChanged = false;
+    const ViewTuningBlock *changed = gSceneTuning ? gSceneTuning : gZoneTuning;
+    if (changed || std::exchange(sWasChanged, false))
     {
-        sHadZone = gZoneTuning != nullptr;
-        return CopyViewTuningIn(gZoneTuning ? *gZoneTuning : gViewTuning);
+        sWasChanged = changed != nullptr;
+        return CopyViewTuningIn(changed ? *changed : gViewTuning);
     }
     const ViewTuningBlock &bloom = GetCurrentView().mTuning;
     ViewTuningBlock tuning = gViewTuning;

@@ -75,8 +75,11 @@ extern ViewTuningBlock gViewTuning;
 
 /// Tuning after the changes of the zones around the camera. Null if none changes it.
 extern const ViewTuningBlock *gZoneTuning;
+/// Tuning of a cutscene, which replaces both. Null if none has its own.
+extern const ViewTuningBlock *gSceneTuning;
 
-/// Render pass: copies metering and exposure of gViewTuning to the current view. Bloom stays, unless a zone changes it.
+/// Render pass: copies metering and exposure of gViewTuning to the current view. Bloom stays, unless a zone or a scene
+/// changes it.
 void ApplyExposureTuning();
 
 /// For the front end: copies all of gViewTuning to the current view.

@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+bool (*gFindBoneOfEntity)(EntityId entity, NameHash bone, Vector3 *outPosition, Matrix3 *outOrientation) = nullptr;
+
 LightObject::~LightObject()
 {
     SetLive(false);
@@ -241,7 +243,10 @@ static bool FindTargetPlace(EntityId id, Vector3 &outPosition, Matrix3 &outOrien
 void LightObject::FollowTarget()
 {
     const bool isThere = FindTargetPlace(mDefinition.mTarget, mPosition, mOrientation);
-    if (isThere)
+    const NameHash bone = mDefinition.mTargetBone;
+    const bool isAtBone = isThere && bone != 0 && gFindBoneOfEntity &&
+                          gFindBoneOfEntity(mDefinition.mTarget, bone, &mPosition, &mOrientation);
+    if (isThere && !isAtBone)
     {
         mPosition += ToWorld(mOrientation, mDefinition.mTargetOffset);
     }

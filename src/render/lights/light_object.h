@@ -6,6 +6,9 @@
 
 namespace Kovra
 {
+/// Finds a bone or locator of an entity's model, in the world. Returns false if there is none. Set by the game.
+extern bool (*gFindBoneOfEntity)(EntityId entity, NameHash bone, Vector3 *outPosition, Matrix3 *outOrientation);
+
 /// Creates a render light from a definition and its animation, and keeps it up to date. The client half of the light
 /// entity has one.
 class LightObject
