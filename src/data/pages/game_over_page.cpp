@@ -83,7 +83,9 @@ static void AddFriendsStatistics(GUIObject &parent)
     const auto add = [&](u32 row, u32 column, const char *command, u32 number, f32 size, const Vector4 &colour)
     {
         const f32 x = column == 0 ? kLeft : kLeft + kName + static_cast<f32>(column - 1) * kValue;
-        const Rect place = MakePlace(x, kTop + static_cast<f32>(row) * kRow, column == 0 ? kName : kValue, kRow);
+        const f32 gap = column == 0 ? 0 : 16; // between headings
+        const Rect place =
+            MakePlace(x + gap, kTop + static_cast<f32>(row) * kRow, column == 0 ? kName : kValue - gap, kRow);
         TextElement &text = AddText(parent, place, nullptr, size, colour, column == 0 ? 0 : u32(kTextRight));
         FillFrom(text, command);
         text.GetOrCreateCommands().mPopulateNumber = number;

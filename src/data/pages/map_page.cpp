@@ -31,7 +31,7 @@ void AddLevelMap(GUIObject &parent, const Rect &place, const char *command)
 /// Adds one line for each state, of which one is visible.
 static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 number)
 {
-    constexpr f32 kLeft = 820, kWidth = 400, kHeight = 60;
+    constexpr f32 kLeft = 820, kWidth = 400, kHeight = 86;
     constexpr struct
     {
         const char *mCommand;
@@ -47,7 +47,7 @@ static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 nu
                  MakePlace(0, kHeight / 2 - 7, 14, 14),
                  state.mIsToBeDone ? Look::kAccent : Look::kMuted,
                  Look::kDiamondTexture);
-        TextElement &text = AddText(line, MakePlace(28, 0, kWidth - 28, kHeight), nullptr, 0.7f, state.mColour);
+        TextElement &text = AddText(line, MakePlace(28, 0, kWidth - 28, kHeight), nullptr, 0.6f, state.mColour);
         FillFrom(text, "Frontend.MapAndObjectives.Objective");
         text.GetOrCreateCommands().mPopulateNumber = number;
     }
@@ -66,12 +66,12 @@ void AddMapPage(DataSet &data)
 
     AddLevelMap(body, MakePlace(Look::kMargin, kTop, kSize * 1.2f, kSize), "Frontend.MapAndObjectives.RenderMap");
     AddText(body, MakePlace(820, kTop, 400, 50), "Map.Heading", 1, Look::kBright);
-    constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5", "6"};
+    constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5"};
     f32 y = kTop + 64;
-    for (u32 number = 0; number < 7; ++number)
+    for (u32 number = 0; number < 6; ++number)
     {
         AddObjectiveLine(body, y, kPlaces[number], number);
-        y += 62;
+        y += 88;
     }
     page.Write(data, Names::kLevelPagesFile);
 }

@@ -134,7 +134,8 @@ static void CountWeapon(const Firearm &weapon, Stock &stock)
     const Stock::Entry *before = sStock.Find(ammo);
     if (!isNew && before && count > before->mCount)
     {
-        AddNotice("Taken.Rounds", count - before->mCount, weapon.GetDisplayName());
+        const u32 taken = count - before->mCount;
+        AddNotice(taken == 1 ? "Taken.Round" : "Taken.Rounds", taken, weapon.GetDisplayName());
     }
     stock.Add(ammo, count);
 }
