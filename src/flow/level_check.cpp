@@ -176,6 +176,8 @@ void EntityCheck::CheckScene(const CutsceneController &controller) const
     }
     for (const CutsceneEvent *event : scene->mEvents)
     {
+        const char *target = event->mTargetName.GetText();
+        Report(event->mTargetName.IsEmpty() || scene->FindObject(target), "%s in scene %s", target, name);
         if (event->GetKind() == PlayDialogueEvent::kEventKind)
         {
             const NameHash line = static_cast<const PlayDialogueEvent *>(event)->mLine;

@@ -165,7 +165,8 @@ TEST(People, HandsStayOnTheRifle)
             // The left palm in the rifle's space must be under the fore-end.
             const Vector3 palm =
                 RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn), body.mJoints[kHold].mPlace - rifle.mPlace);
-            ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f) << clip.mName;
+            ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f)
+                << clip.mName << ": if the hand should leave the rifle, add the clip to the exceptions above";
             ASSERT_GT(palm.z, 0.13f) << clip.mName;
             ASSERT_LT(palm.z, 0.4f) << clip.mName;
         }

@@ -85,7 +85,8 @@ void Say(CutsceneObject &scene, const char *who, f32 time, const char *line)
 {
     auto &event = scene.AddEvent<PlayDialogueEvent>(time, who);
     event.mLine = HashName(line);
-    event.mSpeaker = who ? scene.FindObject(who)->mEntity : kNoEntity;
+    const CutsceneSceneObject *speaker = who ? scene.FindObject(who) : nullptr;
+    event.mSpeaker = speaker ? speaker->mEntity : kNoEntity;
 }
 
 CutsceneTrack *AddStand(CutsceneCharacter &person, f32 time, const Vector3 &place, const Vector3 &ahead)

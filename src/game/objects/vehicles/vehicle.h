@@ -15,8 +15,8 @@
 //
 // A new kind of vehicle needs
 //   - a class that derives from Vehicle, or from GunVehicle if it shoots, with its class id and its own record of
-//     MessageId::ClassState, which begins with VehicleStateRecord (truck.cpp is the shortest). Its size must be that
-//     of net/replication/class_descriptors;
+//     MessageId::ClassState, which begins with VehicleStateRecord (truck.cpp is the shortest);
+//   - a row in net/replication/class_descriptors.cpp for that record. Without it all of it is sent in each frame;
 //   - a client half and a rig, see those headers; its EntityClass with a line in game/objects/built_classes.inc;
 //   - a model, a blueprint and sounds: data/vehicles/.
 
