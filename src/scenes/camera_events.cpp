@@ -82,7 +82,7 @@ void BlendCameraSettingsEvent::Trigger()
 
 void BlendCameraSettingsEvent::TransferFields(SceneFields &fields)
 {
-    fields.Skip(4);
+    fields.Unused(4);
     TransferBase(fields);
     TransferShake(fields, mShake);
     fields(mSeconds);
@@ -104,7 +104,7 @@ void SetCameraLookLimitsEvent::Update()
 
 void SetCameraLookLimitsEvent::TransferFields(SceneFields &fields)
 {
-    fields.Skip(4);
+    fields.Unused(4);
     TransferBase(fields);
     fields(mLimits.x, mLimits.y, mSeconds);
 }

@@ -243,7 +243,7 @@ void CurveModelParameterEvent::Update()
 
 void CurveModelParameterEvent::TransferFields(SceneFields &fields)
 {
-    fields.Skip(4);
+    fields.Unused(4);
     TransferBase(fields);
     fields(mSeconds);
     fields.IsReading() ? ReadCurve(mCurve, fields.GetStream()) : WriteCurve(mCurve, fields.GetStream(), true, false);
@@ -263,7 +263,7 @@ void PlayFacialAnimationEvent::TransferFields(SceneFields &fields)
     fields(mClip);
     if (fields.mVersion >= 14)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
 }
 
@@ -284,7 +284,7 @@ void SetModelPartsEvent::Trigger()
 
 void SetModelPartsEvent::TransferFields(SceneFields &fields)
 {
-    fields.Skip(4);
+    fields.Unused(4);
     TransferBase(fields);
     fields(mShown, mHidden);
 }
@@ -316,7 +316,7 @@ static void SkipNewWord(SceneFields &fields)
 {
     if (fields.mVersion >= 14)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
 }
 

@@ -436,15 +436,15 @@ void CutsceneCharacter::TransferFields(SceneFields &fields)
     }
     u32 itemCount = mItems.GetCount();
     fields(mClip, mMotion);
-    fields.Skip(4);
+    fields.Unused(4);
     fields(itemCount, mDisplay);
     if (fields.mVersion >= 11 && fields.mVersion < 25)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
     if (fields.mVersion > 17)
     {
-        fields.Skip(4); // a record of his skin that no data have
+        fields.Unused(4); // a record of his skin that no data have
     }
     fields.From(21, mFaceRig);
 }

@@ -93,7 +93,7 @@ void CutsceneEvent::TransferBase(SceneFields &fields)
     fields(mTargetName);
     if (fields.mVersion >= 4)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
     fields.From(8, mTriggerName, mTriggerTags);
     fields.From(10, mFlags);
@@ -102,7 +102,7 @@ void CutsceneEvent::TransferBase(SceneFields &fields)
     {
         u32 more = 0; // of newer forms
         fields(more);
-        fields.Skip(more);
+        fields.Unused(more);
     }
 }
 

@@ -99,7 +99,7 @@ void CutsceneSceneObject::TransferFields(SceneFields &fields)
     fields.From(12, mFlags);
     if (fields.mVersion >= 20)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "core/maths/scalar.h"
+#include "core/streams/record_fields.h"
 #include "core/text/parse.h"
 #include "entity/core/machine_table.h"
 #include "frontend/screens/pause_menu.h"
@@ -53,7 +54,7 @@ void FireLinksEvent::TransferFields(SceneFields &fields)
     TransferBase(fields);
     if (fields.mVersion < 16)
     {
-        return fields.Skip(4);
+        return fields.Unused(4);
     }
     fields.IsReading() ? mLinks.Read(fields.GetStream()) : mLinks.Write(fields.GetStream());
 }
@@ -203,7 +204,7 @@ void SetMaterialRemapEvent::Stop()
 
 void SetMaterialRemapEvent::TransferFields(SceneFields &fields)
 {
-    fields.Skip(4);
+    fields.Unused(4);
     TransferBase(fields);
     fields(mSet);
 }
@@ -475,7 +476,6 @@ void SetConsoleVariableEvent::TransferFields(SceneFields &fields)
     }
     TransferBase(fields);
     fields(mValue);
-    fields.IsReading() ? mVariable.ReadVariableBinding(fields.GetStream())
-                       : mVariable.WriteVariableBinding(fields.GetStream());
+    fields.IsReading() ? ReadRecord(fields.GetStream(), mVariable) : WriteRecord(fields.GetStream(), mVariable);
 }
 }

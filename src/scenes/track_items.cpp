@@ -34,7 +34,7 @@ void CutsceneTrackItem::TransferFields(SceneFields &fields)
     {
         DynamicString unused;
         fields(unused);
-        fields.Skip(4);
+        fields.Unused(4);
         fields(mFlags);
     }
     fields.From(3, mOffsetRotation, mOffset);

@@ -1,5 +1,6 @@
 #include "world/object_template.h"
 
+#include "core/streams/record_fields.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
@@ -22,22 +23,23 @@ const Blueprint *ObjectTemplate::FindObjectBlueprint() const
     return mBlueprintName ? FindBlueprint(GetBlueprintCategory(), mBlueprintName) : nullptr;
 }
 
-void ObjectTemplate::ReadHeader(Stream &stream)
+void ObjectTemplate::Load(Stream &stream)
 {
-    const u32 layout = ReadStreamU32(stream);
-    if (layout > 1)
-    {
-        stream.Fail("a template's header is of a newer form");
-    }
-    mId = ReadStreamU32(stream);
-    mBlueprintName = layout == 1 ? ReadStreamU32(stream) : 0;
+    RecordFields fields(stream, true);
+    TransferFields(fields);
 }
 
-void ObjectTemplate::WriteHeader(Stream &stream) const
+void ObjectTemplate::Write(Stream &stream) const
 {
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mId);
-    WriteStreamU32(stream, mBlueprintName);
+    RecordFields fields(stream, false);
+    TransferFields(fields);
+}
+
+void ObjectTemplate::TransferHeader(RecordFields &fields) const
+{
+    const u32 version = fields.Version(1);
+    fields(mId);
+    fields.If(version >= 1, mBlueprintName);
 }
 
 bool AddObjectTemplate(ObjectTemplate *objectTemplate)

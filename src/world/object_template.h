@@ -10,6 +10,7 @@ namespace Kovra
 class ContainerRecord;
 class ObjectState;
 class ObjectStateOwner;
+class RecordFields;
 class Stream;
 class WorldObject;
 struct Blueprint;
@@ -52,8 +53,8 @@ public:
     virtual ~ObjectTemplate() = default;
     ObjectTemplate &operator=(const ObjectTemplate &) = delete;
 
-    virtual void Load(Stream &stream) = 0;
-    virtual void Write(Stream &stream) const = 0;
+    void Load(Stream &stream);
+    void Write(Stream &stream) const;
 
     virtual NameHash GetBlueprintCategory() const { return kBlueprintCategory; }
     /// Returns the number of state words of its objects.
@@ -77,8 +78,9 @@ public:
 protected:
     ObjectTemplate() = default;
 
-    void ReadHeader(Stream &stream);
-    void WriteHeader(Stream &stream) const;
+    /// Reads or writes all fields. Reads older versions, too.
+    virtual void TransferFields(RecordFields &fields) const = 0;
+    void TransferHeader(RecordFields &fields) const;
 };
 
 /// Takes ownership. Returns false and deletes the template if there already is this version or a newer one. An older

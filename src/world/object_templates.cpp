@@ -3,7 +3,7 @@
 
 #include "world/object_templates.h"
 
-#include "core/streams/maths_io.h"
+#include "core/streams/record_fields.h"
 #include "core/streams/stored_arrays.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/rules/part_rules.h"
@@ -12,21 +12,10 @@
 
 namespace Kovra
 {
-/// The stream has failed when it is above `newest`.
-static u32 ReadLayout(Stream &stream, u32 newest)
-{
-    const u32 layout = ReadStreamU32(stream);
-    if (layout > newest)
-    {
-        stream.Fail("a template is of a newer form");
-    }
-    return layout;
-}
-
 // Models
 
-static constexpr u32 kFirstGameLayout = 1000;
-static constexpr u32 kNewestGameLayout = 1003;
+static constexpr u32 kFirstGameVersion = 1000;
+static constexpr u32 kNewestGameVersion = 1003;
 
 bool ModelTemplate::KeepsValue() const
 {
@@ -34,7 +23,7 @@ bool ModelTemplate::KeepsValue() const
            ((mFlags & (ClipFreesBody | FreeBody | FixedBody)) == (ClipFreesBody | FreeBody) && mClip);
 }
 
-/// Converts the flags of the first layouts.
+/// Converts the flags of the first versions.
 static u32 ConvertPlayerFlags(u32 stored, bool (&transitionSwitches)[2])
 {
     if (stored & 0x82)
@@ -45,96 +34,37 @@ static u32 ConvertPlayerFlags(u32 stored, bool (&transitionSwitches)[2])
     return (stored & 1 ? 0x1000D : 13) | (stored & 4 ? 0x20000 : 0) | (stored & 0x200 ? 0x1C00000 : 0);
 }
 
-void ModelTemplate::LoadModel(Stream &stream)
+void ModelTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 6);
-    mModel = ReadStreamU32(stream);
-    mClip = ReadStreamU32(stream);
-    const u32 playerFlags = ReadStreamU32(stream);
-    mPlayerFlags = layout < 4 ? ConvertPlayerFlags(playerFlags, mTransitionSwitches) : playerFlags;
-    mDrawFlags = ReadStreamU32(stream);
-    mFlags = ReadStreamU32(stream);
-    if (layout >= 4)
+    const bool isOfGame = !fields.IsReading() || fields.GetStream().PeekWord() >= kFirstGameVersion;
+    const u32 gameVersion = isOfGame ? fields.Version(kNewestGameVersion) : 0;
+    const u32 version = fields.Version(6);
+    fields(mModel, mClip, mPlayerFlags, mDrawFlags, mFlags);
+    if (version < 4)
     {
-        mTransitionSwitches[0] = ReadStreamBool(stream);
-        mTransitionSwitches[1] = ReadStreamBool(stream);
+        fields.Set(mPlayerFlags, ConvertPlayerFlags(mPlayerFlags, fields.Edit(mTransitionSwitches)));
     }
-    if (layout >= 1)
-    {
-        mScales[0] = ReadStreamF32(stream);
-        mScales[1] = ReadStreamF32(stream);
-    }
-    mPreviousClip = layout >= 2 ? ReadStreamU32(stream) : 0;
-    if (layout >= 3)
-    {
-        mLinks[0] = ReadStreamI32(stream);
-        mLinks[1] = ReadStreamI32(stream);
-    }
-    mPoseDelay = layout >= 5 ? ReadStreamF32(stream) : 0;
-    mSpeed = layout >= 6 ? ReadStreamF32(stream) : 1;
-    ReadHeader(stream);
-}
-
-void ModelTemplate::Load(Stream &stream)
-{
-    if (stream.PeekWord() < kFirstGameLayout)
-    {
-        return LoadModel(stream);
-    }
-    const u32 layout = ReadLayout(stream, kNewestGameLayout);
-    LoadModel(stream);
-    mPassesSight = ReadStreamBool(stream);
-    mGameValue = layout >= 1001 ? ReadStreamU32(stream) : 0;
-    mGameSwitch = layout >= 1002 && ReadStreamBool(stream);
-    mGameScale = layout >= 1003 ? ReadStreamF32(stream) : 0;
-}
-
-void ModelTemplate::WriteModelFields(Stream &stream) const
-{
-    WriteStreamU32(stream, 6);
-    WriteStreamU32(stream, mModel);
-    WriteStreamU32(stream, mClip);
-    WriteStreamU32(stream, mPlayerFlags);
-    WriteStreamU32(stream, mDrawFlags);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamBool(stream, mTransitionSwitches[0]);
-    WriteStreamBool(stream, mTransitionSwitches[1]);
-    WriteStreamF32(stream, mScales[0]);
-    WriteStreamF32(stream, mScales[1]);
-    WriteStreamU32(stream, mPreviousClip);
-    WriteStreamI32(stream, mLinks[0]);
-    WriteStreamI32(stream, mLinks[1]);
-    WriteStreamF32(stream, mPoseDelay);
-    WriteStreamF32(stream, mSpeed);
-    WriteHeader(stream);
-}
-
-void ModelTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestGameLayout);
-    WriteModelFields(stream);
-    WriteStreamBool(stream, mPassesSight);
-    WriteStreamU32(stream, mGameValue);
-    WriteStreamBool(stream, mGameSwitch);
-    WriteStreamF32(stream, mGameScale);
+    fields.If(version >= 4, mTransitionSwitches[0], mTransitionSwitches[1]);
+    fields.If(version >= 1, mScales);
+    fields.If(version >= 2, mPreviousClip);
+    fields.If(version >= 3, mLinks);
+    fields.If(version >= 5, mPoseDelay);
+    fields.If(version >= 6, mSpeed);
+    TransferHeader(fields);
+    fields.If(isOfGame, mPassesSight);
+    fields.If(gameVersion >= 1001, mGameValue);
+    fields.If(gameVersion >= 1002, mGameSwitch);
+    fields.If(gameVersion >= 1003, mGameScale);
 }
 
 // Sounds
 
-void SoundTemplate::Load(Stream &stream)
+void SoundTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 1);
-    mEvent = ReadStreamU32(stream);
-    mFlags = layout == 1 ? ReadStreamU32(stream) : 0;
-    ReadHeader(stream);
-}
-
-void SoundTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mEvent);
-    WriteStreamU32(stream, mFlags);
-    WriteHeader(stream);
+    const u32 version = fields.Version(1);
+    fields(mEvent);
+    fields.If(version >= 1, mFlags);
+    TransferHeader(fields);
 }
 
 // Compounds
@@ -147,143 +77,65 @@ CompoundTemplate::~CompoundTemplate()
     }
 }
 
-static void ReadWords(Stream &stream, DynamicArray<u32> &words)
+void CompoundTemplate::TransferRules(RecordFields &fields) const
 {
-    words.TruncateArray(0);
-    if (!ReadWordArray(stream, words))
+    fields.Expect(1);
+    fields.List(mRules,
+                [&](PartRuleDefinition *const &rule)
+                {
+                    if (fields.IsReading())
+                    {
+                        fields.Edit(rule) = new PartRuleDefinition;
+                    }
+                    fields(*rule);
+                });
+}
+
+static void TransferFields(RecordFields &fields, const CompoundTemplate::State &state)
+{
+    const u32 version = fields.Version(2);
+    fields(state.mName);
+    fields.List(state.mMappings,
+                [&](const CompoundTemplate::Mapping &mapping)
+                {
+                    fields(mapping.mMember, mapping.mPosition);
+                    fields.If(version >= 2, mapping.mState);
+                });
+    if (version >= 1)
     {
-        stream.Fail("a list of a compound is damaged");
+        fields.List(state.mThresholds,
+                    [&](const CompoundTemplate::Threshold &threshold)
+                    { fields(threshold.mState, threshold.mPercent); });
     }
 }
 
-void CompoundTemplate::ReadRules(Stream &stream)
+void CompoundTemplate::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 1)
+    const u32 version = fields.Version(4);
+    fields.If(version >= 4, mFlags);
+    if (version < 2)
     {
-        return stream.Fail("the rules of a compound are of a newer form");
-    }
-    const u32 count = ReadStreamCount(stream, 20);
-    if (!mRules.ReserveArray(count))
-    {
-        return stream.Fail("no memory for rules");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        auto *rule = new (std::nothrow) PartRuleDefinition;
-        if (!rule || !rule->Read(stream))
-        {
-            delete rule;
-            return stream.Fail("a rule can't be read"); // nor can what follows
-        }
-        mRules.AppendToArray(rule);
-    }
-}
-
-static CompoundTemplate::State ReadState(Stream &stream)
-{
-    CompoundTemplate::State state;
-    const u32 layout = ReadLayout(stream, 2);
-    state.mName = ReadStreamU32(stream);
-    const auto readMapping = [&]
-    {
-        CompoundTemplate::Mapping mapping;
-        mapping.mMember = ReadStreamU32(stream);
-        mapping.mPosition = ReadStreamU32(stream);
-        mapping.mState = layout == 2 ? ReadStreamU32(stream) : kStateOn;
-        return mapping;
-    };
-    ReadStoredArray(stream, state.mMappings, layout == 2 ? 12 : 8, readMapping);
-    if (layout >= 1)
-    {
-        const auto readThreshold = [&]
-        {
-            const NameHash name = ReadStreamU32(stream);
-            return CompoundTemplate::Threshold{name, ReadStreamF32(stream)};
-        };
-        ReadStoredArray(stream, state.mThresholds, 8, readThreshold);
-    }
-    return state;
-}
-
-void CompoundTemplate::ReadStates(Stream &stream)
-{
-    const u32 layout = ReadLayout(stream, 1);
-    const u32 count = ReadStreamCount(stream, 12);
-    mSwitchCount = layout == 1 ? ReadStreamU32(stream) : 1;
-    mStates.TruncateArray(0);
-    if (!mStates.ReserveArray(count))
-    {
-        return stream.Fail("no memory for states");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        mStates.AppendToArray(ReadState(stream));
-    }
-}
-
-void CompoundTemplate::Load(Stream &stream)
-{
-    const u32 layout = ReadLayout(stream, 4);
-    mFlags = layout >= 4 ? ReadStreamU32(stream) : 0;
-    if (layout < 2)
-    {
-        ReadStoredArray(stream, mMembers);
+        fields(mMembers);
     }
     else
     {
-        ReadWords(stream, mMembers);
-        ReadRules(stream);
+        fields.Expect(1);
+        fields(mMembers);
+        TransferRules(fields);
     }
-    if (layout >= 3)
+    if (version >= 3)
     {
-        ReadWords(stream, mTriggers);
+        fields.Expect(1);
+        fields(mTriggers);
     }
-    if (layout >= 1)
+    if (version >= 1)
     {
-        ReadStates(stream);
+        const u32 form = fields.Version(1);
+        const u32 count = fields.Count(mStates.GetCount());
+        fields.If(form >= 1, mSwitchCount);
+        fields.Elements(count, mStates);
     }
-    ReadHeader(stream);
-}
-
-static void WriteState(const CompoundTemplate::State &state, Stream &stream)
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, state.mName);
-    WriteStreamU32(stream, state.mMappings.GetCount());
-    for (const CompoundTemplate::Mapping &mapping : state.mMappings)
-    {
-        WriteStreamU32(stream, mapping.mMember);
-        WriteStreamU32(stream, mapping.mPosition);
-        WriteStreamU32(stream, mapping.mState);
-    }
-    WriteStreamU32(stream, state.mThresholds.GetCount());
-    for (const CompoundTemplate::Threshold &threshold : state.mThresholds)
-    {
-        WriteStreamU32(stream, threshold.mState);
-        WriteStreamF32(stream, threshold.mPercent);
-    }
-}
-
-void CompoundTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 4);
-    WriteStreamU32(stream, mFlags);
-    WriteWordArray(stream, mMembers);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mRules.GetCount());
-    for (const PartRuleDefinition *rule : mRules)
-    {
-        rule->Write(stream);
-    }
-    WriteWordArray(stream, mTriggers);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mStates.GetCount());
-    WriteStreamU32(stream, mSwitchCount);
-    for (const State &state : mStates)
-    {
-        WriteState(state, stream);
-    }
-    WriteHeader(stream);
+    TransferHeader(fields);
 }
 
 const CompoundTemplate::State *CompoundTemplate::FindState(NameHash name) const
@@ -373,39 +225,24 @@ u32 CompoundTemplate::GetValueMember() const
 
 // Aliases
 
-void AliasTemplate::Load(Stream &stream)
+void AliasTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 4);
-    mTarget = ReadStreamU32(stream);
-    mOffset = ReadVector3(stream);
-    mRotation = ReadQuaternion(stream);
-    mLocator = layout >= 1 ? ReadStreamU32(stream) : 0;
-    mFlags = 0;
-    if (layout == 2 || layout == 3)
+    const u32 version = fields.Version(4);
+    fields(mTarget, mOffset, mRotation);
+    fields.If(version >= 1, mLocator);
+    if (version < 4)
     {
-        mFlags |= ReadStreamBool(stream) ? u32(FollowsMainMember) : 0;
-        mFlags |= layout == 3 && ReadStreamBool(stream) ? u32(AtRoot) : 0;
-        AlignStreamRead(stream);
+        bool followsMainMember = false, isAtRoot = false;
+        fields.If(version >= 2, followsMainMember);
+        fields.If(version >= 3, isAtRoot);
+        version >= 2 ? AlignStreamRead(fields.GetStream()) : void();
+        fields.Set(mFlags, (followsMainMember ? u32(FollowsMainMember) : 0) | (isAtRoot ? u32(AtRoot) : 0));
     }
-    else if (layout == 4)
-    {
-        mFlags = ReadStreamU32(stream);
-    }
+    fields.If(version >= 4, mFlags);
     const Quaternion &q = mRotation;
     const bool hasOffset = !(mOffset == Vector3()) || q.x != 0 || q.y != 0 || q.z != 0 || q.w != 1;
-    mFlags = hasOffset ? mFlags | HasOffset : mFlags & ~HasOffset;
-    ReadHeader(stream);
-}
-
-void AliasTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 4);
-    WriteStreamU32(stream, mTarget);
-    WriteStreamVector3(stream, mOffset);
-    WriteQuaternion(stream, mRotation);
-    WriteStreamU32(stream, mLocator);
-    WriteStreamU32(stream, mFlags);
-    WriteHeader(stream);
+    fields.Set(mFlags, hasOffset ? mFlags | HasOffset : mFlags & ~HasOffset);
+    TransferHeader(fields);
 }
 
 u32 AliasTemplate::GetSwitchCount() const
@@ -416,77 +253,36 @@ u32 AliasTemplate::GetSwitchCount() const
 
 // Effects
 
-void EffectObjectTemplate::Load(Stream &stream)
+void EffectObjectTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 2);
-    ReadLayout(stream, 1); // of the settings that effects in levels have too
-    mEffect = ReadStreamU32(stream);
-    SkipStreamBytes(stream, 16); // a place, which counts only for those
-    mVectors[0] = ReadVector3(stream);
-    mVectors[1] = ReadVector3(stream);
-    ReadSpawnShape(mShape, stream);
+    const u32 version = fields.Version(2);
+    fields.Version(1); // of the settings that effects in levels have too
+    Vector3 place;     // counts only for those
+    u32 rotation = PackQuaternion32({});
+    fields(mEffect, place, rotation, mVectors);
+    fields.With(ReadSpawnShape, WriteSpawnShape, mShape);
     if (mShape.mKind > SpawnShape::Kind::EllipticTorus)
     {
-        return stream.Fail("unknown place of emission");
+        return fields.Fail("unknown place of emission");
     }
-    mLeastDelay = ReadStreamF32(stream);
-    mMostDelay = ReadStreamF32(stream);
-    mEffectFlags = ReadStreamU32(stream);
+    fields(mLeastDelay, mMostDelay, mEffectFlags);
     if (mEffectFlags & kHasPath)
     {
-        ReadSpline(mPath, stream);
+        fields.With(ReadSpline, WriteSpline, mPath);
     }
-    mFlags = layout >= 1 ? ReadStreamU32(stream) : 0;
-    mStartDelay = layout >= 2 ? ReadStreamF32(stream) : 0;
-    ReadHeader(stream);
-}
-
-void EffectObjectTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mEffect);
-    WriteStreamVector3(stream, {});
-    WriteStreamU32(stream, PackQuaternion32({}));
-    WriteStreamVector3(stream, mVectors[0]);
-    WriteStreamVector3(stream, mVectors[1]);
-    WriteSpawnShape(mShape, stream);
-    WriteStreamF32(stream, mLeastDelay);
-    WriteStreamF32(stream, mMostDelay);
-    WriteStreamU32(stream, mEffectFlags);
-    if (mEffectFlags & kHasPath)
-    {
-        WriteSpline(mPath, stream);
-    }
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mStartDelay);
-    WriteHeader(stream);
+    fields.If(version >= 1, mFlags);
+    fields.If(version >= 2, mStartDelay);
+    TransferHeader(fields);
 }
 
 // Lights
 
-void CoronaTemplate::Load(Stream &stream)
+void CoronaTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    ReadLayout(stream, 0);
-    mTexture = ReadStreamU32(stream);
-    mSize = ReadStreamF32(stream);
-    mOffset = ReadStreamF32(stream);
-    mColour = ReadVector4(stream);
-    mFlags = ReadStreamU32(stream);
-    ReadHeader(stream);
-}
-
-void CoronaTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mTexture);
-    WriteStreamF32(stream, mSize);
-    WriteStreamF32(stream, mOffset);
-    WriteVector4(stream, mColour);
-    WriteStreamU32(stream, mFlags);
-    WriteHeader(stream);
+    fields.Version(0);
+    fields.Version(0);
+    fields(mTexture, mSize, mOffset, mColour, mFlags);
+    TransferHeader(fields);
 }
 
 LightShaftTemplate::LightShaftTemplate()
@@ -496,293 +292,116 @@ LightShaftTemplate::LightShaftTemplate()
     mChannels[1] = {.mValues = {2.5f, 10}, .mColour = {0, 0, 0, 1}};
 }
 
-void LightShaftTemplate::Load(Stream &stream)
+void LightShaftTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    const u32 layout = ReadLayout(stream, 1);
-    for (Channel &channel : mChannels)
-    {
-        channel.mValues[0] = ReadStreamF32(stream);
-        channel.mValues[1] = ReadStreamF32(stream);
-        channel.mColour = ReadVector4(stream);
-        channel.mTexture = ReadStreamU32(stream);
-        channel.mScale = ReadStreamF32(stream);
-        channel.mScrollRate = ReadStreamF32(stream);
-    }
-    mFadeStart = ReadStreamF32(stream);
-    mFadeLength = ReadStreamF32(stream);
-    if (layout == 1)
-    {
-        mNearFadeStart = ReadStreamF32(stream);
-        mNearFadeLength = ReadStreamF32(stream);
-    }
-    mGlowFacing = ReadStreamF32(stream);
-    if (ReadStreamU32(stream) != 0)
-    {
-        return stream.Fail("a light shaft is of a newer form");
-    }
-    mGlow = ReadStreamU32(stream);
-    mGlowSize = ReadStreamF32(stream);
-    mGlowScale = ReadStreamF32(stream);
-    mColour = ReadVector4(stream);
-    mFlags = ReadStreamU32(stream);
-    ReadHeader(stream);
-}
-
-void LightShaftTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 1);
+    fields.Version(0);
+    const u32 version = fields.Version(1);
     for (const Channel &channel : mChannels)
     {
-        WriteStreamF32(stream, channel.mValues[0]);
-        WriteStreamF32(stream, channel.mValues[1]);
-        WriteVector4(stream, channel.mColour);
-        WriteStreamU32(stream, channel.mTexture);
-        WriteStreamF32(stream, channel.mScale);
-        WriteStreamF32(stream, channel.mScrollRate);
+        fields(channel.mValues, channel.mColour, channel.mTexture, channel.mScale, channel.mScrollRate);
     }
-    WriteStreamF32(stream, mFadeStart);
-    WriteStreamF32(stream, mFadeLength);
-    WriteStreamF32(stream, mNearFadeStart);
-    WriteStreamF32(stream, mNearFadeLength);
-    WriteStreamF32(stream, mGlowFacing);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mGlow);
-    WriteStreamF32(stream, mGlowSize);
-    WriteStreamF32(stream, mGlowScale);
-    WriteVector4(stream, mColour);
-    WriteStreamU32(stream, mFlags);
-    WriteHeader(stream);
+    fields(mFadeStart, mFadeLength);
+    fields.If(version >= 1, mNearFadeStart, mNearFadeLength);
+    fields(mGlowFacing);
+    fields.Version(0);
+    fields(mGlow, mGlowSize, mGlowScale, mColour, mFlags);
+    TransferHeader(fields);
 }
 
-static LightShadow ReadShadow(Stream &stream)
+static void TransferFields(RecordFields &fields, const LightShadow &shadow)
 {
-    LightShadow shadow;
-    const bool hasLast = ReadStreamU32(stream) != 0;
-    shadow.mFlags = ReadStreamU32(stream);
-    shadow.mStrength = ReadStreamF32(stream);
-    shadow.mCasterOffset = ReadStreamF32(stream);
-    shadow.mParam1 = hasLast ? ReadStreamF32(stream) : 1;
-    return shadow;
+    const u32 version = fields.Value(1u);
+    fields(shadow.mFlags, shadow.mStrength, shadow.mCasterOffset);
+    fields.If(version >= 1, shadow.mParam1);
 }
 
-static void WriteShadow(const LightShadow &shadow, Stream &stream)
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, shadow.mFlags);
-    WriteStreamF32(stream, shadow.mStrength);
-    WriteStreamF32(stream, shadow.mCasterOffset);
-    WriteStreamF32(stream, shadow.mParam1);
-}
-
-/// Converts the flags of older layouts, whose low byte had another meaning.
+/// Converts the flags of older versions, whose low byte had another meaning.
 static u32 ConvertProjectorFlags(u32 stored)
 {
     const u32 low = stored & 0xFF;
     return low > 6 ? 0 : low == ProjectorTemplate::Spot ? stored : stored & ~0xFFu;
 }
 
-void ProjectorTemplate::Load(Stream &stream)
+void ProjectorTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 1);
-    const u32 block = ReadLayout(stream, 3);
-    mTexture = ReadStreamU32(stream);
-    mDetailTexture = ReadStreamU32(stream);
-    mFieldOfView = ReadStreamF32(stream);
-    mNear = ReadStreamF32(stream);
-    mFar = ReadStreamF32(stream);
-    mColour = ReadVector3(stream);
-    mFixedHalfSize = ReadStreamF32(stream);
-    mInnerAngle = ReadStreamF32(stream);
-    mFalloffStart = ReadStreamF32(stream);
-    mFalloffPower = ReadStreamF32(stream);
-    mDetailScrollRate = ReadVector2(stream);
-    mDetailScrollAmplitude = ReadVector2(stream);
-    mDetailScale.x = ReadStreamF32(stream);
-    mDetailScale.y = block >= 1 ? ReadStreamF32(stream) : mDetailScale.x;
-    mAspect = ReadStreamF32(stream);
-    if (block < 2)
-    {
-        SkipStreamBytes(stream, 24);
-    }
-    const u32 flags = ReadStreamU32(stream);
-    mFlags = block < 3 ? ConvertProjectorFlags(flags) : flags;
-    mFadeStart = ReadStreamF32(stream);
-    mFadeLength = ReadStreamF32(stream);
-    mShadow = layout == 1 ? ReadShadow(stream) : LightShadow();
-    ReadHeader(stream);
+    const u32 version = fields.Version(1);
+    const u32 block = fields.Version(3);
+    fields(mTexture, mDetailTexture, mFieldOfView, mNear, mFar, mColour, mFixedHalfSize);
+    fields(mInnerAngle, mFalloffStart, mFalloffPower, mDetailScrollRate, mDetailScrollAmplitude, mDetailScale.x);
+    block < 1 ? fields.Set(mDetailScale.y, mDetailScale.x) : fields(mDetailScale.y);
+    fields(mAspect);
+    fields.Unused(block < 2 ? 24 : 0);
+    fields(mFlags);
+    fields.Set(mFlags, block < 3 ? ConvertProjectorFlags(mFlags) : mFlags);
+    fields(mFadeStart, mFadeLength);
+    fields.If(version >= 1, mShadow);
+    TransferHeader(fields);
 }
 
-void ProjectorTemplate::Write(Stream &stream) const
+void LightTemplate::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, mTexture);
-    WriteStreamU32(stream, mDetailTexture);
-    WriteStreamF32(stream, mFieldOfView);
-    WriteStreamF32(stream, mNear);
-    WriteStreamF32(stream, mFar);
-    WriteStreamVector3(stream, mColour);
-    WriteStreamF32(stream, mFixedHalfSize);
-    WriteStreamF32(stream, mInnerAngle);
-    WriteStreamF32(stream, mFalloffStart);
-    WriteStreamF32(stream, mFalloffPower);
-    WriteVector2(stream, mDetailScrollRate);
-    WriteVector2(stream, mDetailScrollAmplitude);
-    WriteVector2(stream, mDetailScale);
-    WriteStreamF32(stream, mAspect);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mFadeStart);
-    WriteStreamF32(stream, mFadeLength);
-    WriteShadow(mShadow, stream);
-    WriteHeader(stream);
-}
-
-void LightTemplate::Load(Stream &stream)
-{
-    const u32 layout = ReadLayout(stream, 1);
-    ReadLayout(stream, 0);
-    mColour = ReadVector3(stream);
-    mRadius = ReadStreamF32(stream);
-    mClipBox = ReadBounds(stream);
-    mClipRotation = ReadQuaternion(stream);
-    mInnerLimit = ReadStreamF32(stream);
-    mOuterLimit = ReadStreamF32(stream);
-    mCubeTextures[0] = ReadStreamU32(stream);
-    mCubeTextures[1] = ReadStreamU32(stream);
-    mCubeLerpDistance = ReadStreamF32(stream);
-    mFalloffStart = ReadStreamF32(stream);
-    mFalloffPower = ReadStreamF32(stream);
-    mFlags = ReadStreamU32(stream);
-    mFadeStart = ReadStreamF32(stream);
-    mFadeLength = ReadStreamF32(stream);
-    mShadow = layout == 1 ? ReadShadow(stream) : LightShadow();
-    ReadHeader(stream);
-}
-
-void LightTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, 0);
-    WriteStreamVector3(stream, mColour);
-    WriteStreamF32(stream, mRadius);
-    WriteBounds(stream, mClipBox);
-    WriteQuaternion(stream, mClipRotation);
-    WriteStreamF32(stream, mInnerLimit);
-    WriteStreamF32(stream, mOuterLimit);
-    WriteStreamU32(stream, mCubeTextures[0]);
-    WriteStreamU32(stream, mCubeTextures[1]);
-    WriteStreamF32(stream, mCubeLerpDistance);
-    WriteStreamF32(stream, mFalloffStart);
-    WriteStreamF32(stream, mFalloffPower);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mFadeStart);
-    WriteStreamF32(stream, mFadeLength);
-    WriteShadow(mShadow, stream);
-    WriteHeader(stream);
+    const u32 version = fields.Version(1);
+    fields.Version(0);
+    fields(mColour, mRadius, mClipBox, mClipRotation, mInnerLimit, mOuterLimit, mCubeTextures, mCubeLerpDistance);
+    fields(mFalloffStart, mFalloffPower, mFlags, mFadeStart, mFadeLength);
+    fields.If(version >= 1, mShadow);
+    TransferHeader(fields);
 }
 
 // Timed objects
 
-void ToggleTemplate::Load(Stream &stream)
+void ToggleTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    mOffTime = ReadVector2(stream);
-    mOnTime = ReadVector2(stream);
-    ReadHeader(stream);
+    fields.Version(0);
+    fields(mOffTime, mOnTime);
+    TransferHeader(fields);
 }
 
-void ToggleTemplate::Write(Stream &stream) const
+template <class Value>
+static void TransferCurve(RecordFields &fields, const Curve<Value> &curve)
 {
-    WriteStreamU32(stream, 0);
-    WriteVector2(stream, mOffTime);
-    WriteVector2(stream, mOnTime);
-    WriteHeader(stream);
+    fields.IsReading() ? ReadCurve(fields.Edit(curve), fields.GetStream())
+                       : WriteCurve(curve, fields.GetStream(), true, false);
 }
 
-void ColourCurveTemplate::Load(Stream &stream)
+void ColourCurveTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    ReadLayout(stream, 0);
-    mMode = ReadStreamU32(stream);
-    mPeriod = ReadStreamF32(stream);
-    ReadCurve(mColour, stream);
-    ReadCurve(mFlicker, stream);
-    ReadHeader(stream);
+    fields.Version(0);
+    fields.Version(0);
+    fields(mMode, mPeriod);
+    TransferCurve(fields, mColour);
+    TransferCurve(fields, mFlicker);
+    TransferHeader(fields);
 }
 
-void ColourCurveTemplate::Write(Stream &stream) const
+void MessagePulseTemplate::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mMode);
-    WriteStreamF32(stream, mPeriod);
-    WriteCurve(mColour, stream, true, false);
-    WriteCurve(mFlicker, stream, true, false);
-    WriteHeader(stream);
+    const u32 version = fields.Version(3);
+    NameHash blueprint = 0;
+    fields(mFlags);
+    fields.If(version < 2, blueprint);
+    fields.If(version >= 1, mFirstDelay);
+    fields.If(version >= 3, mInterval);
+    TransferHeader(fields);
+    fields.Set(mBlueprintName, version < 2 ? blueprint : mBlueprintName);
 }
 
-void MessagePulseTemplate::Load(Stream &stream)
+void VolumePulseTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 3);
-    mFlags = ReadStreamU32(stream);
-    const NameHash blueprint = layout < 2 ? ReadStreamU32(stream) : 0;
-    mFirstDelay = layout >= 1 ? ReadStreamF32(stream) : 0;
-    mInterval = layout >= 3 ? ReadStreamF32(stream) : 0;
-    ReadHeader(stream);
-    mBlueprintName = layout < 2 ? blueprint : mBlueprintName;
-}
-
-void MessagePulseTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mFirstDelay);
-    WriteStreamF32(stream, mInterval);
-    WriteHeader(stream);
-}
-
-void VolumePulseTemplate::Load(Stream &stream)
-{
-    ReadLayout(stream, 0);
-    ReadHeader(stream);
-    mFlags = ReadStreamU32(stream);
-    mFirstDelay = ReadStreamF32(stream);
-    mInterval = ReadStreamF32(stream);
-    mRadius = ReadStreamF32(stream);
-    mShapes.Read(stream);
-}
-
-void VolumePulseTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteHeader(stream);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mFirstDelay);
-    WriteStreamF32(stream, mInterval);
-    WriteStreamF32(stream, mRadius);
-    mShapes.Write(stream);
+    fields.Version(0);
+    TransferHeader(fields);
+    fields(mFlags, mFirstDelay, mInterval, mRadius);
+    fields(mShapes);
 }
 
 // Values and markers
 
-void ValueTemplate::Load(Stream &stream)
+void ValueTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 layout = ReadLayout(stream, 1);
-    mValue = ReadStreamF32(stream);
-    mMost = ReadStreamF32(stream);
-    mScale = layout == 1 ? ReadStreamF32(stream) : 1;
-    ReadHeader(stream);
-}
-
-void ValueTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamF32(stream, mValue);
-    WriteStreamF32(stream, mMost);
-    WriteStreamF32(stream, mScale);
-    WriteHeader(stream);
+    const u32 version = fields.Version(1);
+    fields(mValue, mMost);
+    fields.If(version >= 1, mScale);
+    TransferHeader(fields);
 }
 
 // Attributes of a value's blueprint, in place of the template's.
@@ -809,84 +428,41 @@ f32 ValueTemplate::GetPercent(f32 value) const
     return most > 0 && value != most ? std::clamp(value * 100 / most, 0.0f, 100.0f) : 100;
 }
 
-void MarkerTemplate::Load(Stream &stream)
+void MarkerTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    ReadLayout(stream, 0);
-    ReadStreamBytes(stream, sizeof(mValues), mValues);
-    ReadHeader(stream);
+    fields.Version(0);
+    fields.Version(0);
+    fields(mValues);
+    TransferHeader(fields);
 }
 
-void MarkerTemplate::Write(Stream &stream) const
+void CategoryMarkerTemplate::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 0);
-    WriteStreamBytes(stream, sizeof(mValues), mValues);
-    WriteHeader(stream);
-}
-
-void CategoryMarkerTemplate::Load(Stream &stream)
-{
-    const u32 layout = ReadLayout(stream, 1);
-    mCategory = ReadStreamU32(stream);
-    const NameHash blueprint = layout == 0 ? ReadStreamU32(stream) : 0;
-    ReadHeader(stream);
-    mBlueprintName = layout == 0 ? blueprint : mBlueprintName;
-}
-
-void CategoryMarkerTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mCategory);
-    WriteHeader(stream);
+    const u32 version = fields.Version(1);
+    NameHash blueprint = 0;
+    fields(mCategory);
+    fields.If(version < 1, blueprint);
+    TransferHeader(fields);
+    fields.Set(mBlueprintName, version < 1 ? blueprint : mBlueprintName);
 }
 
 // Constraints and volumes
 
-void OneBodyConstraintTemplate::Load(Stream &stream)
+void OneBodyConstraintTemplate::TransferFields(RecordFields &fields) const
 {
-    ReadLayout(stream, 0);
-    ReadHeader(stream);
-    mBodies[0] = ReadStreamU32(stream);
-    mBodies[1] = mType == WorldObjectType::TwoBodyConstraint ? ReadStreamU32(stream) : 0;
-    ReadLayout(stream, 0);
-    mSettings.mStrength = ReadStreamF32(stream);
-    mSettings.mBreakSpeed = ReadStreamF32(stream);
-    mSettings.mSlack = ReadStreamF32(stream);
-    ReadStreamBytes(stream, sizeof(mSettings.mLimits), mSettings.mLimits);
-    mSettings.mOptions = ReadStreamU32(stream);
+    fields.Version(0);
+    TransferHeader(fields);
+    fields(mBodies[0]);
+    fields.If(mType == WorldObjectType::TwoBodyConstraint, mBodies[1]);
+    fields.Version(0);
+    fields(mSettings.mStrength, mSettings.mBreakSpeed, mSettings.mSlack, mSettings.mLimits, mSettings.mOptions);
 }
 
-void OneBodyConstraintTemplate::Write(Stream &stream) const
+void ShapeVolumeTemplate::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    WriteHeader(stream);
-    WriteStreamU32(stream, mBodies[0]);
-    if (mType == WorldObjectType::TwoBodyConstraint)
-    {
-        WriteStreamU32(stream, mBodies[1]);
-    }
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, mSettings.mStrength);
-    WriteStreamF32(stream, mSettings.mBreakSpeed);
-    WriteStreamF32(stream, mSettings.mSlack);
-    WriteStreamBytes(stream, sizeof(mSettings.mLimits), mSettings.mLimits);
-    WriteStreamU32(stream, mSettings.mOptions);
-}
-
-void ShapeVolumeTemplate::Load(Stream &stream)
-{
-    ReadLayout(stream, 0);
-    ReadHeader(stream);
-    mFlags = ReadStreamU32(stream);
-    mShapes.Read(stream);
-}
-
-void ShapeVolumeTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteHeader(stream);
-    WriteStreamU32(stream, mFlags);
-    mShapes.Write(stream);
+    fields.Version(0);
+    TransferHeader(fields);
+    fields(mFlags);
+    fields(mShapes);
 }
 }

@@ -60,8 +60,7 @@ struct ModelTemplate : ObjectTemplate
 
     ModelTemplate() { mType = WorldObjectType::Model; }
 
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool BlocksWaypoints() const override { return mFlags & BlocksWays; }
     bool BlocksWaypointsDirectly() const override { return mFlags & BlocksWays; }
     bool CollectsWaypointLinks() const override { return mFlags & CollectsWays; }
@@ -91,10 +90,6 @@ struct ModelTemplate : ObjectTemplate
     u32 mGameValue = 0;
     bool mGameSwitch = false;
     f32 mGameScale = 0;
-
-private:
-    void LoadModel(Stream &stream);
-    void WriteModelFields(Stream &stream) const;
 };
 
 struct SoundTemplate : ObjectTemplate
@@ -108,8 +103,7 @@ struct SoundTemplate : ObjectTemplate
     };
 
     SoundTemplate() { mType = WorldObjectType::Sound; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NameHash mEvent = 0;
     u32 mFlags = 0;
@@ -145,8 +139,7 @@ struct CompoundTemplate : ObjectTemplate
 
     CompoundTemplate() { mType = WorldObjectType::Compound; }
     ~CompoundTemplate() override;
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 GetSwitchCount() const override { return mSwitchCount; }
 
     /// Returns null if there is none.
@@ -171,8 +164,7 @@ struct CompoundTemplate : ObjectTemplate
     u32 mSwitchCount = 1;
 
 private:
-    void ReadRules(Stream &stream);
-    void ReadStates(Stream &stream);
+    void TransferRules(RecordFields &fields) const;
 };
 
 /// Stands for another template's object, and attaches it to a model.
@@ -186,8 +178,7 @@ struct AliasTemplate : ObjectTemplate
     };
 
     AliasTemplate() { mType = WorldObjectType::Alias; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 GetSwitchCount() const override;
 
     u32 mTarget = 0; // id of its template
@@ -212,8 +203,7 @@ struct EffectObjectTemplate : ObjectTemplate
     static constexpr u32 kHasPath = 0x10;
 
     EffectObjectTemplate() { mType = WorldObjectType::Effect; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NameHash mEffect = 0;
     Vector3 mVectors[2];
@@ -239,8 +229,7 @@ struct CoronaTemplate : ObjectTemplate
     };
 
     CoronaTemplate() { mType = WorldObjectType::Corona; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NameHash mTexture = 0;
     f32 mSize = 1;   // half of its width, in metres
@@ -266,8 +255,7 @@ struct LightShaftTemplate : ObjectTemplate
     };
 
     LightShaftTemplate();
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Channel mChannels[2];
     f32 mFadeStart = 150;
@@ -297,8 +285,7 @@ struct ProjectorTemplate : ObjectTemplate
     };
 
     ProjectorTemplate() { mType = WorldObjectType::Projector; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NameHash mTexture = 0;
     NameHash mDetailTexture = 0;
@@ -335,8 +322,7 @@ struct LightTemplate : ObjectTemplate
     };
 
     LightTemplate() { mType = WorldObjectType::Light; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mColour{1, 1, 1};
     f32 mRadius = 10;
@@ -358,8 +344,7 @@ struct LightTemplate : ObjectTemplate
 struct ToggleTemplate : ObjectTemplate
 {
     ToggleTemplate() { mType = WorldObjectType::Toggle; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     // Minimum and maximum, in seconds.
     Vector2 mOffTime{1, 1};
@@ -378,8 +363,7 @@ struct ColourCurveTemplate : ObjectTemplate
     };
 
     ColourCurveTemplate() { mType = WorldObjectType::ColourCurve; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mMode = Loops;
     f32 mPeriod = 10; // seconds
@@ -391,8 +375,7 @@ struct ColourCurveTemplate : ObjectTemplate
 struct ValueTemplate : ObjectTemplate
 {
     ValueTemplate() { mType = WorldObjectType::Value; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     // The blueprint's values take precedence over mValue and mMost.
     f32 GetStartValue() const;
@@ -410,8 +393,7 @@ struct ValueTemplate : ObjectTemplate
 struct MarkerTemplate : ObjectTemplate
 {
     MarkerTemplate() { mType = WorldObjectType::Marker; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     f32 mValues[6] = {1, 0.5f, 1, 0x1.062400p-10f, 0x1.47ae00p-7f, 1};
 };
@@ -419,8 +401,7 @@ struct MarkerTemplate : ObjectTemplate
 struct CategoryMarkerTemplate : ObjectTemplate
 {
     CategoryMarkerTemplate() { mType = WorldObjectType::CategoryMarker; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     NameHash GetBlueprintCategory() const override { return mCategory; }
 
     NameHash mCategory = 0;
@@ -437,8 +418,7 @@ struct MessagePulseTemplate : ObjectTemplate
     };
 
     MessagePulseTemplate() { mType = WorldObjectType::MessagePulse; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mFlags = 0;
     f32 mFirstDelay = 0;
@@ -456,8 +436,7 @@ struct VolumePulseTemplate : ObjectTemplate
     };
 
     VolumePulseTemplate() { mType = WorldObjectType::VolumePulse; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mFlags = 0;
     f32 mFirstDelay = 0;
@@ -479,8 +458,7 @@ struct ConstraintSettings
 struct OneBodyConstraintTemplate : ObjectTemplate
 {
     OneBodyConstraintTemplate() { mType = WorldObjectType::OneBodyConstraint; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mBodies[2] = {}; // ids of members' templates; the second only with two bodies
     ConstraintSettings mSettings;
@@ -496,8 +474,7 @@ struct ShapeVolumeTemplate : ObjectTemplate
     static constexpr u32 kBlocksWays = 2;
 
     ShapeVolumeTemplate() { mType = WorldObjectType::ShapeVolume; }
-    void Load(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool BlocksWaypoints() const override { return mFlags & kBlocksWays; }
     bool BlocksWaypointsDirectly() const override { return mFlags & kBlocksWays; }
 

@@ -1,5 +1,6 @@
 #include "audio/effects/effect_chains.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -22,7 +23,7 @@ Bytes Pack(Values... values)
 Bytes Write(const EffectParameters &block)
 {
     MemoryStream stream;
-    block.Write(stream);
+    WriteRecord(stream, block);
     return {stream.GetData().begin(), stream.GetData().end()};
 }
 
@@ -32,7 +33,7 @@ EffectParameters Read(EffectType type, const Bytes &bytes)
     EffectParameters block;
     EXPECT_TRUE(CreateEffectParameters(type, block));
     MemoryStream stream(bytes.data(), u32(bytes.size()));
-    block.Read(stream);
+    ReadRecord(stream, block);
     EXPECT_FALSE(stream.HasFailed());
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     return block;
@@ -160,7 +161,7 @@ TEST_F(EffectChains, UnknownTypeEndsTheChunk)
         WriteStreamString(file, name);
         WriteStreamU32(file, 1);
         WriteStreamU32(file, type);
-        EffectParameters(LimiterParameters()).Write(file);
+        WriteRecord(file, EffectParameters(LimiterParameters()));
     }
     EndChunk(file);
     Load(file);

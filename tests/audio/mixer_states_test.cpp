@@ -2,6 +2,7 @@
 #include "core/console/print.h"
 #include "core/startup/command_line.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/window/main_window.h"
 #include "entity/messages/system_messages.h"
 #include "tests/audio/sound_fixture.h"
@@ -331,11 +332,11 @@ void WriteOldMixer(Stream &stream, u32 version)
     WriteStreamF32(stream, 0.5f);
     if (version >= 9)
     {
-        EffectParameters(LimiterParameters()).Write(stream);
+        WriteRecord(stream, EffectParameters(LimiterParameters()));
     }
     if (version >= 10)
     {
-        EffectParameters(CompressorParameters()).Write(stream);
+        WriteRecord(stream, EffectParameters(CompressorParameters()));
     }
     WriteStreamU32(stream, 1);
     WriteStreamString(stream, "Effects");

@@ -4,7 +4,7 @@
 #include "core/streams/buffered_stream.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -271,5 +271,106 @@ TEST(StreamPrimitives, LongArraysComeWhole)
     ASSERT_EQ(read.GetCount(), written.GetCount());
     EXPECT_TRUE(std::equal(read.begin(), read.end(), written.begin()));
     EXPECT_EQ(ReadStreamU32(stream), 99u);
+}
+
+namespace
+{
+enum class Mood : i32
+{
+    Calm,
+    Angry,
+};
+
+struct Guest
+{
+    void TransferFields(RecordFields &fields) const
+    {
+        const u32 version = fields.Version(2);
+        fields(mName, mPlace);
+        fields.UpTo(Mood::Angry, mMood);
+        fields.If(version >= 1, mGifts);
+        if (version < 2)
+        {
+            fields.Set(mSeat, fields.Value(0u) * 10);
+            return;
+        }
+        fields(mSeat);
+        fields.List(mFriends, [&](const DynamicString &name) { fields(name); });
+    }
+
+    char mName[8] = "";
+    Vector3 mPlace;
+    Mood mMood = Mood::Calm;
+    DynamicArray<u16> mGifts;
+    u32 mSeat = 0;
+    DynamicArray<DynamicString> mFriends;
+};
+}
+
+TEST(RecordFields, OneListReadsWhatItWritesAndOlderRecords)
+{
+    Guest guest;
+    guest.mName[0] = 'A';
+    guest.mPlace = {1, 2, 3};
+    guest.mMood = Mood::Angry;
+    guest.mSeat = 4;
+    guest.mGifts.GrowAndAppend(5);
+    guest.mFriends.GrowAndAppend(DynamicString("Bert"));
+    MemoryStream stream;
+    WriteRecord(stream, guest);
+    const std::string bytes = GetBytes(stream);
+    stream.SetPosition(0);
+    Guest read;
+    ReadRecord(stream, read);
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
+    MemoryStream again;
+    WriteRecord(again, read);
+    EXPECT_EQ(GetBytes(again), bytes);
+
+    // Version 1 ends with the seat, counted in tens.
+    std::string old = bytes.substr(0, bytes.size() - 12);
+    old[0] = 1;
+    MemoryStream oldStream(reinterpret_cast<const u8 *>(old.data()), u32(old.size()));
+    ReadRecord(oldStream, read);
+    EXPECT_EQ(read.mSeat, 40u);
+    EXPECT_FALSE(oldStream.HasFailed() || oldStream.GetBytesLeft() > 0);
+}
+
+TEST(RecordFields, DamagedRecordsFail)
+{
+    MemoryStream stream;
+    WriteRecord(stream, Guest());
+    const std::string good = GetBytes(stream);
+    const auto fails = [](const std::string &bytes)
+    {
+        MemoryStream damaged(reinterpret_cast<const u8 *>(bytes.data()), u32(bytes.size()));
+        Guest guest;
+        ReadRecord(damaged, guest);
+        EXPECT_LE(guest.mFriends.GetCapacity(), 1024u);
+        EXPECT_TRUE(guest.mMood == Mood::Calm && guest.mPlace == Vector3());
+        return damaged.HasFailed();
+    };
+    EXPECT_FALSE(fails(good));
+    for (u32 size = 0; size < good.size(); ++size)
+    {
+        EXPECT_TRUE(fails(good.substr(0, size))) << size;
+    }
+    const struct
+    {
+        u32 mPlace, mWord;
+    } kDamages[] = {
+        {0, 3},           // a newer version
+        {8, 0x7FC00000},  // not a number
+        {20, 2},          // no such mood
+        {20, 0xFFFFFFFF}, // nor that
+        {24, 1u << 30},   // more gifts than bytes
+        {32, 1u << 30},   // more friends
+    };
+    for (const auto &damage : kDamages)
+    {
+        std::string bytes = good;
+        bytes.replace(damage.mPlace, 4, reinterpret_cast<const char *>(&damage.mWord), 4);
+        EXPECT_TRUE(fails(bytes)) << damage.mPlace;
+    }
 }
 }

@@ -218,7 +218,7 @@ void WriteOldCommonRecord(Stream &stream, const OldRecord &record)
     words(version == 3 ? 2 : version >= 4 ? 4 : 0);
     if (version >= 10)
     {
-        WriteConditionList(stream, GUIConditionList());
+        WriteRecord(stream, GUIConditionList());
     }
     words(version >= 6 ? 1 : 0);
     words(version >= 8 ? 1 : 0);
@@ -258,7 +258,8 @@ TEST_F(GUIRecords, OldRecordsMeanWhatTheyMeant)
         stream.SetPosition(0);
         TestPicture picture;
         picture.mFlags = 0;
-        picture.GUIObject::Read(stream, 0);
+        RecordFields fields(stream, true);
+        picture.GUIObject::TransferFields(fields, 0);
         EXPECT_FALSE(stream.HasFailed()) << test.mRecord.mVersion;
         EXPECT_EQ(stream.GetBytesLeft(), 0u) << test.mRecord.mVersion;
         EXPECT_EQ(picture.mDesignRect.mMin, (Vector2{40, 50}));
@@ -278,7 +279,7 @@ TEST_F(GUIRecords, OldEventsAreRenumbered)
     }
     stream.SetPosition(0);
     GUIEventActionTable table;
-    ReadEventActionTable(stream, table);
+    ReadRecord(stream, table);
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     ASSERT_EQ(table.mEntries.GetCount(), 2u); // one had no action
     EXPECT_EQ(table.mEntries[0].mEvent, u32(kEventClosing));

@@ -54,10 +54,10 @@ TEST_F(GUIElements, PropertiesSetByCodeSurviveAFile)
     const auto store = [](const GUIProperty &property)
     {
         MemoryStream file;
-        WriteGUIProperty(file, property);
+        WriteRecord(file, property);
         MemoryStream stream(file.GetData());
         GUIProperty read;
-        ReadGUIProperty(stream, read);
+        ReadRecord(stream, read);
         return read;
     };
     GUIProperty property;

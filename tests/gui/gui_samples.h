@@ -95,13 +95,13 @@ public:
     {
         GUIWidget::Read(stream, version);
         ReadChildObjects(stream, *this);
-        ReadGUIInputBindingTable(stream, mBindings);
+        ReadRecord(stream, mBindings);
     }
     void Write(Stream &stream) const override
     {
         GUIWidget::Write(stream);
         WriteChildObjects(stream, *this);
-        WriteGUIInputBindingTable(stream, mBindings);
+        WriteRecord(stream, mBindings);
     }
 
     GUIInputBindingTable mBindings;

@@ -514,12 +514,13 @@ TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
         MemoryStream stream;
         const auto write = [&](bool isThere, std::initializer_list<f32> words)
         { std::ranges::for_each(words, [&](f32 word) { isThere ? WriteStreamF32(stream, word) : void(); }); };
-        source.GUIWidget::Write(stream);
+        RecordFields fields(stream, false);
+        source.GUIWidget::TransferFields(fields, ~0u);
         WriteStreamU32(stream, 0);
         write(version < 6, {320, 176});
         WriteStreamU32(stream, 7);
         write(true, {99});
-        WriteGUIInputBindingTable(stream, source.mInputBindings);
+        WriteRecord(stream, source.mInputBindings);
         WriteChildRecord(stream, source.GetTemplate(0));
         WriteStreamU32(stream, 0);
         write(true, {0.25f, 0.125f});
@@ -534,10 +535,10 @@ TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
         write(version >= 8, {1, 1, 1, 1, 0.5f});
         for (const u32 since : {9u, 10u, 18u})
         {
-            version >= since ? source.mSelectionSource.WriteVariableBinding(stream) : void();
+            version >= since ? WriteRecord(stream, source.mSelectionSource) : void();
         }
         version >= 14 ? WriteStreamBool(stream, true) : void();
-        version >= 15 ? WriteCommandBinding(stream, {}) : void();
+        version >= 15 ? WriteRecord(stream, GUICommandBinding()) : void();
 
         MemoryStream record(stream.GetData());
         ListBox list;

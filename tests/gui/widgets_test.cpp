@@ -413,7 +413,8 @@ TEST_F(GUIWidgets, OldRecordsKeepTheirMeaning)
     const auto read = [&stream](GUIWidget &widget, u32 version, auto &&writeFields)
     {
         stream.Clear();
-        widget.GUIWidget::Write(stream);
+        RecordFields fields(stream, false);
+        widget.GUIWidget::TransferFields(fields, ~0u);
         WriteStreamU32(stream, 0); // children
         writeFields();
         MemoryStream record(stream.GetData());
@@ -426,7 +427,7 @@ TEST_F(GUIWidgets, OldRecordsKeepTheirMeaning)
     SetCommand(command, "Test.Log");
 
     Button single;
-    read(single, 1, [&] { words({0, 0}), WriteCommandBinding(stream, command); });
+    read(single, 1, [&] { words({0, 0}), WriteRecord(stream, command); });
     EXPECT_EQ(FindGUIInputBinding(single.mInputBindings, kInputAccept)->mCommands[0].mKey, command.mKey);
 
     // Two commands for accept in a table of the old kind, and a target for another key.
@@ -436,9 +437,9 @@ TEST_F(GUIWidgets, OldRecordsKeepTheirMeaning)
          [&]
          {
              words({77, 0, 1, 2, kInputAccept, 0});
-             WriteCommandBinding(stream, command);
+             WriteRecord(stream, command);
              words({kInputAccept, 0});
-             WriteCommandBinding(stream, command);
+             WriteRecord(stream, command);
              words({0, 0, 0x20, 0});
          });
     EXPECT_EQ(FindGUIInputBinding(hot.mInputBindings, kInputAccept)->mCommands.GetCount(), 2u);

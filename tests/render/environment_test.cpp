@@ -2,6 +2,7 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view_drivers.h"
 #include "render/environment/environment_sets.h"
@@ -173,9 +174,10 @@ TEST_F(Environment, SetsComeBackFromAStream)
     AddFog(zone, 77);
     zone.mPriority = -2;
     MemoryStream stream;
-    zone.Write(stream);
+    WriteRecord(stream, zone);
     stream.SetPosition(0);
-    ASSERT_TRUE(read.ReadEnvironmentParameterSets(stream));
+    ReadRecord(stream, read);
+    ASSERT_FALSE(stream.HasFailed());
     ASSERT_EQ(read.mSets.GetCount(), 4u);
     EXPECT_EQ(static_cast<const ViewTuningSet *>(read.mSets[0])->mTuning.mBloomPasses, 3u);
     EXPECT_EQ(read.mSets[1], nullptr);

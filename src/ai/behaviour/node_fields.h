@@ -11,9 +11,7 @@
 //     };
 
 #include "ai/behaviour/behaviour_node.h"
-#include "core/streams/primitives.h"
-
-#include <type_traits>
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -30,31 +28,34 @@ protected:
     ~FieldSource() = default;
 };
 
+inline void TransferFields(RecordFields &fields, const NodeParameter &parameter)
+{
+    fields.With(LoadNodeParameter, SaveNodeParameter, parameter);
+}
+inline void TransferFields(RecordFields &fields, const TypedValue &value)
+{
+    fields.With(ReadTypedValue, WriteTypedValue, value);
+}
+
 /// Reads fields from a stream, writes them there, or takes them from a source.
-class NodeFields
+class NodeFields : public RecordFields
 {
 public:
-    NodeFields(Stream &stream, bool isReading) : mStream(stream), mIsReading(isReading) {}
+    using RecordFields::RecordFields;
     /// Pass an empty stream, for nodes that read from it themselves.
-    NodeFields(Stream &stream, FieldSource &source) : mStream(stream), mIsReading(true), mSource(&source) {}
+    NodeFields(Stream &stream, FieldSource &source) : RecordFields(stream, true), mSource(&source) {}
 
     template <class... Fields>
     void operator()(Fields &...fields)
     {
-        (Transfer(fields), ...);
+        mSource ? (Take(fields), ...) : RecordFields::operator()(fields...);
     }
-    /// Transfers fields that only some versions have.
     template <class... Fields>
     void If(bool isThere, Fields &...fields)
     {
-        if (isThere)
-        {
-            (Transfer(fields), ...);
-        }
+        isThere ? (*this)(fields...) : void();
     }
     // For older versions.
-    /// Skips bytes that have no field.
-    void Skip(u32 size) { SkipStreamBytes(mStream, size); }
     /// Reads a field that could only be a variable.
     void ReadVariable(NodeParameter &field)
     {
@@ -64,71 +65,33 @@ public:
         field.mValue.AssignVariableRefValue(variable);
     }
     /// Reads a field that could only be a number.
-    void ReadNumber(NodeParameter &field) { field = NodeParameter(MakeFloatValue(ReadStreamF32(mStream))); }
+    void ReadNumber(NodeParameter &field) { field = NodeParameter(MakeFloatValue(Value(0.0f))); }
     /// Reads a field that could only be an entity of this class.
     void ReadEntity(NodeParameter &field, u32 classId)
     {
-        field = NodeParameter(MakeEntityRefValue(ReadStreamU32(mStream), classId));
+        field = NodeParameter(MakeEntityRefValue(Value(0u), classId));
     }
-
-    bool IsReading() const { return mIsReading; }
-    Stream &GetStream() const { return mStream; }
 
 private:
-    void Transfer(NodeParameter &field)
-    {
-        mSource      ? mSource->Set(field)
-        : mIsReading ? LoadNodeParameter(mStream, field)
-                     : SaveNodeParameter(mStream, field);
-    }
+    void Take(NodeParameter &field) { mSource->Set(field); }
     /// Sources set it like a constant parameter.
-    void Transfer(TypedValue &field)
+    void Take(TypedValue &field)
     {
-        if (mSource)
-        {
-            NodeParameter constant;
-            mSource->Set(constant);
-            field = constant.mValue;
-        }
-        else
-        {
-            mIsReading ? ReadTypedValue(mStream, field) : WriteTypedValue(mStream, field);
-        }
+        NodeParameter constant;
+        mSource->Set(constant);
+        field = constant.mValue;
     }
-    void Transfer(bool &field)
+    void Take(bool &field) { mSource->Set(field); }
+    void Take(f32 &field) { mSource->Set(field); }
+    template <class Word>
+    void Take(Word &field)
     {
-        if (mSource)
-        {
-            mSource->Set(field);
-        }
-        else
-        {
-            mIsReading ? void(field = ReadStreamBool(mStream)) : WriteStreamBool(mStream, field);
-        }
-    }
-    template <class Number>
-    void Transfer(Number &field)
-    {
-        static_assert((std::is_arithmetic_v<Number> || std::is_enum_v<Number>)&&sizeof(Number) == 4);
-        if (!mSource)
-        {
-            mIsReading ? void(field = ReadStreamValue<Number>(mStream))
-                       : WriteStreamBytes(mStream, sizeof(field), &field);
-        }
-        else if constexpr (std::is_same_v<Number, f32>)
-        {
-            mSource->Set(field);
-        }
-        else
-        {
-            u32 word = u32(field);
-            mSource->Set(word);
-            field = Number(word);
-        }
+        static_assert(sizeof(Word) == 4);
+        u32 word = u32(field);
+        mSource->Set(word);
+        field = Word(word);
     }
 
-    Stream &mStream;
-    const bool mIsReading;
     FieldSource *const mSource = nullptr;
 };
 

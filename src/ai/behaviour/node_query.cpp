@@ -203,9 +203,9 @@ void NodeQuery::Transfer(NodeFields &fields, u32 version)
     {
         fields(mAmount);
     }
-    fields.Skip(version == 0 ? 4 : 0);
+    fields.Unused(version == 0 ? 4 : 0);
     version < 3 ? fields.ReadVariable(mResult) : fields(mResult);
-    fields.Skip(version == 4 ? 1 : 0);
+    fields.Unused(version == 4 ? 1 : 0);
 }
 
 // Scores

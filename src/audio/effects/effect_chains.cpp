@@ -6,6 +6,7 @@
 #include "core/console/print.h"
 #include "core/containers/tree_map.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "resources/chunks/chunk_file.h"
@@ -111,7 +112,7 @@ static bool ReadChain(Stream &stream, EffectChain &outChain)
         {
             return false;
         }
-        block.Read(stream);
+        ReadRecord(stream, block);
         if (stream.HasFailed() || !outChain.mBlocks.GrowAndAppend(block))
         {
             return false;
@@ -150,7 +151,7 @@ void WriteEffectChainChunk(ChunkFileWriter &file, Span<const EffectChain> chains
         for (const EffectParameters &block : chain.mBlocks)
         {
             WriteStreamU32(file, u32(block.TypeId()));
-            block.Write(file);
+            WriteRecord(file, block);
         }
     }
     EndChunk(file);

@@ -1,145 +1,68 @@
 #include "audio/effects/effect_parameters.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
 /// The version that is written, by type.
 static constexpr u32 kVersions[] = {3, 1, 2, 1, 2, 1, 0, 0};
 
-template <class... Values>
-static void ReadValues(Stream &stream, Values &...values)
-{
-    ((values = ReadStreamValue<Values>(stream)), ...);
-}
-
-template <class... Values>
-static void WriteValues(Stream &stream, const Values &...values)
-{
-    (WriteStreamBytes(stream, sizeof(values), &values), ...);
-}
-
-/// Older versions stored something else in place of some values.
-static void ReadOrSkip(Stream &stream, bool isStored, f32 &value)
-{
-    const f32 word = ReadStreamF32(stream);
-    value = isStored ? word : value;
-}
-
-static void ReadBlock(Stream &stream, u32 version, ThreeBandEqParameters &eq)
+static void TransferBlock(RecordFields &fields, u32 version, const ThreeBandEqParameters &eq)
 {
     if (version < 2) // another kind of equaliser, of which nothing can be kept
     {
-        SkipStreamBytes(stream, 21);
-        SkipStreamBytes(stream, ReadStreamCount(stream, sizeof(u32)) * sizeof(u32));
-        eq = {.mLowFrequency = 400};
-        return;
+        fields.Unused(21);
+        fields.Unused(fields.Count(0, sizeof(u32)) * sizeof(u32));
+        return fields.Set(eq, {.mLowFrequency = 400});
     }
-    ReadValues(stream, eq.mLowFrequency, eq.mHighFrequency, eq.mLowGain, eq.mMidGain, eq.mHighGain);
-    ReadOrSkip(stream, version >= 3, eq.mOutputGain);
+    fields(eq.mLowFrequency, eq.mHighFrequency, eq.mLowGain, eq.mMidGain, eq.mHighGain);
+    version >= 3 ? fields(eq.mOutputGain) : fields.Unused(4);
 }
 
-static void WriteBlock(Stream &stream, const ThreeBandEqParameters &eq)
+static void TransferBlock(RecordFields &fields, u32 version, const NoiseModulatorParameters &noise)
 {
-    WriteValues(stream, eq.mLowFrequency, eq.mHighFrequency, eq.mLowGain, eq.mMidGain, eq.mHighGain, eq.mOutputGain);
+    fields.If(version >= 1, noise.mNoiseKind);
+    fields(noise.mDepth);
+    fields.If(version >= 1, noise.mOutputGain);
 }
 
-static void ReadBlock(Stream &stream, u32 version, NoiseModulatorParameters &noise)
+static void TransferBlock(RecordFields &fields, u32 version, const FlangerParameters &flanger)
 {
-    if (version == 0)
-    {
-        ReadValues(stream, noise.mDepth);
-        return;
-    }
-    ReadValues(stream, noise.mNoiseKind, noise.mDepth, noise.mOutputGain);
+    version >= 1 ? fields(flanger.mDelayMs) : fields.Unused(4);
+    fields(flanger.mMix, flanger.mOutputGain);
+    fields.If(version >= 2, flanger.mFeedback);
 }
 
-static void WriteBlock(Stream &stream, const NoiseModulatorParameters &noise)
+static void TransferBlock(RecordFields &fields, u32 version, const ChorusParameters &chorus)
 {
-    WriteValues(stream, noise.mNoiseKind, noise.mDepth, noise.mOutputGain);
+    fields(chorus.mBaseDelayMs, chorus.mDepthMs, chorus.mMix, chorus.mOutputGain);
+    fields.If(version >= 1, chorus.mFeedback);
 }
 
-static void ReadBlock(Stream &stream, u32 version, FlangerParameters &flanger)
+static void TransferBlock(RecordFields &fields, u32 version, const CompressorParameters &compressor)
 {
-    ReadValues(stream, flanger.mDelayMs, flanger.mMix, flanger.mOutputGain);
-    if (version == 0)
-    {
-        flanger.mDelayMs = FlangerParameters().mDelayMs;
-    }
-    if (version >= 2)
-    {
-        ReadValues(stream, flanger.mFeedback);
-    }
+    fields(compressor.mMode, compressor.mThreshold, compressor.mRatioAmount);
+    fields(compressor.mAttackMs, compressor.mReleaseMs);
+    version >= 2 ? fields(compressor.mKeyGain) : fields.Unused(4);
 }
 
-static void WriteBlock(Stream &stream, const FlangerParameters &flanger)
+static void TransferBlock(RecordFields &fields, u32, const MonoReverbParameters &reverb)
 {
-    WriteValues(stream, flanger.mDelayMs, flanger.mMix, flanger.mOutputGain, flanger.mFeedback);
+    fields(reverb.mDecay, reverb.mDiffusion, reverb.mWetLevel, reverb.mWetMix);
 }
 
-static void ReadBlock(Stream &stream, u32 version, ChorusParameters &chorus)
-{
-    ReadValues(stream, chorus.mBaseDelayMs, chorus.mDepthMs, chorus.mMix, chorus.mOutputGain);
-    if (version >= 1)
-    {
-        ReadValues(stream, chorus.mFeedback);
-    }
-}
-
-static void WriteBlock(Stream &stream, const ChorusParameters &chorus)
-{
-    WriteValues(stream, chorus.mBaseDelayMs, chorus.mDepthMs, chorus.mMix, chorus.mOutputGain, chorus.mFeedback);
-}
-
-static void ReadBlock(Stream &stream, u32 version, CompressorParameters &compressor)
-{
-    ReadValues(stream, compressor.mMode, compressor.mThreshold, compressor.mRatioAmount);
-    ReadValues(stream, compressor.mAttackMs, compressor.mReleaseMs);
-    ReadOrSkip(stream, version >= 2, compressor.mKeyGain);
-}
-
-static void WriteBlock(Stream &stream, const CompressorParameters &compressor)
-{
-    WriteValues(stream, compressor.mMode, compressor.mThreshold, compressor.mRatioAmount);
-    WriteValues(stream, compressor.mAttackMs, compressor.mReleaseMs, compressor.mKeyGain);
-}
-
-static void ReadBlock(Stream &stream, u32, MonoReverbParameters &reverb)
-{
-    ReadValues(stream, reverb.mDecay, reverb.mDiffusion, reverb.mWetLevel, reverb.mWetMix);
-}
-
-static void WriteBlock(Stream &stream, const MonoReverbParameters &reverb)
-{
-    WriteValues(stream, reverb.mDecay, reverb.mDiffusion, reverb.mWetLevel, reverb.mWetMix);
-}
-
-static void ReadBlock(Stream &stream, u32, ParametricEqParameters &eq)
-{
-    for (ParametricEqParameters::Band &band : eq.mBands)
-    {
-        ReadValues(stream, band.mFrequency, band.mQ, band.mGain);
-    }
-    ReadValues(stream, eq.mBandCount, eq.mOutputGain);
-}
-
-static void WriteBlock(Stream &stream, const ParametricEqParameters &eq)
+static void TransferBlock(RecordFields &fields, u32, const ParametricEqParameters &eq)
 {
     for (const ParametricEqParameters::Band &band : eq.mBands)
     {
-        WriteValues(stream, band.mFrequency, band.mQ, band.mGain);
+        fields(band.mFrequency, band.mQ, band.mGain);
     }
-    WriteValues(stream, eq.mBandCount, eq.mOutputGain);
+    fields(eq.mBandCount, eq.mOutputGain);
 }
 
-static void ReadBlock(Stream &stream, u32, LimiterParameters &limiter)
+static void TransferBlock(RecordFields &fields, u32, const LimiterParameters &limiter)
 {
-    ReadValues(stream, limiter.mThreshold, limiter.mOutputGain, limiter.mLookAheadMs, limiter.mReleaseMs);
-}
-
-static void WriteBlock(Stream &stream, const LimiterParameters &limiter)
-{
-    WriteValues(stream, limiter.mThreshold, limiter.mOutputGain, limiter.mLookAheadMs, limiter.mReleaseMs);
+    fields(limiter.mThreshold, limiter.mOutputGain, limiter.mLookAheadMs, limiter.mReleaseMs);
 }
 
 /// Calls the visitor with the default parameters of that type, if it is one of these.
@@ -162,27 +85,21 @@ static bool VisitDefaults(EffectType type, Visitor visit)
                       LimiterParameters>(type, visit);
 }
 
-void EffectParameters::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kVersions[u32(mType)]);
-    VisitDefaults(mType, [&]<class Parameters>(Parameters) { WriteBlock(stream, Get<Parameters>()); });
-}
-
-void EffectParameters::Read(Stream &stream)
+void EffectParameters::TransferFields(RecordFields &fields) const
 {
     // Later versions of the three-band equaliser are read like its newest.
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersions[u32(mType)] && mType != EffectType::ThreeBandEq)
+    const u32 newest = kVersions[u32(mType)], version = fields.Value(newest);
+    if (version > newest && mType != EffectType::ThreeBandEq)
     {
         return;
     }
-    const auto read = [&]<class Parameters>(Parameters)
+    const auto transfer = [&]<class Parameters>(Parameters)
     {
         Parameters parameters = Get<Parameters>();
-        ReadBlock(stream, version, parameters);
-        *this = parameters;
+        TransferBlock(fields, version, parameters);
+        fields.Set(*this, parameters);
     };
-    VisitDefaults(mType, read);
+    VisitDefaults(mType, transfer);
 }
 
 bool CreateEffectParameters(EffectType type, EffectParameters &outParameters)

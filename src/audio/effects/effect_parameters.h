@@ -6,6 +6,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 
 /// The numbers are stored in files.
@@ -147,11 +148,9 @@ public:
         return parameters;
     }
 
-    /// A version and the values, without the type.
-    void Write(Stream &stream) const;
-
-    /// Values that the stored version lacks stay as they are. Of a newer version, only the version itself is read.
-    void Read(Stream &stream);
+    /// A version and the values, without the type. Values that the stored version lacks stay as they are. Of a newer
+    /// version, only the version itself is read.
+    void TransferFields(RecordFields &fields) const;
 
 private:
     EffectType mType;

@@ -4,6 +4,7 @@
 #include "audio/mixer/mixer.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/system_messages.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
@@ -181,7 +182,7 @@ template <class Parameters>
 static Parameters ReadParameters(Stream &stream)
 {
     EffectParameters block = Parameters();
-    block.Read(stream);
+    ReadRecord(stream, block);
     return block.Get<Parameters>();
 }
 
@@ -249,8 +250,8 @@ void WriteMixerChunk(Stream &stream, const MixerData &data)
 {
     BeginChunk(stream, ChunkCode("SDMX"), kMixerVersion, 0);
     WriteStreamF32(stream, data.mMasterVolume);
-    EffectParameters(data.mLimiter).Write(stream);
-    EffectParameters(data.mDucking).Write(stream);
+    WriteRecord(stream, EffectParameters(data.mLimiter));
+    WriteRecord(stream, EffectParameters(data.mDucking));
     WriteStreamU32(stream, data.mCategories.mCount);
     for (const CategoryData &category : data.mCategories)
     {

@@ -3,6 +3,7 @@
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <cmath>
 
@@ -53,48 +54,21 @@ f32 CurveEndTime(const FadeCurve &curve)
     return curve.mPoints[first].x;
 }
 
-static FadeCurve::Point ReadPoint(Stream &stream)
+static void TransferFields(RecordFields &fields, const FadeCurve::Point &point)
 {
-    if (ReadStreamU32(stream) != 0) // a version that we don't know
-    {
-        return {};
-    }
-    const FadeCurve::Point point = {ReadStreamFiniteF32(stream), ReadStreamFiniteF32(stream)};
-    if (ReadStreamBool(stream))
-    {
-        SkipStreamBytes(stream, 2);
-    }
-    return point;
-}
-
-void ReadFadeCurve(FadeCurve &curve, Stream &stream)
-{
-    curve.mPoints.TruncateArray(0);
-    if (ReadStreamU32(stream) != 0)
+    if (fields.Value(0u) != 0) // a version that we don't know
     {
         return;
     }
-    const u32 count = ReadStreamCount(stream, 4);
-    if (!curve.mPoints.ReserveArray(count))
-    {
-        return stream.Fail("no memory for a fade curve");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        curve.mPoints.AppendToArray(ReadPoint(stream));
-    }
+    fields(point.x, point.y);
+    fields.Unused(fields.Value(false) ? 2 : 0);
 }
 
-void WriteFadeCurve(const FadeCurve &curve, Stream &stream)
+void TransferFields(RecordFields &fields, const FadeCurve &curve)
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, curve.mPoints.GetCount());
-    for (const FadeCurve::Point &point : curve.mPoints)
+    if (fields.Value(0u) == 0)
     {
-        WriteStreamU32(stream, 0);
-        WriteStreamF32(stream, point.x);
-        WriteStreamF32(stream, point.y);
-        WriteStreamBool(stream, false);
+        fields(curve.mPoints);
     }
 }
 }

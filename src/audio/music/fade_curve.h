@@ -6,6 +6,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 
 struct FadeCurve
@@ -26,7 +27,5 @@ f32 EvaluateFadeCurve(const FadeCurve &curve, f32 x);
 /// Returns the x from which the curve stays flat.
 f32 CurveEndTime(const FadeCurve &curve);
 
-/// Replaces the points by the stored ones, in their stored order.
-void ReadFadeCurve(FadeCurve &curve, Stream &stream);
-void WriteFadeCurve(const FadeCurve &curve, Stream &stream);
+void TransferFields(RecordFields &fields, const FadeCurve &curve);
 }

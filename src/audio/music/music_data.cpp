@@ -2,6 +2,7 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <new>
@@ -96,56 +97,32 @@ void ReleaseMusicData()
 
 // Reading. Old versions have fields that nobody uses any more.
 
-template <class ReadItem>
-static void ReadForLayers(Stream &stream, u32 leastSize, ReadItem &&readItem)
+static void TransferFields(RecordFields &fields, const MusicTrack &track)
 {
-    const u32 count = ReadStreamCount(stream, leastSize);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        readItem(i);
-    }
-}
-
-static void ReadTrack(Stream &stream, MusicTrack &track)
-{
-    const u32 version = ReadStreamU32(stream);
-    ReadStreamString(stream, track.mName, sizeof(track.mName));
-    const u32 layers = ReadStreamCount(stream, 4);
+    const u32 version = fields.Value(kTrackVersion); // newer ones are read like it
+    fields(track.mName);
+    const u32 layers = fields.Count(kMostMusicLayers, 4);
     for (u32 i = 0; i < layers; ++i)
     {
-        const bool isKept = i < kMostMusicLayers;
-        ReadStreamString(stream, isKept ? track.mLayers[i] : nullptr, isKept ? sizeof(track.mLayers[i]) : 0);
+        i < kMostMusicLayers ? fields(track.mLayers[i]) : fields.UnusedTexts(1);
     }
-    track.mLoopStart = ReadStreamFiniteF32(stream);
-    track.mLoopEnd = ReadStreamFiniteF32(stream);
-    track.mVolume = ReadStreamFiniteF32(stream);
-    const f32 tempo = ReadStreamFiniteF32(stream);
-    track.mTempo = version >= 9 ? tempo : track.mTempo;
-    track.mBeatsPerBar = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version >= 2 && version <= 7 ? 1 : 0);
-    SkipStreamBytes(stream, version >= 3 && version <= 5 ? 1 : 0);
-    if (version >= 4 && ReadStreamU32(stream) != 0)
+    fields(track.mLoopStart, track.mLoopEnd, track.mVolume);
+    version >= 9 ? fields(track.mTempo) : fields.Unused(4);
+    fields(track.mBeatsPerBar);
+    fields.Unused(version >= 2 && version <= 7 ? 1 : 0);
+    fields.Unused(version >= 3 && version <= 5 ? 1 : 0);
+    if (version >= 4 && fields.Value(0u) != 0) // data of tools
     {
-        ReadStreamString(stream, nullptr, 0);
-        ReadStreamString(stream, nullptr, 0);
-        SkipStreamBytes(stream, 16);
+        fields.UnusedTexts(2);
+        fields.Unused(16);
     }
-    if (version >= 5)
+    fields.If(version >= 5, track.mAltStart, track.mEndTime);
+    fields.Unused(version == 5 ? 1 : version >= 6 ? 16 : 0); // how its layers went together
+    fields.If(version >= 7, track.mFadesOut);
+    fields.If(version >= 10, track.mCategory.mNameHash);
+    for (u32 i = 0; i < layers && version >= 11; ++i)
     {
-        track.mAltStart = ReadStreamFiniteF32(stream);
-        track.mEndTime = ReadStreamFiniteF32(stream);
-    }
-    SkipStreamBytes(stream, version == 5 ? 1 : 0);
-    SkipStreamBytes(stream, version >= 6 ? 16 : 0); // how its layers went together
-    track.mFadesOut = version < 7 || ReadStreamBool(stream);
-    track.mCategory = version >= 10 ? CategoryRef{.mNameHash = ReadStreamU32(stream)} : track.mCategory;
-    for (u32 i = 0; i < layers && version >= 11 && !stream.HasFailed(); ++i)
-    {
-        const f32 volume = ReadStreamFiniteF32(stream);
-        if (i < kMostMusicLayers)
-        {
-            track.mLayerVolumes[i] = volume;
-        }
+        i < kMostMusicLayers ? fields(track.mLayerVolumes[i]) : fields.Unused(4);
     }
 }
 
@@ -193,130 +170,96 @@ static void ReadOldCrossfade(Stream &stream, MusicCue &cue)
     }
 }
 
-static void ReadCrossfade(Stream &stream, MusicCue &cue, u32 version)
+/// Replaces curves with impossible values.
+static void CheckCrossfade(MusicCue &cue)
 {
     constexpr f32 kLeast = -1, kMost = 10;
-    cue.mTrack = ReadStreamU32(stream);
-    cue.mOutroTime = ReadStreamFiniteF32(stream);
-    ReadStreamU32(stream);
-    cue.mAltStartTime = ReadStreamFiniteF32(stream);
-    cue.mStartTime = ReadStreamFiniteF32(stream);
+    const f32 out = EvaluateFadeCurve(cue.mFadeOut, 0), in = EvaluateFadeCurve(cue.mFadeIn, 0);
+    if (out < kLeast || out > kMost || in < kLeast || in > kMost)
+    {
+        SetCurve(cue.mFadeOut, {{0, 1}, {5, 0}, {60, 0}});
+        SetCurve(cue.mFadeIn, {{0, 0}, {1, 0}, {5, 1}, {60, 1}});
+    }
+}
+
+static void TransferCrossfade(RecordFields &fields, const MusicCue &cue, u32 version)
+{
+    fields(cue.mTrack, cue.mOutroTime);
+    fields.Unused(4);
+    fields(cue.mAltStartTime, cue.mStartTime);
     if (version <= 3)
     {
-        ReadOldCrossfade(stream, cue);
+        ReadOldCrossfade(fields.GetStream(), fields.Edit(cue));
     }
     else
     {
-        ReadFadeCurve(cue.mFadeOut, stream);
-        ReadFadeCurve(cue.mFadeIn, stream);
-        const f32 out = EvaluateFadeCurve(cue.mFadeOut, 0), in = EvaluateFadeCurve(cue.mFadeIn, 0);
-        if (out < kLeast || out > kMost || in < kLeast || in > kMost)
-        {
-            SetCurve(cue.mFadeOut, {{0, 1}, {5, 0}, {60, 0}});
-            SetCurve(cue.mFadeIn, {{0, 0}, {1, 0}, {5, 1}, {60, 1}});
-        }
+        fields(cue.mFadeOut, cue.mFadeIn);
+        fields.IsReading() ? CheckCrossfade(fields.Edit(cue)) : void();
     }
-    if (version >= 2)
-    {
-        cue.mFromAltStart = ReadStreamBool(stream);
-        for (bool &isMuted : cue.mMutedLayers)
-        {
-            isMuted = ReadStreamBool(stream);
-        }
-    }
-    cue.mLoops = version < 3 || ReadStreamBool(stream);
+    fields.If(version >= 2, cue.mFromAltStart, cue.mMutedLayers);
+    fields.If(version >= 3, cue.mLoops);
 }
 
-static void ReadPlay(Stream &stream, MusicCue &cue, u32 version)
+static void TransferPlay(RecordFields &fields, const MusicCue &cue, u32 version)
 {
-    cue.mTrack = ReadStreamU32(stream);
-    const auto readMuted = [&](u32 layer)
+    fields(cue.mTrack);
+    const u32 layers = fields.Count(kMostMusicLayers);
+    for (u32 i = 0; i < layers; ++i)
     {
-        const bool isMuted = ReadStreamBool(stream);
-        if (layer < kMostMusicLayers)
-        {
-            cue.mMutedLayers[layer] = isMuted;
-        }
-    };
-    ReadForLayers(stream, 1, readMuted);
-    cue.mFromAltStart = version < 2 || ReadStreamBool(stream);
-    cue.mLoops = version < 3 || ReadStreamBool(stream);
+        i < kMostMusicLayers ? fields(cue.mMutedLayers[i]) : fields.Unused(1);
+    }
+    fields.If(version >= 2, cue.mFromAltStart);
+    fields.If(version >= 3, cue.mLoops);
 }
 
-static void ReadStop(Stream &stream, MusicCue &cue, u32 version)
+static void TransferStop(RecordFields &fields, const MusicCue &cue, u32 version)
 {
-    cue.mOutroTime = 5;
+    fields.Set(cue.mOutroTime, 5);
     if (version < 2)
     {
         return;
     }
-    SkipStreamBytes(stream, version == 2 ? 1 : 0);
-    cue.mPlaysOutroAtOnce = ReadStreamBool(stream);
-    cue.mWaitsForBar = ReadStreamBool(stream);
-    cue.mOutroTime = ReadStreamFiniteF32(stream);
-    if (version == 3)
+    fields.Unused(version == 2 ? 1 : 0);
+    fields(cue.mPlaysOutroAtOnce, cue.mWaitsForBar, cue.mOutroTime);
+    version == 3 ? ReadPoints(fields.GetStream(), fields.Edit(cue.mFadeOut), 4) : fields(cue.mFadeOut);
+}
+
+static void TransferLayerFades(RecordFields &fields, const MusicCue &cue, u32 version)
+{
+    fields(cue.mWaitsForBar);
+    const u32 layers = fields.Count(kMostMusicLayers, 4);
+    for (u32 i = 0; i < layers && !fields.HasFailed(); ++i)
     {
-        ReadPoints(stream, cue.mFadeOut, 4);
-    }
-    else
-    {
-        ReadFadeCurve(cue.mFadeOut, stream);
+        MusicCue::LayerFade unused;
+        const MusicCue::LayerFade &fade = i < kMostMusicLayers ? cue.mLayers[i] : unused;
+        fields(fade.mFade);
+        if (fade.mFade != MusicCue::Fade::None)
+        {
+            version >= 2 ? fields(fade.mCurve)
+                         : ReadPoints(fields.GetStream(), fields.Edit(fade.mCurve), fields.Count(0, 8));
+        }
     }
 }
 
-static void ReadLayerFades(Stream &stream, MusicCue &cue, u32 version)
+static void TransferFields(RecordFields &fields, const MusicCue &cue)
 {
-    cue.mWaitsForBar = ReadStreamBool(stream);
-    const auto readFade = [&](u32 layer)
-    {
-        MusicCue::LayerFade fade;
-        fade.mFade = static_cast<MusicCue::Fade>(ReadStreamU32(stream));
-        if (fade.mFade != MusicCue::Fade::None && version >= 2)
-        {
-            ReadFadeCurve(fade.mCurve, stream);
-        }
-        else if (fade.mFade != MusicCue::Fade::None)
-        {
-            ReadPoints(stream, fade.mCurve, ReadStreamCount(stream, 8));
-        }
-        if (layer < kMostMusicLayers)
-        {
-            cue.mLayers[layer] = std::move(fade);
-        }
-    };
-    ReadForLayers(stream, 4, readFade);
-}
-
-static void ReadCue(Stream &stream, MusicCue &cue)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version == 1)
-    {
-        ReadStreamString(stream, nullptr, 0);
-    }
-    cue.mType = static_cast<MusicCue::Type>(ReadStreamU32(stream));
-    cue.mId = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version >= 4 && version <= 7 ? 1 : 0);
-    if (version >= 4)
-    {
-        ReadStreamString(stream, cue.mName, sizeof(cue.mName));
-    }
-    SkipStreamBytes(stream, version >= 5 && version <= 8 ? 1 : 0);
-    cue.mIsQueueable = version < 6 || ReadStreamBool(stream);
-    if (version >= 7)
-    {
-        cue.mPushedState = ReadStreamU32(stream);
-        cue.mPushTime = ReadStreamFiniteF32(stream);
-    }
-    cue.mPoppedState = version >= 9 ? ReadStreamU32(stream) : 0;
+    const u32 version = fields.Value(kCueVersion);
+    fields.UnusedTexts(version == 1 ? 1 : 0);
+    fields(cue.mType, cue.mId);
+    fields.Unused(version >= 4 && version <= 7 ? 1 : 0);
+    fields.If(version >= 4, cue.mName);
+    fields.Unused(version >= 5 && version <= 8 ? 1 : 0);
+    fields.If(version >= 6, cue.mIsQueueable);
+    fields.If(version >= 7, cue.mPushedState, cue.mPushTime);
+    fields.If(version >= 9, cue.mPoppedState);
     if (cue.mType >= MusicCue::Type::Count)
     {
         return;
     }
-    using ReadBody = void(Stream & stream, MusicCue & cue, u32 version);
-    constexpr ReadBody *kBodies[] = {ReadCrossfade, ReadPlay, ReadStop, ReadLayerFades};
-    const u32 bodyVersion = ReadStreamU32(stream);
-    kBodies[static_cast<u32>(cue.mType)](stream, cue, bodyVersion);
+    using TransferBody = void(RecordFields & fields, const MusicCue &cue, u32 version);
+    constexpr TransferBody *kBodies[] = {TransferCrossfade, TransferPlay, TransferStop, TransferLayerFades};
+    const u32 type = static_cast<u32>(cue.mType);
+    kBodies[type](fields, cue, fields.Value(kBodyVersions[type]));
 }
 
 /// Discards damaged data.
@@ -327,7 +270,7 @@ bool ReadTracksAndCues(Stream &stream)
     for (u32 i = 0; i < tracks; ++i)
     {
         MusicTrack track;
-        ReadTrack(stream, track);
+        ReadRecord(stream, track);
         if (stream.HasFailed() || !AddMusicTrack(std::move(track)))
         {
             return false;
@@ -337,7 +280,7 @@ bool ReadTracksAndCues(Stream &stream)
     for (u32 i = 0; i < cues; ++i)
     {
         MusicCue cue;
-        ReadCue(stream, cue);
+        ReadRecord(stream, cue);
         if (stream.HasFailed() || !AddMusicCue(std::move(cue)))
         {
             return false;
@@ -348,109 +291,17 @@ bool ReadTracksAndCues(Stream &stream)
 
 // Writing
 
-static void WriteTrack(Stream &stream, const MusicTrack &track)
-{
-    WriteStreamU32(stream, kTrackVersion);
-    WriteStreamString(stream, track.mName);
-    WriteStreamU32(stream, kMostMusicLayers);
-    for (const char *layer : track.mLayers)
-    {
-        WriteStreamString(stream, layer);
-    }
-    for (const f32 value : {track.mLoopStart, track.mLoopEnd, track.mVolume, track.mTempo})
-    {
-        WriteStreamF32(stream, value);
-    }
-    WriteStreamU32(stream, track.mBeatsPerBar);
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, track.mAltStart);
-    WriteStreamF32(stream, track.mEndTime);
-    constexpr u32 kModes[4] = {};
-    WriteStreamBytes(stream, sizeof(kModes), kModes);
-    WriteStreamBool(stream, track.mFadesOut);
-    WriteStreamU32(stream, track.mCategory.mNameHash);
-    for (const f32 volume : track.mLayerVolumes)
-    {
-        WriteStreamF32(stream, volume);
-    }
-}
-
-static void WriteBools(Stream &stream, Span<const bool> values)
-{
-    for (const bool value : values)
-    {
-        WriteStreamBool(stream, value);
-    }
-}
-
-static void WriteBody(Stream &stream, const MusicCue &cue)
-{
-    switch (cue.mType)
-    {
-    case MusicCue::Type::Crossfade:
-        WriteStreamU32(stream, cue.mTrack);
-        for (const f32 time : {cue.mOutroTime, 0.0f, cue.mAltStartTime, cue.mStartTime})
-        {
-            WriteStreamF32(stream, time);
-        }
-        WriteFadeCurve(cue.mFadeOut, stream);
-        WriteFadeCurve(cue.mFadeIn, stream);
-        WriteStreamBool(stream, cue.mFromAltStart);
-        WriteBools(stream, cue.mMutedLayers);
-        WriteStreamBool(stream, cue.mLoops);
-        break;
-    case MusicCue::Type::Play:
-        WriteStreamU32(stream, cue.mTrack);
-        WriteStreamU32(stream, kMostMusicLayers);
-        WriteBools(stream, cue.mMutedLayers);
-        WriteStreamBool(stream, cue.mFromAltStart);
-        WriteStreamBool(stream, cue.mLoops);
-        break;
-    case MusicCue::Type::Stop:
-        WriteStreamBool(stream, cue.mPlaysOutroAtOnce);
-        WriteStreamBool(stream, cue.mWaitsForBar);
-        WriteStreamF32(stream, cue.mOutroTime);
-        WriteFadeCurve(cue.mFadeOut, stream);
-        break;
-    default:
-        WriteStreamBool(stream, cue.mWaitsForBar);
-        WriteStreamU32(stream, kMostMusicLayers);
-        for (const MusicCue::LayerFade &layer : cue.mLayers)
-        {
-            WriteStreamU32(stream, static_cast<u32>(layer.mFade));
-            if (layer.mFade != MusicCue::Fade::None)
-            {
-                WriteFadeCurve(layer.mCurve, stream);
-            }
-        }
-    }
-}
-
-static void WriteCue(Stream &stream, const MusicCue &cue)
-{
-    WriteStreamU32(stream, kCueVersion);
-    WriteStreamU32(stream, static_cast<u32>(cue.mType));
-    WriteStreamU32(stream, cue.mId);
-    WriteStreamString(stream, cue.mName);
-    WriteStreamBool(stream, cue.mIsQueueable);
-    WriteStreamU32(stream, cue.mPushedState);
-    WriteStreamF32(stream, cue.mPushTime);
-    WriteStreamU32(stream, cue.mPoppedState);
-    WriteStreamU32(stream, kBodyVersions[static_cast<u32>(cue.mType)]);
-    WriteBody(stream, cue);
-}
-
 void WriteTracksAndCues(Stream &stream, Span<const MusicTrack> tracks, Span<const MusicCue> cues)
 {
     WriteStreamU32(stream, tracks.mCount);
     for (const MusicTrack &track : tracks)
     {
-        WriteTrack(stream, track);
+        WriteRecord(stream, track);
     }
     WriteStreamU32(stream, cues.mCount);
     for (const MusicCue &cue : cues)
     {
-        WriteCue(stream, cue);
+        WriteRecord(stream, cue);
     }
 }
 

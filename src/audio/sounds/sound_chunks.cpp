@@ -3,7 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "core/maths/curve.h"
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
@@ -68,14 +68,6 @@ void SkipSoundToolData(Stream &stream)
     }
 }
 
-static void WriteEmptyStrings(Stream &stream, u32 count)
-{
-    for (u32 i = 0; i < count; ++i)
-    {
-        WriteStreamString(stream, "");
-    }
-}
-
 /// Gives the reader's use of the item up. The store gets it unless it is damaged.
 static bool FinishItem(SoundItem &item, const Stream &stream)
 {
@@ -85,6 +77,20 @@ static bool FinishItem(SoundItem &item, const Stream &stream)
     }
     RemoveSoundUser(&item);
     return !stream.HasFailed();
+}
+
+static void TransferSample(RecordFields &fields, u32 version, const SoundSampleSettings &sample)
+{
+    fields(sample.mWave);
+    fields.UnusedTexts(1);
+    fields.Value(sample.mVolume); // stands twice, and the second one counts
+    fields(sample.mPitch, sample.mVolume, sample.mLoops);
+    fields.UnusedTexts(2);
+    fields.Unused(version >= kWithMarkers ? fields.Count(0, 8) * 8 : 0);
+    fields.UnusedTexts(version >= kWithComment ? 1 : 0);
+    fields.Unused(version == kWithSpareFlag || version == kWithPlayLength ? 1 : 0);
+    fields.If(version >= kWithPlayLength, sample.mPlayLength);
+    fields.If(version >= kWithStreamed, sample.mStreamed);
 }
 
 bool ReadSoundSampleChunk(const ChunkHeader &header, Stream &stream)
@@ -101,27 +107,8 @@ bool ReadSoundSampleChunk(const ChunkHeader &header, Stream &stream)
     }
     SoundSample &sample = *new SoundSample;
     sample.mNameHash = name;
-    sample.mWave = ReadStreamU32(stream);
-    SkipStrings(stream, 1);
-    SkipStreamBytes(stream, 4); // the volume stands twice, and the second one counts
-    sample.mPitch = ReadStreamFiniteF32(stream);
-    sample.mVolume = ReadStreamFiniteF32(stream);
-    sample.mLoops = ReadStreamBool(stream);
-    SkipStrings(stream, 2);
-    if (version >= kWithMarkers)
-    {
-        SkipStreamBytes(stream, ReadStreamCount(stream, 8) * 8);
-    }
-    SkipStrings(stream, version >= kWithComment ? 1 : 0);
-    SkipStreamBytes(stream, version == kWithSpareFlag || version == kWithPlayLength ? 1 : 0);
-    if (version >= kWithPlayLength)
-    {
-        sample.mPlayLength = ReadStreamFiniteF32(stream);
-    }
-    if (version >= kWithStreamed)
-    {
-        sample.mStreamed = ReadStreamBool(stream);
-    }
+    RecordFields fields(stream, true);
+    TransferSample(fields, version, sample);
     return FinishItem(sample, stream);
 }
 
@@ -129,33 +116,18 @@ void WriteSoundSampleChunk(Stream &stream, const char *name, const SoundSampleSe
 {
     BeginChunk(stream, ChunkCode("SDSM"), kSampleVersion, 0);
     WriteStreamString(stream, name);
-    WriteStreamU32(stream, sample.mWave);
-    WriteEmptyStrings(stream, 1);
-    WriteStreamF32(stream, sample.mVolume);
-    WriteStreamF32(stream, sample.mPitch);
-    WriteStreamF32(stream, sample.mVolume);
-    WriteStreamBool(stream, sample.mLoops);
-    WriteEmptyStrings(stream, 2);
-    WriteStreamU32(stream, 0); // markers
-    WriteEmptyStrings(stream, 1);
-    WriteStreamF32(stream, sample.mPlayLength);
-    WriteStreamBool(stream, sample.mStreamed);
+    RecordFields fields(stream, false);
+    TransferSample(fields, kSampleVersion, sample);
     EndChunk(stream);
 }
 
-static SoundRange ReadRange(Stream &stream)
+static void TransferFields(RecordFields &fields, const SoundRange &range)
 {
-    return {ReadStreamFiniteF32(stream), ReadStreamFiniteF32(stream)};
-}
-
-static void WriteRange(Stream &stream, const SoundRange &range)
-{
-    WriteStreamF32(stream, range.mMin);
-    WriteStreamF32(stream, range.mMax);
+    fields(range.mMin, range.mMax);
 }
 
 /// Before kWithOutputMode, two of the flags and one word said how a sound reaches the speakers.
-static void ConvertOldFlags(SoundEvent &event, u32 oldMode)
+static void ConvertOldFlags(SoundEventSettings &event, u32 oldMode)
 {
     const u32 old = event.mFlags;
     event.mFlags = (old & 0x1f) | (old >> 1 & 0xe0) | (old >> 2 & 0x300) | (oldMode == 1 ? 0u : kSoundNoNearFloor);
@@ -170,27 +142,20 @@ static void ConvertOldFlags(SoundEvent &event, u32 oldMode)
     }
 }
 
-/// Reads the fields from the volume to the distances.
-static void ReadEventSound(SoundEvent &event, Stream &stream, u32 version)
+/// Transfers the fields from the volume to the distances.
+static void TransferSound(RecordFields &fields, u32 version, const SoundEventSettings &event)
 {
-    event.mVolume = ReadRange(stream);
-    event.mPitch = ReadRange(stream);
-    event.mDelay = ReadRange(stream);
-    event.mPanX = ReadStreamFiniteF32(stream);
-    event.mPanY = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, version < kWithoutSpareWords ? 4 : 0);
-    event.mSelection = ChildSelection(ReadStreamU32(stream));
-    event.mFlags = ReadStreamU32(stream);
-    event.mLooping = ReadStreamBool(stream);
+    fields(event.mVolume, event.mPitch, event.mDelay, event.mPanX, event.mPanY);
+    fields.Unused(version < kWithoutSpareWords ? 4 : 0);
+    fields(event.mSelection, event.mFlags, event.mLooping);
     if (version < kWithOutputMode)
     {
-        ConvertOldFlags(event, ReadStreamU32(stream));
+        ConvertOldFlags(fields.Edit(event), fields.Value(0u));
     }
-    event.mMinDistance = ReadStreamFiniteF32(stream);
-    event.mMaxDistance = ReadStreamFiniteF32(stream);
+    fields(event.mMinDistance, event.mMaxDistance);
     if (event.mOutputMode == VoiceOutputMode::DistanceOnly) // so far only an old one is: loud up to its edge
     {
-        event.mMinDistance = std::max(event.mMaxDistance - 0.5f, event.mMinDistance);
+        fields.Set(event.mMinDistance, std::max(event.mMaxDistance - 0.5f, event.mMinDistance));
     }
 }
 
@@ -202,33 +167,31 @@ static void ReadEventChildren(SoundEvent &event, Stream &stream)
         const NameHash name = ReadStreamU32(stream);
         AddSoundEventChild(event, name, ReadStreamU32(stream) != 0);
     }
+}
+
+static void TransferDrift(RecordFields &fields, const SoundEventSettings &event)
+{
     if (event.mSelection == ChildSelection::AllDrifting)
     {
-        event.mDriftInterval = ReadRange(stream);
-        event.mDriftVolumeRamp = ReadRange(stream);
-        event.mDriftPitchRamp = ReadRange(stream);
+        fields(event.mDriftInterval, event.mDriftVolumeRamp, event.mDriftPitchRamp);
     }
 }
 
-/// Reads the fields from the category to the lifetime.
-static void ReadEventLimits(SoundEvent &event, Stream &stream, u32 version)
+/// Transfers the fields from the audible distance to the lifetime.
+static void TransferLimits(RecordFields &fields, u32 version, const SoundEventSettings &event)
 {
-    const NameHash category = ReadName(stream);
-    event.mCategory = category != HashName("master") ? category : 0;
-    SkipStrings(stream, 2);
-    SkipStreamBytes(stream, 2);
-    SkipStrings(stream, 1);
-    event.mAudibleDistance = ReadStreamF32(stream);
-    event.mInstanceLimit = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version < kWithoutSpareWords ? 4 : 0);
-    event.mLimitKey = ReadStreamU32(stream);
-    SkipStrings(stream, 1);
-    event.mPlayChance = ReadStreamU8(stream);
-    event.mLifetime = ReadRange(stream);
+    fields.UnusedTexts(2);
+    fields.Unused(2);
+    fields.UnusedTexts(1);
+    fields(event.mAudibleDistance, event.mInstanceLimit);
+    fields.Unused(version < kWithoutSpareWords ? 4 : 0);
+    fields(event.mLimitKey);
+    fields.UnusedTexts(1);
+    fields(event.mPlayChance, event.mLifetime);
 }
 
 /// Converts a curve of old versions, whose x is a fraction of the maximum distance.
-static void ReadOldDistanceTable(SoundEvent &event, Stream &stream)
+static void ReadOldDistanceTable(FadeCurve &table, f32 maxDistance, Stream &stream)
 {
     constexpr u32 kPoints = 8;
     FloatCurve curve;
@@ -236,63 +199,48 @@ static void ReadOldDistanceTable(SoundEvent &event, Stream &stream)
     for (u32 i = 0; i < kPoints; ++i)
     {
         const f32 x = curve.mRangeStart + f32(i) * (curve.mRangeEnd - curve.mRangeStart) / (kPoints - 1);
-        AddCurvePoint(event.mDistanceTable, x * event.mMaxDistance, EvaluateCurve(curve, x));
+        AddCurvePoint(table, x * maxDistance, EvaluateCurve(curve, x));
     }
 }
 
-static void ReadOutputMode(SoundEvent &event, Stream &stream)
+static void TransferOutputMode(RecordFields &fields, const SoundEventSettings &event)
 {
-    event.mOutputMode = ReadStreamU32(stream) == 0 ? VoiceOutputMode::Panned : VoiceOutputMode::DistanceOnly;
-    const u32 panMode = ReadStreamU32(stream);
-    event.mPanMode = VoicePanMode(panMode <= u32(VoicePanMode::ListenerRelative) ? panMode : 0);
-    event.mOnRearSpeakers = ReadStreamU32(stream) == 1;
+    const u32 output = fields.Value(u32(event.mOutputMode));
+    const u32 panMode = fields.Value(u32(event.mPanMode));
+    const u32 speakers = fields.Value(u32(event.mOnRearSpeakers));
+    fields.Set(event.mOutputMode, output == 0 ? VoiceOutputMode::Panned : VoiceOutputMode::DistanceOnly);
+    fields.Set(event.mPanMode, VoicePanMode(panMode <= u32(VoicePanMode::ListenerRelative) ? panMode : 0));
+    fields.Set(event.mOnRearSpeakers, speakers == 1);
 }
 
-/// Reads the fields that later versions have added, in their order.
-static void ReadEventAdditions(SoundEvent &event, Stream &stream, u32 version)
+/// Transfers the fields that later versions have added, in their order. table: the curve for kSoundHasDistanceTable.
+static void TransferAdditions(RecordFields &fields, u32 version, const SoundEventSettings &event,
+                              const FadeCurve *table)
 {
-    event.mStimulusKind = version >= kWithStimulus ? ReadStreamU32(stream) : 0;
-    event.mEffectChain = version >= kWithEffectChain ? ReadStreamU32(stream) : 0;
-    if (version < kWithEnvironmentFlag)
+    fields.If(version >= kWithStimulus, event.mStimulusKind);
+    fields.If(version >= kWithEffectChain, event.mEffectChain);
+    fields.Set(event.mFlags, version < kWithEnvironmentFlag ? event.mFlags | kSoundEnvironment : event.mFlags);
+    fields.If(version >= kWithFades, event.mFadeInTime, event.mFadeOutTime);
+    fields.If(version >= kWithOverLimitRule, event.mOverLimitRule);
+    if (version >= kWithToolData && fields.Value(0u) != 0)
     {
-        event.mFlags |= kSoundEnvironment;
+        fields.UnusedTexts(2);
+        fields.Unused(16);
     }
-    if (version >= kWithFades)
-    {
-        event.mFadeInTime = ReadStreamFiniteF32(stream);
-        event.mFadeOutTime = ReadStreamFiniteF32(stream);
-    }
-    if (version >= kWithOverLimitRule)
-    {
-        event.mOverLimitRule = OverLimitRule(ReadStreamU32(stream));
-    }
-    if (version >= kWithToolData)
-    {
-        SkipSoundToolData(stream);
-    }
-    if (version >= kWithIntro)
-    {
-        event.mIntroEvent = ReadStreamU32(stream);
-        event.mOutroEvent = ReadStreamU32(stream);
-    }
-    event.mMixerState = version >= kWithMixerState ? ReadStreamU32(stream) : 0;
-    if (event.mMixerState != 0)
-    {
-        event.mMixerStateTime = ReadStreamFiniteF32(stream);
-    }
-    if (version < kWithDistanceTable)
-    {
-        event.mFlags &= ~kSoundHasDistanceTable;
-    }
+    fields.If(version >= kWithIntro, event.mIntroEvent, event.mOutroEvent);
+    fields.If(version >= kWithMixerState, event.mMixerState);
+    fields.If(event.mMixerState != 0, event.mMixerStateTime);
+    fields.Set(event.mFlags, version < kWithDistanceTable ? event.mFlags & ~kSoundHasDistanceTable : event.mFlags);
     if (event.mFlags & kSoundHasDistanceTable)
     {
-        version >= kWithFadeCurve ? ReadFadeCurve(event.mDistanceTable, stream) : ReadOldDistanceTable(event, stream);
+        version >= kWithFadeCurve ? fields(*table)
+                                  : ReadOldDistanceTable(fields.Edit(*table), event.mMaxDistance, fields.GetStream());
     }
     if (version >= kWithOutputMode)
     {
-        ReadOutputMode(event, stream);
+        TransferOutputMode(fields, event);
     }
-    event.mRepeatInterval = version >= kWithRepeatInterval ? ReadStreamFiniteF32(stream) : 0;
+    fields.If(version >= kWithRepeatInterval, event.mRepeatInterval);
 }
 
 bool ReadSoundEventChunk(const ChunkHeader &header, Stream &stream)
@@ -312,84 +260,25 @@ bool ReadSoundEventChunk(const ChunkHeader &header, Stream &stream)
     // It isn't found before it is complete, so it can't become its own child.
     SoundEvent &event = *new SoundEvent;
     event.mNameHash = name;
-    ReadEventSound(event, stream, version);
+    RecordFields fields(stream, true);
+    TransferSound(fields, version, event);
     ReadEventChildren(event, stream);
-    ReadEventLimits(event, stream, version);
-    ReadEventAdditions(event, stream, version);
+    TransferDrift(fields, event);
+    const NameHash category = ReadName(stream);
+    event.mCategory = category != HashName("master") ? category : 0;
+    TransferLimits(fields, version, event);
+    TransferAdditions(fields, version, event, &event.mDistanceTable);
     return FinishItem(event, stream);
 }
 
-static void WriteEventSound(Stream &stream, const SoundEventData &data)
+static void WriteEventChildren(Stream &stream, Span<const SoundChild> children)
 {
-    const SoundEventSettings &event = data.mSettings;
-    WriteRange(stream, event.mVolume);
-    WriteRange(stream, event.mPitch);
-    WriteRange(stream, event.mDelay);
-    WriteStreamF32(stream, event.mPanX);
-    WriteStreamF32(stream, event.mPanY);
-    WriteStreamU32(stream, u32(event.mSelection));
-    WriteStreamU32(
-        stream, data.mDistanceTable ? event.mFlags | kSoundHasDistanceTable : event.mFlags & ~kSoundHasDistanceTable);
-    WriteStreamBool(stream, event.mLooping);
-    WriteStreamF32(stream, event.mMinDistance);
-    WriteStreamF32(stream, event.mMaxDistance);
-}
-
-static void WriteEventChildren(Stream &stream, const SoundEventData &data)
-{
-    WriteStreamU32(stream, data.mChildren.mCount);
-    for (const SoundChild &child : data.mChildren)
+    WriteStreamU32(stream, children.mCount);
+    for (const SoundChild &child : children)
     {
         WriteStreamU32(stream, child.mName);
         WriteStreamU32(stream, child.mIsEvent);
     }
-    if (data.mSettings.mSelection == ChildSelection::AllDrifting)
-    {
-        WriteRange(stream, data.mSettings.mDriftInterval);
-        WriteRange(stream, data.mSettings.mDriftVolumeRamp);
-        WriteRange(stream, data.mSettings.mDriftPitchRamp);
-    }
-}
-
-static void WriteEventLimits(Stream &stream, const SoundEventData &data)
-{
-    const SoundEventSettings &event = data.mSettings;
-    WriteStreamString(stream, data.mCategory);
-    WriteEmptyStrings(stream, 2);
-    WriteStreamU16(stream, 0);
-    WriteEmptyStrings(stream, 1);
-    WriteStreamF32(stream, event.mAudibleDistance);
-    WriteStreamU32(stream, event.mInstanceLimit);
-    WriteStreamU32(stream, event.mLimitKey);
-    WriteEmptyStrings(stream, 1);
-    WriteStreamU8(stream, event.mPlayChance);
-    WriteRange(stream, event.mLifetime);
-}
-
-static void WriteEventAdditions(Stream &stream, const SoundEventData &data)
-{
-    const SoundEventSettings &event = data.mSettings;
-    WriteStreamU32(stream, event.mStimulusKind);
-    WriteStreamU32(stream, event.mEffectChain);
-    WriteStreamF32(stream, event.mFadeInTime);
-    WriteStreamF32(stream, event.mFadeOutTime);
-    WriteStreamU32(stream, u32(event.mOverLimitRule));
-    WriteStreamU32(stream, 0); // no data of tools
-    WriteStreamU32(stream, event.mIntroEvent);
-    WriteStreamU32(stream, event.mOutroEvent);
-    WriteStreamU32(stream, event.mMixerState);
-    if (event.mMixerState != 0)
-    {
-        WriteStreamF32(stream, event.mMixerStateTime);
-    }
-    if (data.mDistanceTable)
-    {
-        WriteFadeCurve(*data.mDistanceTable, stream);
-    }
-    WriteStreamU32(stream, u32(event.mOutputMode));
-    WriteStreamU32(stream, u32(event.mPanMode));
-    WriteStreamU32(stream, event.mOnRearSpeakers);
-    WriteStreamF32(stream, event.mRepeatInterval);
 }
 
 void WriteSoundEventChunk(Stream &stream, const SoundEventData &event)
@@ -397,10 +286,16 @@ void WriteSoundEventChunk(Stream &stream, const SoundEventData &event)
     BeginChunk(stream, ChunkCode("SDEV"), kEventVersion, 0);
     WriteStreamString(stream, event.mName);
     WriteStreamU32(stream, HashName(event.mName));
-    WriteEventSound(stream, event);
-    WriteEventChildren(stream, event);
-    WriteEventLimits(stream, event);
-    WriteEventAdditions(stream, event);
+    SoundEventSettings settings = event.mSettings;
+    settings.mFlags &= ~kSoundHasDistanceTable;
+    settings.mFlags |= event.mDistanceTable ? u32(kSoundHasDistanceTable) : 0;
+    RecordFields fields(stream, false);
+    TransferSound(fields, kEventVersion, settings);
+    WriteEventChildren(stream, event.mChildren);
+    TransferDrift(fields, settings);
+    WriteStreamString(stream, event.mCategory);
+    TransferLimits(fields, kEventVersion, settings);
+    TransferAdditions(fields, kEventVersion, settings, event.mDistanceTable);
     EndChunk(stream);
 }
 

@@ -1,7 +1,7 @@
 #include "entity/core/base_entity.h"
 
 #include "core/memory/aligned.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -161,6 +161,23 @@ bool BaseEntity::HandleMessage(const EntityMessage &message)
 
 void BaseEntity::Write(Stream &stream) const
 {
+    RecordFields fields(stream, false);
+    TransferFields(fields);
+}
+
+void BaseEntity::Read(Stream &stream)
+{
+    RecordFields fields(stream, true);
+    TransferFields(fields);
+}
+
+void BaseEntity::TransferFields(RecordFields &fields) const
+{
+    fields.IsReading() ? fields.Edit(*this).ReadFields(fields.GetStream()) : WriteFields(fields.GetStream());
+}
+
+void BaseEntity::WriteFields(Stream &stream) const
+{
     WriteStreamU32(stream, kRecordVersion);
     WriteStreamU32(stream, mBlueprintName);
     WriteStreamU32(stream, mBlueprintCategory);
@@ -175,7 +192,7 @@ void BaseEntity::Write(Stream &stream) const
     }
 }
 
-void BaseEntity::Read(Stream &stream)
+void BaseEntity::ReadFields(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
     if (version < 2)

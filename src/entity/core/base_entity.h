@@ -5,6 +5,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 inline constexpr u16 kNoLinkSet = 0xFFFF;
 
 /// Which link set an event of an entity fires.
@@ -39,6 +40,8 @@ public:
     void OnDeactivated() override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    /// Reads or writes the record.
+    virtual void TransferFields(RecordFields &fields) const;
 
     /// Whether the client half is activated and deactivated along with the entity.
     virtual bool MirrorsStateToClient() const { return true; }
@@ -75,6 +78,8 @@ protected:
     void FireEvent(u16 event);
 
 private:
+    void ReadFields(Stream &stream);
+    void WriteFields(Stream &stream) const;
     void ReadLinks(Stream &stream, bool keepLinkSets);
 
     EventLinkRef *mLinks = nullptr;

@@ -164,8 +164,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override;
 
     ActorFlags mFlags;

@@ -1,7 +1,6 @@
 // Characters in checkpoints.
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor.h"
 #include "game/characters/character_ragdoll.h"
@@ -15,144 +14,76 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 6;
 
-/// Visits all saved flags, so that they are written and read in the same order.
-template <class Visit>
-static void VisitFlags(ActorFlags &flags, DownedState &downed, Visit &&visit)
+static void TransferFlags(RecordFields &fields, const ActorFlags &flags, const DownedState &downed)
 {
-    for (bool *flag : {&flags.mIsPlayerSide,
-                       &flags.mAimsThroughSight,
-                       &flags.mUsesBinoculars,
-                       &flags.mIsTaken,
-                       &flags.mHoldsDownedPose,
-                       &flags.mIsHostSteered,
-                       &flags.mIsDownAndOut,
-                       &flags.mHasSecondAppearance,
-                       &flags.mCarriesFlag,
-                       &downed.mIsInLastStand,
-                       &downed.mIsLying,
-                       &downed.mLiesForGood,
-                       &downed.mWasByHit,
-                       &downed.mWasByRevive,
-                       &downed.mIsFinishable,
-                       &downed.mIsLastStandFinishable,
-                       &downed.mWasRevivedByHit,
-                       &downed.mIsAiInvulnerable,
-                       &downed.mIsInvulnerable})
-    {
-        visit(*flag);
-    }
+    fields(flags.mIsPlayerSide, flags.mAimsThroughSight, flags.mUsesBinoculars, flags.mIsTaken);
+    fields(flags.mHoldsDownedPose, flags.mIsHostSteered, flags.mIsDownAndOut, flags.mHasSecondAppearance);
+    fields(flags.mCarriesFlag, downed.mIsInLastStand, downed.mIsLying, downed.mLiesForGood, downed.mWasByHit);
+    fields(downed.mWasByRevive, downed.mIsFinishable, downed.mIsLastStandFinishable, downed.mWasRevivedByHit);
+    fields(downed.mIsAiInvulnerable, downed.mIsInvulnerable);
+    fields.Set(flags.mIsTaken, false); // nobody holds anybody when a game is loaded
 }
 
-void Actor::Write(Stream &stream) const
+static void WriteInventory(const Actor &actor, const ItemHolder &items, Stream &stream)
 {
-    WriteStreamU32(stream, kVersion);
-    GamePhysicalObject::Write(stream);
-    WriteStreamI32(stream, static_cast<i32>(mType));
-    WriteStreamI32(stream, static_cast<i32>(mPosture));
-    ActorFlags flags = mFlags;
-    DownedState downed = mDowned;
-    VisitFlags(flags, downed, [&stream](bool flag) { WriteStreamBool(stream, flag); });
-    WriteStreamU8(stream, mDowned.mCount);
-    WriteStreamU8(stream, 0); // unused
-    WriteStreamF32(stream, std::max(mDowned.mProtectionTime, mPlayer != kNoEntity ? kTimeToLookRound : 0));
-    WriteStreamF32(stream, mDowned.mDownTimer);
-    WriteStreamF32(stream, mDowned.mHealth);
-    WriteStreamU32(stream, mPlayer);
-    WriteStreamU32(stream, mSquad);
-    WriteStreamU32(stream, mSpawner);
-    WriteStreamU32(stream, mSpawnPoint);
-    WriteStreamU32(stream, mAnchor);
-    WriteStreamU32(stream, mGuidanceNode);
-    WriteStreamU32(stream, mVehicle);
-    WriteStreamU32(stream, mSeat);
-    WriteStreamU32(stream, mRiding);
-    WriteStreamU32(stream, mVoice);
-    WriteStreamVector3(stream, mLookDirection);
-    WriteStreamU8(stream, mFlags.mParts);
-    WriteStreamBool(stream, mIsSearched);
-    WriteFallenPose(stream, GetId());
-    WriteStreamBytes(stream, sizeof(mNotes.mNumbers), mNotes.mNumbers);
-    WriteStreamBytes(stream, sizeof(mNotes.mAmounts), mNotes.mAmounts);
-    for (const bool flag : mNotes.mFlags)
-    {
-        WriteStreamBool(stream, flag);
-    }
-    const f32 healingTime = mHealthChange.mIsRunning ? mHealthChange.mDuration - mHealthChange.mElapsed : 0;
-    WriteStreamF32(stream, GetHealthToCome());
-    WriteStreamF32(stream, std::max(healingTime, 0.0f));
     // An object that he holds ready to throw, or on his back, isn't saved itself: it counts among his items again.
-    const GenericProjectile *held = FindProjectileInHand(*this, kNoEntity);
-    Item *item = held ? mItems.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
+    const GenericProjectile *held = FindProjectileInHand(actor, kNoEntity);
+    Item *item = held ? items.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
     const u32 added = item ? item->AddCountReportAdded(1) : 0;
-    mItems.WriteInventoryCategories(stream, false);
+    items.WriteInventoryCategories(stream, false);
     if (added != 0)
     {
         item->RemoveCount(added);
     }
 }
 
-void Actor::Read(Stream &stream)
+void Actor::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version == 0 || version > kVersion)
+    const u32 version = fields.Version(kVersion);
+    if (version == 0)
     {
-        stream.Fail("a character of another version");
-        return;
+        return fields.Fail("a character of another version");
     }
-    GamePhysicalObject::Read(stream);
-    mType = static_cast<CharacterType>(ReadStreamI32(stream));
-    const u32 posture = ReadStreamU32(stream);
-    VisitFlags(mFlags, mDowned, [&stream](bool &flag) { flag = ReadStreamBool(stream); });
-    mFlags.mIsTaken = false; // nobody holds anybody when a game is loaded
-    mDowned.mCount = ReadStreamU8(stream);
-    SkipStreamBytes(stream, 1); // unused
-    mDowned.mProtectionTime = ReadStreamFiniteF32(stream);
-    mDowned.mDownTimer = ReadStreamFiniteF32(stream);
-    mDowned.mHealth = ReadStreamFiniteF32(stream);
-    mPlayer = ReadStreamU32(stream);
-    mSquad = ReadStreamU32(stream);
-    mSpawner = ReadStreamU32(stream);
-    mSpawnPoint = ReadStreamU32(stream);
-    mAnchor = ReadStreamU32(stream);
-    mGuidanceNode = ReadStreamU32(stream);
-    mVehicle = ReadStreamU32(stream);
-    mSeat = ReadStreamU32(stream);
-    mRiding = ReadStreamU32(stream) & RidesAnywhere;
-    mVoice = ReadStreamU32(stream);
-    mLookDirection = ReadVector3(stream);
+    GamePhysicalObject::TransferFields(fields);
+    fields(mType);
+    Posture posture = mPosture;
+    fields.UpTo(Posture::Down, posture);
+    TransferFlags(fields, mFlags, mDowned);
+    fields(mDowned.mCount);
+    fields.Unused(1);
+    const f32 protection = std::max(mDowned.mProtectionTime, mPlayer != kNoEntity ? kTimeToLookRound : 0);
+    fields.Set(mDowned.mProtectionTime, fields.Value(protection));
+    fields(mDowned.mDownTimer, mDowned.mHealth);
+    fields(mPlayer, mSquad, mSpawner, mSpawnPoint, mAnchor, mGuidanceNode, mVehicle, mSeat, mRiding, mVoice);
+    fields.Set(mRiding, mRiding & RidesAnywhere);
+    fields(mLookDirection);
     if (!IsReadingSavedState())
     {
-        mLookDirection = GetOrientation().GetForward(); // until its AI looks elsewhere
+        fields.Set(mLookDirection, GetOrientation().GetForward()); // until its AI looks elsewhere
     }
-    mFlags.mParts = version >= 2 ? ReadStreamU8(stream) : 0;
-    mIsSearched = version >= 3 && ReadStreamBool(stream);
+    fields.If(version >= 2, mFlags.mParts);
+    fields.If(version >= 3, mIsSearched);
     if (version >= 4)
     {
-        ReadFallenPose(stream, GetId());
+        fields.IsReading() ? ReadFallenPose(fields.GetStream(), GetId()) : WriteFallenPose(fields.GetStream(), GetId());
     }
-    if (version >= 5)
-    {
-        ReadStreamBytes(stream, sizeof(mNotes.mNumbers), mNotes.mNumbers);
-        ReadStreamBytes(stream, sizeof(mNotes.mAmounts), mNotes.mAmounts);
-        for (bool &flag : mNotes.mFlags)
-        {
-            flag = ReadStreamBool(stream);
-        }
-    }
+    fields.If(version >= 5, mNotes.mNumbers, mNotes.mAmounts, mNotes.mFlags);
     if (version >= 6)
     {
-        const f32 health = ReadStreamFiniteF32(stream);
-        Heal(health, ReadStreamFiniteF32(stream));
+        const f32 timeLeft = mHealthChange.mIsRunning ? mHealthChange.mDuration - mHealthChange.mElapsed : 0;
+        const f32 health = fields.Value(GetHealthToCome());
+        const f32 time = fields.Value(std::max(timeLeft, 0.0f));
+        fields.IsReading() ? fields.Edit(*this).Heal(health, time) : void();
     }
-    if (posture > static_cast<u32>(Posture::Down))
+    if (!fields.IsReading())
     {
-        stream.Fail("a character in no known posture");
+        return WriteInventory(*this, mItems, fields.GetStream());
     }
-    if (stream.HasFailed() || !mItems.ReadInventoryCategories(stream, false))
+    Actor &actor = fields.Edit(*this);
+    if (!fields.HasFailed() && actor.mItems.ReadInventoryCategories(fields.GetStream(), false))
     {
-        return;
+        actor.mPosture = posture;
+        actor.RebuildCollisionShape();
     }
-    mPosture = static_cast<Posture>(posture);
-    RebuildCollisionShape();
 }
 }

@@ -4,6 +4,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -396,42 +397,22 @@ FullObjectStatePayload GamePhysicalObject::GetFullObjectState() const
 
 // Stored record
 
-void GamePhysicalObject::Read(Stream &stream)
+void GamePhysicalObject::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kRecordVersion)
-    {
-        stream.Fail("a game object of a later version");
-        return;
-    }
-    PhysicalObject::Read(stream);
-    mWasSolidWhenHidden = ReadStreamU32(stream) & 1;
-    mTypeKey = version >= 2 ? ReadStreamU32(stream) : mTypeKey;
-    mSurfaceMaterial = version >= 2 ? ReadStreamU32(stream) : mSurfaceMaterial;
-    mTeam = version >= 3 ? ReadStreamU32(stream) : mTeam;
-    mLinkedId = version >= 5 ? ReadStreamU32(stream) : mLinkedId;
-    mLastAttacker = version >= 7 ? ReadStreamU32(stream) : mLastAttacker;
-    mIsTagged = version >= 6 ? ReadStreamBool(stream) : mIsTagged;
-    mOwnerId = version >= 9 ? ReadStreamU32(stream) : mOwnerId;
+    const u32 version = fields.Version(kRecordVersion);
+    PhysicalObject::TransferFields(fields);
+    fields.Set(mWasSolidWhenHidden, fields.Value(u32(mWasSolidWhenHidden)) & 1);
+    fields.If(version >= 2, mTypeKey, mSurfaceMaterial);
+    fields.If(version >= 3, mTeam);
+    fields.If(version >= 5, mLinkedId);
+    fields.If(version >= 7, mLastAttacker);
+    fields.If(version >= 6, mIsTagged);
+    fields.If(version >= 9, mOwnerId);
     if (version == 7 && mLastAttacker != kNoEntity && mLinkedId == kNoEntity)
     {
-        mLinkedId = mLastAttacker;
-        mLastAttacker = kNoEntity;
+        fields.Set(mLinkedId, mLastAttacker);
+        fields.Set(mLastAttacker, kNoEntity);
     }
-}
-
-void GamePhysicalObject::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    PhysicalObject::Write(stream);
-    WriteStreamU32(stream, mWasSolidWhenHidden ? 1 : 0);
-    WriteStreamU32(stream, mTypeKey);
-    WriteStreamU32(stream, mSurfaceMaterial);
-    WriteStreamU32(stream, mTeam);
-    WriteStreamU32(stream, mLinkedId);
-    WriteStreamU32(stream, mLastAttacker);
-    WriteStreamBool(stream, mIsTagged);
-    WriteStreamU32(stream, mOwnerId);
 }
 
 extern const EntityClass KovraEntityClass_PhysicalObject = {

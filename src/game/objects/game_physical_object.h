@@ -136,8 +136,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Activate() override;
     void Deactivate() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 

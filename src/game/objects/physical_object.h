@@ -141,8 +141,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool HasClientClass() const override { return true; }
 
 protected:
@@ -192,9 +191,8 @@ private:
     void KeepForClient(const EntityMessage &message);
     void FireKeyedLinkSets(u32 key);
     void ApplyAnimation(const ObjectAnimationPayload &request);
-    void ReadBlockedLinks(Stream &stream, u32 count);
-    void ReadKeyedLinkSets(Stream &stream, u32 version);
-    void ReadAi(Stream &stream, bool hasAi);
+    void TransferAi(RecordFields &fields, bool hasAi) const;
+    void TransferLinks(RecordFields &fields, u32 version) const;
 
     PhysicsComponent *mPhysics = nullptr;
     u32 mStateFlags = 0;

@@ -1,7 +1,5 @@
 #include "core/maths/random.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
 
@@ -20,35 +18,6 @@ enum RecordFlag : u32
     RecordBodyIsSuspended = 4,
     RecordHasAi = 8,
 };
-
-struct BodyFields
-{
-    Vector3 mPosition;
-    Quaternion mRotation;
-    Vector3 mVelocity;
-    Vector3 mAngularVelocity;
-    bool mIsAtRest;
-};
-}
-
-/// Fails the stream if a number isn't finite: NaN must not get into the world.
-static Vector3 ReadFiniteVector3(Stream &stream)
-{
-    const f32 x = ReadStreamFiniteF32(stream);
-    const f32 y = ReadStreamFiniteF32(stream);
-    return {x, y, ReadStreamFiniteF32(stream)};
-}
-
-static BodyFields ReadBodyFields(Stream &stream)
-{
-    BodyFields body;
-    body.mPosition = ReadFiniteVector3(stream);
-    const Vector3 axis = ReadFiniteVector3(stream);
-    body.mRotation = NormalisedQuaternion({axis.x, axis.y, axis.z, ReadStreamFiniteF32(stream)});
-    body.mVelocity = ReadFiniteVector3(stream);
-    body.mAngularVelocity = ReadFiniteVector3(stream);
-    body.mIsAtRest = ReadStreamBool(stream);
-    return body;
 }
 
 static u32 ConvertOldAnimationFlags(u32 old)
@@ -73,164 +42,100 @@ static u32 ConvertOldStateFlags(u32 flags, u32 version)
     return flags;
 }
 
-void PhysicalObject::Read(Stream &stream)
+void PhysicalObject::TransferAi(RecordFields &fields, bool hasAi) const
 {
-    const u32 version = ReadStreamU32(stream);
-    BaseEntity::Read(stream);
+    if (fields.IsReading())
+    {
+        PhysicalObject &object = fields.Edit(*this);
+        hasAi ? object.CreateAiController() : object.DestroyAiController();
+    }
+    if (hasAi)
+    {
+        mAi ? fields(*mAi) : fields.Fail("nobody reads the AI of an object");
+    }
+}
+
+static void TransferFields(RecordFields &fields, const NavLinkPlace &link)
+{
+    fields(link.mNode, link.mLink);
+}
+
+void PhysicalObject::TransferLinks(RecordFields &fields, u32 version) const
+{
+    fields.List(mKeyedLinkSets, [&](const KeyedLinkSet &links) { fields(links.mKey, links.mLinkSet); });
+    if (version < 24 && !mKeyedLinkSets.IsEmpty())
+    {
+        fields.Fail("links of an old version");
+    }
+    for (u32 left = fields.Count(0, 8); left > 0 && !fields.HasFailed(); --left)
+    {
+        fields.UnusedTexts(1);
+        fields.Unused(4);
+    }
+}
+
+void PhysicalObject::TransferFields(RecordFields &fields) const
+{
+    const u32 version = fields.Value(kRecordVersion);
+    BaseEntity::TransferFields(fields);
     if (version <= kLastWithoutFields)
     {
         return;
     }
     if (version < kFirstVersion || version > kRecordVersion)
     {
-        stream.Fail("a physical object of an unknown version");
-        return;
+        return fields.Fail("a physical object of an unknown version");
     }
-    const BodyFields body = ReadBodyFields(stream);
-    mHealth = ReadStreamFiniteF32(stream);
-    mMaximumHealth = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, version == 22 ? 4 : 0);
-    const u32 parts = ReadStreamCount(stream, 4);
+    const Vector3 position = fields.Value(GetPosition());
+    const Quaternion rotation = fields.Value(QuaternionFromMatrix3(GetOrientation()));
+    const Vector3 velocity = fields.Value(GetVelocity());
+    const Vector3 angularVelocity = fields.Value(GetAngularVelocity());
+    const bool isAtRest = fields.Value(!mPhysics || mPhysics->IsPhysicsBodyAtRest());
+    fields(mHealth, mMaximumHealth);
+    fields.Unused(version == 22 ? 4 : 0);
+    const u32 parts = fields.Count(3, 4);
     for (u32 i = 0; i < parts; ++i)
     {
-        const NameHash part = ReadStreamU32(stream);
-        if (i < 3)
-        {
-            mModelParts[i] = part;
-        }
+        i < 3 ? fields(mModelParts[i]) : fields.Unused(4);
     }
-    mAnimation = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version == 22 ? 4 : 0);
-    mAnimationFlags = ReadStreamU32(stream);
-    mAnimationFlags = version < 25 ? ConvertOldAnimationFlags(mAnimationFlags) : mAnimationFlags;
-    mShapeSource = ReadStreamI32(stream);
-    const u32 flags = ReadStreamU32(stream);
-    // The parent isn't stored.
-    mStateFlags = ConvertOldStateFlags(ReadStreamU32(stream), version) & ~u32(LinkedToParent);
-    mAnimationTime = ReadStreamFiniteF32(stream);
-    mClockSpeed = ReadStreamU16(stream);
-    mClockCycle = ReadStreamU8(stream);
-    const u32 links = ReadStreamCount(stream, 4);
-    mAnimationRate = ReadStreamFiniteF32(stream);
-    AlignStreamRead(stream);
-    ReadBlockedLinks(stream, links);
-    ReadAi(stream, flags & RecordHasAi);
-    ReadKeyedLinkSets(stream, version);
-    if (version >= 28 && ReadStreamBool(stream))
+    fields(mAnimation);
+    fields.Unused(version == 22 ? 4 : 0);
+    fields(mAnimationFlags, mShapeSource);
+    fields.Set(mAnimationFlags, version < 25 ? ConvertOldAnimationFlags(mAnimationFlags) : mAnimationFlags);
+    const u32 flags = fields.Value(mIsDamageable * RecordIsDamageable | mIsBodySuspended * RecordBodyIsSuspended |
+                                   (mAi != nullptr) * RecordHasAi);
+    fields(mStateFlags);
+    fields.Set(mStateFlags, ConvertOldStateFlags(mStateFlags, version) & ~u32(LinkedToParent)); // its id isn't stored
+    fields(mAnimationTime, mClockSpeed, mClockCycle);
+    const u32 links = fields.Count(mBlockedLinks.GetCount(), 4);
+    fields(mAnimationRate);
+    fields.Align();
+    if (fields.IsReading())
     {
-        mAnimationTime = RandomFloatInRange(0, 10);
+        fields.Edit(*this).SetNavLinksBlocked(false);
     }
-    if (stream.HasFailed())
+    fields.Elements(links, mBlockedLinks);
+    TransferAi(fields, flags & RecordHasAi);
+    TransferLinks(fields, version);
+    if (version >= 28 && fields.Value(false))
+    {
+        fields.Set(mAnimationTime, RandomFloatInRange(0, 10));
+    }
+    if (!fields.IsReading() || fields.HasFailed())
     {
         return;
     }
-    mIsDamageable = flags & RecordIsDamageable;
-    mIsBodySuspended = flags & RecordBodyIsSuspended;
-    RebuildCollisionShape();
-    SetPosition(body.mPosition);
-    SetOrientation(MatrixFromQuaternion(body.mRotation));
-    if (!body.mIsAtRest)
+    PhysicalObject &object = fields.Edit(*this);
+    object.mIsDamageable = flags & RecordIsDamageable;
+    object.mIsBodySuspended = flags & RecordBodyIsSuspended;
+    object.RebuildCollisionShape();
+    object.SetPosition(position);
+    object.SetOrientation(MatrixFromQuaternion(NormalisedQuaternion(rotation)));
+    if (!isAtRest)
     {
-        SetVelocity(body.mVelocity);
-        SetAngularVelocity(body.mAngularVelocity);
-        if (mPhysics)
-        {
-            mPhysics->WakeComponentBody();
-        }
+        object.SetVelocity(velocity);
+        object.SetAngularVelocity(angularVelocity);
+        mPhysics ? mPhysics->WakeComponentBody() : void();
     }
-}
-
-void PhysicalObject::ReadBlockedLinks(Stream &stream, u32 count)
-{
-    SetNavLinksBlocked(false);
-    mBlockedLinks.TruncateArray(0);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const u16 node = ReadStreamU16(stream);
-        mBlockedLinks.GrowAndAppend({node, ReadStreamU16(stream)});
-    }
-}
-
-void PhysicalObject::ReadAi(Stream &stream, bool hasAi)
-{
-    if (!hasAi)
-    {
-        DestroyAiController();
-        return;
-    }
-    CreateAiController();
-    if (!mAi)
-    {
-        stream.Fail("nobody reads the AI of an object");
-        return;
-    }
-    mAi->Read(stream);
-}
-
-void PhysicalObject::ReadKeyedLinkSets(Stream &stream, u32 version)
-{
-    const auto readLinkSet = [&]
-    {
-        const u32 key = ReadStreamU32(stream);
-        return KeyedLinkSet{key, ReadStreamU16(stream)};
-    };
-    ReadStoredArray(stream, mKeyedLinkSets, 6, readLinkSet);
-    if (version < 24 && !mKeyedLinkSets.IsEmpty())
-    {
-        stream.Fail("links of an old version");
-    }
-    for (u32 left = ReadStreamCount(stream, 8); left > 0 && !stream.HasFailed(); --left)
-    {
-        ReadStreamString(stream, nullptr, 0);
-        SkipStreamBytes(stream, 4);
-    }
-}
-
-void PhysicalObject::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, GetPosition());
-    WriteQuaternion(stream, QuaternionFromMatrix3(GetOrientation()));
-    WriteStreamVector3(stream, GetVelocity());
-    WriteStreamVector3(stream, GetAngularVelocity());
-    WriteStreamBool(stream, !mPhysics || mPhysics->IsPhysicsBodyAtRest());
-    WriteStreamF32(stream, mHealth);
-    WriteStreamF32(stream, mMaximumHealth);
-    WriteStreamU32(stream, 3);
-    for (const NameHash part : mModelParts)
-    {
-        WriteStreamU32(stream, part);
-    }
-    WriteStreamU32(stream, mAnimation);
-    WriteStreamU32(stream, mAnimationFlags);
-    WriteStreamI32(stream, mShapeSource);
-    WriteStreamU32(stream,
-                   mIsDamageable * RecordIsDamageable | mIsBodySuspended * RecordBodyIsSuspended |
-                       (mAi != nullptr) * RecordHasAi);
-    WriteStreamU32(stream, mStateFlags);
-    WriteStreamF32(stream, mAnimationTime);
-    WriteStreamU16(stream, mClockSpeed);
-    WriteStreamU8(stream, mClockCycle);
-    WriteStreamU32(stream, mBlockedLinks.GetCount());
-    WriteStreamF32(stream, mAnimationRate);
-    AlignStreamWrite(stream);
-    for (const NavLinkPlace &link : mBlockedLinks)
-    {
-        WriteStreamU16(stream, link.mNode);
-        WriteStreamU16(stream, link.mLink);
-    }
-    if (mAi)
-    {
-        mAi->Write(stream);
-    }
-    WriteStreamU32(stream, mKeyedLinkSets.GetCount());
-    for (const KeyedLinkSet &linkSet : mKeyedLinkSets)
-    {
-        WriteStreamU32(stream, linkSet.mKey);
-        WriteStreamU16(stream, linkSet.mLinkSet);
-    }
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, false);
 }
 }

@@ -55,8 +55,7 @@ public:
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     SpawnLimits mLimits[kMostPlayers]; // for 1 to 4 players
     f32 mMinimumDelay = 1;             // seconds between two spawns
@@ -90,9 +89,8 @@ private:
     void CheckLimits();
     void TellReady();
     DynamicArray<EntityId> FindAllInPlay() const;
-    void ReadPlainRecord(Stream &stream);
-    void ReadPopulation(Stream &stream, u32 version);
-    void WritePlainRecord(Stream &stream) const;
+    void TransferPlainFields(RecordFields &fields) const;
+    void TransferPopulation(RecordFields &fields, u32 version) const;
 
     f32 mTimer = 0;        // seconds until the next spawn
     f32 mGameTimer = -100; // additional seconds until then; below -50: not drawn yet

@@ -1,7 +1,7 @@
 #include "game/spawners/spawn_point.h"
 
 #include "ai/squads/squad.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -361,7 +361,7 @@ void SpawnPoint::Write(Stream &stream) const
     WriteStreamU32(stream, mTemplates.GetCount());
     for (const SpawnTemplate &each : mTemplates)
     {
-        each.Write(stream);
+        WriteRecord(stream, each);
     }
     WriteStreamU32(stream, mPositionNode);
     WriteStreamI32(stream, mSpawnedTotal);

@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/message_ids.h"
 #include "entity/values/typed_value.h"
@@ -10,52 +11,25 @@ namespace Kovra
 {
 static constexpr u32 kGameVersion = 1002;
 
-static void ReadPlainTemplate(Stream &stream, SpawnTemplate &result)
+void SpawnTemplate::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    result.mBlueprintName = ReadStreamU32(stream);
-    result.mBlueprintCategory = ReadStreamU32(stream);
-    result.mWeight = ReadStreamF32(stream);
-    result.mVariant = version > 0 ? ReadStreamU32(stream) : 0;
-}
-
-void SpawnTemplate::Read(Stream &stream)
-{
-    *this = {};
-    const u32 version = stream.PeekWord();
-    if (version < kFirstGameVersion)
+    fields.Set(*this, {});
+    const bool isOfGame = !fields.IsReading() || fields.GetStream().PeekWord() >= kFirstGameVersion;
+    const u32 gameVersion = isOfGame ? fields.Version(kGameVersion) : 0;
+    const u32 version = fields.Value(1u);
+    fields(mBlueprintName, mBlueprintCategory, mWeight);
+    fields.If(version > 0, mVariant);
+    if (!isOfGame)
     {
-        ReadPlainTemplate(stream, *this);
         return;
     }
-    ReadStreamU32(stream);
-    if (version > kGameVersion)
-    {
-        stream.Fail("a template of a spawner is of a newer version");
-        return;
-    }
-    ReadPlainTemplate(stream, *this);
     TypedValue value;
-    ReadTypedValue(stream, value);
     EnumValue stance;
-    mStance = value.GetEnumValue(stance) ? stance.mValue : 0;
-    mSeesPlayersOnly = version < 1001 || ReadStreamBool(stream);
-    mIsDownAndOut = version >= 1002 && ReadStreamBool(stream);
-}
-
-void SpawnTemplate::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kGameVersion);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mBlueprintName);
-    WriteStreamU32(stream, mBlueprintCategory);
-    WriteStreamF32(stream, mWeight);
-    WriteStreamU32(stream, mVariant);
-    TypedValue stance;
-    stance.AssignEnumValue({mStance, kStanceType});
-    WriteTypedValue(stream, stance);
-    WriteStreamU8(stream, mSeesPlayersOnly);
-    WriteStreamU8(stream, mIsDownAndOut);
+    value.AssignEnumValue({mStance, kStanceType});
+    fields.With(ReadTypedValue, WriteTypedValue, value);
+    fields.Set(mStance, value.GetEnumValue(stance) ? stance.mValue : 0);
+    gameVersion >= 1001 ? fields(mSeesPlayersOnly) : fields.Set(mSeesPlayersOnly, true);
+    fields.If(gameVersion >= 1002, mIsDownAndOut);
 }
 
 void ReadSpawnTemplates(Stream &stream, u32 count, DynamicArray<SpawnTemplate> &templates)
@@ -63,7 +37,7 @@ void ReadSpawnTemplates(Stream &stream, u32 count, DynamicArray<SpawnTemplate> &
     for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
     {
         SpawnTemplate next;
-        next.Read(stream);
+        ReadRecord(stream, next);
         templates.GrowAndAppend(next);
     }
 }

@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 struct GameSpawnRequestPayload;
 struct SpawnRequestPayload;
@@ -22,8 +23,7 @@ struct SpawnTemplate
     static constexpr NameHash kStanceType = PropertyType::kAwareness;
 
     bool IsNamed() const { return mBlueprintName != 0 && mBlueprintCategory != 0; }
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     f32 mWeight = 1; // chance relative to the other templates
     NameHash mBlueprintName = 0;

@@ -115,7 +115,7 @@ bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation)
     }
     if (version > 1)
     {
-        animation.mVariable.ReadVariableBinding(stream);
+        ReadRecord(stream, animation.mVariable);
         animation.mUseGlobalTime = ReadStreamBool(stream);
     }
     if (version > 2)
@@ -129,7 +129,7 @@ bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation)
     }
     if (version >= 5)
     {
-        ReadEventActionTable(stream, animation.mEvents);
+        ReadRecord(stream, animation.mEvents);
         return ReadStreamBool(stream);
     }
     return true; // it has no events, and plays in the states of its mask
@@ -146,12 +146,12 @@ void WriteGUIAnimation(Stream &stream, const GUIAnimation &animation)
     WriteStreamBytes(stream, animation.mKeyValues.GetCount() * 4, animation.mKeyValues.GetData());
     WriteStreamF32(stream, animation.mLength);
     WriteStreamU32(stream, animation.mFlags);
-    animation.mVariable.WriteVariableBinding(stream);
+    WriteRecord(stream, animation.mVariable);
     WriteStreamBool(stream, animation.mUseGlobalTime);
     WriteStreamBool(stream, animation.mSmoothing);
     WriteStreamF32(stream, animation.mSmoothingTime);
     WriteStreamU32(stream, animation.mEasing);
-    WriteEventActionTable(stream, animation.mEvents);
+    WriteRecord(stream, animation.mEvents);
     WriteStreamBool(stream, false); // not the old mode
 }
 
@@ -178,43 +178,18 @@ void CopyAnimationRef(GUIAnimationRef &ref, const GUIAnimationRef &source)
     ref.mFlags = source.mFlags;
 }
 
-void ReadAnimationRef(Stream &stream, GUIAnimationRef &ref)
+void TransferFields(RecordFields &fields, const GUIAnimationRef &ref)
 {
-    const u32 version = ReadRecordVersion(stream, 4);
-    char name[128];
-    ReadStreamString(stream, name, sizeof(name));
-    SetAnimation(ref, name);
-    if (version >= 2)
-    {
-        ReadConditionList(stream, ref.mConditions);
-        ref.mFlags = ReadStreamBool(stream) ? u32(GUIAnimationRef::RewindOnReset) : 0;
-    }
-    ref.mSpeed = ReadStreamF32(stream);
-    if (version >= 1)
-    {
-        SkipStreamBytes(stream, 4);
-    }
-    if (version >= 3)
-    {
-        ref.mDelay = ReadStreamF32(stream);
-        ref.mDelayLeft = ref.mDelay;
-    }
-    if (version >= 4 && ReadStreamBool(stream))
-    {
-        ref.mFlags |= GUIAnimationRef::EndOnReset;
-    }
-}
-
-void WriteAnimationRef(Stream &stream, const GUIAnimationRef &ref)
-{
-    WriteStreamU32(stream, 4);
-    WriteStreamString(stream, ref.mName.GetText() ? ref.mName.GetText() : "");
-    WriteConditionList(stream, ref.mConditions);
-    WriteStreamBool(stream, ref.mFlags & GUIAnimationRef::RewindOnReset);
-    WriteStreamF32(stream, ref.mSpeed);
-    WriteStreamU32(stream, 0); // unused
-    WriteStreamF32(stream, ref.mDelay);
-    WriteStreamBool(stream, ref.mFlags & GUIAnimationRef::EndOnReset);
+    const u32 version = fields.Version(4);
+    bool rewinds = ref.mFlags & GUIAnimationRef::RewindOnReset, ends = ref.mFlags & GUIAnimationRef::EndOnReset;
+    fields.Text(ref.mName.GetText(), [&](const char *name) { SetAnimation(fields.Edit(ref), name); });
+    fields.If(version >= 2, ref.mConditions, rewinds);
+    fields(ref.mSpeed);
+    fields.Unused(version >= 1 ? 4 : 0);
+    fields.If(version >= 3, ref.mDelay);
+    fields.If(version >= 4, ends);
+    fields.Set(ref.mDelayLeft, ref.mDelay);
+    fields.Set(ref.mFlags, (rewinds ? GUIAnimationRef::RewindOnReset : 0u) | (ends ? GUIAnimationRef::EndOnReset : 0u));
 }
 
 void ResetAnimationRef(GUIAnimationRef &ref, bool restart)

@@ -96,8 +96,7 @@ struct GUIAnimationRef
 
 void SetAnimation(GUIAnimationRef &ref, const char *name);
 void CopyAnimationRef(GUIAnimationRef &ref, const GUIAnimationRef &source);
-void ReadAnimationRef(Stream &stream, GUIAnimationRef &ref);
-void WriteAnimationRef(Stream &stream, const GUIAnimationRef &ref);
+void TransferFields(RecordFields &fields, const GUIAnimationRef &ref);
 
 /// Applies the actions that the animation's event table lists for the event.
 void TriggerAnimationRef(GUIAnimationRef &ref, u32 event);

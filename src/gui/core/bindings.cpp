@@ -22,19 +22,11 @@ void CopyBinding(GUICommandBinding &binding, const GUICommandBinding &source)
     }
 }
 
-void ReadCommandBinding(Stream &stream, GUICommandBinding &binding)
+void TransferFields(RecordFields &fields, const GUICommandBinding &binding)
 {
-    ReadRecordVersion(stream, 0);
-    ReadStreamString(stream, binding.mName);
-    binding.mKey = HashName(binding.mName.GetText());
-    ReadStreamString(stream, binding.mDefaultArgument);
-}
-
-void WriteCommandBinding(Stream &stream, const GUICommandBinding &binding)
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamString(stream, binding.mName.GetText());
-    WriteStreamString(stream, binding.mDefaultArgument.GetText());
+    fields.Version(0);
+    fields(binding.mName, binding.mDefaultArgument);
+    fields.Set(binding.mKey, HashName(binding.mName.GetText()));
 }
 
 void GUIVariableRef::SetBindingName(const char *name)
@@ -145,18 +137,12 @@ void GUIVariableRef::WriteBoundFloat(f32 value) const
     WriteBoundText(text);
 }
 
-void GUIVariableRef::ReadVariableBinding(Stream &stream)
+void GUIVariableRef::TransferFields(RecordFields &fields) const
 {
-    ReadRecordVersion(stream, 0);
-    DynamicString name;
-    ReadStreamString(stream, name);
-    SetBindingName(name.GetText());
-}
-
-void GUIVariableRef::WriteVariableBinding(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamString(stream, mName.GetText());
+    fields.Version(0);
+    fields(mName);
+    fields.Set(mKey, HashName(mName.GetText()));
+    fields.Set(mVariable, nullptr);
 }
 
 // A command may run others for their answers.
@@ -190,20 +176,9 @@ void CopyObjectCommands(GUIObjectCommands &commands, const GUIObjectCommands &so
     commands.mVisibilityNumber = source.mVisibilityNumber;
 }
 
-void ReadObjectCommands(Stream &stream, GUIObjectCommands &commands)
+void TransferFields(RecordFields &fields, const GUIObjectCommands &commands)
 {
-    ReadCommandBinding(stream, commands.mPopulate);
-    ReadCommandBinding(stream, commands.mVisibility);
-    commands.mPopulateNumber = ReadStreamU32(stream);
-    commands.mVisibilityNumber = ReadStreamU32(stream);
-}
-
-void WriteObjectCommands(Stream &stream, const GUIObjectCommands &commands)
-{
-    WriteCommandBinding(stream, commands.mPopulate);
-    WriteCommandBinding(stream, commands.mVisibility);
-    WriteStreamU32(stream, commands.mPopulateNumber);
-    WriteStreamU32(stream, commands.mVisibilityNumber);
+    fields(commands.mPopulate, commands.mVisibility, commands.mPopulateNumber, commands.mVisibilityNumber);
 }
 
 static GUIObject *sPopulateTarget;

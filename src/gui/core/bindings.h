@@ -10,12 +10,12 @@
 namespace Kovra
 {
 class GUIObject;
+class RecordFields;
 class Stream;
 
 void SetBindingName(GUICommandBinding &binding, const char *name);
 void CopyBinding(GUICommandBinding &binding, const GUICommandBinding &source);
-void ReadCommandBinding(Stream &stream, GUICommandBinding &binding);
-void WriteCommandBinding(Stream &stream, const GUICommandBinding &binding);
+void TransferFields(RecordFields &fields, const GUICommandBinding &binding);
 
 /// A console variable that data names. It may be added or removed at any time.
 class GUIVariableRef
@@ -45,8 +45,7 @@ public:
     void WriteBoundFloat(f32 value) const;
     void WriteBoundText(const char16_t *text) const;
 
-    void ReadVariableBinding(Stream &stream);
-    void WriteVariableBinding(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
 private:
     const Var *ResolveTyped(Var::Type type) const;
@@ -79,8 +78,7 @@ struct GUIObjectCommands
 };
 
 void CopyObjectCommands(GUIObjectCommands &commands, const GUIObjectCommands &source);
-void ReadObjectCommands(Stream &stream, GUIObjectCommands &commands);
-void WriteObjectCommands(Stream &stream, const GUIObjectCommands &commands);
+void TransferFields(RecordFields &fields, const GUIObjectCommands &commands);
 
 /// Returns the object that the running command fills, for populate callbacks to write to. Null outside of commands.
 GUIObject *GetPopulateTarget();

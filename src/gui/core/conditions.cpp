@@ -146,54 +146,17 @@ void CopyConditionList(GUIConditionList &list, const GUIConditionList &source)
     }
 }
 
-void ReadCondition(Stream &stream, GUICondition &condition)
+void TransferFields(RecordFields &fields, const GUICondition &condition)
 {
-    const u32 version = ReadRecordVersion(stream, 1);
-    condition.mVariable.ReadVariableBinding(stream);
-    if (version >= 1)
-    {
-        ReadCommandBinding(stream, condition.mCommand);
-    }
-    ReadStreamString(stream, condition.mCompareText);
-    condition.mCompare = static_cast<GUICompare>(ReadStreamU32(stream));
+    const u32 version = fields.Version(1);
+    fields(condition.mVariable);
+    fields.If(version >= 1, condition.mCommand);
+    fields(condition.mCompareText, condition.mCompare);
 }
 
-static void WriteCondition(Stream &stream, const GUICondition &condition)
+void TransferFields(RecordFields &fields, const GUIConditionList &list)
 {
-    WriteStreamU32(stream, 1);
-    condition.mVariable.WriteVariableBinding(stream);
-    WriteCommandBinding(stream, condition.mCommand);
-    WriteStreamString(stream, condition.mCompareText.GetText());
-    WriteStreamU32(stream, static_cast<u32>(condition.mCompare));
-}
-
-void ReadConditionList(Stream &stream, GUIConditionList &list)
-{
-    ReadRecordVersion(stream, 1);
-    list.mMode = static_cast<GUIConditionList::Mode>(ReadStreamU32(stream));
-    constexpr u32 kLeastSize = 20;
-    const u32 count = ReadStreamCount(stream, kLeastSize);
-    list.mConditions.ClearBuffer();
-    if (!list.mConditions.ReserveArray(count))
-    {
-        return stream.Fail("no memory for conditions");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        GUICondition condition;
-        ReadCondition(stream, condition);
-        list.mConditions.AppendToArray(std::move(condition));
-    }
-}
-
-void WriteConditionList(Stream &stream, const GUIConditionList &list)
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, static_cast<u32>(list.mMode));
-    WriteStreamU32(stream, list.mConditions.GetCount());
-    for (const GUICondition &condition : list.mConditions)
-    {
-        WriteCondition(stream, condition);
-    }
+    fields.Version(1);
+    fields(list.mMode, list.mConditions);
 }
 }

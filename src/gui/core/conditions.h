@@ -69,7 +69,6 @@ struct GUIConditionList
 bool EvaluateConditionList(const GUIConditionList &list);
 
 void CopyConditionList(GUIConditionList &list, const GUIConditionList &source);
-void ReadCondition(Stream &stream, GUICondition &condition);
-void ReadConditionList(Stream &stream, GUIConditionList &list);
-void WriteConditionList(Stream &stream, const GUIConditionList &list);
+void TransferFields(RecordFields &fields, const GUICondition &condition);
+void TransferFields(RecordFields &fields, const GUIConditionList &list);
 }

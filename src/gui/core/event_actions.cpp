@@ -102,73 +102,41 @@ static u32 RenumberOldEvent(u32 event)
     }
 }
 
-static void ReadEntryConditions(Stream &stream, u32 version, GUIConditionList &list)
+static void TransferEntry(RecordFields &fields, u32 version, const GUIEventAction &entry)
 {
-    if (version >= 5)
+    fields(entry.mEvent, entry.mActions);
+    fields.If(version >= 1, entry.mParam1);
+    fields.Unused(version >= 2 ? 4 : 0);
+    fields.If(version >= 6, entry.mParam2);
+    if (version >= 4 && fields.Value(IsConditionEvent(entry.mEvent)))
     {
-        return ReadConditionList(stream, list);
+        fields.If(version >= 5, entry.mConditions);
+        if (version < 5)
+        {
+            GUICondition condition;
+            fields(condition);
+            fields.Edit(entry).mConditions.mConditions.GrowAndAppend(std::move(condition));
+        }
     }
-    GUICondition condition;
-    ReadCondition(stream, condition);
-    if (list.mConditions.GrowArray())
+    if (fields.IsReading())
     {
-        list.mConditions.AppendToArray(std::move(condition));
-    }
-}
-
-void ReadEventActionTable(Stream &stream, GUIEventActionTable &table)
-{
-    const u32 version = ReadRecordVersion(stream, 6);
-    for (u32 count = ReadStreamCount(stream, 8); count > 0 && !stream.HasFailed(); --count)
-    {
-        GUIEventAction entry;
-        entry.mEvent = ReadStreamU32(stream);
-        entry.mActions = ReadStreamU32(stream);
-        entry.mParam1 = version >= 1 ? ReadStreamU32(stream) : 0;
-        if (version >= 2)
+        fields.Set(entry.mEvent, version < 3 ? RenumberOldEvent(entry.mEvent) : entry.mEvent);
+        if (!IsConditionEvent(entry.mEvent))
         {
-            ReadStreamU32(stream);
+            fields.Set(entry.mConditions, GUIConditionList());
         }
-        entry.mParam2 = version >= 6 ? ReadStreamU32(stream) : 0;
-        // Entries without actions have this part too.
-        GUIConditionList conditions;
-        if (version >= 4 && ReadStreamBool(stream))
-        {
-            ReadEntryConditions(stream, version, conditions);
-        }
-        if (entry.mActions == 0)
-        {
-            continue;
-        }
-        entry.mEvent = version < 3 ? RenumberOldEvent(entry.mEvent) : entry.mEvent;
-        if (IsConditionEvent(entry.mEvent))
-        {
-            entry.mConditions = std::move(conditions);
-        }
-        if (!table.mEntries.GrowArray())
-        {
-            return stream.Fail("no memory for event actions");
-        }
-        table.mEntries.AppendToArray(std::move(entry));
     }
 }
 
-void WriteEventActionTable(Stream &stream, const GUIEventActionTable &table)
+void TransferFields(RecordFields &fields, const GUIEventActionTable &table)
 {
-    WriteStreamU32(stream, 6);
-    WriteStreamU32(stream, table.mEntries.GetCount());
-    for (const GUIEventAction &entry : table.mEntries)
+    const u32 version = fields.Version(6);
+    fields.List(table.mEntries, [&](const GUIEventAction &entry) { TransferEntry(fields, version, entry); });
+    for (u32 i = table.mEntries.GetCount(); fields.IsReading() && i-- > 0;)
     {
-        WriteStreamU32(stream, entry.mEvent);
-        WriteStreamU32(stream, entry.mActions);
-        WriteStreamU32(stream, entry.mParam1);
-        WriteStreamU32(stream, 0); // unused
-        WriteStreamU32(stream, entry.mParam2);
-        const bool hasConditions = IsConditionEvent(entry.mEvent);
-        WriteStreamBool(stream, hasConditions);
-        if (hasConditions)
+        if (table.mEntries[i].mActions == 0) // some files have them
         {
-            WriteConditionList(stream, entry.mConditions);
+            fields.Edit(table.mEntries).RemoveArrayElements(i);
         }
     }
 }

@@ -47,6 +47,5 @@ u32 GetConditionEventMask(const GUIEventActionTable &table);
 void RunSoundActions(const GUIEventAction *action, const void *owner);
 
 void CopyEventActionTable(GUIEventActionTable &table, const GUIEventActionTable &source);
-void ReadEventActionTable(Stream &stream, GUIEventActionTable &table);
-void WriteEventActionTable(Stream &stream, const GUIEventActionTable &table);
+void TransferFields(RecordFields &fields, const GUIEventActionTable &table);
 }

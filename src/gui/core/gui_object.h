@@ -21,6 +21,7 @@
 namespace Kovra
 {
 class MenuPage;
+class RecordFields;
 
 class GUIObject
 {
@@ -173,6 +174,8 @@ public:
     virtual void Read(Stream &stream, u32 version);
     /// Writes the newest version.
     virtual void Write(Stream &stream) const;
+    /// Lists the fields for both. `version` is above all numbers while writing.
+    virtual void TransferFields(RecordFields &fields, u32 version) const;
     /// Copies everything except name, id and tree.
     virtual void CopyFrom(const GUIObject &source);
     virtual void CopyPart(const GUIObject &source, Part part);

@@ -20,8 +20,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     bool HandleGUIEvent(const GUIEvent &event) override;
     bool RouteGUIEvent(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
@@ -93,7 +92,6 @@ private:
     void DropLostFocus();
     void HoverPointer(const GUIInput &input);
     u32 PressBack(const GUIInput &input);
-    void ReadPageCommands(Stream &stream, u32 version);
 
     // Swiping sideways: page_swipe.cpp.
     void ResetSwipe();

@@ -109,99 +109,65 @@ void WriteChildObjects(Stream &stream, const GUIObject &parent)
     }
 }
 
-static void SkipTexts(Stream &stream, u32 count)
+static void TransferPlace(RecordFields &fields, u32 version, const GUIObject &object)
 {
-    for (u32 i = 0; i < count; ++i)
+    Rect rect = object.mDesignRect;
+    if (version >= 20)
     {
-        ReadStreamString(stream, nullptr, 0);
+        fields(rect.mMin.x, rect.mMax.x, rect.mMin.y, rect.mMax.y);
+    }
+    else
+    {
+        const f32 x = ReadWholeOrFloat(fields.GetStream());
+        const f32 y = ReadWholeOrFloat(fields.GetStream());
+        fields.Unused(4);
+        rect = {rect.mMin + Vector2{x, y}, rect.mMax + Vector2{x, y}};
+    }
+    if (fields.IsReading())
+    {
+        fields.Edit(object).SetDesignRect(rect);
     }
 }
 
-/// Words that no version uses any more.
-static void SkipOldWords(Stream &stream, u32 version)
+/// Transfers what no version uses any more.
+static void TransferUnusedDrawWords(RecordFields &fields, u32 version)
 {
-    if (version == 0)
-    {
-        SkipStreamBytes(stream, 8);
-    }
-    else if (version <= 22)
-    {
-        SkipStreamBytes(stream, ReadStreamCount(stream, 8) * 8);
-    }
-}
-
-static void SkipOldDrawWords(Stream &stream, u32 version)
-{
-    if (version >= 2 && version <= 8)
-    {
-        SkipStreamBytes(stream, 8);
-    }
-    if (version >= 3 && version <= 21)
-    {
-        SkipStreamBytes(stream, version >= 4 ? 16 : 8);
-    }
+    fields.Unused(version >= 2 && version <= 8 ? 8 : 0);
+    fields.Unused(version == 3 ? 8 : version >= 4 && version <= 21 ? 16 : 0);
     if (version >= 22)
     {
-        SkipStreamBytes(stream, 8);
-        SkipStreamBytes(stream, ReadStreamCount(stream, 1));
+        fields.Unused(8);
+        fields.Unused(fields.Count(0));
     }
 }
 
-static void SkipOldTexts(Stream &stream, u32 version)
+static void TransferUnusedTexts(RecordFields &fields, u32 version)
 {
-    if (version == 12)
+    fields.UnusedTexts(version == 12 ? 2 : 0);
+    for (u32 count = version >= 13 ? fields.Count(0, 16) : 0; count > 0 && !fields.HasFailed(); --count)
     {
-        SkipTexts(stream, 2);
-    }
-    else if (version >= 13)
-    {
-        for (u32 count = ReadStreamCount(stream, 16); count > 0 && !stream.HasFailed(); --count)
-        {
-            ReadStreamU32(stream);
-            SkipTexts(stream, 3);
-        }
+        fields.Unused(4);
+        fields.UnusedTexts(3);
     }
 }
 
-static u32 ReadSmallCount(Stream &stream, u32 version)
+static void ReadOldCondition(Stream &stream, GUIConditionList &list)
 {
-    return version <= 17 ? ReadStreamU32(stream) & 0xFF : ReadStreamU8(stream);
+    GUICondition condition;
+    ReadRecord(stream, condition);
+    const bool isUsed = condition.mVariable.IsBound() || condition.mCommand.mKey != 0;
+    if (isUsed && list.mConditions.GrowArray())
+    {
+        list.mConditions.AppendToArray(std::move(condition));
+    }
 }
 
-static void ReadVisibilityConditions(Stream &stream, u32 version, GUIConditionList &list)
+static u32 TransferSmallCount(RecordFields &fields, u32 version, u32 count)
 {
-    if (version >= 10)
-    {
-        ReadConditionList(stream, list);
-    }
-    else if (version >= 5)
-    {
-        GUICondition condition;
-        ReadCondition(stream, condition);
-        const bool isUsed = condition.mVariable.IsBound() || condition.mCommand.mKey != 0;
-        if (isUsed && list.mConditions.GrowArray())
-        {
-            list.mConditions.AppendToArray(std::move(condition));
-        }
-    }
+    return version <= 17 ? fields.Value(count) & 0xFF : fields.Value(static_cast<u8>(count));
 }
 
-template <class Record>
-static void ReadRecords(Stream &stream, u32 count, DynamicArray<Record> &records, void (*read)(Stream &, Record &))
-{
-    if (!records.ReserveArray(count))
-    {
-        return stream.Fail("no memory for an object");
-    }
-    for (; count > 0 && !stream.HasFailed(); --count)
-    {
-        Record record;
-        read(stream, record);
-        records.AppendToArray(std::move(record));
-    }
-}
-
-static void ReadAnchors(Stream &stream, u32 version, GUIObject &object)
+static void ReadOldAnchors(Stream &stream, u32 version, GUIObject &object)
 {
     if (version == 14)
     {
@@ -213,143 +179,80 @@ static void ReadAnchors(Stream &stream, u32 version, GUIObject &object)
             object.mAnchorY = align & 0xC ? GUIObject::Anchor::Centre : object.mAnchorY;
         }
     }
-    else if (version >= 15)
-    {
-        object.mAnchorX = static_cast<GUIObject::Anchor>(ReadStreamU32(stream));
-        object.mAnchorY = static_cast<GUIObject::Anchor>(ReadStreamU32(stream));
-        object.mPivot = ReadVector2(stream);
-    }
-    if (version >= 8 && version <= 14 && object.mFlags & kOldStretch)
+    if (version >= 8 && object.mFlags & kOldStretch)
     {
         object.mAnchorX = GUIObject::Anchor::Scaled;
         object.mAnchorY = GUIObject::Anchor::Scaled;
     }
-    if (version < 15)
-    {
-        object.SetFlag(kOldStretch, false);
-    }
+    object.SetFlag(kOldStretch, false);
 }
 
-static void ReadPlace(Stream &stream, u32 version, GUIObject &object)
+void GUIObject::TransferFields(RecordFields &fields, u32) const
 {
-    Rect rect = object.mDesignRect;
-    if (version >= 20)
+    const u32 version = fields.Version(kNewestCommonVersion);
+    fields.Text(GetName(), [&](const char *name) { fields.Edit(*this).SetName(name); });
+    fields(mColour);
+    TransferPlace(fields, version, *this);
+    const u32 id = fields.Value(mId);
+    if (fields.IsReading())
     {
-        rect.mMin.x = ReadStreamF32(stream);
-        rect.mMax.x = ReadStreamF32(stream);
-        rect.mMin.y = ReadStreamF32(stream);
-        rect.mMax.y = ReadStreamF32(stream);
+        CountObjectIds(mId, id);
+        fields.Set(mId, id);
     }
-    else
+    fields(mFlags);
+    fields.Set(mFlags, version <= 6 && mFlags & kStateHighlighted ? mFlags | kStateEditing : mFlags);
+    if (version <= 22) // words that no version uses any more
     {
-        const f32 x = ReadWholeOrFloat(stream);
-        const f32 y = ReadWholeOrFloat(stream);
-        ReadStreamU32(stream);
-        rect = {rect.mMin + Vector2{x, y}, rect.mMax + Vector2{x, y}};
+        fields.Unused(version == 0 ? 8 : fields.Count(0, 8) * 8);
     }
-    object.SetDesignRect(rect);
-}
-
-void GUIObject::Read(Stream &stream, u32)
-{
-    const u32 version = ReadRecordVersion(stream, kNewestCommonVersion);
-    char name[256];
-    ReadStreamString(stream, name, sizeof(name));
-    SetName(name);
-    mColour = ReadVector4(stream);
-    ReadPlace(stream, version, *this);
-    const u32 id = ReadStreamU32(stream);
-    CountObjectIds(mId, id);
-    mId = id;
-    mFlags = ReadStreamU32(stream);
-    if (version <= 6 && mFlags & kStateHighlighted)
+    fields(mBlendMode);
+    fields.Set(mBlendMode, mBlendMode == 13 ? 5 : mBlendMode);
+    TransferUnusedDrawWords(fields, version);
+    if (version >= 5 && version < 10)
     {
-        mFlags |= kStateEditing;
+        ReadOldCondition(fields.GetStream(), fields.Edit(mVisibilityConditions));
     }
-    SkipOldWords(stream, version);
-    mBlendMode = ReadStreamU32(stream);
-    mBlendMode = mBlendMode == 13 ? 5 : mBlendMode;
-    SkipOldDrawWords(stream, version);
-    ReadVisibilityConditions(stream, version, mVisibilityConditions);
+    fields.If(version >= 10, mVisibilityConditions);
     if (version >= 6)
     {
-        ReadRecords(stream, ReadSmallCount(stream, version), mProperties, ReadGUIProperty);
+        fields.Elements(TransferSmallCount(fields, version, mProperties.GetCount()), mProperties);
     }
     if (version >= 8)
     {
-        ReadRecords(stream, ReadSmallCount(stream, version), mAnimationRefs, ReadAnimationRef);
+        fields.Elements(TransferSmallCount(fields, version, mAnimationRefs.GetCount()), mAnimationRefs);
     }
-    SkipOldTexts(stream, version);
-    ReadAnchors(stream, version, *this);
+    TransferUnusedTexts(fields, version);
+    fields.If(version >= 15, mAnchorX, mAnchorY, mPivot);
+    if (version < 15)
+    {
+        ReadOldAnchors(fields.GetStream(), version, fields.Edit(*this));
+    }
     if (version >= 16)
     {
-        mAlignFlags = static_cast<u8>(version <= 22 ? ReadStreamU32(stream) : ReadStreamU8(stream));
-        mAlignFlags &= version < 20 ? 0xF : 0xFF;
+        const u32 flags = version <= 22 ? fields.Value(0u) : fields.Value(mAlignFlags);
+        fields.Set(mAlignFlags, static_cast<u8>(flags & (version < 20 ? 0xF : 0xFF)));
     }
-    if (version >= 19)
+    fields.Unused(version >= 19 ? 4 : 0);
+    if (version >= 21 && fields.Value(!mEventActions.mEntries.IsEmpty()))
     {
-        SkipStreamBytes(stream, 4);
+        fields(mEventActions);
     }
-    if (version >= 21 && ReadStreamBool(stream))
+    if (version >= 24 && fields.Value(mCommands != nullptr))
     {
-        ReadEventActionTable(stream, mEventActions);
+        fields(fields.IsReading() ? fields.Edit(*this).GetOrCreateCommands() : *mCommands);
     }
-    if (version >= 24 && ReadStreamBool(stream))
-    {
-        ReadObjectCommands(stream, GetOrCreateCommands());
-    }
-    if (version >= 27)
-    {
-        mSwipeFactor = ReadStreamF32(stream);
-        mFollowsSwipe = ReadStreamBool(stream);
-    }
+    fields.If(version >= 27, mSwipeFactor, mFollowsSwipe);
+}
+
+void GUIObject::Read(Stream &stream, u32 version)
+{
+    RecordFields fields(stream, true);
+    TransferFields(fields, version);
 }
 
 void GUIObject::Write(Stream &stream) const
 {
-    WriteStreamU32(stream, kNewestCommonVersion);
-    WriteStreamString(stream, GetName());
-    WriteVector4(stream, mColour);
-    WriteStreamF32(stream, mDesignRect.mMin.x);
-    WriteStreamF32(stream, mDesignRect.mMax.x);
-    WriteStreamF32(stream, mDesignRect.mMin.y);
-    WriteStreamF32(stream, mDesignRect.mMax.y);
-    WriteStreamU32(stream, mId);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, mBlendMode);
-    for (u32 i = 0; i < 3; ++i)
-    {
-        WriteStreamU32(stream, 0); // unused, the last one a count of bytes
-    }
-    WriteConditionList(stream, mVisibilityConditions);
-    WriteStreamU8(stream, static_cast<u8>(mProperties.GetCount()));
-    for (const GUIProperty &property : mProperties)
-    {
-        WriteGUIProperty(stream, property);
-    }
-    WriteStreamU8(stream, static_cast<u8>(mAnimationRefs.GetCount()));
-    for (const GUIAnimationRef &ref : mAnimationRefs)
-    {
-        WriteAnimationRef(stream, ref);
-    }
-    WriteStreamU32(stream, 0); // a count of unused texts
-    WriteStreamU32(stream, static_cast<u32>(mAnchorX));
-    WriteStreamU32(stream, static_cast<u32>(mAnchorY));
-    WriteVector2(stream, mPivot);
-    WriteStreamU8(stream, mAlignFlags);
-    WriteStreamU32(stream, 0); // unused
-    const bool hasActions = !mEventActions.mEntries.IsEmpty();
-    WriteStreamBool(stream, hasActions);
-    if (hasActions)
-    {
-        WriteEventActionTable(stream, mEventActions);
-    }
-    WriteStreamBool(stream, mCommands != nullptr);
-    if (mCommands)
-    {
-        WriteObjectCommands(stream, *mCommands);
-    }
-    WriteStreamF32(stream, mSwipeFactor);
-    WriteStreamBool(stream, mFollowsSwipe);
+    RecordFields fields(stream, false);
+    TransferFields(fields, ~0u);
 }
 }

@@ -3,7 +3,7 @@
 // How the children of an object are stored in its record. Records don't store their length, so an invalid version, type
 // or count fails the stream, and the page that is being read is dropped.
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -15,6 +15,10 @@ u32 ReadRecordVersion(Stream &stream, u32 newest);
 /// Adds the children to the object.
 void ReadChildObjects(Stream &stream, GUIObject &parent);
 void WriteChildObjects(Stream &stream, const GUIObject &parent);
+inline void TransferChildren(RecordFields &fields, const GUIObject &parent)
+{
+    fields.With(ReadChildObjects, WriteChildObjects, parent);
+}
 
 /// Reads one object, preceded by its type and version. Returns null, with a failed stream, if it can't be read. The
 /// caller adds it to its parent.

@@ -5,134 +5,45 @@
 
 namespace Kovra
 {
-static void ReadIds(Stream &stream, DynamicArray<u32> &ids)
+static u32 ConvertPageFlags(u32 version, u32 flags)
 {
-    const u32 count = ReadStreamCount(stream, 4);
-    if (!ids.ReserveArray(count))
-    {
-        return stream.Fail("no memory for a page");
-    }
-    ReadStreamNumbers<u32>(stream, count, [&](u32 id) { ids.AppendToArray(id); });
+    flags |= version < 9 && flags & kAllowBack ? u32(kHandleBack) : 0;
+    return version < 11 ? flags & ~kShowBars : flags;
 }
 
-static void WriteIds(Stream &stream, const DynamicArray<u32> &ids)
+void MenuPage::TransferFields(RecordFields &fields, u32 version) const
 {
-    WriteStreamU32(stream, ids.GetCount());
-    WriteStreamBytes(stream, ids.GetCount() * 4, ids.GetData());
-}
-
-static void ReadPreferredFocus(Stream &stream, u32 version, DynamicArray<u32> &ids)
-{
-    if (version >= 15)
-    {
-        return ReadIds(stream, ids);
-    }
-    const u32 id = ReadStreamU32(stream);
-    if (id != 0 && ids.GrowArray())
-    {
-        ids.AppendToArray(id);
-    }
-}
-
-static void ReadPageFlags(Stream &stream, u32 version, u32 &flags)
-{
-    if (version >= 4)
-    {
-        flags = ReadStreamU32(stream);
-    }
-    if (version < 9 && flags & kAllowBack)
-    {
-        flags |= kHandleBack;
-    }
-    if (version < 11)
-    {
-        flags &= ~kShowBars;
-    }
-}
-
-void MenuPage::ReadPageCommands(Stream &stream, u32 version)
-{
-    if (version >= 3)
-    {
-        ReadCommandBinding(stream, mInitCommand);
-        ReadCommandBinding(stream, mDeinitCommand);
-    }
-    if (version >= 6)
-    {
-        ReadCommandBinding(stream, mUpdateCommand);
-    }
-    if (version >= 13)
-    {
-        ReadCommandBinding(stream, mBackCommand);
-    }
-}
-
-void MenuPage::Read(Stream &stream, u32 version)
-{
-    GUIObject::Read(stream, version);
+    GUIObject::TransferFields(fields, version);
     if (version < 8)
     {
-        const f32 width = ReadWholeOrFloat(stream);
-        const f32 height = ReadWholeOrFloat(stream);
-        SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + Vector2{width, height}});
+        const f32 width = ReadWholeOrFloat(fields.GetStream());
+        const f32 height = ReadWholeOrFloat(fields.GetStream());
+        fields.Edit(*this).SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + Vector2{width, height}});
     }
-    ReadChildObjects(stream, *this);
-    if (version < 8)
+    TransferChildren(fields, *this);
+    for (GUIObject *child : version < 8 ? GetOwnChildren() : Span<GUIObject *const>())
     {
-        for (GUIObject *child : GetOwnChildren())
-        {
-            child->FitToChildren();
-        }
+        child->FitToChildren();
     }
-    ReadPreferredFocus(stream, version, mPreferredFocus);
-    if (version >= 1)
+    fields.If(version >= 15, mPreferredFocus);
+    if (const u32 id = version < 15 ? fields.Value(0u) : 0)
     {
-        ReadStreamString(stream, nullptr, 0);
+        fields.Edit(mPreferredFocus).GrowAndAppend(id);
     }
-    if (version >= 2 && version <= 6)
+    fields.UnusedTexts(version >= 1 ? 1 : 0);
+    fields.Unused(version >= 2 && version <= 6 ? 4 : 0);
+    fields.If(version >= 3, mInitCommand, mDeinitCommand);
+    fields.If(version >= 6, mUpdateCommand);
+    fields.If(version >= 13, mBackCommand);
+    fields.If(version >= 4, mPageFlags);
+    fields.Set(mPageFlags, ConvertPageFlags(version, mPageFlags));
+    fields.If(version >= 10, mDesignSize);
+    if (version < 10 && GetRectSize(mDesignRect) == Vector2{640, 528})
     {
-        ReadStreamU32(stream);
+        fields.Set(mDesignSize, {640, 480});
     }
-    ReadPageCommands(stream, version);
-    ReadPageFlags(stream, version, mPageFlags);
-    if (version >= 10)
-    {
-        mDesignSize = ReadVector2(stream);
-    }
-    else if (GetRectSize(mDesignRect) == Vector2{640, 528})
-    {
-        mDesignSize = {640, 480};
-    }
-    if (version >= 12)
-    {
-        mChildPageOnly = ReadStreamBool(stream);
-        mPriority = ReadStreamI32(stream);
-        ReadIds(stream, mChildPages);
-    }
-    if (version >= 14)
-    {
-        mModal = ReadStreamBool(stream);
-        mClearColour = ReadVector4(stream);
-    }
-}
-
-void MenuPage::Write(Stream &stream) const
-{
-    GUIObject::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteIds(stream, mPreferredFocus);
-    WriteStreamString(stream, ""); // unused
-    WriteCommandBinding(stream, mInitCommand);
-    WriteCommandBinding(stream, mDeinitCommand);
-    WriteCommandBinding(stream, mUpdateCommand);
-    WriteCommandBinding(stream, mBackCommand);
-    WriteStreamU32(stream, mPageFlags);
-    WriteVector2(stream, mDesignSize);
-    WriteStreamBool(stream, mChildPageOnly);
-    WriteStreamI32(stream, mPriority);
-    WriteIds(stream, mChildPages);
-    WriteStreamBool(stream, mModal);
-    WriteVector4(stream, mClearColour);
+    fields.If(version >= 12, mChildPageOnly, mPriority, mChildPages);
+    fields.If(version >= 14, mModal, mClearColour);
 }
 
 static void CopyIds(DynamicArray<u32> &ids, const DynamicArray<u32> &source)

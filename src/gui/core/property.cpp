@@ -119,101 +119,68 @@ static u32 GetWordCount(GUIProperty::Kind kind)
     }
 }
 
-/// Reads a text that is stored with its length and without a terminator.
+/// Transfers a text that is stored with its length and without a terminator.
 template <typename Char>
-static void ReadCountedText(Stream &stream, DynamicArray<Char> &text)
+static void TransferCountedText(RecordFields &fields, const DynamicArray<Char> &text)
 {
-    const u32 length = ReadStreamCount(stream, sizeof(Char));
-    if (!text.ReserveArray(length + 1))
+    const u32 length = fields.Count(text.IsEmpty() ? 0 : text.GetCount() - 1, sizeof(Char));
+    if (!fields.IsReading())
     {
-        return stream.Fail("no memory for a text");
+        return WriteStreamBytes(fields.GetStream(), length * sizeof(Char), text.GetData());
+    }
+    DynamicArray<Char> &read = fields.Edit(text);
+    if (!read.ReserveArray(length + 1))
+    {
+        return fields.Fail("no memory for a text");
     }
     for (u32 i = 0; i < length; ++i)
     {
-        text.AppendToArray(ReadStreamValue<Char>(stream));
+        read.AppendToArray(ReadStreamValue<Char>(fields.GetStream()));
     }
-    text.AppendToArray(0);
+    read.AppendToArray(0);
 }
 
-static void ReadValue(Stream &stream, u32 version, GUIProperty &property)
+static void TransferValue(RecordFields &fields, u32 version, const GUIProperty &property)
 {
     switch (property.mKind)
     {
     case GUIProperty::Kind::WideText:
-        return ReadCountedText(stream, property.mWideText);
+        return TransferCountedText(fields, property.mWideText);
     case GUIProperty::Kind::Text:
-    {
-        DynamicArray<char> text;
-        ReadCountedText(stream, text);
-        property.mText.AssignText(text.GetData());
-        return;
-    }
-    case GUIProperty::Kind::Texture:
-    {
-        char name[256];
-        ReadStreamString(stream, name, sizeof(name));
-        return property.SetTexture(name);
-    }
-    default:
-        ReadStreamBytes(stream, GetWordCount(property.mKind) * 4, property.mWords);
-        if (property.mKind == GUIProperty::Kind::Vector2 && version < 2)
+        if (!fields.IsReading())
         {
-            ReadStreamU32(stream);
+            WriteStreamU32(fields.GetStream(), property.mText.GetLength());
+            WriteStreamBytes(fields.GetStream(), property.mText.GetLength(), property.mText.GetText());
         }
+        else
+        {
+            DynamicArray<char> text;
+            TransferCountedText(fields, text);
+            fields.Edit(property.mText).AssignText(text.GetData());
+        }
+        return;
+    case GUIProperty::Kind::Texture:
+        return fields.Text(property.mText.GetText(), [&](const char *name) { fields.Edit(property).SetTexture(name); });
+    default:
+        for (u32 i = 0; i < GetWordCount(property.mKind); ++i)
+        {
+            fields(property.mWords[i]);
+        }
+        fields.Unused(property.mKind == GUIProperty::Kind::Vector2 && version < 2 ? 4 : 0);
     }
 }
 
-void ReadGUIProperty(Stream &stream, GUIProperty &property)
+void TransferFields(RecordFields &fields, const GUIProperty &property)
 {
-    const u32 version = ReadRecordVersion(stream, 3);
-    if (version >= 1)
-    {
-        ReadConditionList(stream, property.mConditions);
-    }
-    property.mStateMask = ReadStreamU32(stream);
-    property.mType = static_cast<GUIPropertyType>(ReadStreamU32(stream));
-    property.mKind = static_cast<GUIProperty::Kind>(ReadStreamU32(stream));
+    const u32 version = fields.Version(3);
+    fields.If(version >= 1, property.mConditions);
+    fields(property.mStateMask, property.mType, property.mKind);
     if (version < 3 && property.mType == GUIPropertyType::TextKey)
     {
         // Without a category, this is a text key, whatever kind is stored.
-        property.mKind = GUIProperty::Kind::TextKey;
-        property.mWords[1] = ReadStreamU32(stream);
-        return;
+        fields.Set(property.mKind, GUIProperty::Kind::TextKey);
+        return fields(property.mWords[1]);
     }
-    ReadValue(stream, version, property);
-}
-
-static void WriteValue(Stream &stream, const GUIProperty &property)
-{
-    switch (property.mKind)
-    {
-    case GUIProperty::Kind::WideText:
-    {
-        const u32 count = property.mWideText.GetCount();
-        const u32 length = count > 0 ? count - 1 : 0;
-        WriteStreamU32(stream, length);
-        WriteStreamBytes(stream, length * sizeof(char16_t), property.mWideText.GetData());
-        return;
-    }
-    case GUIProperty::Kind::Text:
-        WriteStreamU32(stream, property.mText.GetLength());
-        WriteStreamBytes(stream, property.mText.GetLength(), property.mText.GetText());
-        return;
-    case GUIProperty::Kind::Texture:
-        WriteStreamString(stream, property.mText.GetText() ? property.mText.GetText() : "");
-        return;
-    default:
-        WriteStreamBytes(stream, GetWordCount(property.mKind) * 4, property.mWords);
-    }
-}
-
-void WriteGUIProperty(Stream &stream, const GUIProperty &property)
-{
-    WriteStreamU32(stream, 3);
-    WriteConditionList(stream, property.mConditions);
-    WriteStreamU32(stream, property.mStateMask);
-    WriteStreamU32(stream, static_cast<u32>(property.mType));
-    WriteStreamU32(stream, static_cast<u32>(property.mKind));
-    WriteValue(stream, property);
+    TransferValue(fields, version, property);
 }
 }

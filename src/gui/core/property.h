@@ -99,6 +99,5 @@ struct GUIProperty
 bool DoesPropertyApply(const GUIProperty &property, u32 drawMask);
 
 void CopyGUIProperty(GUIProperty &property, const GUIProperty &source);
-void ReadGUIProperty(Stream &stream, GUIProperty &property);
-void WriteGUIProperty(Stream &stream, const GUIProperty &property);
+void TransferFields(RecordFields &fields, const GUIProperty &property);
 }

@@ -1,6 +1,7 @@
 #include "gui/elements/base_text_element.h"
 
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "gui/draw2d/glyph_batch.h"
 #include "gui/draw2d/text_ticker.h"
@@ -182,34 +183,24 @@ void BaseTextElement::CopyTextSettings(const BaseTextElement &source)
     CopyTextStyle(source);
 }
 
-void BaseTextElement::ReadReveal(Stream &stream)
+void BaseTextElement::TransferReveal(RecordFields &fields) const
 {
-    SetTextRevealEnabled(ReadStreamBool(stream));
+    const bool hasReveal = fields.Value(mReveal != nullptr);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).SetTextRevealEnabled(hasReveal);
+    }
     if (mReveal)
     {
-        mReveal->Read(stream);
+        fields(*mReveal);
     }
 }
 
-void BaseTextElement::ReadStyle(Stream &stream)
+void BaseTextElement::TransferStyle(RecordFields &fields) const
 {
-    if (ReadStreamBool(stream))
+    if (fields.Value(mStyle != nullptr))
     {
-        ReadTextStyle(stream, GetOrCreateStyle());
-    }
-}
-
-void BaseTextElement::WriteRevealAndStyle(Stream &stream) const
-{
-    WriteStreamBool(stream, mReveal != nullptr);
-    if (mReveal)
-    {
-        mReveal->Write(stream);
-    }
-    WriteStreamBool(stream, mStyle != nullptr);
-    if (mStyle)
-    {
-        WriteTextStyle(stream, *mStyle);
+        fields(fields.IsReading() ? fields.Edit(*this).GetOrCreateStyle() : *mStyle);
     }
 }
 }

@@ -47,8 +47,7 @@ protected:
 
     void CopyTextSettings(const BaseTextElement &source);
     void CopyTextStyle(const BaseTextElement &source);
-    void ReadReveal(Stream &stream);
-    void ReadStyle(Stream &stream);
-    void WriteRevealAndStyle(Stream &stream) const;
+    void TransferReveal(RecordFields &fields) const;
+    void TransferStyle(RecordFields &fields) const;
 };
 }

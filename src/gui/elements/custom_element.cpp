@@ -36,19 +36,10 @@ void CustomElement::Update(f32 seconds)
     RunFor(*this, mUpdateCommand);
 }
 
-void CustomElement::Read(Stream &stream, u32 version)
+void CustomElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
-    ReadCommandBinding(stream, mDrawCommand);
-    ReadCommandBinding(stream, mUpdateCommand);
-    ReadChildObjects(stream, *this);
-}
-
-void CustomElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteCommandBinding(stream, mDrawCommand);
-    WriteCommandBinding(stream, mUpdateCommand);
-    WriteChildObjects(stream, *this);
+    GUIElement::TransferFields(fields, version);
+    fields(mDrawCommand, mUpdateCommand);
+    TransferChildren(fields, *this);
 }
 }

@@ -86,47 +86,22 @@ void FMVElement::CopyFrom(const GUIObject &source)
     RebindMovie();
 }
 
-void FMVElement::Read(Stream &stream, u32 version)
+void FMVElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
-    mTextureRect.mMin = ReadVector2(stream);
-    mTextureRect.mMax = ReadVector2(stream);
-    char name[256];
-    ReadStreamU32(stream); // the hash of the name behind it
-    ReadStreamString(stream, name, sizeof(name));
-    SetImageTexture(name, true);
-    mAngle = ReadStreamF32(stream);
-    ReadStreamString(stream, mMovieName);
-    mAudioTrack = ReadStreamU32(stream);
-    mHasSound = ReadStreamBool(stream);
-    mIsLooped = ReadStreamBool(stream);
-    if (version >= 1)
-    {
-        mDecoderOption = ReadStreamBool(stream);
-    }
-    if (version >= 2)
-    {
-        mSoundCategory = ReadStreamU32(stream);
-    }
-    ReadChildObjects(stream, *this);
-    RebindMovie();
-}
-
-void FMVElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteVector2(stream, mTextureRect.mMin);
-    WriteVector2(stream, mTextureRect.mMax);
+    GUIElement::TransferFields(fields, version);
+    fields(mTextureRect.mMin, mTextureRect.mMax);
     const char *name = GetTextureName(mTexture);
-    WriteStreamU32(stream, HashNameNoExtension(name));
-    WriteStreamString(stream, name ? name : "");
-    WriteStreamF32(stream, mAngle);
-    WriteStreamString(stream, mMovieName.GetText() ? mMovieName.GetText() : "");
-    WriteStreamU32(stream, mAudioTrack);
-    WriteStreamBool(stream, mHasSound);
-    WriteStreamBool(stream, mIsLooped);
-    WriteStreamBool(stream, mDecoderOption);
-    WriteStreamU32(stream, mSoundCategory);
-    WriteChildObjects(stream, *this);
+    fields.Value(HashNameNoExtension(name));
+    fields.Text(name, [&](const char *read) { fields.Edit(*this).SetImageTexture(read, true); });
+    fields(mAngle);
+    fields.Text(mMovieName.GetText(), [&](const char *read) { fields.Edit(mMovieName).AssignText(read); });
+    fields(mAudioTrack, mHasSound, mIsLooped);
+    fields.If(version >= 1, mDecoderOption);
+    fields.If(version >= 2, mSoundCategory);
+    TransferChildren(fields, *this);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).RebindMovie();
+    }
 }
 }

@@ -15,8 +15,7 @@ public:
     void Update(f32 seconds) override;
     bool OnShow(const GUIEvent &event) override;
     bool OnHide(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// Call it after changing any of the following.

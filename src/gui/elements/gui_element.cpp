@@ -42,20 +42,15 @@ void GUIElement::CopyFrom(const GUIObject &source)
     }
 }
 
-void GUIElement::Read(Stream &stream, u32 version)
+void GUIElement::ReadOldPlace(Stream &stream, u32 version)
 {
-    GUIObject::Read(stream, version);
-    const u32 elementVersion = ReadRecordVersion(stream, 5);
-    if (elementVersion <= 3)
-    {
-        const f32 width = ReadStreamF32(stream);
-        const f32 height = ReadStreamF32(stream);
-        SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + Vector2{width, height}});
-    }
-    if (elementVersion == 1 || elementVersion == 2)
+    const f32 width = ReadStreamF32(stream);
+    const f32 height = ReadStreamF32(stream);
+    SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + Vector2{width, height}});
+    if (version == 1 || version == 2)
     {
         const u8 align = ReadStreamU8(stream);
-        mAlignFlags = elementVersion == 1 && align & 1 ? AlignLeft | AlignBottom : align;
+        mAlignFlags = version == 1 && align & 1 ? AlignLeft | AlignBottom : align;
         GUIObject *parent = GetParent();
         if (mAlignFlags != 0 && parent && parent->GetGUIObjectType() != GUIType::MenuPage)
         {
@@ -63,16 +58,16 @@ void GUIElement::Read(Stream &stream, u32 version)
         }
         SkipStreamBytes(stream, 8);
     }
-    if (elementVersion >= 5)
-    {
-        mClipToParent = ReadStreamBool(stream);
-    }
 }
 
-void GUIElement::Write(Stream &stream) const
+void GUIElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIObject::Write(stream);
-    WriteStreamU32(stream, 5);
-    WriteStreamBool(stream, mClipToParent);
+    GUIObject::TransferFields(fields, version);
+    const u32 elementVersion = fields.Version(5);
+    if (elementVersion <= 3)
+    {
+        fields.Edit(*this).ReadOldPlace(fields.GetStream(), elementVersion);
+    }
+    fields.If(elementVersion >= 5, mClipToParent);
 }
 }

@@ -13,8 +13,7 @@ public:
     void Draw(u32 stateMask) final;
     void Initialise(bool restart) override;
     bool HandleGUIEvent(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// Draws the element into a rectangle in pixels.
@@ -26,5 +25,8 @@ public:
 
     u32 mDrawMask = 0; // states that it is drawn in besides those of its parents
     bool mClipToParent = false;
+
+private:
+    void ReadOldPlace(Stream &stream, u32 version);
 };
 }

@@ -215,51 +215,19 @@ void ImageElement::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-void ImageElement::Read(Stream &stream, u32 version)
+void ImageElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
-    mTextureRect.mMin = ReadVector2(stream);
-    mTextureRect.mMax = ReadVector2(stream);
-    if (version >= 5)
-    {
-        mIsRenderTarget = ReadStreamBool(stream);
-    }
-    ReadStreamU32(stream); // the hash of the name behind it
-    char name[256];
-    ReadStreamString(stream, name, sizeof(name));
-    SetImageTexture(name, true);
-    if (version >= 1)
-    {
-        mTile = ReadStreamU32(stream);
-    }
-    if (version >= 1 && version <= 4)
-    {
-        ReadStreamString(stream, nullptr, 0);
-    }
-    if (version >= 2)
-    {
-        mAngle = ReadStreamF32(stream);
-    }
-    if (version >= 4)
-    {
-        ReadStreamBytes(stream, sizeof(mCornerColours), mCornerColours);
-    }
-    ReadChildObjects(stream, *this);
-}
-
-void ImageElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteVector2(stream, mTextureRect.mMin);
-    WriteVector2(stream, mTextureRect.mMax);
-    WriteStreamBool(stream, mIsRenderTarget);
+    GUIElement::TransferFields(fields, version);
+    fields(mTextureRect.mMin, mTextureRect.mMax);
+    fields.If(version >= 5, mIsRenderTarget);
     const char *name = GetTextureName(mTexture);
-    WriteStreamU32(stream, HashNameNoExtension(name));
-    WriteStreamString(stream, name ? name : "");
-    WriteStreamU32(stream, mTile);
-    WriteStreamF32(stream, mAngle);
-    WriteStreamBytes(stream, sizeof(mCornerColours), mCornerColours);
-    WriteChildObjects(stream, *this);
+    fields.Value(HashNameNoExtension(name));
+    fields.Text(name, [&](const char *read) { fields.Edit(*this).SetImageTexture(read, true); });
+    fields.If(version >= 1, mTile);
+    fields.UnusedTexts(version >= 1 && version <= 4 ? 1 : 0);
+    fields.If(version >= 2, mAngle);
+    fields.If(version >= 4, mCornerColours);
+    TransferChildren(fields, *this);
 }
 
 ImageElement *CreateImageElement(GUIObject &parent, const Rect &place, const char *texture, const Vector4 *colour)

@@ -76,61 +76,20 @@ void ModelElement::CopyFrom(const GUIObject &source)
     }
 }
 
-void ModelElement::Read(Stream &stream, u32 version)
+void ModelElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
-    mSettings.mModel = ReadStreamU32(stream);
-    if (version >= 1 || mSettings.mModel != 0)
+    GUIElement::TransferFields(fields, version);
+    fields(mSettings.mModel);
+    fields.If(version >= 1 || mSettings.mModel != 0, mSettings.mAnimation, mSettings.mAnimationParameter);
+    fields(mSettings.mFieldOfView, mSettings.mViewScale, mSettings.mCameraPosition, mSettings.mModelRotation);
+    fields.If(version >= 5, mSettings.mModelPosition, mSettings.mCameraRotation);
+    if (version < 5) // models looked the other way
     {
-        mSettings.mAnimation = ReadStreamU32(stream);
-        mSettings.mAnimationParameter = ReadStreamU32(stream);
+        fields.Set(mSettings.mModelRotation.y, std::remainder(mSettings.mModelRotation.y + kPi, 2 * kPi));
     }
-    mSettings.mFieldOfView = ReadStreamF32(stream);
-    mSettings.mViewScale = ReadStreamF32(stream);
-    mSettings.mCameraPosition = ReadVector3(stream);
-    mSettings.mModelRotation = ReadVector3(stream);
-    if (version >= 5)
-    {
-        mSettings.mModelPosition = ReadVector3(stream);
-        mSettings.mCameraRotation = ReadVector3(stream);
-    }
-    else
-    {
-        // Models looked the other way.
-        mSettings.mModelRotation.y = std::remainder(mSettings.mModelRotation.y + kPi, 2 * kPi);
-    }
-    if (version >= 2)
-    {
-        mSettings.mSpin = ReadVector3(stream);
-    }
-    if (version >= 3)
-    {
-        ReadStreamBool(stream);
-    }
-    if (version >= 4)
-    {
-        mSettings.mIsOrthographic = ReadStreamBool(stream);
-        mSettings.mIsSquare = ReadStreamBool(stream);
-    }
-    ReadChildObjects(stream, *this);
-}
-
-void ModelElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteStreamU32(stream, mSettings.mModel);
-    WriteStreamU32(stream, mSettings.mAnimation);
-    WriteStreamU32(stream, mSettings.mAnimationParameter);
-    WriteStreamF32(stream, mSettings.mFieldOfView);
-    WriteStreamF32(stream, mSettings.mViewScale);
-    WriteStreamVector3(stream, mSettings.mCameraPosition);
-    WriteStreamVector3(stream, mSettings.mModelRotation);
-    WriteStreamVector3(stream, mSettings.mModelPosition);
-    WriteStreamVector3(stream, mSettings.mCameraRotation);
-    WriteStreamVector3(stream, mSettings.mSpin);
-    WriteStreamBool(stream, false); // unused
-    WriteStreamBool(stream, mSettings.mIsOrthographic);
-    WriteStreamBool(stream, mSettings.mIsSquare);
-    WriteChildObjects(stream, *this);
+    fields.If(version >= 2, mSettings.mSpin);
+    fields.Unused(version >= 3 ? 1 : 0);
+    fields.If(version >= 4, mSettings.mIsOrthographic, mSettings.mIsSquare);
+    TransferChildren(fields, *this);
 }
 }

@@ -13,8 +13,7 @@ public:
 
     void DrawContent(u32 drawMask, const Rect &rect) override;
     void Update(f32 seconds) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// 0 means none.

@@ -137,22 +137,16 @@ void PathElement::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-void PathElement::Read(Stream &stream, u32 version)
+void PathElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
+    GUIElement::TransferFields(fields, version);
     if (version == 0)
     {
-        return stream.Fail("a path of a form that is no longer read");
+        return fields.Fail("a path of a form that is no longer read");
     }
-    ReadCurve(mCurve, stream);
-    ReadChildObjects(stream, *this);
-}
-
-void PathElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteCurve(mCurve, stream, true, false);
-    WriteChildObjects(stream, *this);
+    fields.IsReading() ? ReadCurve(fields.Edit(mCurve), fields.GetStream())
+                       : WriteCurve(mCurve, fields.GetStream(), true, false);
+    TransferChildren(fields, *this);
 }
 
 void BuildCurveThrough(Vector2Track &curve, Span<const Vector2> points)

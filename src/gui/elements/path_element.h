@@ -14,8 +14,7 @@ public:
     void DrawContent(u32 drawMask, const Rect &rect) override;
     Vector2 GetOrigin() const override;
     void Layout(const Rect &rect) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 

@@ -1,6 +1,7 @@
 #include "gui/elements/row_content.h"
 
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/format.h"
 #include "core/text/parse.h"
 #include "gui/core/reply_text.h"
@@ -65,27 +66,21 @@ void RowCommands::AddCopies(const RowCommands &source, const GUIObject &sourcePa
     }
 }
 
-void RowCommands::ReadEntries(Stream &stream, u32 count)
+static void TransferFields(RecordFields &fields, const RowCommands::Entry &entry)
 {
-    for (; count > 0 && !stream.HasFailed(); --count)
-    {
-        Entry entry{ReadStreamU32(stream)};
-        ReadCommandBinding(stream, entry.mCommand);
-        if (!mEntries.GrowAndAppend(std::move(entry)))
-        {
-            stream.Fail("no memory for the commands of a list");
-        }
-    }
+    fields(entry.mChildId, entry.mCommand);
 }
 
-void RowCommands::WriteEntries(Stream &stream, u32 count) const
+void RowCommands::TransferEntries(RecordFields &fields, u32 count) const
 {
+    if (fields.IsReading())
+    {
+        return fields.Elements(count, mEntries);
+    }
     const Entry empty;
     for (u32 i = 0; i < count; ++i)
     {
-        const Entry &entry = i < mEntries.GetCount() ? mEntries[i] : empty;
-        WriteStreamU32(stream, entry.mChildId);
-        WriteCommandBinding(stream, entry.mCommand);
+        fields(i < mEntries.GetCount() ? mEntries[i] : empty);
     }
 }
 

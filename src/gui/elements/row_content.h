@@ -27,8 +27,7 @@ struct RowCommands
     void AddCopies(const RowCommands &source, const GUIObject &sourceParent, const GUIObject &parent);
 
     // The owner stores the count. Missing entries are written as empty ones.
-    void ReadEntries(Stream &stream, u32 count);
-    void WriteEntries(Stream &stream, u32 count) const;
+    void TransferEntries(RecordFields &fields, u32 count) const;
     static constexpr u32 kLeastEntrySize = 8; // bytes
 
     DynamicArray<Entry> mEntries;

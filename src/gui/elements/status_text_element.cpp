@@ -71,65 +71,27 @@ void StatusTextElement::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-void StatusTextElement::Read(Stream &stream, u32 version)
+static NameHash ReadOldFontName(Stream &stream)
 {
-    GUIElement::Read(stream, version);
-    if (version <= 1)
-    {
-        char name[1024];
-        ReadStreamString(stream, name, sizeof(name));
-        mFontName = HashName(name);
-    }
-    else
-    {
-        mFontName = ReadStreamU32(stream);
-    }
-    mSize = ReadStreamF32(stream);
-    mTextFlags = ReadStreamU32(stream);
-    mVariable.ReadVariableBinding(stream);
-    const u32 count = ReadStreamCount(stream, 28);
-    if (!mEntries.ReserveArray(count))
-    {
-        return stream.Fail("no memory for a status text");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        Entry entry;
-        entry.mCompare = static_cast<GUICompare>(ReadStreamU32(stream));
-        entry.mValue = ReadStreamI32(stream);
-        entry.mTextCategory = version >= 1 ? ReadStreamU32(stream) : HashName("menu");
-        entry.mTextKey = ReadStreamU32(stream);
-        entry.mColour = ReadVector4(stream);
-        mEntries.AppendToArray(entry);
-    }
-    ReadChildObjects(stream, *this);
-    if (version >= 3)
-    {
-        ReadReveal(stream);
-    }
-    if (version >= 4)
-    {
-        ReadStyle(stream);
-    }
+    char name[1024];
+    ReadStreamString(stream, name, sizeof(name));
+    return HashName(name);
 }
 
-void StatusTextElement::Write(Stream &stream) const
+void StatusTextElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Write(stream);
-    WriteStreamU32(stream, mFontName);
-    WriteStreamF32(stream, mSize);
-    WriteStreamU32(stream, mTextFlags);
-    mVariable.WriteVariableBinding(stream);
-    WriteStreamU32(stream, mEntries.GetCount());
-    for (const Entry &entry : mEntries)
-    {
-        WriteStreamU32(stream, static_cast<u32>(entry.mCompare));
-        WriteStreamI32(stream, entry.mValue);
-        WriteStreamU32(stream, entry.mTextCategory);
-        WriteStreamU32(stream, entry.mTextKey);
-        WriteVector4(stream, entry.mColour);
-    }
-    WriteChildObjects(stream, *this);
-    WriteRevealAndStyle(stream);
+    GUIElement::TransferFields(fields, version);
+    version >= 2 ? fields(mFontName) : fields.Set(mFontName, ReadOldFontName(fields.GetStream()));
+    fields(mSize, mTextFlags, mVariable);
+    fields.List(mEntries,
+                [&](const Entry &entry)
+                {
+                    fields(entry.mCompare, entry.mValue);
+                    version >= 1 ? fields(entry.mTextCategory) : fields.Set(entry.mTextCategory, HashName("menu"));
+                    fields(entry.mTextKey, entry.mColour);
+                });
+    TransferChildren(fields, *this);
+    version >= 3 ? TransferReveal(fields) : void();
+    version >= 4 ? TransferStyle(fields) : void();
 }
 }

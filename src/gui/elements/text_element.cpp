@@ -253,70 +253,35 @@ static void ReadOwnText(Stream &stream, u32 version, TextElement &element)
     }
 }
 
-static NameHash ReadFontName(Stream &stream, u32 version)
+static NameHash ReadOldFontName(Stream &stream)
 {
-    if (version >= 8)
-    {
-        return ReadStreamU32(stream);
-    }
     char name[1024];
     ReadStreamString(stream, name, sizeof(name));
     return HashName(name);
 }
 
-void TextElement::Read(Stream &stream, u32 version)
+void TextElement::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIElement::Read(stream, version);
-    if (version <= 5)
+    GUIElement::TransferFields(fields, version);
+    fields.If(version >= 6, mTextCategory);
+    if (version < 6)
     {
-        ReadOwnText(stream, version, *this);
+        ReadOwnText(fields.GetStream(), version, fields.Edit(*this));
     }
-    else
+    if (const u32 key = version >= 2 ? fields.Value(mTextKey) : 0; key != 0 && fields.IsReading())
     {
-        mTextCategory = ReadStreamU32(stream);
+        fields.Edit(*this).SetTextKey(mTextCategory, key);
     }
-    const u32 key = version >= 2 ? ReadStreamU32(stream) : 0;
-    if (key != 0)
-    {
-        SetTextKey(mTextCategory, key);
-    }
-    mFontName = ReadFontName(stream, version);
-    mSize = version >= 1 ? ReadStreamF32(stream) : mSize;
-    mTextFlags = version >= 3 ? ReadStreamU32(stream) : mTextFlags;
-    if (version >= 5)
-    {
-        mTickerSpeed = ReadStreamF32(stream);
-    }
-    else
-    {
-        mTextFlags |= kTextWrap;
-    }
-    mLineSpacing = version >= 7 ? ReadStreamF32(stream) : mLineSpacing;
-    mOffset = version >= 10 ? ReadVector2(stream) : mOffset;
-    ReadChildObjects(stream, *this);
-    if (version >= 11)
-    {
-        ReadReveal(stream);
-    }
-    if (version >= 12)
-    {
-        ReadStyle(stream);
-    }
-}
-
-void TextElement::Write(Stream &stream) const
-{
-    GUIElement::Write(stream);
-    WriteStreamU32(stream, mTextCategory);
-    WriteStreamU32(stream, mTextKey);
-    WriteStreamU32(stream, mFontName);
-    WriteStreamF32(stream, mSize);
-    WriteStreamU32(stream, mTextFlags);
-    WriteStreamF32(stream, mTickerSpeed);
-    WriteStreamF32(stream, mLineSpacing);
-    WriteVector2(stream, mOffset);
-    WriteChildObjects(stream, *this);
-    WriteRevealAndStyle(stream);
+    version >= 8 ? fields(mFontName) : fields.Set(mFontName, ReadOldFontName(fields.GetStream()));
+    fields.If(version >= 1, mSize);
+    fields.If(version >= 3, mTextFlags);
+    fields.If(version >= 5, mTickerSpeed);
+    fields.Set(mTextFlags, version < 5 ? mTextFlags | kTextWrap : mTextFlags);
+    fields.If(version >= 7, mLineSpacing);
+    fields.If(version >= 10, mOffset);
+    TransferChildren(fields, *this);
+    version >= 11 ? TransferReveal(fields) : void();
+    version >= 12 ? TransferStyle(fields) : void();
 }
 
 TextElement *CreateTextElement(GUIObject &parent, const Rect &place, const char16_t *text, const char *font,

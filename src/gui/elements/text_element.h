@@ -16,8 +16,7 @@ public:
     bool ContainsPoint(const Vector2 &point) const override;
     ConsoleSink GetPopulateCallback() const override;
     bool OnShow(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 

@@ -1,6 +1,7 @@
 #include "gui/elements/text_reveal.h"
 
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 
@@ -116,35 +117,10 @@ bool TextRevealEffect::ApplyTo(TextRequest &request)
     return true;
 }
 
-void TextRevealEffect::Read(Stream &stream)
+void TextRevealEffect::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream); // a version, but there is only this one
-    mDelay = ReadStreamF32(stream);
-    mIsPerGlyph = ReadStreamBool(stream);
-    mGlyphsPerSecond = ReadStreamU32(stream);
-    mFadeTime = ReadStreamF32(stream);
-    mOrder = static_cast<Order>(ReadStreamU32(stream));
-    mIsScrambled = ReadStreamBool(stream);
-    mScrambleStep = ReadStreamF32(stream);
-    mScrambleTime = ReadStreamF32(stream);
-    mHasCursor = ReadStreamBool(stream);
-    mCursorBlink = ReadStreamF32(stream);
-    mCursorLife = ReadStreamF32(stream);
-}
-
-void TextRevealEffect::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, mDelay);
-    WriteStreamBool(stream, mIsPerGlyph);
-    WriteStreamU32(stream, mGlyphsPerSecond);
-    WriteStreamF32(stream, mFadeTime);
-    WriteStreamU32(stream, static_cast<u32>(mOrder));
-    WriteStreamBool(stream, mIsScrambled);
-    WriteStreamF32(stream, mScrambleStep);
-    WriteStreamF32(stream, mScrambleTime);
-    WriteStreamBool(stream, mHasCursor);
-    WriteStreamF32(stream, mCursorBlink);
-    WriteStreamF32(stream, mCursorLife);
+    fields.Value(0u); // a version, but there is only this one
+    fields(mDelay, mIsPerGlyph, mGlyphsPerSecond, mFadeTime, mOrder);
+    fields(mIsScrambled, mScrambleStep, mScrambleTime, mHasCursor, mCursorBlink, mCursorLife);
 }
 }

@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 class TextRevealEffect
 {
@@ -35,8 +35,7 @@ public:
     /// until the text is drawn.
     bool ApplyTo(TextRequest &request);
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     // Times in seconds.
     f32 mDelay = 0;

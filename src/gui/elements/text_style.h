@@ -4,7 +4,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// Outline, glow and shadow of texts in distance field fonts. Softness: distances between which the colour fades; 0.5
 /// is the letter's edge.
@@ -30,6 +30,5 @@ struct TextStyle
     Vector4 mShadowColour{0, 0, 0, 1};
 };
 
-void ReadTextStyle(Stream &stream, TextStyle &style);
-void WriteTextStyle(Stream &stream, const TextStyle &style);
+void TransferFields(RecordFields &fields, const TextStyle &style);
 }

@@ -186,85 +186,35 @@ void AnimImage::CopyFrom(const GUIObject &source)
     }
 }
 
-static void ReadFrameSource(Stream &stream, AnimImage::FrameSource &source)
+static void TransferFields(RecordFields &fields, const AnimImage::FrameSource &source)
 {
-    char name[256];
-    ReadStreamU32(stream); // the hash of the name behind it
-    ReadStreamString(stream, name, sizeof(name));
-    source.mTexture = AcquireTextureIndex(name);
-    source.mTextureRect.mMin = ReadVector2(stream);
-    source.mTextureRect.mMax = ReadVector2(stream);
-    source.mPosition = ReadVector2(stream);
-    source.mSize = ReadVector2(stream);
+    const char *name = GetTextureName(source.mTexture);
+    fields.Value(HashNameNoExtension(name));
+    fields.Text(name, [&](const char *read) { fields.Set(source.mTexture, AcquireTextureIndex(read)); });
+    fields(source.mTextureRect.mMin, source.mTextureRect.mMax, source.mPosition, source.mSize);
 }
 
-static void ReadAnimation(Stream &stream, AnimImage::Animation &animation)
+static void TransferFields(RecordFields &fields, const AnimImage::Animation &animation)
 {
-    animation.mFrameRate = ReadStreamU32(stream);
-    const u32 capacity = ReadStreamU16(stream);
-    const u32 count = CheckStreamCount(stream, ReadStreamU16(stream), 4);
-    if (!animation.mFrames.ReserveArray(count))
+    const u16 count = static_cast<u16>(animation.mFrames.GetCount());
+    fields(animation.mFrameRate);
+    const u16 capacity = fields.Value(count);
+    fields.Elements(fields.Value(count), animation.mFrames);
+    if (fields.IsReading())
     {
-        return stream.Fail("no memory for an animated image");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const u32 frame = ReadStreamU32(stream);
-        if (i < capacity)
-        {
-            animation.mFrames.AppendToArray(frame);
-        }
+        fields.Edit(animation.mFrames).TruncateArray(capacity);
     }
 }
 
-/// Reads at most `most` records, and skips the others.
-template <class Record>
-static void ReadRecords(Stream &stream, u32 leastSize, u32 most, DynamicArray<Record> &records,
-                        void (*read)(Stream &, Record &))
+void AnimImage::TransferFields(RecordFields &fields, u32 version) const
 {
-    const u32 count = ReadStreamCount(stream, leastSize);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    fields(mFrameSources, mAnimations);
+    if (fields.IsReading())
     {
-        Record record;
-        read(stream, record);
-        if (i < most && !records.GrowAndAppend(std::move(record)))
-        {
-            stream.Fail("no memory for an animated image");
-        }
-    }
-}
-
-void AnimImage::Read(Stream &stream, u32 version)
-{
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    ReadRecords(stream, 40, kMostFrameSources, mFrameSources, ReadFrameSource);
-    ReadRecords(stream, 8, kMostAnimations, mAnimations, ReadAnimation);
-}
-
-void AnimImage::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mFrameSources.GetCount());
-    for (const FrameSource &source : mFrameSources)
-    {
-        const char *name = GetTextureName(source.mTexture);
-        WriteStreamU32(stream, HashNameNoExtension(name));
-        WriteStreamString(stream, name ? name : "");
-        WriteVector2(stream, source.mTextureRect.mMin);
-        WriteVector2(stream, source.mTextureRect.mMax);
-        WriteVector2(stream, source.mPosition);
-        WriteVector2(stream, source.mSize);
-    }
-    WriteStreamU32(stream, mAnimations.GetCount());
-    for (const Animation &animation : mAnimations)
-    {
-        const u16 count = static_cast<u16>(animation.mFrames.GetCount());
-        WriteStreamU32(stream, animation.mFrameRate);
-        WriteStreamU16(stream, count);
-        WriteStreamU16(stream, count);
-        WriteStreamBytes(stream, count * 4u, animation.mFrames.GetData());
+        fields.Edit(mFrameSources).TruncateArray(kMostFrameSources);
+        fields.Edit(mAnimations).TruncateArray(kMostAnimations);
     }
 }
 }

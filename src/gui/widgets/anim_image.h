@@ -47,8 +47,7 @@ public:
     void Update(f32 seconds) override;
     bool AddChild(GUIObject *child) override;
     bool OnValueReport(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// Does nothing for an animation without frames.

@@ -235,48 +235,35 @@ static void SetTarget(Stream &stream, GUIInputBindingTable &table, u32 inputMask
     stream.Fail("no memory for input bindings");
 }
 
-void Button::Read(Stream &stream, u32 version)
+void Button::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    const u32 oldTarget = version <= 4 ? ReadStreamU32(stream) : 0;
-    mButtonFlags = ReadStreamU32(stream);
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    const u32 oldTarget = version <= 4 ? fields.Value(0u) : 0;
+    fields(mButtonFlags);
     if (version == 1)
     {
-        GUICommandBinding command;
-        ReadCommandBinding(stream, command);
-        GUIInputBinding *entry = AddGUIInputBinding(mInputBindings, kInputAccept);
-        if (!entry || !entry->mCommands.GrowAndAppend(std::move(command)))
-        {
-            stream.Fail("no memory for input bindings");
-        }
-        return;
+        return fields.Edit(*this).ReadOldCommand(fields.GetStream());
     }
-    if (version >= 2)
-    {
-        ReadGUIInputBindingTable(stream, mInputBindings);
-    }
-    if (version >= 3)
-    {
-        mAppearDelay = ReadStreamF32(stream);
-        mAutoActivateTime = ReadStreamF32(stream);
-    }
+    fields.If(version >= 2, mInputBindings);
+    fields.If(version >= 3, mAppearDelay, mAutoActivateTime);
     if (version == 4)
     {
-        const u32 inputMask = ReadStreamU32(stream);
-        ReadStreamU32(stream);
-        SetTarget(stream, mInputBindings, inputMask, oldTarget);
-        mButtonFlags |= inputMask != kInputAccept ? u32(HotKey) : 0;
+        const u32 inputMask = fields.Value(0u);
+        fields.Unused(4);
+        SetTarget(fields.GetStream(), fields.Edit(mInputBindings), inputMask, oldTarget);
+        fields.Set(mButtonFlags, mButtonFlags | (inputMask != kInputAccept ? u32(HotKey) : 0));
     }
 }
 
-void Button::Write(Stream &stream) const
+void Button::ReadOldCommand(Stream &stream)
 {
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mButtonFlags);
-    WriteGUIInputBindingTable(stream, mInputBindings);
-    WriteStreamF32(stream, mAppearDelay);
-    WriteStreamF32(stream, mAutoActivateTime);
+    GUICommandBinding command;
+    ReadRecord(stream, command);
+    GUIInputBinding *entry = AddGUIInputBinding(mInputBindings, kInputAccept);
+    if (!entry || !entry->mCommands.GrowAndAppend(std::move(command)))
+    {
+        stream.Fail("no memory for input bindings");
+    }
 }
 }

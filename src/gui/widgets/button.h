@@ -32,8 +32,7 @@ public:
     bool OnRollOn(const GUIEvent &event) override;
     bool OnRollOff(const GUIEvent &event) override;
     bool OnEnableChanged(const GUIEvent &event) override { return ApplyEnableChange(event); }
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 
@@ -46,6 +45,7 @@ public:
     f32 mAutoActivateTime = 0; // seconds after it has come into sight
 
 private:
+    void ReadOldCommand(Stream &stream);
     bool ActivateByItself(const MenuPage &page);
     bool FollowTarget(MenuPage &page, u32 target, bool &outIsHandled);
     bool FollowPageTarget(MenuPage &page, MenuPage &target, u32 focusWidget, bool &outIsHandled);

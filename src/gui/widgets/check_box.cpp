@@ -71,25 +71,11 @@ void CheckBox::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-void CheckBox::Read(Stream &stream, u32 version)
+void CheckBox::TransferFields(RecordFields &fields, u32 version) const
 {
-    ValueWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    if (version >= 1)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-    if (version >= 2)
-    {
-        mCheckBoxFlags = ReadStreamU32(stream);
-    }
-}
-
-void CheckBox::Write(Stream &stream) const
-{
-    ValueWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    mVariable.WriteVariableBinding(stream);
-    WriteStreamU32(stream, mCheckBoxFlags);
+    ValueWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    fields.If(version >= 1, mVariable);
+    fields.If(version >= 2, mCheckBoxFlags);
 }
 }

@@ -19,8 +19,7 @@ public:
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
     bool OnInput(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 

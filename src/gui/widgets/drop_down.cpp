@@ -178,20 +178,11 @@ void DropDown::CopyFrom(const GUIObject &source)
     }
 }
 
-void DropDown::Read(Stream &stream, u32 version)
+void DropDown::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    mDisplayCommands.ReadEntries(stream, ReadStreamCount(stream, RowCommands::kLeastEntrySize));
-    mLiveUpdate = version >= 1 && ReadStreamBool(stream);
-}
-
-void DropDown::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mDisplayCommands.mEntries.GetCount());
-    mDisplayCommands.WriteEntries(stream, mDisplayCommands.mEntries.GetCount());
-    WriteStreamBool(stream, mLiveUpdate);
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    mDisplayCommands.TransferEntries(fields, fields.Count(mDisplayCommands.mEntries.GetCount()));
+    fields.If(version >= 1, mLiveUpdate);
 }
 }

@@ -29,8 +29,7 @@ public:
     bool OnRollOn(const GUIEvent &event) override { return GUIWidget::OnRollOn(event) && EnterRollOnState(); }
     bool OnRollOff(const GUIEvent &event) override;
     bool OnEnableChanged(const GUIEvent &event) override { return ApplyEnableChange(event); }
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// Closing keeps the choice as it was.

@@ -392,43 +392,21 @@ void Grid::CopyFrom(const GUIObject &source)
     }
 }
 
-void Grid::Read(Stream &stream, u32 version)
+void Grid::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    mColumns = std::max(ReadItemCount(stream), 1u);
-    mRows = std::max(ReadItemCount(stream), 1u);
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    TransferItemCount(fields, mColumns, 1);
+    TransferItemCount(fields, mRows, 1);
     if (mColumns * mRows > kMostItems)
     {
-        stream.Fail("a grid is too large");
+        fields.Fail("a grid is too large");
     }
-    mKeepCellHighlighted = ReadStreamBool(stream);
-    mRememberCell = ReadStreamBool(stream);
-    mShear = ReadVector2(stream);
-    mTrackIds[0] = ReadStreamU32(stream);
-    mTrackIds[1] = ReadStreamU32(stream);
-    if (version >= 1)
+    fields(mKeepCellHighlighted, mRememberCell, mShear, mTrackIds);
+    fields.If(version >= 1, mCellLimit, mScrollable, mInputBindings);
+    if (fields.IsReading())
     {
-        mCellLimit = ReadStreamU32(stream);
-        mScrollable = ReadStreamBool(stream);
-        ReadGUIInputBindingTable(stream, mInputBindings);
+        fields.Edit(*this).FitToCells();
     }
-    FitToCells();
-}
-
-void Grid::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mColumns);
-    WriteStreamU32(stream, mRows);
-    WriteStreamBool(stream, mKeepCellHighlighted);
-    WriteStreamBool(stream, mRememberCell);
-    WriteVector2(stream, mShear);
-    WriteStreamU32(stream, mTrackIds[0]);
-    WriteStreamU32(stream, mTrackIds[1]);
-    WriteStreamU32(stream, mCellLimit);
-    WriteStreamBool(stream, mScrollable);
-    WriteGUIInputBindingTable(stream, mInputBindings);
 }
 }

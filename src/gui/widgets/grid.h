@@ -24,8 +24,7 @@ public:
     bool OnInput(const GUIEvent &event) override;
     bool OnRollOn(const GUIEvent &event) override;
     bool OnRollOff(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override { FocusGridCell(index); }
 

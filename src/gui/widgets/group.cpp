@@ -26,26 +26,12 @@ void Group::CopyFrom(const GUIObject &source)
     mIsTemplate = source.GetGUIObjectType() == GUIType::Group && static_cast<const Group &>(source).mIsTemplate;
 }
 
-void Group::Read(Stream &stream, u32 version)
+void Group::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
-    mFocusable = false;
-    if (version >= 1)
-    {
-        mGroupIndex = ReadStreamU32(stream);
-    }
-    if (version >= 2)
-    {
-        mIsTemplate = ReadStreamBool(stream);
-    }
-    ReadChildObjects(stream, *this);
-}
-
-void Group::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteStreamU32(stream, mGroupIndex);
-    WriteStreamBool(stream, mIsTemplate);
-    WriteChildObjects(stream, *this);
+    GUIWidget::TransferFields(fields, version);
+    fields.Set(mFocusable, false);
+    fields.If(version >= 1, mGroupIndex);
+    fields.If(version >= 2, mIsTemplate);
+    TransferChildren(fields, *this);
 }
 }

@@ -13,8 +13,7 @@ public:
 
     void Draw(u32 stateMask) override;
     GUIObject *FindChildAt(const Vector2 &point) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     u32 mGroupIndex = 0;

@@ -236,40 +236,13 @@ void GUIWidget::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-void GUIWidget::Read(Stream &stream, u32 version)
+void GUIWidget::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIObject::Read(stream, version);
-    const u32 widgetVersion = ReadRecordVersion(stream, 3);
-    for (u32 &neighbour : mNeighbours)
-    {
-        neighbour = ReadStreamU32(stream);
-    }
-    if (widgetVersion >= 2)
-    {
-        ReadCommandBinding(stream, mRollOnCommand);
-        ReadCommandBinding(stream, mRollOffCommand);
-    }
-    if (widgetVersion >= 1)
-    {
-        mFocusable = ReadStreamBool(stream);
-    }
-    if (widgetVersion >= 3)
-    {
-        mFocusableWhenHidden = ReadStreamBool(stream);
-    }
-}
-
-void GUIWidget::Write(Stream &stream) const
-{
-    GUIObject::Write(stream);
-    WriteStreamU32(stream, 3);
-    for (const u32 neighbour : mNeighbours)
-    {
-        WriteStreamU32(stream, neighbour);
-    }
-    WriteCommandBinding(stream, mRollOnCommand);
-    WriteCommandBinding(stream, mRollOffCommand);
-    WriteStreamBool(stream, mFocusable);
-    WriteStreamBool(stream, mFocusableWhenHidden);
+    GUIObject::TransferFields(fields, version);
+    const u32 widgetVersion = fields.Version(3);
+    fields(mNeighbours);
+    fields.If(widgetVersion >= 2, mRollOnCommand, mRollOffCommand);
+    fields.If(widgetVersion >= 1, mFocusable);
+    fields.If(widgetVersion >= 3, mFocusableWhenHidden);
 }
 }

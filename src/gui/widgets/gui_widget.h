@@ -38,8 +38,7 @@ public:
     GUIObject *FindChildAt(const Vector2 &point) override;
     bool GetClipRect(Rect &outRect) const override;
     bool HandleGUIEvent(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void CopyPart(const GUIObject &source, Part part) override;
 

@@ -99,7 +99,7 @@ void CopyGUIInputBindingTable(GUIInputBindingTable &table, const GUIInputBinding
 static void AppendCommand(Stream &stream, DynamicArray<GUICommandBinding> &commands)
 {
     GUICommandBinding command;
-    ReadCommandBinding(stream, command);
+    ReadRecord(stream, command);
     if (!commands.GrowArray())
     {
         return stream.Fail("no memory for input bindings");
@@ -136,45 +136,19 @@ static void ReadOldTable(Stream &stream, GUIInputBindingTable &table)
     }
 }
 
-void ReadGUIInputBindingTable(Stream &stream, GUIInputBindingTable &table)
+static void TransferFields(RecordFields &fields, const GUIInputBinding &entry)
 {
-    table.mEntries.ClearBuffer();
-    if (ReadRecordVersion(stream, 2) == 1)
-    {
-        return ReadOldTable(stream, table);
-    }
-    for (u32 count = ReadStreamCount(stream, 16); count > 0 && !stream.HasFailed(); --count)
-    {
-        const u32 target = ReadStreamU32(stream);
-        GUIInputBinding *entry = AddGUIInputBinding(table, ReadStreamU32(stream));
-        if (!entry)
-        {
-            return stream.Fail("no memory for input bindings");
-        }
-        entry->mTarget = target;
-        ReadRecordVersion(stream, 2);
-        for (u32 commands = ReadStreamCount(stream, 12); commands > 0 && !stream.HasFailed(); --commands)
-        {
-            AppendCommand(stream, entry->mCommands);
-        }
-    }
+    fields(entry.mTarget, entry.mInputMask);
+    fields.Version(2);
+    fields(entry.mCommands);
 }
 
-void WriteGUIInputBindingTable(Stream &stream, const GUIInputBindingTable &table)
+void TransferFields(RecordFields &fields, const GUIInputBindingTable &table)
 {
-    constexpr u32 kVersion = 2; // of the table and of each list of commands
-    WriteStreamU32(stream, kVersion);
-    WriteStreamU32(stream, table.mEntries.GetCount());
-    for (const GUIInputBinding &entry : table.mEntries)
+    if (fields.Version(2) == 1)
     {
-        WriteStreamU32(stream, entry.mTarget);
-        WriteStreamU32(stream, entry.mInputMask);
-        WriteStreamU32(stream, kVersion);
-        WriteStreamU32(stream, entry.mCommands.GetCount());
-        for (const GUICommandBinding &command : entry.mCommands)
-        {
-            WriteCommandBinding(stream, command);
-        }
+        return ReadOldTable(fields.GetStream(), fields.Edit(table));
     }
+    fields(table.mEntries);
 }
 }

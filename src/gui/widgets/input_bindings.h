@@ -35,6 +35,5 @@ void RunGUIInputBindingsWithIndex(const GUIInputBindingTable &table, u32 inputFl
                                   const GUIWidget &widget);
 
 void CopyGUIInputBindingTable(GUIInputBindingTable &table, const GUIInputBindingTable &source);
-void ReadGUIInputBindingTable(Stream &stream, GUIInputBindingTable &table);
-void WriteGUIInputBindingTable(Stream &stream, const GUIInputBindingTable &table);
+void TransferFields(RecordFields &fields, const GUIInputBindingTable &table);
 }

@@ -51,8 +51,7 @@ public:
     Rect GetScreenRect() override;
     bool OnShow(const GUIEvent &event) override;
     bool OnInput(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override { SetListBoxSelection(index); }
 
@@ -147,9 +146,8 @@ private:
 
     // list_box_record.cpp
     void DeleteTemplates();
-    void ReadTemplates(Stream &stream, u32 version);
-    void ReadLooks(Stream &stream, u32 version);
-    void ReadBindings(Stream &stream, u32 version);
+    void TransferTemplates(RecordFields &fields, u32 version) const;
+    void ReadTemplate(Stream &stream, u32 index);
 
     DynamicArray<ListBoxEntry *> mTemplates; // owned
     SmoothScroll mScroll;

@@ -72,14 +72,14 @@ void ListBoxEntry::OnChildIdChanged(u32 oldId, u32 newId)
     }
 }
 
-void ListBoxEntry::Read(Stream &stream, u32 version)
+void ListBoxEntry::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
+    GUIWidget::TransferFields(fields, version);
     if (version == 0)
     {
-        SetDesignRect({{}, GetRectSize(mDesignRect)});
+        fields.Edit(*this).SetDesignRect({{}, GetRectSize(mDesignRect)});
     }
-    ReadChildObjects(stream, *this);
+    TransferChildren(fields, *this);
     for (GUIObject *child : mChildren)
     {
         if (version < 2 && IsElementType(child->GetGUIObjectType()))
@@ -87,11 +87,5 @@ void ListBoxEntry::Read(Stream &stream, u32 version)
             static_cast<GUIElement *>(child)->mClipToParent = true;
         }
     }
-}
-
-void ListBoxEntry::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
 }
 }

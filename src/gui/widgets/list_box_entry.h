@@ -22,8 +22,7 @@ public:
     /// Returns the list's rectangle, because an entry may overlap its neighbours.
     bool GetClipRect(Rect &outRect) const override { return GUIObject::GetClipRect(outRect); }
     void OnChildIdChanged(u32 oldId, u32 newId) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
 
     /// Size of its children's content, from its own corner on, in designed units.
     Vector2 GetContentSize() const;

@@ -65,141 +65,61 @@ void ListBox::CopyFrom(const GUIObject &source)
     mControls.CopyControls(list.mControls);
 }
 
-void ListBox::ReadTemplates(Stream &stream, u32 version)
+void ListBox::ReadTemplate(Stream &stream, u32 index)
 {
-    const RecordScope scope(stream);
-    const u32 count = version >= 19 ? ReadStreamU32(stream) : 1;
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    ListBoxEntry *entry = index == 0 ? &GetTemplate(0) : AddTemplate();
+    if (!entry)
     {
-        ListBoxEntry *entry = i == 0 ? &GetTemplate(0) : AddTemplate();
-        if (!entry)
-        {
-            return stream.Fail("a list has too many templates");
-        }
-        const u32 entryVersion = ReadStreamU32(stream);
-        ReadStreamU32(stream); // its type, whatever it says
-        entry->Read(stream, entryVersion);
+        return stream.Fail("a list has too many templates");
     }
-    const u32 commandCount = ReadStreamCount(stream, 2 * RowCommands::kLeastEntrySize);
-    mContentCommands.ReadEntries(stream, commandCount);
-    mVisibilityCommands.ReadEntries(stream, commandCount);
+    const u32 version = ReadStreamU32(stream);
+    ReadStreamU32(stream); // its type, whatever it says
+    entry->Read(stream, version);
 }
 
-void ListBox::ReadLooks(Stream &stream, u32 version)
+void ListBox::TransferTemplates(RecordFields &fields, u32 version) const
 {
-    if (version >= 5)
+    const RecordScope scope(fields.GetStream());
+    const u32 count = version >= 19 ? fields.Value(mTemplates.GetCount()) : 1;
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
-        mControls.mUpArrowId = ReadStreamU32(stream);
-        mControls.mDownArrowId = ReadStreamU32(stream);
-        mControls.mScrollbarId = ReadStreamU32(stream);
+        fields.IsReading() ? fields.Edit(*this).ReadTemplate(fields.GetStream(), i)
+                           : WriteChildRecord(fields.GetStream(), *mTemplates[i]);
     }
-    mDirection = version >= 7 ? ReadVector2(stream) : mDirection;
-    if (version >= 13)
-    {
-        mEntryMargin = ReadVector2(stream);
-        mEntryOffset = ReadVector2(stream);
-    }
-    if (version >= 8)
-    {
-        mControls.mHighlightColour = ReadVector4(stream);
-        mControls.mFlashDuration = ReadStreamF32(stream);
-    }
+    const u32 commands =
+        fields.Count(std::max(mContentCommands.mEntries.GetCount(), mVisibilityCommands.mEntries.GetCount()), 2 * 8);
+    mContentCommands.TransferEntries(fields, commands);
+    mVisibilityCommands.TransferEntries(fields, commands);
 }
 
-void ListBox::ReadBindings(Stream &stream, u32 version)
+void ListBox::TransferFields(RecordFields &fields, u32 version) const
 {
-    if (version >= 9)
-    {
-        mSelectionSource.ReadVariableBinding(stream);
-    }
-    if (version >= 10)
-    {
-        mSelectionTarget.ReadVariableBinding(stream);
-    }
-    if (version >= 18)
-    {
-        mScrollSource.ReadVariableBinding(stream);
-    }
-    mRevealFirstRow = version >= 14 && ReadStreamBool(stream);
-    if (version >= 15)
-    {
-        ReadCommandBinding(stream, mRefreshCommand);
-    }
-    if (version >= 19)
-    {
-        ReadCommandBinding(stream, mTemplateCommand);
-        ReadCommandBinding(stream, mSelectedTemplateCommand);
-    }
-}
-
-static u32 ReadListFlags(Stream &stream, u32 version)
-{
-    u32 flags = version < 16 ? u32(ListBox::RefreshesAlways) : 0;
-    if (version >= 12)
-    {
-        flags |= ReadStreamU32(stream);
-    }
-    else if (version >= 3 && ReadStreamBool(stream))
-    {
-        flags |= ListBox::WrapsAround;
-    }
-    SkipStreamBytes(stream, version == 17 || version == 18 ? 4 : 0);
-    return flags;
-}
-
-void ListBox::Read(Stream &stream, u32 version)
-{
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
     if (version < 6)
     {
-        SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + ReadVector2(stream)});
+        const Vector2 size = fields.Value(Vector2());
+        fields.Edit(*this).SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + size});
     }
-    mEntryCapacity = ReadItemCount(stream);
-    const f32 spacing = ReadStreamF32(stream);
-    mEntrySpacing = version >= 19 ? spacing : 0;
-    ReadGUIInputBindingTable(stream, mInputBindings);
-    ReadTemplates(stream, version);
-    mRepeat.mFirstDelay = ReadStreamF32(stream);
-    mRepeat.mInterval = ReadStreamF32(stream);
-    mListFlags |= ReadListFlags(stream, version); // the type may have made it a carousel
-    ReadLooks(stream, version);
-    ReadBindings(stream, version);
-}
-
-void ListBox::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mEntryCapacity);
-    WriteStreamF32(stream, mEntrySpacing);
-    WriteGUIInputBindingTable(stream, mInputBindings);
-    WriteStreamU32(stream, mTemplates.GetCount());
-    for (const ListBoxEntry *entry : mTemplates)
-    {
-        WriteChildRecord(stream, *entry);
-    }
-    const u32 commandCount = std::max(mContentCommands.mEntries.GetCount(), mVisibilityCommands.mEntries.GetCount());
-    WriteStreamU32(stream, commandCount);
-    mContentCommands.WriteEntries(stream, commandCount);
-    mVisibilityCommands.WriteEntries(stream, commandCount);
-    WriteStreamF32(stream, mRepeat.mFirstDelay);
-    WriteStreamF32(stream, mRepeat.mInterval);
-    WriteStreamU32(stream, mListFlags);
-    WriteStreamU32(stream, mControls.mUpArrowId);
-    WriteStreamU32(stream, mControls.mDownArrowId);
-    WriteStreamU32(stream, mControls.mScrollbarId);
-    WriteVector2(stream, mDirection);
-    WriteVector2(stream, mEntryMargin);
-    WriteVector2(stream, mEntryOffset);
-    WriteVector4(stream, mControls.mHighlightColour);
-    WriteStreamF32(stream, mControls.mFlashDuration);
-    mSelectionSource.WriteVariableBinding(stream);
-    mSelectionTarget.WriteVariableBinding(stream);
-    mScrollSource.WriteVariableBinding(stream);
-    WriteStreamBool(stream, mRevealFirstRow);
-    WriteCommandBinding(stream, mRefreshCommand);
-    WriteCommandBinding(stream, mTemplateCommand);
-    WriteCommandBinding(stream, mSelectedTemplateCommand);
+    TransferItemCount(fields, mEntryCapacity);
+    fields(mEntrySpacing);
+    fields.Set(mEntrySpacing, version >= 19 ? mEntrySpacing : 0);
+    fields(mInputBindings);
+    TransferTemplates(fields, version);
+    fields(mRepeat.mFirstDelay, mRepeat.mInterval);
+    u32 flags = version < 16 ? u32(RefreshesAlways) : 0;
+    flags |= version >= 12 ? fields.Value(mListFlags) : version >= 3 && fields.Value(false) ? u32(WrapsAround) : 0;
+    fields.Set(mListFlags, mListFlags | flags); // the type may have made it a carousel
+    fields.Unused(version == 17 || version == 18 ? 4 : 0);
+    fields.If(version >= 5, mControls.mUpArrowId, mControls.mDownArrowId, mControls.mScrollbarId);
+    fields.If(version >= 7, mDirection);
+    fields.If(version >= 13, mEntryMargin, mEntryOffset);
+    fields.If(version >= 8, mControls.mHighlightColour, mControls.mFlashDuration);
+    fields.If(version >= 9, mSelectionSource);
+    fields.If(version >= 10, mSelectionTarget);
+    fields.If(version >= 18, mScrollSource);
+    fields.If(version >= 14, mRevealFirstRow);
+    fields.If(version >= 15, mRefreshCommand);
+    fields.If(version >= 19, mTemplateCommand, mSelectedTemplateCommand);
 }
 }

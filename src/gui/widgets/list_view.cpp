@@ -165,45 +165,24 @@ void ListView::CopyFrom(const GUIObject &source)
     }
 }
 
-void ListView::Read(Stream &stream, u32 version)
+void ListView::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
+    GUIWidget::TransferFields(fields, version);
     if (version < 2)
     {
         return;
     }
-    ReadChildObjects(stream, *this);
-    mItemCount = ReadItemCount(stream);
-    mLayout.mType = static_cast<ListViewLayout::Type>(ReadStreamU32(stream));
-    if (mLayout.mType > ListViewLayout::Type::Table)
-    {
-        return stream.Fail("a list view of an unknown layout");
-    }
+    TransferChildren(fields, *this);
+    TransferItemCount(fields, mItemCount);
+    fields.UpTo(ListViewLayout::Type::Table, mLayout.mType);
     if (mLayout.IsArranged())
     {
-        mLayout.mVisibleRows = std::max(ReadItemCount(stream), 1u);
+        TransferItemCount(fields, mLayout.mVisibleRows, 1);
     }
     if (mLayout.mType == ListViewLayout::Type::Table)
     {
-        mLayout.mVisibleColumns = std::max(ReadItemCount(stream), 1u);
-        mLayout.mColumns = std::max(ReadItemCount(stream), 1u);
-    }
-}
-
-void ListView::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mItemCount);
-    WriteStreamU32(stream, static_cast<u32>(mLayout.mType));
-    if (mLayout.IsArranged())
-    {
-        WriteStreamU32(stream, mLayout.mVisibleRows);
-    }
-    if (mLayout.mType == ListViewLayout::Type::Table)
-    {
-        WriteStreamU32(stream, mLayout.mVisibleColumns);
-        WriteStreamU32(stream, mLayout.mColumns);
+        TransferItemCount(fields, mLayout.mVisibleColumns, 1);
+        TransferItemCount(fields, mLayout.mColumns, 1);
     }
 }
 }

@@ -38,8 +38,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     bool OnValueReport(const GUIEvent &) override { return false; }
     bool OnRollOn(const GUIEvent &event) override { return GUIWidget::OnRollOn(event) && EnterRollOnState(); }
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override;
 

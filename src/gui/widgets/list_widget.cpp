@@ -2,6 +2,7 @@
 
 #include "core/input/menu_input.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "gui/core/events.h"
 #include "gui/core/gui_sounds.h"
@@ -315,14 +316,9 @@ void ListWidget::CopyFrom(const GUIObject &source)
     }
 }
 
-u32 ListWidget::ReadItemCount(Stream &stream)
+void ListWidget::TransferItemCount(RecordFields &fields, const u32 &count, u32 least)
 {
-    const u32 count = ReadStreamU32(stream);
-    if (count > kMostItems)
-    {
-        stream.Fail("a list is too long");
-        return 0;
-    }
-    return count;
+    fields.UpTo(kMostItems, count);
+    fields.Set(count, std::max(count, least));
 }
 }

@@ -91,7 +91,7 @@ protected:
     void RunBindings(u32 inputFlags) const;
 
     /// Fails the stream for more than kMostItems.
-    static u32 ReadItemCount(Stream &stream);
+    static void TransferItemCount(RecordFields &fields, const u32 &count, u32 least = 0);
 
     DynamicArray<GUIObject *> mItems; // owned
     u32 mFilledCount = 0;

@@ -306,64 +306,27 @@ void Numeric::CopyFrom(const GUIObject &source)
     }
 }
 
-void Numeric::Read(Stream &stream, u32 version)
+void Numeric::TransferFields(RecordFields &fields, u32 version) const
 {
-    ValueWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
+    ValueWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
     constexpr f32 kNoLimit = 2147483648.0f;
-    const f32 first = ReadStreamF32(stream);
-    const f32 second = ReadStreamF32(stream);
+    const f32 first = fields.Value(mMaximum); // -2147483648 means no limit there
+    const f32 second = fields.Value(mMinimum);
     const f32 limit = first == -kNoLimit ? kNoLimit : first;
-    mMinimum = std::min(limit, second);
-    mMaximum = std::max(limit, second);
-    mStep = ReadStreamF32(stream);
-    mHighlightColour = ReadVector4(stream);
-    mFlashDuration = ReadStreamF32(stream);
-    mIsInteger = ReadStreamU32(stream) == 1;
-    const u32 decimals = ReadStreamU32(stream);
-    mDecimals = decimals < 6 ? decimals : mDecimals;
-    mDecreaseChildId = ReadStreamU32(stream);
-    mIncreaseChildId = ReadStreamU32(stream);
-    mDisplayId = ReadStreamU32(stream);
-    if (version >= 1)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-    if (version >= 2)
-    {
-        mRepeat.mFirstDelay = ReadStreamF32(stream);
-        mRepeat.mInterval = ReadStreamF32(stream);
-    }
-    if (version >= 3)
-    {
-        mNumericFlags = ReadStreamU32(stream);
-    }
-    if (version < 4)
-    {
-        mNumericFlags |= VariableLimits;
-    }
+    fields.Set(mMinimum, std::min(limit, second));
+    fields.Set(mMaximum, std::max(limit, second));
+    fields(mStep, mHighlightColour, mFlashDuration);
+    fields.Set(mIsInteger, fields.Value(u32(mIsInteger)) == 1);
+    const u32 decimals = fields.Value(mDecimals);
+    fields.Set(mDecimals, decimals < 6 ? decimals : mDecimals);
+    fields(mDecreaseChildId, mIncreaseChildId, mDisplayId);
+    fields.If(version >= 1, mVariable);
+    fields.If(version >= 2, mRepeat.mFirstDelay, mRepeat.mInterval);
+    fields.If(version >= 3, mNumericFlags);
+    fields.Set(mNumericFlags, version < 4 ? mNumericFlags | VariableLimits : mNumericFlags);
     // A variable's limits are not known before the page opens.
     const bool hasOwnLimits = !(mNumericFlags & VariableLimits && mVariable.IsBound());
-    mStep = hasOwnLimits && mStep > mMaximum - mMinimum ? 0 : mStep;
-}
-
-void Numeric::Write(Stream &stream) const
-{
-    ValueWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamF32(stream, mMaximum); // first: -2147483648 would mean no limit there
-    WriteStreamF32(stream, mMinimum);
-    WriteStreamF32(stream, mStep);
-    WriteVector4(stream, mHighlightColour);
-    WriteStreamF32(stream, mFlashDuration);
-    WriteStreamU32(stream, mIsInteger);
-    WriteStreamU32(stream, mDecimals);
-    WriteStreamU32(stream, mDecreaseChildId);
-    WriteStreamU32(stream, mIncreaseChildId);
-    WriteStreamU32(stream, mDisplayId);
-    mVariable.WriteVariableBinding(stream);
-    WriteStreamF32(stream, mRepeat.mFirstDelay);
-    WriteStreamF32(stream, mRepeat.mInterval);
-    WriteStreamU32(stream, mNumericFlags);
+    fields.Set(mStep, hasOwnLimits && mStep > mMaximum - mMinimum ? 0 : mStep);
 }
 }

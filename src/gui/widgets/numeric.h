@@ -25,8 +25,7 @@ public:
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
     bool KeepsBack() const override { return GetState() == kStateEditing && !(mNumericFlags & Direct); }
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     f32 GetValue() const { return mValue; }

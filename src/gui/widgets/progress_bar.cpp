@@ -171,47 +171,22 @@ void ProgressBar::CopyFrom(const GUIObject &source)
     }
 }
 
-void ProgressBar::Read(Stream &stream, u32 version)
+void ProgressBar::TransferFields(RecordFields &fields, u32 version) const
 {
-    ValueWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    const f32 maximum = ReadStreamF32(stream);
-    const f32 minimum = ReadStreamF32(stream);
-    const f32 increment = ReadStreamF32(stream);
+    ValueWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    const f32 maximum = fields.Value(mMaximum);
+    const f32 minimum = fields.Value(mMinimum);
+    const f32 increment = fields.Value(mIncrement);
     // Invalid limits, such as 0 for both, leave the defaults.
-    mMaximum = maximum > std::min(minimum, mMinimum) ? maximum : mMaximum;
-    mMinimum = minimum < mMaximum ? minimum : mMinimum;
-    mIncrement = increment <= mMaximum - mMinimum ? increment : mIncrement;
-    if (version >= 1)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-    if (version >= 2)
-    {
-        ReadCommandBinding(stream, mValueCommand);
-    }
-    for (FillPart &part : mParts)
-    {
-        part.mImageId = ReadStreamU32(stream);
-        part.mFill = static_cast<Fill>(ReadStreamU32(stream));
-        part.mOptions = ReadStreamU32(stream);
-    }
-}
-
-void ProgressBar::Write(Stream &stream) const
-{
-    ValueWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamF32(stream, mMaximum);
-    WriteStreamF32(stream, mMinimum);
-    WriteStreamF32(stream, mIncrement);
-    mVariable.WriteVariableBinding(stream);
-    WriteCommandBinding(stream, mValueCommand);
+    fields.Set(mMaximum, maximum > std::min(minimum, mMinimum) ? maximum : mMaximum);
+    fields.Set(mMinimum, minimum < mMaximum ? minimum : mMinimum);
+    fields.Set(mIncrement, increment <= mMaximum - mMinimum ? increment : mIncrement);
+    fields.If(version >= 1, mVariable);
+    fields.If(version >= 2, mValueCommand);
     for (const FillPart &part : mParts)
     {
-        WriteStreamU32(stream, part.mImageId);
-        WriteStreamU32(stream, static_cast<u32>(part.mFill));
-        WriteStreamU32(stream, part.mOptions);
+        fields(part.mImageId, part.mFill, part.mOptions);
     }
 }
 }

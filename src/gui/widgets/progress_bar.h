@@ -33,8 +33,7 @@ public:
     void Draw(u32 stateMask) override;
     void Update(f32 seconds) override;
     bool OnHide(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// The filled part, from 0 to 1.

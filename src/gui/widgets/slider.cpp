@@ -267,43 +267,23 @@ void Slider::CopyFrom(const GUIObject &source)
     }
 }
 
-/// Old records store the size of a step instead of the number of steps.
-static u32 ReadStepCount(Stream &stream, u32 version)
+static u32 ReadOldStepCount(Stream &stream)
 {
-    if (version >= 3)
-    {
-        return ReadStreamU32(stream);
-    }
     const f32 size = ReadStreamF32(stream);
     return size > 1e-6f ? static_cast<u32>(std::lround(1 / size)) : 0;
 }
 
-void Slider::Read(Stream &stream, u32 version)
+void Slider::TransferFields(RecordFields &fields, u32 version) const
 {
-    ValueWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    mTrackId = ReadStreamU32(stream);
+    ValueWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    fields(mTrackId);
     if (version == 0)
     {
         return;
     }
-    mStepCount = ReadStepCount(stream, version);
-    mSound = ReadStreamU32(stream);
-    mSliderFlags = ReadStreamU32(stream);
-    if (version >= 2)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-}
-
-void Slider::Write(Stream &stream) const
-{
-    ValueWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mTrackId);
-    WriteStreamU32(stream, mStepCount);
-    WriteStreamU32(stream, mSound);
-    WriteStreamU32(stream, mSliderFlags);
-    mVariable.WriteVariableBinding(stream);
+    version >= 3 ? fields(mStepCount) : fields.Set(mStepCount, ReadOldStepCount(fields.GetStream()));
+    fields(mSound, mSliderFlags);
+    fields.If(version >= 2, mVariable);
 }
 }

@@ -25,8 +25,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     bool KeepsBack() const override { return GetState() == kStateEditing && !(mSliderFlags & Direct); }
     bool OnHide(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
 
     /// From 0 to 1.

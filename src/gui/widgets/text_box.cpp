@@ -303,49 +303,31 @@ static constexpr bool TextBox::Options::*kEditOptions[] = {
     &TextBox::Options::mClearOnAccept,
 };
 
-void TextBox::Read(Stream &stream, u32 version)
+void TextBox::TransferFields(RecordFields &fields, u32 version) const
 {
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
-    SetDisplay(ReadStreamU32(stream));
-    const u32 length = version >= 1 ? ReadStreamU32(stream) : 0;
-    if (length > kMostLength || !ResizeTextBuffer(length))
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
+    const u32 display = fields.Value(mDisplayId);
+    const u32 length = version >= 1 ? fields.Value(GetMaxLength()) : 0;
+    if (fields.IsReading())
     {
-        stream.Fail("a text box is too long");
-    }
-    mOptions.mIsPassword = version >= 3 && ReadStreamBool(stream);
-    mOptions.mShowEmpty = version >= 4 && ReadStreamBool(stream);
-    if (version >= 2)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-    if (version >= 5)
-    {
-        ReadCommandBinding(stream, mCancelCommand);
-        ReadCommandBinding(stream, mAcceptCommand);
-        for (const auto option : kEditOptions)
+        fields.Edit(*this).SetDisplay(display);
+        if (length > kMostLength || !fields.Edit(*this).ResizeTextBuffer(length))
         {
-            mOptions.*option = ReadStreamBool(stream);
+            fields.Fail("a text box is too long");
         }
     }
-    mOptions.mReeditOnCancel = version >= 6 && ReadStreamBool(stream);
-}
-
-void TextBox::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mDisplayId);
-    WriteStreamU32(stream, GetMaxLength());
-    WriteStreamBool(stream, mOptions.mIsPassword);
-    WriteStreamBool(stream, mOptions.mShowEmpty);
-    mVariable.WriteVariableBinding(stream);
-    WriteCommandBinding(stream, mCancelCommand);
-    WriteCommandBinding(stream, mAcceptCommand);
-    for (const auto option : kEditOptions)
+    fields.If(version >= 3, mOptions.mIsPassword);
+    fields.If(version >= 4, mOptions.mShowEmpty);
+    fields.If(version >= 2, mVariable);
+    if (version >= 5)
     {
-        WriteStreamBool(stream, mOptions.*option);
+        fields(mCancelCommand, mAcceptCommand);
+        for (const auto option : kEditOptions)
+        {
+            fields(mOptions.*option);
+        }
     }
-    WriteStreamBool(stream, mOptions.mReeditOnCancel);
+    fields.If(version >= 6, mOptions.mReeditOnCancel);
 }
 }

@@ -254,71 +254,27 @@ void TextListBox::CopyFrom(const GUIObject &source)
     }
 }
 
-void TextListBox::ReadControls(Stream &stream, u32 version)
+void TextListBox::TransferFields(RecordFields &fields, u32 version) const
 {
-    if (version >= 4)
-    {
-        mControls.mUpArrowId = ReadStreamU32(stream);
-        mControls.mDownArrowId = ReadStreamU32(stream);
-        mControls.mHighlightColour = ReadVector4(stream);
-        mControls.mFlashDuration = ReadStreamF32(stream);
-    }
-    if (version >= 5)
-    {
-        mRepeat.mFirstDelay = ReadStreamF32(stream);
-        mRepeat.mInterval = ReadStreamF32(stream);
-    }
-}
-
-void TextListBox::Read(Stream &stream, u32 version)
-{
-    GUIWidget::Read(stream, version);
-    ReadChildObjects(stream, *this);
+    GUIWidget::TransferFields(fields, version);
+    TransferChildren(fields, *this);
     if (version < 10)
     {
-        SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + ReadVector2(stream)});
+        const Vector2 size = fields.Value(Vector2());
+        fields.Edit(*this).SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + size});
     }
-    mRowCapacity = ReadItemCount(stream);
-    mVisibleRows = std::max(ReadItemCount(stream), 1u);
-    ReadStreamString(stream, mFontName);
-    mTextScale = version >= 7 ? ReadStreamF32(stream) : mTextScale;
-    mRowTextFlags = version >= 1 ? ReadStreamU32(stream) : mRowTextFlags;
-    if (version >= 2)
-    {
-        ReadGUIInputBindingTable(stream, mInputBindings);
-    }
-    if (version >= 3)
-    {
-        ReadCommandBinding(stream, mPopulateCommand);
-    }
-    ReadControls(stream, version);
-    mRowTickerSpeed = version >= 6 ? ReadStreamF32(stream) : mRowTickerSpeed;
-    if (version >= 8)
-    {
-        mVariable.ReadVariableBinding(stream);
-    }
-    mControls.mScrollbarId = version >= 9 ? ReadStreamU32(stream) : 0;
-}
-
-void TextListBox::Write(Stream &stream) const
-{
-    GUIWidget::Write(stream);
-    WriteChildObjects(stream, *this);
-    WriteStreamU32(stream, mRowCapacity);
-    WriteStreamU32(stream, mVisibleRows);
-    WriteStreamString(stream, mFontName.GetText());
-    WriteStreamF32(stream, mTextScale);
-    WriteStreamU32(stream, mRowTextFlags);
-    WriteGUIInputBindingTable(stream, mInputBindings);
-    WriteCommandBinding(stream, mPopulateCommand);
-    WriteStreamU32(stream, mControls.mUpArrowId);
-    WriteStreamU32(stream, mControls.mDownArrowId);
-    WriteVector4(stream, mControls.mHighlightColour);
-    WriteStreamF32(stream, mControls.mFlashDuration);
-    WriteStreamF32(stream, mRepeat.mFirstDelay);
-    WriteStreamF32(stream, mRepeat.mInterval);
-    WriteStreamF32(stream, mRowTickerSpeed);
-    mVariable.WriteVariableBinding(stream);
-    WriteStreamU32(stream, mControls.mScrollbarId);
+    TransferItemCount(fields, mRowCapacity);
+    TransferItemCount(fields, mVisibleRows, 1);
+    fields(mFontName);
+    fields.If(version >= 7, mTextScale);
+    fields.If(version >= 1, mRowTextFlags);
+    fields.If(version >= 2, mInputBindings);
+    fields.If(version >= 3, mPopulateCommand);
+    fields.If(version >= 4, mControls.mUpArrowId, mControls.mDownArrowId);
+    fields.If(version >= 4, mControls.mHighlightColour, mControls.mFlashDuration);
+    fields.If(version >= 5, mRepeat.mFirstDelay, mRepeat.mInterval);
+    fields.If(version >= 6, mRowTickerSpeed);
+    fields.If(version >= 8, mVariable);
+    fields.If(version >= 9, mControls.mScrollbarId);
 }
 }

@@ -17,8 +17,7 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     bool OnShow(const GUIEvent &event) override;
     bool OnValueReport(const GUIEvent &event) override;
-    void Read(Stream &stream, u32 version) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, u32 version) const override;
     void CopyFrom(const GUIObject &source) override;
     void SelectItem(i32 index) override;
 
@@ -51,7 +50,6 @@ private:
     void SetSelection(i32 index);
     bool StepSelection(const GUIInput &input, u32 step);
     u32 UsePointer(const GUIInput &input);
-    void ReadControls(Stream &stream, u32 version);
 
     SmoothScroll mScroll;
     f32 mPulseTime = 0;               // seconds with the focus

@@ -1,8 +1,7 @@
 #include "render/environment/environment_sets.h"
 
 #include "audio/mixer/mixer_states.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "render/environment/weather.h"
 
@@ -13,31 +12,16 @@ namespace Kovra
 {
 static constexpr u32 kNewestVersion = 1;
 
-static bool ReadVersion(Stream &stream)
-{
-    return ReadStreamU32(stream) <= kNewestVersion;
-}
-
-bool EnvironmentParameterSet::Read(Stream &stream)
-{
-    if ((HasOwnVersion() && !ReadVersion(stream)) || !ReadVersion(stream) || ReadStreamU32(stream) != mKind)
-    {
-        return false;
-    }
-    mFlags = ReadStreamU32(stream);
-    return ReadContent(stream) && !stream.HasFailed();
-}
-
-void EnvironmentParameterSet::Write(Stream &stream) const
+void EnvironmentParameterSet::TransferFields(RecordFields &fields) const
 {
     if (HasOwnVersion())
     {
-        WriteStreamU32(stream, kNewestVersion);
+        fields.Version(kNewestVersion);
     }
-    WriteStreamU32(stream, kNewestVersion);
-    WriteStreamU32(stream, mKind);
-    WriteStreamU32(stream, mFlags);
-    WriteContent(stream);
+    fields.Version(kNewestVersion);
+    fields.Expect(mKind);
+    fields(mFlags);
+    TransferContent(fields);
 }
 
 // Weather
@@ -48,15 +32,9 @@ void WeatherPresetSet::Apply(f32 weight, ViewTuningBlock &) const
     SetWeatherIntensity(mPreset ? weight : 0);
 }
 
-bool WeatherPresetSet::ReadContent(Stream &stream)
+void WeatherPresetSet::TransferContent(RecordFields &fields) const
 {
-    mPreset = ReadStreamU32(stream);
-    return true;
-}
-
-void WeatherPresetSet::WriteContent(Stream &stream) const
-{
-    WriteStreamU32(stream, mPreset);
+    fields(mPreset);
 }
 
 void ClearWeatherSet::Apply(f32 weight, ViewTuningBlock &) const
@@ -74,15 +52,9 @@ void EffectSwitchSet::Apply(f32 weight, ViewTuningBlock &) const
     SwitchPfxEffect(mEffect, weight > 0);
 }
 
-bool EffectSwitchSet::ReadContent(Stream &stream)
+void EffectSwitchSet::TransferContent(RecordFields &fields) const
 {
-    mEffect = ReadStreamU32(stream);
-    return true;
-}
-
-void EffectSwitchSet::WriteContent(Stream &stream) const
-{
-    WriteStreamU32(stream, mEffect);
+    fields(mEffect);
 }
 
 void MixerPresetSet::Apply(f32 weight, ViewTuningBlock &) const
@@ -93,22 +65,10 @@ void MixerPresetSet::Apply(f32 weight, ViewTuningBlock &) const
     }
 }
 
-bool MixerPresetSet::ReadContent(Stream &stream)
+void MixerPresetSet::TransferContent(RecordFields &fields) const
 {
-    if (!ReadVersion(stream))
-    {
-        return false;
-    }
-    mPreset = ReadStreamU32(stream);
-    mLevel = ReadStreamFiniteF32(stream);
-    return true;
-}
-
-void MixerPresetSet::WriteContent(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestVersion);
-    WriteStreamU32(stream, mPreset);
-    WriteStreamF32(stream, mLevel);
+    fields.Version(kNewestVersion);
+    fields(mPreset, mLevel);
 }
 
 // The picture
@@ -118,49 +78,24 @@ void FogSet::Apply(f32 weight, ViewTuningBlock &) const
     LerpFogSettings(gCurrentFog, mFog, weight);
 }
 
+void FogSet::TransferContent(RecordFields &fields) const
+{
+    fields.With(ReadFogSettings, WriteFogSettings, mFog);
+}
+
 void ViewTuningSet::Apply(f32 weight, ViewTuningBlock &tuning) const
 {
     BlendViewTuning(tuning, mTuning, weight);
 }
 
-/// The order of the stored values, with how they are stored.
-template <class Tuning, class VisitNumber, class VisitSwitch>
-static void VisitTuning(Tuning &tuning, VisitNumber &&number, VisitSwitch &&flag)
-{
-    number(tuning.mKeyValue);
-    number(tuning.mWhitePoint);
-    number(tuning.mBlackLevel);
-    flag(tuning.mDynamicExposure);
-    number(tuning.mAdaptationRate);
-    number(tuning.mMinLuminance);
-    number(tuning.mMaxLuminance);
-    number(tuning.mFixedLuminance);
-    flag(tuning.mBloomEnabled);
-    number(tuning.mBloomParam0);
-    number(tuning.mBloomIntensity);
-    number(tuning.mBloomParam2);
-}
-
-bool ViewTuningSet::ReadContent(Stream &stream)
+void ViewTuningSet::TransferContent(RecordFields &fields) const
 {
     constexpr u32 kMostPasses = 16;
-    VisitTuning(
-        mTuning,
-        [&](f32 &value) { value = ReadStreamFiniteF32(stream); },
-        [&](bool &value) { value = ReadStreamBool(stream); });
-    mTuning.mBloomPasses = std::min(ReadStreamU32(stream), kMostPasses);
-    mTuning.mBloomParam1 = ReadStreamFiniteF32(stream);
-    return true;
-}
-
-void ViewTuningSet::WriteContent(Stream &stream) const
-{
-    VisitTuning(
-        mTuning,
-        [&](f32 value) { WriteStreamF32(stream, value); },
-        [&](bool value) { WriteStreamBool(stream, value); });
-    WriteStreamU32(stream, mTuning.mBloomPasses);
-    WriteStreamF32(stream, mTuning.mBloomParam1);
+    fields(mTuning.mKeyValue, mTuning.mWhitePoint, mTuning.mBlackLevel, mTuning.mDynamicExposure);
+    fields(mTuning.mAdaptationRate, mTuning.mMinLuminance, mTuning.mMaxLuminance, mTuning.mFixedLuminance);
+    fields(mTuning.mBloomEnabled, mTuning.mBloomParam0, mTuning.mBloomIntensity, mTuning.mBloomParam2);
+    fields(mTuning.mBloomPasses, mTuning.mBloomParam1);
+    fields.Set(mTuning.mBloomPasses, std::min(mTuning.mBloomPasses, kMostPasses));
 }
 
 /// Values that count only while a switch is on: they come from nothing and go to nothing where one side has it off.
@@ -251,57 +186,27 @@ void EnvironmentEffectSet::ClearEnvironmentParameterSets()
     mSets.ClearBuffer();
 }
 
-bool EnvironmentEffectSet::ReadEnvironmentParameterSets(Stream &stream)
+void EnvironmentEffectSet::TransferFields(RecordFields &fields) const
 {
-    constexpr u32 kNewestForm = 2;
-    ClearEnvironmentParameterSets();
-    const u32 version = ReadStreamU32(stream);
-    if (version > kNewestForm)
+    const u32 version = fields.Version(2);
+    fields(mFadeInTime, mFadeOutTime, mPriority);
+    if (fields.IsReading())
     {
-        return false;
+        fields.Edit(*this).ClearEnvironmentParameterSets();
     }
-    mFadeInTime = ReadStreamFiniteF32(stream);
-    mFadeOutTime = ReadStreamFiniteF32(stream);
-    mPriority = static_cast<i32>(ReadStreamU32(stream));
-    const u32 count = ReadStreamCount(stream, sizeof(u32));
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        EnvironmentParameterSet *set = CreateEnvironmentParameterSet(ReadStreamU32(stream));
-        AddEnvironmentParameterSet(set);
-        if (set && !set->Read(stream))
-        {
-            return false;
-        }
-    }
-    if (version == 1)
-    {
-        ReadStreamU32(stream);
-    }
-    else if (version > 1)
-    {
-        mBlendVolume.Read(stream);
-    }
-    mFullVolume.Read(stream);
-    return !stream.HasFailed();
-}
-
-void EnvironmentEffectSet::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamF32(stream, mFadeInTime);
-    WriteStreamF32(stream, mFadeOutTime);
-    WriteStreamU32(stream, static_cast<u32>(mPriority));
-    WriteStreamU32(stream, mSets.GetCount());
-    for (const EnvironmentParameterSet *set : mSets)
-    {
-        WriteStreamU32(stream, set ? set->GetKind() : 0u);
-        if (set)
-        {
-            set->Write(stream);
-        }
-    }
-    mBlendVolume.Write(stream);
-    mFullVolume.Write(stream);
+    fields.List(mSets,
+                [&](EnvironmentParameterSet *const &set)
+                {
+                    const u32 kind = fields.Value(set ? u32(set->GetKind()) : 0u);
+                    if (fields.IsReading())
+                    {
+                        fields.Edit(set) = CreateEnvironmentParameterSet(kind);
+                    }
+                    set ? fields(*set) : void();
+                });
+    fields.Unused(version == 1 ? 4 : 0);
+    fields.If(version > 1, mBlendVolume);
+    fields(mFullVolume);
 }
 
 /// Returns the place in the shape's own space.

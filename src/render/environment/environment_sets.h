@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+class RecordFields;
+
 /// One setting of a zone.
 class EnvironmentParameterSet
 {
@@ -30,9 +32,7 @@ public:
     EnvironmentParameterSet &operator=(const EnvironmentParameterSet &) = delete;
 
     Kind GetKind() const { return mKind; }
-    /// Returns false for data of another version.
-    [[nodiscard]] bool Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     /// Called in each frame, from the weakest zone to the strongest. weight: 0 to 1. Fog settings change gCurrentFog.
     virtual void Apply(f32 weight, ViewTuningBlock &tuning) const = 0;
@@ -45,8 +45,7 @@ protected:
 private:
     /// Returns true if a version of the whole record precedes that of the common part.
     bool HasOwnVersion() const { return mKind != ClearWeather; }
-    virtual bool ReadContent(Stream &) { return true; }
-    virtual void WriteContent(Stream &) const {}
+    virtual void TransferContent(RecordFields &) const {}
 
     Kind mKind;
 };
@@ -61,8 +60,7 @@ public:
     NameHash mPreset = 0; // 0: none
 
 private:
-    bool ReadContent(Stream &stream) override;
-    void WriteContent(Stream &stream) const override;
+    void TransferContent(RecordFields &fields) const override;
 };
 
 /// Keeps the weather out.
@@ -83,8 +81,7 @@ public:
     EntityId mEffect = kNoEntity;
 
 private:
-    bool ReadContent(Stream &stream) override;
-    void WriteContent(Stream &stream) const override;
+    void TransferContent(RecordFields &fields) const override;
 };
 
 class MixerPresetSet final : public EnvironmentParameterSet
@@ -97,8 +94,7 @@ public:
     f32 mLevel = 0; // with 0 it stays silent
 
 private:
-    bool ReadContent(Stream &stream) override;
-    void WriteContent(Stream &stream) const override;
+    void TransferContent(RecordFields &fields) const override;
 };
 
 class FogSet final : public EnvironmentParameterSet
@@ -110,8 +106,7 @@ public:
     FogSettings mFog;
 
 private:
-    bool ReadContent(Stream &stream) override { return ReadFogSettings(mFog, stream); }
-    void WriteContent(Stream &stream) const override { WriteFogSettings(mFog, stream); }
+    void TransferContent(RecordFields &fields) const override;
 };
 
 /// Exposure and bloom.
@@ -124,8 +119,7 @@ public:
     ViewTuningBlock mTuning; // the metered part of the picture isn't stored and doesn't count
 
 private:
-    bool ReadContent(Stream &stream) override;
-    void WriteContent(Stream &stream) const override;
+    void TransferContent(RecordFields &fields) const override;
 };
 
 /// Blends `tuning` towards `other`; t = 1 makes them equal.
@@ -145,8 +139,7 @@ struct EnvironmentEffectSet
     /// Takes ownership. Accepts null.
     void AddEnvironmentParameterSet(EnvironmentParameterSet *set);
     void ClearEnvironmentParameterSets();
-    bool ReadEnvironmentParameterSets(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     f32 mFadeInTime = 0; // seconds; 0: at once
     f32 mFadeOutTime = 0;

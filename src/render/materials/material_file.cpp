@@ -1,7 +1,7 @@
 #include "render/materials/material_file.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "render/core/render_lock.h"
 #include "render/materials/material_drawing.h"
 #include "render/materials/material_table.h"
@@ -20,34 +20,6 @@ constexpr u32 kChunkType = ChunkCode("MARE");
 constexpr u32 kOldestVersion = 8;
 constexpr u32 kChunkVersion = 29;
 constexpr u32 kRowsVersion = 2;
-
-/// Reads or writes words, so that one list of fields is enough for both.
-struct WordStream
-{
-    template <class... Values>
-    void operator()(Values &...values)
-    {
-        static_assert(((sizeof(Values) % 4 == 0) && ...));
-        (Transfer(&values, sizeof(Values)), ...);
-    }
-
-    void Transfer(void *value, u32 size)
-    {
-        mIsWriting ? WriteStreamBytes(mStream, size, value) : void(ReadStreamBytes(mStream, size, value));
-    }
-
-    /// Skips words that have no meaning for the game.
-    void Skip(u32 words)
-    {
-        for (u32 word = 0; words > 0; --words)
-        {
-            Transfer(&word, 4);
-        }
-    }
-
-    Stream &mStream;
-    bool mIsWriting = false;
-};
 
 struct PendingMaterial
 {
@@ -78,103 +50,88 @@ static void ReadOldFlags(Stream &stream, u32 version, MaterialRecord &material)
     material.mVisibility = isHidden ? MaterialVisibility::Hidden : MaterialVisibility::Full;
 }
 
-static void TransferKeys(WordStream &words, u32 version, MaterialRecord &material, u32 first, u32 count)
+static void TransferKeys(RecordFields &fields, u32 version, const MaterialRecord &material, u32 first, u32 count)
 {
     for (u32 texture = first; texture < first + count; ++texture)
     {
-        words(material.mTextureKeys[texture]);
-        words.Skip(version < 10 ? 1 : 0);
+        fields(material.mTextureKeys[texture]);
+        fields.Unused(version < 10 ? 4 : 0);
     }
 }
 
-static void TransferWater(WordStream &words, u32 version, MaterialRecord &material)
+static void TransferWater(RecordFields &fields, u32 version, const MaterialRecord &material)
 {
-    WaterSurface &water = material.mWater;
-    u32 kind = material.mIsWater;
-    words(kind, water.mReflectionColour, water.mRefractionColour, water.mFogColour, water.mFogScale);
-    material.mIsWater = kind == 1;
-    words(water.mScroll1, water.mScroll2, water.mRippleScale);
-    if (version >= 13)
-    {
-        words(water.mDistortionScale);
-    }
-    words(water.mDepth, water.mWavesX, water.mWavesZ);
+    const WaterSurface &water = material.mWater;
+    fields.Set(material.mIsWater, fields.Value(u32(material.mIsWater)) == 1);
+    fields(water.mReflectionColour, water.mRefractionColour, water.mFogColour, water.mFogScale);
+    fields(water.mScroll1, water.mScroll2, water.mRippleScale);
+    fields.If(version >= 13, water.mDistortionScale);
+    fields(water.mDepth, water.mWavesX, water.mWavesZ);
 }
 
 /// Transfers the fields that were added after version 14.
-static void TransferLaterFields(WordStream &words, u32 version, MaterialRecord &material)
+static void TransferLaterFields(RecordFields &fields, u32 version, const MaterialRecord &material)
 {
     if (version >= 15)
     {
-        words.Skip(version < 27 ? 2 : 1);
+        fields.Unused(version < 27 ? 8 : 4);
     }
     if (version >= 22)
     {
-        words(material.mShaderKey);
+        fields(material.mShaderKey);
     }
     else if (version >= 19)
     {
-        u32 key = 0;
-        words(key);
-        material.mShaderKey = 0x80000000ull << 32 | key;
+        fields.Set(material.mShaderKey, 0x80000000ull << 32 | fields.Value(0u));
     }
-    if (version >= 20)
-    {
-        words(material.mRefractivity);
-    }
+    fields.If(version >= 20, material.mRefractivity);
     if (version >= 21)
     {
-        words.Skip((version < 23 ? 4 : 0) + (version < 25 ? 5 : 4) + (version >= 28 ? 2 : 0));
+        fields.Unused((version < 23 ? 16 : 0) + (version < 25 ? 20 : 16) + (version >= 28 ? 8 : 0));
     }
     if (version >= 23)
     {
-        words(material.mAlbedoModifier);
-        words.Skip(1);
+        fields(material.mAlbedoModifier);
+        fields.Unused(4);
     }
-    if (version >= 26)
-    {
-        words(material.mPrelightStrength);
-    }
+    fields.If(version >= 26, material.mPrelightStrength);
 }
 
 /// Transfers everything but the hash and the word behind it.
-static void TransferMaterial(WordStream &words, u32 version, MaterialRecord &material)
+static void TransferMaterial(RecordFields &fields, u32 version, const MaterialRecord &material)
 {
-    TransferKeys(words, version, material, 0, 5);
-    words.Skip(version < 24 ? 6 : 0);
-    words(material.mTextureAnimation);
-    words.Skip(version < 10 ? 1 : 0);
-    words(material.mBlend);
-    TransferKeys(words, version, material, 5, 1);
-    words(material.mGlowStrength, material.mGlowColour, material.mGlowColourShare);
-    TransferWater(words, version, material);
-    words(material.mPhysicalClass);
-    TransferKeys(words, version, material, 6, 1);
-    words(material.mReflectivity);
+    TransferKeys(fields, version, material, 0, 5);
+    fields.Unused(version < 24 ? 24 : 0);
+    fields(material.mTextureAnimation);
+    fields.Unused(version < 10 ? 4 : 0);
+    fields(material.mBlend);
+    TransferKeys(fields, version, material, 5, 1);
+    fields(material.mGlowStrength, material.mGlowColour, material.mGlowColourShare);
+    TransferWater(fields, version, material);
+    fields(material.mPhysicalClass);
+    TransferKeys(fields, version, material, 6, 1);
+    fields(material.mReflectivity);
     if (version >= 9)
     {
-        TransferKeys(words, version, material, 7, 1);
-        words(material.mParallaxScale);
+        TransferKeys(fields, version, material, 7, 1);
+        fields(material.mParallaxScale);
     }
     if (version >= 16)
     {
-        TransferKeys(words, version, material, 8, 2);
-        words(material.mAlbedoDetailUVScale, material.mAlbedoDetailScale);
-        words(material.mNormalDetailUVScale, material.mNormalDetailScale);
+        TransferKeys(fields, version, material, 8, 2);
+        fields(material.mAlbedoDetailUVScale, material.mAlbedoDetailScale);
+        fields(material.mNormalDetailUVScale, material.mNormalDetailScale);
     }
-    if (version >= 18)
-    {
-        words(material.mClass);
-    }
+    fields.If(version >= 18, material.mClass);
     if (version >= 17)
     {
-        words(material.mFlags, material.mVisibility);
+        fields(material.mFlags, material.mVisibility);
     }
     else
     {
-        ReadOldFlags(words.mStream, version, material);
+        ReadOldFlags(fields.GetStream(), version, fields.Edit(material));
     }
-    TransferLaterFields(words, version, material);
+    TransferLaterFields(fields, version, material);
 }
 
 static void ResolveMaterialTextures(MaterialRecord &material)
@@ -215,15 +172,15 @@ bool ReadMaterialChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    WordStream words = {stream};
+    RecordFields fields(stream, true);
     DynamicArray<PendingMaterial> sharing; // after those whose rows they share
     u32 nextRow = GetNextLookupRow();
     for (u32 count = ReadStreamCount(stream, 216); count > 0; --count)
     {
         PendingMaterial material;
         u32 rowWord = 0; // before version 29 the row itself, then a material that has the same
-        words(material.mRecord.mHash, rowWord);
-        TransferMaterial(words, version, material.mRecord);
+        fields(material.mRecord.mHash, rowWord);
+        TransferMaterial(fields, version, material.mRecord);
         if (stream.HasFailed())
         {
             break;
@@ -251,12 +208,12 @@ void WriteMaterialChunk(Stream &stream, Span<const MaterialRecord> materials)
 {
     BeginChunk(stream, kChunkType, kChunkVersion, 0);
     WriteStreamU32(stream, materials.mCount);
-    WordStream words = {stream, true};
-    for (MaterialRecord material : materials)
+    RecordFields fields(stream, false);
+    for (const MaterialRecord &material : materials)
     {
-        words(material.mHash);
-        words.Skip(1);
-        TransferMaterial(words, kChunkVersion, material);
+        fields(material.mHash);
+        fields.Unused(4);
+        TransferMaterial(fields, kChunkVersion, material);
     }
     EndChunk(stream);
 }

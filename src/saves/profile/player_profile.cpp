@@ -1,6 +1,6 @@
 #include "saves/profile/player_profile.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "saves/users/local_user.h"
 
 #include <algorithm>
@@ -50,47 +50,128 @@ LobbyFilterSettings::LobbyFilterSettings()
     std::fill(std::begin(mSwitches), std::end(mSwitches), true);
 }
 
-// Writing
-
-template <u32 N>
-static void WriteFlags(Stream &stream, const bool (&flags)[N], u32 count = N)
+static void TransferFields(RecordFields &fields, const DifficultyChoice &choice)
 {
+    fields(choice.mPreset, choice.mAi, choice.mWeapons, choice.mTactics);
+}
+
+static void TransferFlagList(RecordFields &fields, const PlayerProfile &profile)
+{
+    const u32 count = fields.Count(profile.mFlagCount);
+    fields.Set(profile.mFlagCount, std::min<u32>(count, std::size(profile.mFlags)));
     for (u32 i = 0; i < count; ++i)
     {
-        WriteStreamBool(stream, flags[i]);
+        i < profile.mFlagCount ? fields(profile.mFlags[i]) : fields.Unused(1);
     }
 }
 
-template <u32 N>
-static void WriteWords(Stream &stream, const u32 (&words)[N])
+static void TransferLoadout(RecordFields &fields, u32 version, const PlayerProfile &profile)
 {
-    for (const u32 word : words)
+    constexpr u32 kFirstKept = 37, kStoredSize = 5; // what older versions have isn't used
+    const auto &things = profile.mLoadout.mThings;
+    fields.If(version >= 36, profile.mHasLoadout);
+    if (version >= 35 && profile.mHasLoadout)
     {
-        WriteStreamU32(stream, word);
-    }
-}
-
-static void WriteDifficulty(Stream &stream, const DifficultyChoice &choice)
-{
-    WriteWords(stream, {choice.mPreset, choice.mAi, choice.mWeapons, choice.mTactics});
-}
-
-static void WriteLoadout(Stream &stream, const PlayerProfile &profile)
-{
-    WriteStreamBool(stream, profile.mHasLoadout);
-    if (profile.mHasLoadout)
-    {
-        const auto &things = profile.mLoadout.mThings;
+        fields(profile.mLoadout.mWeapons);
         const auto *end =
             std::find_if(std::begin(things), std::end(things), [](const LoadoutItem &item) { return item.mItem == 0; });
-        WriteWords(stream, profile.mLoadout.mWeapons);
-        WriteStreamU32(stream, static_cast<u32>(end - things));
-        for (const auto *item = things; item != end; ++item)
+        const u32 count = fields.Count(static_cast<u32>(end - things), kStoredSize);
+        for (u32 i = 0; i < std::max<u32>(count, std::size(things)); ++i)
         {
-            WriteStreamU32(stream, item->mItem);
-            WriteStreamU8(stream, item->mCount);
+            i >= std::size(things) ? fields.Unused(kStoredSize)
+            : i < count            ? fields(things[i].mItem, things[i].mCount)
+                                   : fields.Set(things[i], {});
         }
     }
+    if (version < kFirstKept)
+    {
+        fields.Set(profile.mHasLoadout, false);
+        fields.Set(profile.mLoadout, {});
+    }
+}
+
+/// New switches and rules are added at the end, so older files may have fewer. Ignores files with more.
+static void TransferFields(RecordFields &fields, const LobbyFilterSettings &filter)
+{
+    constexpr u32 kFirstWithCounts = 4;
+    constexpr u32 kSwitches[] = {10, 10, 10, 15};
+    constexpr u32 kRules[] = {15, 17, 18, 22};
+    const u32 version = fields.Value(kFilterVersion);
+    if (version > kFilterVersion)
+    {
+        return;
+    }
+    fields.Set(filter, {});
+    const u32 switches =
+        version >= kFirstWithCounts ? fields.Count(LobbyFilterSettings::kSwitchCount) : kSwitches[version];
+    const bool hasSwitches = version >= kFirstWithCounts && switches <= LobbyFilterSettings::kSwitchCount;
+    for (u32 i = 0; i < switches; ++i)
+    {
+        hasSwitches ? fields(filter.mSwitches[i]) : fields.Unused(1);
+    }
+    const u32 rules = version >= kFirstWithCounts ? fields.Count(LobbyFilterSettings::kRuleCount, 4) : kRules[version];
+    const bool hasRules = version >= kFirstWithCounts && rules <= LobbyFilterSettings::kRuleCount;
+    for (u32 i = 0; i < rules; ++i)
+    {
+        hasRules ? fields(filter.mRules[i]) : fields.Unused(4);
+        hasRules ? fields.Set(filter.mRules[i], std::min(filter.mRules[i], 2u)) : void();
+    }
+    hasSwitches &&hasRules ? void() : fields.Set(filter, {});
+}
+
+static void TransferBody(RecordFields &fields, u32 version, const PlayerProfile &profile)
+{
+    const auto since = [&](u32 first, const auto &...added) { fields.If(version >= first, added...); };
+    const auto unused = [&](u32 from, u32 until, u32 size)
+    { fields.Unused(version >= from && version <= until ? size : 0); };
+    if (version >= 20)
+    {
+        TransferFlagList(fields, profile);
+    }
+    since(40, profile.mLastFlag);
+    since(19, profile.mListFlag);
+    for (const StoredOption &option : kOptions)
+    {
+        since(option.mFirstVersion, profile.mOptions.*option.mOption);
+    }
+    const u32 bottles = version >= 47 ? std::size(profile.mFoundBottles) : version >= 14 ? 20 : 0;
+    for (u32 i = 0; i < bottles; ++i)
+    {
+        fields(profile.mFoundBottles[i]);
+    }
+    const u32 gold = version >= 47 ? std::size(profile.mFoundGold) : version >= 28 ? 25 : 0;
+    for (u32 i = 0; i < gold; ++i)
+    {
+        fields(profile.mFoundGold[i]);
+    }
+    for (u32 i = 0; i < std::size(kProgress); ++i)
+    {
+        since(kProgressVersions[i], profile.mProgress.*kProgress[i]);
+    }
+    since(18, profile.mProgress.mContinuedMission, profile.mProgress.mUnused);
+    since(17, profile.mMissionDifficulty, profile.mDifficultyTogether);
+    since(46, profile.mSpawnerPlayers);
+    fields.Set(profile.mSpawnerPlayers,
+               static_cast<i32>(std::clamp(static_cast<u32>(profile.mSpawnerPlayers), 1u, 4u)));
+    unused(21, 24, 8);
+    unused(23, 43, 11);
+    since(44, profile.mChaptersTogether, profile.mChaptersTogetherElite);
+    since(24, profile.mExtraFlags);
+    since(26, profile.mNewWeapons);
+    since(30, profile.mFoundWeapons);
+    unused(27, 43, 44);
+    since(44, profile.mBestScores);
+    since(33, profile.mDifficulty);
+    since(39, profile.mBulletCamFrequency);
+    fields.Set(profile.mBulletCamFrequency, profile.mBulletCamFrequency + (version < 45)); // "never" came later
+    TransferLoadout(fields, version, profile);
+    for (const SavedDifficulty *game : {&profile.mCheckpointDifficulty, &profile.mNextDifficulty})
+    {
+        since(48, game->mChoice);
+        const u32 players = version >= 48 ? fields.Value(static_cast<u32>(game->mSpawnerPlayers)) : 0;
+        fields.Set(game->mSpawnerPlayers, static_cast<i32>(std::min(players, 4u)));
+    }
+    version >= 38 ? fields(profile.mServerFilter) : fields.Set(profile.mServerFilter, {});
 }
 
 void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
@@ -98,250 +179,8 @@ void WriteProfileBody(const PlayerProfile &profile, Stream &stream)
     const u64 owner = GetUserId();
     WriteStreamU32(stream, kVersion);
     WriteStreamBytes(stream, sizeof owner, &owner);
-    WriteStreamU32(stream, profile.mFlagCount);
-    WriteFlags(stream, profile.mFlags, profile.mFlagCount);
-    WriteStreamBool(stream, profile.mLastFlag);
-    WriteStreamBool(stream, profile.mListFlag);
-    for (const StoredOption &option : kOptions)
-    {
-        WriteStreamBool(stream, profile.mOptions.*option.mOption);
-    }
-    WriteFlags(stream, profile.mFoundBottles);
-    WriteFlags(stream, profile.mFoundGold);
-    for (const auto value : kProgress)
-    {
-        WriteStreamU32(stream, profile.mProgress.*value);
-    }
-    WriteStreamU32(stream, profile.mProgress.mContinuedMission);
-    WriteWords(stream, profile.mProgress.mUnused);
-    WriteDifficulty(stream, profile.mMissionDifficulty);
-    WriteDifficulty(stream, profile.mDifficultyTogether);
-    WriteStreamI32(stream, profile.mSpawnerPlayers);
-    WriteFlags(stream, profile.mChaptersTogether);
-    WriteFlags(stream, profile.mChaptersTogetherElite);
-    WriteFlags(stream, profile.mExtraFlags);
-    WriteWords(stream, profile.mNewWeapons);
-    WriteWords(stream, profile.mFoundWeapons);
-    WriteWords(stream, profile.mBestScores);
-    WriteDifficulty(stream, profile.mDifficulty);
-    WriteStreamU32(stream, profile.mBulletCamFrequency);
-    WriteLoadout(stream, profile);
-    for (const SavedDifficulty &game : {profile.mCheckpointDifficulty, profile.mNextDifficulty})
-    {
-        WriteDifficulty(stream, game.mChoice);
-        WriteStreamI32(stream, game.mSpawnerPlayers);
-    }
-
-    WriteStreamU32(stream, kFilterVersion);
-    WriteStreamU32(stream, LobbyFilterSettings::kSwitchCount);
-    WriteFlags(stream, profile.mServerFilter.mSwitches);
-    WriteStreamU32(stream, LobbyFilterSettings::kRuleCount);
-    WriteWords(stream, profile.mServerFilter.mRules);
-}
-
-// Reading
-
-namespace
-{
-/// Reads only what the version has.
-class BodyReader
-{
-public:
-    BodyReader(Stream &stream, u32 version) : mStream(stream), mVersion(version) {}
-
-    bool Has(u32 from, u32 until = kVersion) const { return mVersion >= from && mVersion <= until; }
-
-    void Read(u32 from, u32 &outWord)
-    {
-        if (Has(from))
-        {
-            outWord = ReadStreamU32(mStream);
-        }
-    }
-
-    void Read(u32 from, bool &outFlag)
-    {
-        if (Has(from))
-        {
-            outFlag = ReadStreamBool(mStream);
-        }
-    }
-
-    template <class T, u32 N>
-    void Read(u32 from, T (&outValues)[N])
-    {
-        for (T &value : outValues)
-        {
-            Read(from, value);
-        }
-    }
-
-    void Read(u32 from, DifficultyChoice &outChoice)
-    {
-        for (u32 *word : {&outChoice.mPreset, &outChoice.mAi, &outChoice.mWeapons, &outChoice.mTactics})
-        {
-            Read(from, *word);
-        }
-    }
-
-    /// The first of the flags only, as long as there were fewer.
-    void ReadFirst(u32 from, u32 until, bool *flags, u32 count)
-    {
-        for (u32 i = 0; i < count && Has(from, until); ++i)
-        {
-            flags[i] = ReadStreamBool(mStream);
-        }
-    }
-
-    void Skip(u32 from, u32 until, u32 size)
-    {
-        if (Has(from, until))
-        {
-            SkipStreamBytes(mStream, size);
-        }
-    }
-
-private:
-    Stream &mStream;
-    u32 mVersion;
-};
-}
-
-static void ReadFlagList(Stream &stream, PlayerProfile &profile)
-{
-    const u32 count = ReadStreamCount(stream, 1);
-    profile.mFlagCount = std::min<u32>(count, std::size(profile.mFlags));
-    for (u32 i = 0; i < count; ++i)
-    {
-        const bool flag = ReadStreamBool(stream);
-        if (i < profile.mFlagCount)
-        {
-            profile.mFlags[i] = flag;
-        }
-    }
-}
-
-static void ReadLoadoutThings(Stream &stream, Loadout &loadout)
-{
-    constexpr u32 kStoredSize = 5;
-    const u32 count = ReadStreamCount(stream, kStoredSize);
-    std::fill(std::begin(loadout.mThings), std::end(loadout.mThings), LoadoutItem());
-    for (u32 i = 0; i < count; ++i)
-    {
-        const LoadoutItem item = {ReadStreamU32(stream), ReadStreamU8(stream)};
-        if (i < std::size(loadout.mThings))
-        {
-            loadout.mThings[i] = item;
-        }
-    }
-}
-
-static void ReadLoadout(BodyReader &body, Stream &stream, PlayerProfile &profile)
-{
-    constexpr u32 kFirstKept = 37; // what older versions have isn't used
-    body.Read(36, profile.mHasLoadout);
-    if (body.Has(35) && profile.mHasLoadout)
-    {
-        body.Read(35, profile.mLoadout.mWeapons);
-        ReadLoadoutThings(stream, profile.mLoadout);
-    }
-    if (!body.Has(kFirstKept))
-    {
-        profile.mHasLoadout = false;
-        profile.mLoadout = {};
-    }
-}
-
-/// New switches and rules are added at the end, so older files may have fewer. Ignores files with more.
-static void ReadLobbyFilterSettings(Stream &stream, LobbyFilterSettings &filter)
-{
-    constexpr u32 kFirstWithCounts = 4;
-    constexpr u32 kSwitches[] = {10, 10, 10, 15};
-    constexpr u32 kRules[] = {15, 17, 18, 22};
-    const u32 version = ReadStreamU32(stream);
-    if (version > kFilterVersion)
-    {
-        return;
-    }
-    LobbyFilterSettings stored;
-    const u32 switches = version >= kFirstWithCounts ? ReadStreamCount(stream, 1) : kSwitches[version];
-    const bool hasSwitches = version >= kFirstWithCounts && switches <= LobbyFilterSettings::kSwitchCount;
-    for (u32 i = 0; i < switches; ++i)
-    {
-        const bool isOn = ReadStreamBool(stream);
-        if (hasSwitches)
-        {
-            stored.mSwitches[i] = isOn;
-        }
-    }
-    const u32 rules = version >= kFirstWithCounts ? ReadStreamCount(stream, 4) : kRules[version];
-    const bool hasRules = version >= kFirstWithCounts && rules <= LobbyFilterSettings::kRuleCount;
-    for (u32 i = 0; i < rules; ++i)
-    {
-        const u32 rule = ReadStreamU32(stream);
-        if (hasRules)
-        {
-            stored.mRules[i] = std::min(rule, 2u);
-        }
-    }
-    filter = hasSwitches && hasRules ? stored : LobbyFilterSettings();
-}
-
-static void ReadBody(BodyReader &body, Stream &stream, PlayerProfile &profile)
-{
-    if (body.Has(20))
-    {
-        ReadFlagList(stream, profile);
-    }
-    body.Read(40, profile.mLastFlag);
-    body.Read(19, profile.mListFlag);
-    for (const StoredOption &option : kOptions)
-    {
-        body.Read(option.mFirstVersion, profile.mOptions.*option.mOption);
-    }
-    body.ReadFirst(14, 46, profile.mFoundBottles, 20);
-    body.ReadFirst(28, 46, profile.mFoundGold, 25);
-    body.Read(47, profile.mFoundBottles);
-    body.Read(47, profile.mFoundGold);
-    for (u32 i = 0; i < std::size(kProgress); ++i)
-    {
-        body.Read(kProgressVersions[i], profile.mProgress.*kProgress[i]);
-    }
-    body.Read(18, profile.mProgress.mContinuedMission);
-    body.Read(18, profile.mProgress.mUnused);
-    body.Read(17, profile.mMissionDifficulty);
-    body.Read(17, profile.mDifficultyTogether);
-    u32 spawnerPlayers = static_cast<u32>(profile.mSpawnerPlayers);
-    body.Read(46, spawnerPlayers);
-    profile.mSpawnerPlayers = static_cast<i32>(std::clamp(spawnerPlayers, 1u, 4u));
-    body.Skip(21, 24, 8);
-    body.Skip(23, 43, 11);
-    body.Read(44, profile.mChaptersTogether);
-    body.Read(44, profile.mChaptersTogetherElite);
-    body.Read(24, profile.mExtraFlags);
-    body.Read(26, profile.mNewWeapons);
-    body.Read(30, profile.mFoundWeapons);
-    body.Skip(27, 43, 44);
-    body.Read(44, profile.mBestScores);
-    body.Read(33, profile.mDifficulty);
-    body.Read(39, profile.mBulletCamFrequency);
-    profile.mBulletCamFrequency += !body.Has(45); // "never" came later
-    ReadLoadout(body, stream, profile);
-    for (SavedDifficulty *game : {&profile.mCheckpointDifficulty, &profile.mNextDifficulty})
-    {
-        u32 players = 0;
-        body.Read(48, game->mChoice);
-        body.Read(48, players);
-        game->mSpawnerPlayers = static_cast<i32>(std::min(players, 4u));
-    }
-    if (body.Has(38))
-    {
-        ReadLobbyFilterSettings(stream, profile.mServerFilter);
-    }
-    else
-    {
-        profile.mServerFilter = {};
-    }
+    RecordFields fields(stream, false);
+    TransferBody(fields, kVersion, profile);
 }
 
 ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream)
@@ -362,8 +201,8 @@ ProfileRead ReadProfileBody(PlayerProfile &profile, Stream &stream)
         }
     }
     PlayerProfile read = profile;
-    BodyReader body(stream, version);
-    ReadBody(body, stream, read);
+    RecordFields fields(stream, true);
+    TransferBody(fields, version, read);
     if (stream.HasFailed())
     {
         return ProfileRead::Damaged;

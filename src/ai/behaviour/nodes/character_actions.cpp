@@ -249,7 +249,7 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
         fields.If(version >= 4, mSetsSecondLook, mHasSecondLook);
         fields.If(version >= 6, mSetsInvulnerable, mIsInvulnerable);
         fields.If(version >= 2, mSetsParts);
-        fields.Skip(version >= 2 && version < 6 ? 4 : 0);
+        fields.Unused(version >= 2 && version < 6 ? 4 : 0);
         for (u32 i = 0; i < std::size(mParts); ++i)
         {
             const u32 since = i >= 1 && i <= 3 ? 5 : 2;

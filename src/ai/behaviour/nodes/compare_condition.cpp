@@ -48,7 +48,7 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
         NodeParameter variable;
         TypedValue constant;
         version == 3 ? fields(mLeft, mRight) : fields.ReadVariable(mLeft);
-        fields.Skip(version == 3 ? 8 : 0);
+        fields.Unused(version == 3 ? 8 : 0);
         fields(step, mOperator, isVariable);
         fields.ReadVariable(variable);
         fields(rightStep);

@@ -27,7 +27,7 @@ struct DistanceConditionNode final : NodeWithFields<ConditionNode, kId, 3>
             fields(mFrom, mIsUpright, mTest, mInnerRadius, mInnerHeight, mOuterRadius, mOuterHeight, mTo);
             return;
         }
-        version == 0 ? fields.Skip(4) : fields(mFrom);
+        version == 0 ? fields.Unused(4) : fields(mFrom);
         fields(mTest);
         for (NodeParameter *radius : {&mInnerRadius, &mOuterRadius})
         {

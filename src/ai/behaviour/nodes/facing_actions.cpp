@@ -35,7 +35,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
             constexpr u32 kObjectClass = 2;
             fields.ReadEntity(mTarget, kObjectClass);
             fields(mPoint);
-            fields.Skip(5);
+            fields.Unused(5);
             return;
         }
         fields(mTarget);

@@ -18,7 +18,7 @@ struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
         constexpr u32 kOldSizes[] = {4, 17, 21};
         if (version < 3)
         {
-            fields.Skip(kOldSizes[version]);
+            fields.Unused(kOldSizes[version]);
             return;
         }
         fields(mNode);

@@ -82,7 +82,7 @@ struct FlagsDecorator final : NodeWithFields<DecoratorNode, 815, 1>
     {
         if (version == 0)
         {
-            fields.Skip(4);
+            fields.Unused(4);
             return;
         }
         TransferNotes(fields,

@@ -45,7 +45,7 @@ void RouteSettingsDecorator::TransferFields(NodeFields &fields, u32 version)
 {
     if (version == 0)
     {
-        fields.Skip(4);
+        fields.Unused(4);
     }
     else if (version < 3)
     {

@@ -13,7 +13,7 @@ namespace
 struct IdleAction final : NodeWithFields<ActionNode, 103, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override { fields.Skip(version == 0 ? 4 : 0); }
+    void TransferFields(NodeFields &fields, u32 version) override { fields.Unused(version == 0 ? 4 : 0); }
 };
 using IdleActionTask = TaskWithState<ActionTask, 103, 1>;
 

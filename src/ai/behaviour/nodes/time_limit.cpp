@@ -19,7 +19,7 @@ struct TimeLimitDecorator final : NodeWithFields<DecoratorNode, kId, 2>
             fields(mTimeLimit);
             return;
         }
-        fields.Skip(version == 1 ? 8 : 0);
+        fields.Unused(version == 1 ? 8 : 0);
         mTimeLimit = NodeParameter(MakeFloatValue(ReadStreamF32(fields.GetStream())));
     }
 

@@ -18,13 +18,13 @@ struct StayInRadiusAction final : NodeWithFields<ActionNode, 105, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        fields.Skip(version < 2 ? 4 : 0);
+        fields.Unused(version < 2 ? 4 : 0);
         if (version > 2)
         {
             fields(mCentre);
         }
         fields(mRadius);
-        version == 0 ? fields.Skip(12) : fields(mLeastWait, mMostWait);
+        version == 0 ? fields.Unused(12) : fields(mLeastWait, mMostWait);
     }
 
     NodeParameter mCentre;

@@ -1,7 +1,7 @@
 #include "entity/classes/effects/texture_anim_control.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
@@ -13,6 +13,7 @@ namespace Kovra
 {
 TextureAnimControl::TextureAnimControl(EntityId id) : BaseEntity(kClass, id)
 {
+    SetUpdateListExcluded(true);
     AddToSyncTable(*this, false);
 }
 
@@ -52,25 +53,13 @@ bool TextureAnimControl::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void TextureAnimControl::Read(Stream &stream)
+void TextureAnimControl::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) > 0)
+    if (fields.Value(1u) > 0)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    mAnimation = ReadStreamU32(stream);
-    mTrack = ReadStreamU32(stream);
-    mSpeed = ReadStreamFiniteF32(stream);
-    SetUpdateListExcluded(true);
-}
-
-void TextureAnimControl::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mAnimation);
-    WriteStreamU32(stream, mTrack);
-    WriteStreamF32(stream, mSpeed);
+    fields(mAnimation, mTrack, mSpeed);
 }
 
 extern const EntityClass KovraEntityClass_EnvTextureAnimControl = {

@@ -16,8 +16,7 @@ public:
 
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void SendState() override;
 

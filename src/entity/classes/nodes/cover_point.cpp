@@ -2,8 +2,7 @@
 
 #include "core/containers/resize_array.h"
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -146,176 +145,92 @@ static void ReadCells(Stream &stream, SightTable &table, u32 version)
     }
 }
 
-bool CoverpointNode::ReadTables(Stream &stream, u32 version)
+static void TransferCells(RecordFields &fields, const SightTable &table, u32 version)
 {
-    mSight.mRows = ReadStreamU32(stream);
-    mSight.mColumns = ReadStreamU32(stream);
-    ReadCells(stream, mSight, version);
-    for (u32 i = 0; i < mLeanOutCount; ++i)
-    {
-        if (mLeanOuts[i].mSight.mRows > 0)
-        {
-            ReadCells(stream, mLeanOuts[i].mSight, version);
-        }
-    }
-    if (version == 8)
-    {
-        ReadStreamU32(stream);
-    }
-    if (version == 12)
-    {
-        mSight.mWantedRows = ReadStreamU32(stream);
-        mSight.mWantedColumns = ReadStreamU32(stream);
-    }
-    return !stream.HasFailed();
+    fields.IsReading() ? ReadCells(fields.GetStream(), fields.Edit(table), version)
+                       : WriteStreamBytes(fields.GetStream(),
+                                          table.mCells.GetCount() * sizeof(SightTable::Cell),
+                                          table.mCells.GetData());
 }
 
-void CoverpointNode::Read(Stream &stream)
+void CoverpointNode::TransferCover(RecordFields &fields, u32 version) const
 {
-    const u32 version = ReadStreamU32(stream);
-    OrientedNode::Read(stream);
-    if (version >= 7 && version <= kCoverVersion)
+    fields(mSight.mHorizontalArc, mLeastDistance, mReach);
+    const u32 flags = fields.Value(mOtherFlags | (mIsLow ? u32(IsLow) : 0) | (mHasTables ? u32(HasTables) : 0) |
+                                   mLeanOutCount << kLeanOutShift);
+    const u32 count = flags >> kLeanOutShift & kLeanOutMask;
+    fields.Set(mIsLow, flags & IsLow);
+    fields.Set(mHasTables, flags & HasTables);
+    fields.Set(mOtherFlags, flags & ~(IsLow | HasTables | kLeanOutMask << kLeanOutShift));
+    fields.Set(mLeanOutCount, count <= kMaxLeanOuts ? count : 0);
+    if (count > kMaxLeanOuts)
     {
-        mSight.mHorizontalArc = ReadStreamF32(stream);
-        mLeastDistance = ReadStreamF32(stream);
-        mReach = ReadStreamF32(stream);
-        const u32 flags = ReadStreamU32(stream);
-        mIsLow = flags & IsLow;
-        mHasTables = flags & HasTables;
-        mLeanOutCount = flags >> kLeanOutShift & kLeanOutMask;
-        mOtherFlags = flags & ~(IsLow | HasTables | kLeanOutMask << kLeanOutShift);
-        if (mLeanOutCount > kMaxLeanOuts)
-        {
-            stream.Fail("a cover point has too many places to lean out");
-            mLeanOutCount = 0;
-            return;
-        }
-        for (u32 i = 0; i < mLeanOutCount; ++i)
-        {
-            mLeanOuts[i].mSide = version < 10 ? ReadStreamU8(stream) & 2 : ReadStreamU8(stream);
-        }
-        for (u32 i = 0; version < 10 && i < mLeanOutCount; ++i)
-        {
-            ReadStreamU8(stream);
-        }
-        for (u32 i = 0; i < mLeanOutCount; ++i)
-        {
-            LeanOutPosition &place = mLeanOuts[i];
-            place.mOffset = ReadVector3(stream);
-            place.mDirection = ReadVector3(stream);
-            if (version >= 11)
-            {
-                place.mSight.mHorizontalArc = ReadStreamF32(stream);
-                place.mSight.mVerticalArc = ReadStreamF32(stream);
-                place.mSight.mRows = ReadStreamU32(stream);
-                place.mSight.mColumns = ReadStreamU32(stream);
-                place.mSight.mWantedRows = ReadStreamU32(stream);
-                place.mSight.mWantedColumns = ReadStreamU32(stream);
-            }
-        }
-        if (mHasTables && !ReadTables(stream, version))
-        {
-            return;
-        }
+        return fields.Fail("a cover point has too many places to lean out");
     }
-    else if (version > kCoverVersion)
+    for (u32 i = 0; i < count; ++i)
     {
-        StopAtNewerRecord(stream, kClass);
+        fields(mLeanOuts[i].mSide);
+        fields.Set(mLeanOuts[i].mSide, version < 10 ? mLeanOuts[i].mSide & 2 : mLeanOuts[i].mSide);
     }
-    if (mNodeFlags & UsableByAi && !sCoverPoints.FindClassInstance(GetId()))
-    {
-        sCoverPoints.AddClassInstance(*this);
-    }
-}
-
-void CoverpointNode::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kCoverVersion);
-    OrientedNode::Write(stream);
-    WriteStreamF32(stream, mSight.mHorizontalArc);
-    WriteStreamF32(stream, mLeastDistance);
-    WriteStreamF32(stream, mReach);
-    WriteStreamU32(stream,
-                   mOtherFlags | (mIsLow ? u32(IsLow) : 0) | (mHasTables ? u32(HasTables) : 0) |
-                       mLeanOutCount << kLeanOutShift);
-    for (u32 i = 0; i < mLeanOutCount; ++i)
-    {
-        WriteStreamU8(stream, mLeanOuts[i].mSide);
-    }
-    for (u32 i = 0; i < mLeanOutCount; ++i)
+    fields.Unused(version < 10 ? count : 0);
+    for (u32 i = 0; i < count; ++i)
     {
         const LeanOutPosition &place = mLeanOuts[i];
-        WriteStreamVector3(stream, place.mOffset);
-        WriteStreamVector3(stream, place.mDirection);
-        WriteStreamF32(stream, place.mSight.mHorizontalArc);
-        WriteStreamF32(stream, place.mSight.mVerticalArc);
-        for (const u32 size :
-             {place.mSight.mRows, place.mSight.mColumns, place.mSight.mWantedRows, place.mSight.mWantedColumns})
-        {
-            WriteStreamU32(stream, size);
-        }
+        const SightTable &sight = place.mSight;
+        fields(place.mOffset, place.mDirection);
+        fields.If(version >= 11, sight.mHorizontalArc, sight.mVerticalArc);
+        fields.If(version >= 11, sight.mRows, sight.mColumns, sight.mWantedRows, sight.mWantedColumns);
     }
     if (!mHasTables)
     {
         return;
     }
-    const auto writeCells = [&](const SightTable &table)
-    { WriteStreamBytes(stream, table.mCells.GetCount() * sizeof(SightTable::Cell), table.mCells.GetData()); };
-    WriteStreamU32(stream, mSight.mRows);
-    WriteStreamU32(stream, mSight.mColumns);
-    writeCells(mSight);
-    for (u32 i = 0; i < mLeanOutCount; ++i)
+    fields(mSight.mRows, mSight.mColumns);
+    TransferCells(fields, mSight, version);
+    for (u32 i = 0; i < count; ++i)
     {
-        writeCells(mLeanOuts[i].mSight);
+        mLeanOuts[i].mSight.mRows > 0 ? TransferCells(fields, mLeanOuts[i].mSight, version) : void();
     }
-    WriteStreamU32(stream, mSight.mWantedRows);
-    WriteStreamU32(stream, mSight.mWantedColumns);
+    fields.Unused(version == 8 ? 4 : 0);
+    fields.If(version == 12, mSight.mWantedRows, mSight.mWantedColumns);
 }
 
-void GuardZone::Read(Stream &stream)
+void CoverpointNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    Node::Read(stream);
+    const u32 version = fields.Value(kCoverVersion);
+    OrientedNode::TransferFields(fields);
+    if (version > kCoverVersion)
+    {
+        StopAtNewerRecord(fields.GetStream(), kClass);
+    }
+    else if (version >= 7)
+    {
+        TransferCover(fields, version);
+    }
+    if (fields.IsReading() && !fields.HasFailed() && mNodeFlags & UsableByAi &&
+        !sCoverPoints.FindClassInstance(GetId()))
+    {
+        sCoverPoints.AddClassInstance(fields.Edit(*this));
+    }
+}
+
+void GuardZone::TransferFields(RecordFields &fields) const
+{
+    const u32 version = fields.Value(kZoneVersion);
+    Node::TransferFields(fields);
     if (version > kZoneVersion)
     {
-        StopAtNewerRecord(stream, kClass);
-        return;
+        return StopAtNewerRecord(fields.GetStream(), kClass);
     }
-    ReadStoredArray(stream, mEntities);
-    mZoneValue = ReadStreamF32(stream);
+    fields(mEntities, mZoneValue);
     if (version == 0)
     {
         return;
     }
     constexpr u32 kBoxSize = 40; // bytes
-    mHasBoxes = version == 1 ? ReadStreamU8(stream) != 0 : ReadStreamU32(stream) != 0;
-    ReadStoredArray(stream,
-                    mBoxes,
-                    kBoxSize,
-                    [&]
-                    {
-                        Box box;
-                        box.mMin = ReadVector3(stream);
-                        box.mMax = ReadVector3(stream);
-                        box.mValues = ReadStreamValue<Vector4>(stream);
-                        return box;
-                    });
-}
-
-void GuardZone::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kZoneVersion);
-    Node::Write(stream);
-    WriteStoredArray(stream, mEntities);
-    WriteStreamF32(stream, mZoneValue);
-    WriteStreamU32(stream, mHasBoxes);
-    WriteStreamU32(stream, mHasBoxes ? mBoxes.GetCount() : 0);
-    for (u32 i = 0; mHasBoxes && i < mBoxes.GetCount(); ++i)
-    {
-        WriteStreamVector3(stream, mBoxes[i].mMin);
-        WriteStreamVector3(stream, mBoxes[i].mMax);
-        WriteStreamBytes(stream, sizeof(Vector4), &mBoxes[i].mValues);
-    }
+    fields.Set(mHasBoxes, version == 1 ? fields.Value(u8(0)) != 0 : fields.Value(u32(mHasBoxes)) != 0);
+    const u32 count = fields.Count(mHasBoxes ? mBoxes.GetCount() : 0, kBoxSize);
+    fields.Elements(count, mBoxes, [&](const Box &box) { fields(box.mMin, box.mMax, box.mValues); });
 }
 
 extern const EntityClass KovraEntityClass_CoverpointNode = {

@@ -57,8 +57,7 @@ public:
     f32 GetSecondHeight() const;
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     f32 mLeastDistance = 0; // metres; threats closer than this get round the cover
     f32 mReach = 40;        // metres
@@ -69,7 +68,7 @@ public:
     LeanOutPosition mLeanOuts[kMaxLeanOuts];
 
 private:
-    bool ReadTables(Stream &stream, u32 version);
+    void TransferCover(RecordFields &fields, u32 version) const;
 
     u32 mOtherFlags = 0xFFFF0000; // unused flags of the record, preserved
 };
@@ -90,8 +89,7 @@ public:
     GuardZone(u16 classId, EntityId id) : Node(classId, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<EntityId> mEntities;
     f32 mZoneValue = 5; // metres

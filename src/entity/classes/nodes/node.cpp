@@ -2,6 +2,7 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -98,46 +99,27 @@ void Node::StopAtNewerRecord(Stream &stream, u16 recordClass) const
     }
 }
 
-void Node::Read(Stream &stream)
+void Node::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNodeVersion);
     if (version > 0)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
     if (version > kNodeVersion)
     {
-        StopAtNewerRecord(stream, kClass);
-        return;
+        return StopAtNewerRecord(fields.GetStream(), kClass);
     }
-    const u32 flags = ReadStreamU32(stream);
-    mNodeFlags = flags & ~kLinkCountMask;
-    mPosition = ReadVector3(stream);
-    EntityId links[kMaxLinks];
-    const u32 count = (flags & kLinkCountMask) >> kLinkCountShift;
-    if (ReadStreamBytes(stream, count * sizeof(EntityId), links) && !SetNodeLinks({links, count}))
-    {
-        stream.Fail("no memory for the links of a node");
-    }
-    if (version == kNodeVersion)
-    {
-        ReadStreamU32(stream);
-    }
+    const u32 flags = fields.Value(mNodeFlags | mNodeLinks.GetCount() << kLinkCountShift);
+    fields.Set(mNodeFlags, flags & ~kLinkCountMask);
+    fields(mPosition);
+    fields.Elements((flags & kLinkCountMask) >> kLinkCountShift, mNodeLinks);
+    fields.Unused(version == kNodeVersion ? 4 : 0);
     if (version < 2)
     {
-        mOwnState = flags & EnabledInOldRecords ? Enabled : 0;
-        mStateApplied = false;
+        fields.Set(mOwnState, flags & EnabledInOldRecords ? Enabled : 0);
+        fields.Set(mStateApplied, false);
     }
-}
-
-void Node::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNodeVersion);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mNodeFlags | mNodeLinks.GetCount() << kLinkCountShift);
-    WriteStreamVector3(stream, mPosition);
-    WriteStreamBytes(stream, mNodeLinks.GetCount() * sizeof(EntityId), mNodeLinks.GetData());
-    WriteStreamU32(stream, 0);
 }
 
 bool OrientedNode::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
@@ -152,29 +134,18 @@ bool OrientedNode::GetProperty(NameHash key, TypedValue &outValue, const TypedVa
            Node::GetProperty(key, outValue, query);
 }
 
-void OrientedNode::Read(Stream &stream)
+void OrientedNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    Node::Read(stream);
+    const u32 version = fields.Value(kOrientedNodeVersion);
+    Node::TransferFields(fields);
     if (version == 0)
     {
-        SetRotation(QuaternionFromMatrix3(MatrixFromEulerAngles(ReadVector3(stream))));
-    }
-    else if (version == kOrientedNodeVersion)
-    {
-        mPackedRotation = ReadStreamU32(stream);
+        fields.Edit(*this).SetRotation(QuaternionFromMatrix3(MatrixFromEulerAngles(fields.Value(Vector3()))));
     }
     else
     {
-        StopAtNewerRecord(stream, kClass);
+        version == kOrientedNodeVersion ? fields(mPackedRotation) : StopAtNewerRecord(fields.GetStream(), kClass);
     }
-}
-
-void OrientedNode::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kOrientedNodeVersion);
-    Node::Write(stream);
-    WriteStreamU32(stream, mPackedRotation);
 }
 
 extern const EntityClass KovraEntityClass_Node = {Node::kClass, "KovraEntityClass_Node", CreateEntity<Node>};

@@ -44,8 +44,7 @@ public:
     bool IsKindOf(u16 classId) const override { return classId == kClass || BaseEntity::IsKindOf(classId); }
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mPosition;
     u32 mNodeFlags = UsableByAi | EnabledInOldRecords; // without the link count, which is part of the stored flags
@@ -73,8 +72,7 @@ public:
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     u32 mPackedRotation = PackQuaternion32({});

@@ -2,6 +2,7 @@
 
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/classes/objectives/objective_state.h"
@@ -232,105 +233,46 @@ void Objective::ApplyBlueprint(const Blueprint &blueprint)
 
 // Its record
 
-void Objective::Read(Stream &stream)
+static void TransferFields(RecordFields &fields, const Objective::TimerEvent &event)
 {
-    const u32 version = ReadStreamU32(stream);
+    fields(event.mUnused, event.mTime, event.mLinkSet, event.mFlags);
+}
+
+void Objective::TransferFields(RecordFields &fields) const
+{
+    const ObjectiveContent &content = mContent;
+    const u32 version = fields.Value(mIsTimerRunning ? kVersionWithClock : kRecordVersion);
     if (version > kVersionWithClock)
     {
         return;
     }
-    BaseEntity::Read(stream);
-    ObjectiveContent &content = mContent;
-    const u32 state = ReadStreamU32(stream);
-    if (state > static_cast<u32>(ObjectiveState::Skipped))
+    BaseEntity::TransferFields(fields);
+    fields.UpTo(ObjectiveState::Skipped, content.mState);
+    fields(content.mText);
+    fields.If(version >= 2, content.mTextTable);
+    fields(content.mNumber);
+    fields.If(version >= 3, content.mCount, content.mTarget);
+    fields.If(version >= 4, content.mTimeLimit, content.mStoredFlag);
+    fields.If(version >= 6, mCompletesOnExpiry);
+    if (version >= 1)
     {
-        stream.Fail("an objective in an unknown state");
-        return;
+        fields.Expect(1);
+        fields(content.mMarkers);
     }
-    content.mState = static_cast<ObjectiveState>(state);
-    content.mText = ReadStreamU32(stream);
-    content.mTextTable = version >= 2 ? ReadStreamU32(stream) : content.mTextTable;
-    content.mNumber = ReadStreamU32(stream);
-    if (version >= 3)
-    {
-        content.mCount = ReadStreamU32(stream);
-        content.mTarget = ReadStreamU32(stream);
-    }
-    if (version >= 4)
-    {
-        content.mTimeLimit = ReadStreamF32(stream);
-        content.mStoredFlag = ReadStreamBool(stream);
-    }
-    mCompletesOnExpiry = version >= 6 && ReadStreamBool(stream);
-    content.mMarkers.TruncateArray(0);
-    if (version >= 1 && !ReadWordArray(stream, content.mMarkers))
-    {
-        stream.Fail("an objective's markers");
-        return;
-    }
-    if (version >= 5)
-    {
-        content.mIsSecondary = ReadStreamBool(stream);
-        content.mIsShown = ReadStreamBool(stream);
-    }
-    content.mIsUnlisted = version >= 8 && ReadStreamBool(stream);
-    mRate = version >= 6 ? ReadStreamF32(stream) : mRate;
-    mTimerEvents.TruncateArray(0);
-    if (version >= 7)
-    {
-        const u32 count = ReadStreamCount(stream, sizeof(TimerEvent));
-        for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-        {
-            TimerEvent event;
-            event.mUnused = ReadStreamU32(stream);
-            event.mTime = ReadStreamF32(stream);
-            event.mLinkSet = ReadStreamU16(stream);
-            event.mFlags = ReadStreamU16(stream);
-            mTimerEvents.GrowAndAppend(event);
-        }
-        SkipStreamBytes(stream, 1);
-    }
+    fields.If(version >= 5, content.mIsSecondary, content.mIsShown);
+    fields.If(version >= 8, content.mIsUnlisted);
+    fields.If(version >= 6, mRate);
+    fields.If(version >= 7, mTimerEvents);
+    fields.Unused(version >= 7 ? 1 : 0);
     if (version == kVersionWithClock)
     {
-        mTimeLeft = ReadStreamF32(stream);
-        mIsTimerRunning = true;
-        ComputeEndTime();
-        SetUpdateListExcluded(false);
+        fields(mTimeLeft);
+        fields.Set(mIsTimerRunning, true);
     }
-}
-
-void Objective::Write(Stream &stream) const
-{
-    const ObjectiveContent &content = mContent;
-    WriteStreamU32(stream, mIsTimerRunning ? kVersionWithClock : kRecordVersion);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, u32(content.mState));
-    WriteStreamU32(stream, content.mText);
-    WriteStreamU32(stream, content.mTextTable);
-    WriteStreamU32(stream, content.mNumber);
-    WriteStreamU32(stream, content.mCount);
-    WriteStreamU32(stream, content.mTarget);
-    WriteStreamF32(stream, content.mTimeLimit);
-    WriteStreamBool(stream, content.mStoredFlag);
-    WriteStreamBool(stream, mCompletesOnExpiry);
-    WriteWordArray(stream, content.mMarkers);
-    WriteStreamBool(stream, content.mIsSecondary);
-    WriteStreamBool(stream, content.mIsShown);
-    WriteStreamBool(stream, content.mIsUnlisted);
-    WriteStreamF32(stream, mRate);
-    WriteStreamU32(stream, mTimerEvents.GetCount());
-    for (u32 i = 0; i < mTimerEvents.GetCount(); ++i)
+    if (mIsTimerRunning && fields.IsReading())
     {
-        const TimerEvent &event = mTimerEvents[i];
-        WriteStreamU32(stream, event.mUnused);
-        WriteStreamF32(stream, event.mTime);
-        WriteStreamU16(stream, event.mLinkSet);
-        WriteStreamU16(stream, event.mFlags);
-    }
-    WriteStreamU8(stream, 0);
-    if (mIsTimerRunning)
-    {
-        WriteStreamF32(stream, mTimeLeft);
+        fields.Edit(*this).ComputeEndTime();
+        fields.Edit(*this).SetUpdateListExcluded(false);
     }
 }
 

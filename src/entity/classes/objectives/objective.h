@@ -82,8 +82,7 @@ public:
     void Update() override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void OnActivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;

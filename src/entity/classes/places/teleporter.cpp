@@ -1,7 +1,7 @@
 #include "entity/classes/places/teleporter.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -15,22 +15,13 @@ TeleportDestination::TeleportDestination(EntityId id) : BaseEntity(kClass, id)
     RemoveFromSyncTable(*this);
 }
 
-void TeleportDestination::Read(Stream &stream)
+void TeleportDestination::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 0)
+    if (fields.Value(1u) > 0)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    mPosition = ReadVector3(stream);
-    mRotation = ReadQuaternion(stream);
-}
-
-void TeleportDestination::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mPosition);
-    WriteQuaternion(stream, mRotation);
+    fields(mPosition, mRotation);
 }
 
 Teleporter::Teleporter(EntityId id) : BaseEntity(kClass, id)
@@ -101,42 +92,22 @@ bool Teleporter::HandleMessage(const EntityMessage &message)
     }
 }
 
-void Teleporter::Read(Stream &stream)
+void Teleporter::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(1u);
     if (version > 1)
     {
         return;
     }
     if (version == 1)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    mFlags = ReadStreamU32(stream);
-    mFirstFadeTime = ReadStreamF32(stream);
-    mSecondFadeTime = ReadStreamF32(stream);
-    mFadeColour = ReadStreamU32(stream);
-    const u32 count = ReadStreamCount(stream, sizeof(EntityId));
-    for (u32 i = 0; i < 2; ++i)
-    {
-        mDestinations[i] = i < count ? ReadStreamU32(stream) : kNoEntity;
-    }
-    SkipStreamBytes(stream, count > 2 ? (count - 2) * u32(sizeof(EntityId)) : 0);
-}
-
-void Teleporter::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mFirstFadeTime);
-    WriteStreamF32(stream, mSecondFadeTime);
-    WriteStreamU32(stream, mFadeColour);
-    WriteStreamU32(stream, 2);
-    for (const EntityId destination : mDestinations)
-    {
-        WriteStreamU32(stream, destination);
-    }
+    fields(mFlags, mFirstFadeTime, mSecondFadeTime, mFadeColour);
+    const u32 count = fields.Count(2, sizeof(EntityId));
+    fields.If(count > 0, mDestinations[0]);
+    fields.If(count > 1, mDestinations[1]);
+    fields.Unused(count > 2 ? (count - 2) * u32(sizeof(EntityId)) : 0);
 }
 
 extern const EntityClass KovraEntityClass_TeleportDestination = {

@@ -14,8 +14,7 @@ public:
     explicit TeleportDestination(EntityId id);
 
     bool IsSaved() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mPosition;
     Quaternion mRotation;
@@ -37,8 +36,7 @@ public:
 
     bool IsSaved() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mFlags = Fades;
     f32 mFirstFadeTime = 0.25f; // seconds

@@ -1,7 +1,7 @@
 #include "entity/classes/volumes/effect_volume.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
@@ -28,10 +28,7 @@ void EffectVolume::Read(Stream &stream)
         return;
     }
     BaseEntity::Read(stream);
-    if (!mZone.ReadEnvironmentParameterSets(stream))
-    {
-        stream.Fail("a zone can't be read");
-    }
+    ReadRecord(stream, mZone);
     SetUpdateListExcluded(true);
 }
 
@@ -39,13 +36,13 @@ void EffectVolume::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kNewestVersion);
     BaseEntity::Write(stream);
-    mZone.Write(stream);
+    WriteRecord(stream, mZone);
 }
 
 void EffectVolume::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    mZone.Write(data);
+    WriteRecord(data, mZone);
     SendCreationData(*this, data, player, reliable);
 }
 
@@ -87,7 +84,8 @@ bool EffectVolumeClient::HandleMessage(const EntityMessage &message)
         return ClientObject::HandleMessage(message);
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    if (!mZone.ReadEnvironmentParameterSets(stream))
+    ReadRecord(stream, mZone);
+    if (stream.HasFailed())
     {
         mZone.ClearEnvironmentParameterSets();
     }
