@@ -30,7 +30,7 @@ struct Machine final : DatagramLinkOwner, StreamLinkOwner
 
     LinkCode CheckJoin(u32, Span<const u8> data) override
     {
-        return TextOf(data) == "let me in" ? LinkCode::Accepted : LinkCode::WrongPassword;
+        return TextOf(data) == "let me in" ? LinkCode::Accepted : LinkCode(11);
     }
     void OnPeerConnected(u32 peer) override { mConnected.push_back(peer); }
     void OnPeerClosed(u32 peer, LinkCode code) override
@@ -179,7 +179,7 @@ TEST_F(LinksTest, WhoIsRefusedMayAskAgain)
     Machine &host = AddHost();
     Machine &member = AddMember("guess");
     EXPECT_TRUE(member.mLinkHasClosed);
-    EXPECT_EQ(member.mCode, LinkCode::WrongPassword);
+    EXPECT_EQ(member.mCode, LinkCode(11));
     EXPECT_EQ(host.mConnected.size(), 1u);
     member.mLink->Connect({.mUser = host.mNode.GetUser()}, kLobbyLinkPort, BytesOf("let me in"));
     RunUntil([&] { return member.mLink->GetState() == LinkState::Connected; });

@@ -54,7 +54,7 @@ struct Server final : DatagramLinkOwner
 {
     LinkCode CheckJoin(u32, Span<const u8> data) override
     {
-        return TextOf(data) == "let me in" ? LinkCode::Accepted : LinkCode::WrongPassword;
+        return TextOf(data) == "let me in" ? LinkCode::Accepted : LinkCode(11);
     }
     void OnPeerConnected(u32 peer) override { mConnected.push_back(peer); }
     void OnPeerClosed(u32, LinkCode code) override { mClosed.push_back(code); }
@@ -154,7 +154,7 @@ struct SocketLinks : testing::Test
 TEST_F(SocketLinks, JoinedHeardAndPutOut)
 {
     Member &refused = Join("guess");
-    ASSERT_EQ(refused.mClosed, std::vector{LinkCode::WrongPassword});
+    ASSERT_EQ(refused.mClosed, std::vector{LinkCode(11)});
     EXPECT_TRUE(mServer.mConnected.empty());
 
     Member &member = Join(), &other = Join();
@@ -333,7 +333,7 @@ TEST_F(SocketLinks, ServersKnowWhoTheirPlayersAre)
     Member &nobody = Join("let me in");
     RunUntil([&] { return !banned.mClosed.empty() && !guesses.mClosed.empty() && !nobody.mClosed.empty(); });
     EXPECT_EQ(banned.mClosed, std::vector{LinkCode::NotTrusted});
-    EXPECT_EQ(guesses.mClosed, std::vector{LinkCode::WrongPassword});
+    EXPECT_EQ(guesses.mClosed, std::vector{LinkCode(11)});
     EXPECT_EQ(nobody.mClosed, std::vector{LinkCode::Failed});
     EXPECT_EQ(mServer.mConnected.size(), 1u);
     EXPECT_EQ(mServer.mLink->GetPeerCount(), 1u);

@@ -238,7 +238,7 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
     }
     if (mStage != GameStage::None && !member.mIsLocal && member.mIsLoaded)
     {
-        const bool isKicked = LinkCode(member.mLeaveCode) == LobbyRefusal::kKicked;
+        const bool isKicked = LinkCode(member.mLeaveCode) == LinkCode::Kicked;
         DisconnectPlayer(member.mId,
                          !isKicked                  ? DisconnectReason::ClientQuit
                          : IsVotedOut(member.mUser) ? DisconnectReason::Voted

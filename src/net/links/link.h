@@ -20,13 +20,17 @@ enum class LinkCode : u16
     Accepted = 0,
     Failed = 1,
     HostClosed = 2,
-    NotTrusted = 3,
+    Kicked = 3,
     TimedOut = 4,
     SendFailed = 5,
-    WrongPassword = 6,
+    Full = 6,
     OtherVersion = 7,
+    GameIsClosed = 9,
+    WrongPassword = 11,
+    VotedOut = 13,
     Replaced = 14, // the user has connected from another computer
-    // The lobby defines further codes.
+    MustWait = 15, // too many joins from this address: the program asks again
+    NotTrusted = 16,
 };
 
 inline constexpr u32 kLargestGreeting = 64;

@@ -30,7 +30,7 @@ enum class SocketMessage : u16
 };
 
 /// Reasons have different numbers on the wire.
-static constexpr u8 kWireCodes[] = {0, 1, 4, 6, 7, 5, 3, 10, 11, 12, 13, 14, 15, 16, 17, 18}; // by LinkCode
+static constexpr u8 kWireCodes[] = {0, 1, 4, 6, 7, 5, 3, 10, 11, 12, 13, 14, 15, 16, 17, 18, 9}; // by LinkCode
 
 static u32 ToWire(LinkCode code)
 {
@@ -40,7 +40,7 @@ static u32 ToWire(LinkCode code)
 static LinkCode FromWire(u32 wire)
 {
     const u8 *end = std::end(kWireCodes);
-    const u8 *found = wire == 9 ? &kWireCodes[u32(LinkCode::NotTrusted)] : std::find(kWireCodes, end, wire);
+    const u8 *found = std::find(kWireCodes, end, wire);
     return found == end ? LinkCode::Failed : LinkCode(found - kWireCodes);
 }
 

@@ -363,7 +363,7 @@ void Lobby::KickMember(LobbyMember &member)
     {
         std::replace(std::begin(mInvited), std::end(mInvited), member.mUser, u64{0});
         mIsInvitedChanged = true;
-        PutOut(member, LobbyRefusal::kKicked);
+        PutOut(member, LinkCode::Kicked);
     }
 }
 

@@ -94,7 +94,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     }
     if (IsBanned(user))
     {
-        return LobbyRefusal::kKicked;
+        return LinkCode::Kicked;
     }
     JoinRequest request;
     ReconnectRequest reconnection;
@@ -104,7 +104,7 @@ LinkCode Lobby::CheckJoin(u32 peer, Span<const u8> data)
     }
     if (IsVotedOut(user))
     {
-        return LobbyRefusal::kVotedOut;
+        return LinkCode::VotedOut;
     }
     return ReadLobbyMessage(data, request) ? AdmitMember(peer, user, request) : LinkCode::OtherVersion;
 }
@@ -124,7 +124,7 @@ LinkCode Lobby::CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof)
     constexpr PasswordProof kNone; // of players who haven't been asked for a password yet
     if (memcmp(&proof, &kNone, sizeof proof) == 0)
     {
-        return LobbyRefusal::kWrongPassword;
+        return LinkCode::WrongPassword;
     }
     if (!mWrongPasswords.IsFree(guesser, now))
     {
@@ -135,7 +135,7 @@ LinkCode Lobby::CheckPasswordOf(u32 peer, u64 user, const PasswordProof &proof)
         return LinkCode::Accepted;
     }
     mWrongPasswords.Count(guesser, now);
-    return LobbyRefusal::kWrongPassword;
+    return LinkCode::WrongPassword;
 }
 
 void Lobby::NoteInvited(u64 user)
@@ -150,7 +150,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
 {
     if (IsMigrating(mState) || (GetPhase() != LobbyPhase::Lobby && (!mAllowsJoining || mIsJoiningClosed || IsRanked())))
     {
-        return LobbyRefusal::kGameIsClosed;
+        return LinkCode::GameIsClosed;
     }
     if (const LinkCode code = CheckPasswordOf(peer, user, request.mPassword); code != LinkCode::Accepted)
     {
@@ -159,11 +159,11 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     const LobbyMember *former = mMembers->FindLobbyMemberByUser(user);
     if (!former && mMembers->GetFreePlaces() == 0)
     {
-        return LobbyRefusal::kFull;
+        return LinkCode::Full;
     }
     if (!mJoins.Take(mLobbyLink->GetPeerAddress(peer).mIPv4, gFrameTimer.mMilliseconds))
     {
-        return LobbyRefusal::kMustWait;
+        return LinkCode::MustWait;
     }
     // He reconnected before the loss of his old link was noticed. That one ends by itself; closing it would close the
     // new one.
@@ -183,7 +183,7 @@ LinkCode Lobby::AdmitMember(u32 peer, u64 user, const JoinRequest &request)
     record.mHostPreference = request.mHostPreference;
     if (record.mTeam == kNoLobbyTeam || !mMembers->AddLobbyMember(record))
     {
-        return LobbyRefusal::kFull;
+        return LinkCode::Full;
     }
     mPeers->GetNode().Lobbies().Admit(mService->GetCurrentLobbyId(), user);
     return LinkCode::Accepted;
@@ -582,25 +582,27 @@ void Lobby::ApplyMemberUpdate(const MemberUpdateMessage &update)
 
 static DisconnectReason GetLeaveReason(LinkCode code)
 {
-    switch (u16(code))
+    switch (code)
     {
-    case 2:
+    case LinkCode::HostClosed:
         return DisconnectReason::ServerQuit;
-    case 3:
+    case LinkCode::Kicked:
         return DisconnectReason::ServerKick;
-    case 4:
+    case LinkCode::TimedOut:
         return DisconnectReason::Timeout;
-    case 6:
+    case LinkCode::Full:
         return DisconnectReason::ServerFull;
-    case 7:
+    case LinkCode::OtherVersion:
         return DisconnectReason::Version;
-    case 9:
+    case LinkCode::NotTrusted:
+        return DisconnectReason::AuthDenied;
+    case LinkCode::GameIsClosed:
         return DisconnectReason::JoiningClosed;
-    case 11:
+    case LinkCode::WrongPassword:
         return DisconnectReason::Password;
-    case u16(LobbyRefusal::kVotedOut):
+    case LinkCode::VotedOut:
         return DisconnectReason::Voted;
-    case u16(LinkCode::Replaced):
+    case LinkCode::Replaced:
         return DisconnectReason::ProfileLoggedOut;
     default:
         return DisconnectReason::LinkFailed;
@@ -615,14 +617,14 @@ void Lobby::OnLinkClosed(LinkCode code)
         return;
     }
     const DisconnectReason reason = GetLeaveReason(code);
-    const bool isUnwanted = code == LobbyRefusal::kKicked || code == LobbyRefusal::kFull ||
-                            code == LobbyRefusal::kGameIsClosed || code == LobbyRefusal::kWrongPassword ||
-                            code == LobbyRefusal::kVotedOut || code == LinkCode::Replaced ||
+    const bool isUnwanted = code == LinkCode::Kicked || code == LinkCode::Full ||
+                            code == LinkCode::GameIsClosed || code == LinkCode::WrongPassword ||
+                            code == LinkCode::VotedOut || code == LinkCode::Replaced ||
                             code == LinkCode::OtherVersion;
     // Servers admit nobody while players read the result of a match, or load the next one. Any host lets players wait
     // if many others have just joined from their address.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart
-    const bool opensSoon = code == LobbyRefusal::kMustWait || (code == LobbyRefusal::kGameIsClosed && mHasSocketLinks);
+    const bool opensSoon = code == LinkCode::MustWait || (code == LinkCode::GameIsClosed && mHasSocketLinks);
     if ((!isUnwanted || opensSoon) && mState == LobbyState::Connecting &&
         ++mAttempts < (opensSoon ? kMostAttemptsOfClosed : kMostAttempts))
     {

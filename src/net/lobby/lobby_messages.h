@@ -56,16 +56,6 @@ constexpr bool IsVoteMessage(LobbyMessage type)
 }
 
 /// Why the host refuses or removes a player.
-namespace LobbyRefusal
-{
-inline constexpr LinkCode kKicked = LinkCode(3);
-inline constexpr LinkCode kFull = LinkCode(6);
-inline constexpr LinkCode kGameIsClosed = LinkCode(9);
-inline constexpr LinkCode kWrongPassword = LinkCode(11);
-inline constexpr LinkCode kVotedOut = LinkCode(13);
-inline constexpr LinkCode kMustWait = LinkCode(15); // too many joins from this address: the program asks again
-}
-
 struct LobbyChannels
 {
     u8 mVoice = 0;

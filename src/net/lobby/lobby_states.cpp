@@ -359,7 +359,7 @@ void Lobby::UpdatePreparingServer()
         {
             return;
         }
-        PutOut(member, LobbyRefusal::kKicked);
+        PutOut(member, LinkCode::Kicked);
     }
     SetLobbyState(HasEnoughMembers() ? LobbyState::PreparingGame : LobbyState::PreGame);
 }
@@ -423,7 +423,7 @@ void Lobby::UpdateInGame()
         LobbyMember &member = *mMembers->GetLobbyMember(i);
         if (!member.mIsLoaded && !member.mIsLocal && i32(gFrameTimer.mMilliseconds - member.mLoadDeadline) >= 0)
         {
-            PutOut(member, LobbyRefusal::kKicked);
+            PutOut(member, LinkCode::Kicked);
         }
     }
 }
