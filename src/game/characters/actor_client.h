@@ -41,6 +41,7 @@ struct ActorClientFlags
     bool mIsRagdollProtected = false;
     bool mIsHeldByBulletCam = false;
     bool mCarriesPart = false;
+    bool mIsOnVehicle = false; // as the host told
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
     bool mHasLandedHard = false; // too hard to get up

@@ -45,6 +45,7 @@ enum SecondFlag : u32
     SecondMayRise = 0x1,
     SecondUnfinishable = 0x2,
     SecondSearched = 0x4,
+    SecondOnVehicle = 0x8,
     SecondInMarkup = 0x800,
     SecondSecondAppearance = 0x4000,
     SecondDownAndOut = 0x100000,
@@ -126,8 +127,12 @@ ActorState Actor::BuildActorState() const
                         Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
                         Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
                         Bit(mFlags.mUsesBinoculars, FirstBinoculars) | Bit(mFlags.mIsTaken, FirstTaken);
+    // His own machine knows.
+    const ActorClient *client = FindActorClient(GetId());
+    const bool isOnVehicle =
+        client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != kNoEntity : Length3(mLead) > 0;
     state.mSecondFlags =
-        Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
+        Bit(isOnVehicle, SecondOnVehicle) | Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
         Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mParts > 0, SecondCarriesPart) |
         Bit(IsDown(), SecondMayRise) | Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
@@ -187,20 +192,20 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-/// Returns the vehicle on whose bed or roof that place is, or null. Riders must be shown as late as the vehicle, or
-/// they would appear in front of it.
-static const PhysicalObjectClient *FindVehicleAt(const Vector3 &place)
+const PhysicalObjectClient *FindToldVehicle(const ActorClient &character)
 {
-    constexpr f32 kOffGround = 0.7f, kReach = 5; // metres
+    const PhysicalObjectClient *nearest = nullptr;
+    f32 shortest = 10; // metres
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        const Vector3 way = object->IsDrivenObject() ? place - object->GetPosition() : kWorldDown;
-        if (way.y < -kOffGround && way.y > -kReach && std::hypot(way.x, way.z) < kReach)
+        const f32 distance = Length3(object->GetPosition() - character.GetPosition());
+        if (character.mFlags.mIsOnVehicle && object->IsDrivenObject() && distance < shortest)
         {
-            return object;
+            shortest = distance;
+            nearest = object;
         }
     }
-    return nullptr;
+    return nearest;
 }
 
 bool ActorClient::IsOutOfTouch() const
@@ -220,7 +225,9 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
         state.mHealth = 1;
     }
     mMaximumHealth = state.mMaximumHealth;
-    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindVehicleAt(state.mPosition) : nullptr;
+    mFlags.mIsOnVehicle = state.mSecondFlags & SecondOnVehicle;
+    // Riders must be shown as late as the vehicle, or they would appear in front of it.
+    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindToldVehicle(*this) : nullptr;
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
@@ -423,18 +430,10 @@ static bool ReadCheckValueMatches(BitReader &reader)
 
 EntityId FindVehicleBelow(const ActorClient &character)
 {
-    constexpr f32 kLongestHop = 0.3f; // seconds: on bumps he leaves the bed for a moment
-    static EntityId sVehicle = kNoEntity;
-    static f32 sTime = 0;
     const PhysicsComponent *body = character.GetPhysicsComponent();
     const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
-    const f32 now = gFrameTimer.mGameClock;
-    if (const PhysicalObjectClient *below = FindPhysicalObjectClient(carrier); below && below->IsDrivenObject())
-    {
-        sVehicle = carrier;
-        sTime = now;
-    }
-    return now >= sTime && now - sTime < kLongestHop ? sVehicle : kNoEntity;
+    const PhysicalObjectClient *below = FindPhysicalObjectClient(carrier);
+    return below && below->IsDrivenObject() ? carrier : kNoEntity;
 }
 
 /// Returns null if there is no such vehicle.

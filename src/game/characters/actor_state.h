@@ -9,6 +9,7 @@
 namespace Kovra
 {
 class ActorClient;
+class PhysicalObjectClient;
 struct EntityMessage;
 
 /// Payload of MessageId::PlayerState, from the player's machine to the entity half.
@@ -49,8 +50,10 @@ static_assert(sizeof(CharacterStateRecord) == 88);
 /// may be elsewhere on the host, so his position is sent relative to it. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record,
                                                          EntityId vehicle = kNoEntity);
-/// Returns the vehicle on which this machine's player stands, or kNoEntity.
+/// Returns the vehicle on which a character of this machine stands, or kNoEntity.
 EntityId FindVehicleBelow(const ActorClient &character);
+/// Returns the vehicle on which another machine's character stands, or null.
+const PhysicalObjectClient *FindToldVehicle(const ActorClient &character);
 /// Returns false if the payload is damaged. For a player on a vehicle, the position is the one on this machine's
 /// vehicle; outLead is the vector there from his position on his own machine.
 [[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord,

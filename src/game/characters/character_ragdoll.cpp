@@ -13,6 +13,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
 #include "physics/nearby_bodies.h"
 #include "play/game_settings.h"
@@ -177,22 +178,11 @@ static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
 /// Returns the vehicle or lift on which he stands, or null.
 static const PhysicsComponent *FindCarrier(const ActorClient &character)
 {
-    constexpr f32 kHalfWidth = 1.3f, kHalfLength = 3.5f, kLowestBed = 0.7f, kHighestRoof = 4; // metres
     const PhysicsComponent *body = character.GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
-    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
-    {
-        // The physics doesn't know what carries those whom another machine moves.
-        const bool isGuess = !character.IsSimulatedHere() && !character.FindEntityHalf() && object->IsDrivenObject();
-        const Vector3 way =
-            isGuess ? ToLocal(object->GetOrientation(), character.GetPosition() - object->GetPosition()) : Vector3();
-        if (object->GetId() == carrier || (way.y < -kLowestBed && way.y > -kHighestRoof &&
-                                           std::fabs(way.x) < kHalfWidth && std::fabs(way.z) < kHalfLength))
-        {
-            return object->GetPhysicsComponent();
-        }
-    }
-    return nullptr;
+    const PhysicalObjectClient *carrier =
+        FindPhysicalObjectClient(body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity);
+    carrier = carrier || character.IsSimulatedHere() ? carrier : FindToldVehicle(character);
+    return carrier ? carrier->GetPhysicsComponent() : nullptr;
 }
 
 CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 &impulse, const Vector3 &point)
