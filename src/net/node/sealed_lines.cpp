@@ -863,11 +863,6 @@ void SealedLines::UpdatePartner(Partner &partner)
         {
             partner.DropLine(partner.mAnswered);
         }
-        else if (!partner.mLine && mNow - line->mLastTry >= kCallInterval)
-        {
-            line->mLastTry = mNow;
-            SendBare(line->mAddress, {reinterpret_cast<const u8 *>(&line->mAnswer), sizeof line->mAnswer});
-        }
     }
     if (Line *line = partner.mCalling)
     {
