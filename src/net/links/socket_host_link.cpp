@@ -274,30 +274,34 @@ bool SocketHostLink::IsRefused(u32 address)
                        { return struck.mAddress == address && struck.mCount > kMostStrikes; });
 }
 
-/// Finds a place for a caller, if need be that of the one who has waited longest without joining: silent callers can't
-/// keep others out. Returns null if members hold all places.
+/// Finds a place for a caller, if need be that of the one who has waited longest without joining, among those of the
+/// address with most of them: silent callers can't keep others out. Returns null if members hold all places.
 SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
 {
-    Peer *free = nullptr, *oldest = nullptr, *oldestNeighbour = nullptr;
-    u32 neighbours = 0;
+    const auto isWaiting = [](const Peer &peer) { return !peer.IsClosed() && !peer.HasJoined(); }; // or told to leave
+    const auto countFrom = [&](u32 other)
+    { return std::ranges::count_if(mPeers, [&](const Peer &peer) { return isWaiting(peer) && peer.mAddress == other; }); };
+    const bool isCrowded = countFrom(address) >= kMostWaitingCallers;
+    Peer *place = nullptr;
+    i64 most = 0;
     for (Peer &peer : mPeers)
     {
-        if (peer.IsClosed())
+        if (peer.IsClosed() && !isCrowded)
         {
-            free = &peer;
+            return &peer;
         }
-        else if (!peer.HasJoined()) // or has been told to leave, and may never answer
+        if (!isWaiting(peer) || (isCrowded && peer.mAddress != address))
         {
-            oldest = oldest && oldest->mId < peer.mId ? oldest : &peer;
-            if (peer.mAddress == address)
-            {
-                ++neighbours;
-                oldestNeighbour = oldestNeighbour && oldestNeighbour->mId < peer.mId ? oldestNeighbour : &peer;
-            }
+            continue;
+        }
+        const i64 count = countFrom(peer.mAddress);
+        if (count > most || (count == most && peer.mId < place->mId))
+        {
+            most = count;
+            place = &peer;
         }
     }
-    Peer *place = neighbours >= kMostWaitingCallers ? oldestNeighbour : free ? free : oldest;
-    if (place && !place->IsClosed())
+    if (place)
     {
         place->Drop();
         place->OnClosed(LinkCode::TimedOut);
