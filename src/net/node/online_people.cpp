@@ -21,7 +21,9 @@ static constexpr u32 kPersonLife = 5000;
 static constexpr u32 kNetworksLife = 10000;
 
 static constexpr u32 kMostPeople = 256;
-static constexpr u32 kMostAnswers = 32; // per frame
+// Per frame
+static constexpr u32 kMostAnswers = 32;
+static constexpr u32 kMostQuestions = 2000;
 
 struct QuestionMessage
 {
@@ -117,6 +119,29 @@ bool OnlinePeople::IsInOwnNetwork(u32 address) const
                                { return ((address ^ network.mBroadcast) & network.mMask) == 0; });
 }
 
+/// Removes the oldest answer from the address with most of them, unless that is the given one: one machine can answer
+/// for any number of made-up people.
+bool OnlinePeople::MakeRoom(u32 address)
+{
+    const auto count = [this](u32 other)
+    {
+        return std::ranges::count_if(mSources, [other](const Source &source) { return source.mAddress.mAddress == other; });
+    };
+    u32 crowded = 0;
+    for (u32 i = 1; i < mSources.GetCount(); ++i)
+    {
+        const u32 other = mSources[i].mAddress.mAddress, best = mSources[crowded].mAddress.mAddress;
+        crowded = other != best && count(other) > count(best) ? i : crowded;
+    }
+    if (mSources[crowded].mAddress.mAddress == address)
+    {
+        return false;
+    }
+    mPeople.RemoveArrayElements(crowded);
+    mSources.RemoveArrayElements(crowded);
+    return true;
+}
+
 void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagram)
 {
     MemoryStream stream(datagram);
@@ -147,6 +172,10 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
     while (place < mPeople.GetCount() && mPeople[place].mUser != person.mUser)
     {
         ++place;
+    }
+    if (place == kMostPeople && MakeRoom(sender.mAddress))
+    {
+        --place;
     }
     if (place == mPeople.GetCount() &&
         (place >= kMostPeople || !mPeople.GrowAndAppend(person) || !mSources.GrowAndAppend({})))
@@ -209,7 +238,8 @@ void OnlinePeople::Receive()
     {
         FindNetworks();
     }
-    for (u32 i = 0; i < kMostAnswers && mSocket != kNoSocket; ++i)
+    u32 answers = 0;
+    for (u32 i = 0; i < kMostQuestions && answers < kMostAnswers && mSocket != kNoSocket; ++i)
     {
         QuestionMessage question;
         u32 size;
@@ -225,8 +255,10 @@ void OnlinePeople::Receive()
             return;
         }
         if (size == sizeof question && question.mWord == LineWord::Question && question.mRoom == mRoom &&
-            WithoutTry(question.mQuestion) != mQuestion && IsInOwnNetwork(sender.mAddress))
+            WithoutTry(question.mQuestion) != mQuestion && IsInOwnNetwork(sender.mAddress) &&
+            mAskers.Take(sender.mAddress, mNode.GetNow()))
         {
+            ++answers;
             // Genuine questions are broadcast, so they come from our own networks. An answer is larger than its
             // question, and could otherwise be directed at any forged address.
             Answer(sender, question.mQuestion, question.mLobby);

@@ -8,6 +8,7 @@
 // Main thread.
 
 #include "core/containers/dynamic_array.h"
+#include "core/time/rate_limit.h"
 #include "platform/network/sockets.h"
 #include "platform/system/signatures.h"
 
@@ -70,6 +71,7 @@ private:
     void SendQuestion();
     void FindNetworks();
     bool IsInOwnNetwork(u32 address) const;
+    bool MakeRoom(u32 address);
     void Answer(const SocketAddress &asker, u64 question, u64 lobby);
 
     OnlineNode &mNode;
@@ -83,6 +85,7 @@ private:
     u32 mAsked[kQuestions] = {}; // time, milliseconds
     u64 mWantedLobby = 0;
     u32 mQuestionsLeft = 0;
+    RateLimit mAskers{20, 100}; // by address: several copies may run on one machine
     bool mHasDouble = false;
     u32 mLastQuestion = 0; // milliseconds
     DynamicArray<OnlinePerson> mPeople;
