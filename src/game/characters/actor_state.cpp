@@ -338,11 +338,20 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// Returns true if he could have got there by himself. Rejects records from before the host has moved him.
-static bool CouldHaveGotTo(const Actor &character, const Vector3 &place, f32 time)
+/// Returns true if he could have got there by himself. Rejects records from before the host has moved him. Corrections
+/// of his machine may lead him some metres further, but not again and again.
+static bool CouldHaveGotTo(Actor &character, const Vector3 &place, f32 time)
 {
-    constexpr f32 kFastest = 40, kSlack = 5; // metres a second, metres
-    return Length3(place - character.GetPosition()) <= kSlack + kFastest * (time - character.mLastStateTime);
+    constexpr f32 kFastest = 16, kFastestFall = 40, kSlack = 5; // metres a second, metres
+    const Vector3 way = place - character.GetPosition();
+    const f32 distance = std::sqrt(way.x * way.x + way.z * way.z), seconds = time - character.mLastStateTime;
+    const f32 reach = character.mSlack + kFastest * seconds;
+    if (!(distance <= reach && std::fabs(way.y) <= kSlack + kFastestFall * seconds))
+    {
+        return false;
+    }
+    character.mSlack = std::fmin(reach - distance, kSlack);
+    return true;
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
