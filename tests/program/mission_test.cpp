@@ -244,6 +244,13 @@ TEST(Mission, SignsNeverJump)
         }
     }
     EXPECT_LT(farthest, 12) << "pixels for a tenth of a degree";
+    RenderView level;
+    level.SetVerticalFov(kDefaultVerticalFov, 1);
+    for (const f32 height : {-8.0f, 0.0f, 8.0f})
+    {
+        EXPECT_EQ(FindScreenPlace(level, picture, area, {12, height, -16}).mPoint.x, area.mMax.x)
+            << "the way to turn, not below the sights";
+    }
 }
 
 using ObjectivePanelTest = LogicTest;

@@ -9,7 +9,6 @@
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/prompts.h"
-#include "frontend/hud/screen_place.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -18,8 +17,8 @@
 #include "game/moves/player/player_controller.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
+#include "gui/core/page_registry.h"
 #include "render/core/view.h"
-#include "render/draw2d/batch2d.h"
 #include "scenes/cutscene_registry.h"
 
 #include <algorithm>
@@ -31,6 +30,13 @@ namespace Kovra
 {
 static constexpr f32 kNever = -1;
 static constexpr f32 kNoWay = 1e9f; // metres
+
+/// Returns whether the sign itself is on the screen, rather than an arrow or nothing.
+static bool IsSignShown(const ObjectiveMarkerClient &marker)
+{
+    const GUIObject *area = FindGUIObject(HashNameContinue(HashName(Names::kHUDPage), ".PlaceSigns"));
+    return area && FindSignPlace(*area, marker.GetPosition()).mIsSeen;
+}
 
 static f32 GetYaw(const Vector3 &direction)
 {
@@ -148,7 +154,8 @@ void Newcomer::WatchSigns()
             if (marker && marker->IsActive() && (!marker->mHasVolume || objective->GetChosenMarker() == id))
             {
                 const auto known = mSigns.find(id);
-                signs[id] = {objective->GetId(), known == mSigns.end() ? mTime : known->second.mSince};
+                Sign &sign = signs[id] = known != mSigns.end() ? known->second : Sign{objective->GetId(), mTime};
+                sign.mIsRead |= GetObjectivePanel().IsFlashing() && IsSignShown(*marker);
             }
         }
     }
@@ -158,19 +165,15 @@ void Newcomer::WatchSigns()
 /// Returns the newest sign that makes sense to him, and of several the nearest. Null if none is on the screen.
 const ObjectiveMarkerClient *Newcomer::FindSign() const
 {
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
     const ObjectiveMarkerClient *best = nullptr;
     f32 most = 0;
     for (const auto &[id, sign] : mSigns)
     {
         const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(id);
-        const bool isSeen =
-            id == mSign || GetObjectivePanel().IsFlashing() ||
-            FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker->GetPosition()).mIsSeen;
+        const bool isSeen = id == mSign || GetObjectivePanel().IsFlashing() || IsSignShown(*marker);
         const f32 distance = Length3(marker->GetPosition() - GetPlace());
         const f32 worth = sign.mSince + (id == mSign ? 0.01f : 0) - distance / 1e4f;
-        if (isSeen && MakesSense(sign.mObjective) && (!best || worth > most))
+        if (isSeen && (!sign.mIsRead || MakesSense(sign.mObjective)) && (!best || worth > most))
         {
             most = worth;
             best = marker;

@@ -70,6 +70,7 @@ private:
     {
         EntityId mObjective = kNoEntity;
         f32 mSince = 0;
+        bool mIsRead = false; // its name
     };
     std::map<EntityId, Sign> mSigns; // all existing signs, by marker
     EntityId mSign = kNoEntity;      // the one that he follows

@@ -357,22 +357,26 @@ static void AddObjectives(GUIObject &parent)
     AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, Look::kWhite, kTextCentre);
 }
 
+/// Where signs of people and things may be.
+static constexpr Rect kSignArea = {{56, 96}, {Look::kPageSize.x - 56, 470}};
+
 /// Signs at places to go to. Their command fades them.
 static void AddPlaceSigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    // Between the objectives and the subtitles, and with arrows beside all texts
+    constexpr Rect kArea = {{28, 236}, {Look::kPageSize.x - 28, 466}};
+    CustomElement &element = AddObject<CustomElement>(parent, kArea, "PlaceSigns");
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
-    AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
-    AddSign(element, MakePlace(0, 0, 64, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
-    AddSign(element, MakePlace(0, 0, 200, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
+    AddImage(element, MakePlace(0, 0, 46, 46), Look::kAccent, kPlaceArrow);
+    AddSign(element, MakePlace(0, 0, 300, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
 /// Signs where the player can get ammo.
 static void AddSupplySigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderAmmoIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kRounds);
 }
@@ -380,7 +384,7 @@ static void AddSupplySigns(GUIObject &parent)
 /// Signs on enemies that the player has marked.
 static void AddTagSigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderTagIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kMark);
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kPlaceArrow);
@@ -652,7 +656,7 @@ static void AddModeNews(GUIObject &parent)
 /// A sign and an arrow for each team's flag.
 static void AddFlagSigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderFlagIndicators");
     for (const Vector4 &colour : {kRedTeam, kBlueTeam, kSoft})
     {
@@ -722,7 +726,7 @@ static void AddWarmup(GUIObject &parent)
 
 static void AddMateSigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderBuddyPosition");
     AddImage(element, MakePlace(0, 0, 18, 18), kSoft, kMark);
     AddImage(element, MakePlace(0, 0, 34, 34), kEmber, kHeart);

@@ -1,5 +1,6 @@
 #include "frontend/hud/objective_markers.h"
 
+#include "core/maths/scalar.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -8,16 +9,12 @@
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
-#include "frontend/hud/prompts.h"
-#include "frontend/hud/screen_place.h"
-#include "frontend/hud/shot_scores.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
-#include "play/subtitle.h"
 #include "render/core/view.h"
 #include "saves/profile/player_profile.h"
 
@@ -28,88 +25,24 @@ namespace Kovra
 {
 namespace
 {
+/// Children of the element.
 enum Stamp : u32
 {
     LargeSign,
     SmallSign,
     Arrow,
     Distance,
-    Name,
     FirstKind,
 };
 }
 
-static constexpr f32 kDesignedHeight = 720;
-static constexpr f32 kAimedAt = 60; // from the middle of the screen
-static constexpr f32 kHere = 3;     // metres
-
-Rect GetMarkerArea(const Vector2 &picture)
+ScreenPlace FindSignPlace(const GUIObject &element, const Vector3 &place)
 {
-    constexpr f32 kMargin = 56, kUpperMargin = 96, kLowerMargin = 250;
-    const f32 unit = picture.y / kDesignedHeight;
-    return {{kMargin * unit, kUpperMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
-}
-
-namespace
-{
-/// Where HUD pages show text now, in pixels.
-struct ReadPlaces
-{
-    static constexpr u32 kMost = 6;
-
-    Rect mRects[kMost];
-    u32 mCount = 0;
-};
-}
-
-static ReadPlaces FindReadPlaces(const Vector2 &picture)
-{
-    // Matches data/pages/hud_pages.cpp, whose page is centred on the screen.
-    constexpr Vector2 kPage = {1280, 720};
-    constexpr Rect kObjective = {{0, 40}, {850, 152}}, kAdvice = {{0, 152}, {740, 212}};
-    constexpr Rect kWheel = {{1050, 350}, {1280, 560}}, kScore = {{430, 385}, {850, 492}};
-    constexpr Rect kSubtitle = {{240, 470}, {1040, 590}}, kPrompts = {{400, 510}, {880, 680}};
-    const f32 unit = GetScreenScale().x;
-    const Vector2 corner = (picture - kPage * unit) * 0.5f;
-    ReadPlaces places;
-    const auto add = [&](bool isThere, const Rect &rect)
-    {
-        if (isThere)
-        {
-            places.mRects[places.mCount++] = {corner + rect.mMin * unit, corner + rect.mMax * unit};
-        }
-    };
-    add(GetObjectivePanel().IsLineShown(0) || GetObjectivePanel().IsLineShown(1), kObjective);
-    add(GetHUDPrompts().GetInformation(), kAdvice);
-    add(gHUD.mShowsWheel, kWheel);
-    add(IsScoreShown(), kScore);
-    add(*GetSubtitle(true) != 0, kSubtitle);
-    add(GetHUDPrompts().GetAction(0), kPrompts);
-    return places;
-}
-
-/// Returns the text area that contains the point, or null.
-static const Rect *FindReadPlaceAt(const ReadPlaces &places, const Vector2 &point)
-{
-    const Rect *end = places.mRects + places.mCount;
-    const Rect *found = std::find_if(places.mRects,
-                                     end,
-                                     [&point](const Rect &rect) {
-                                         return rect.mMin.x < point.x && point.x < rect.mMax.x &&
-                                                rect.mMin.y < point.y && point.y < rect.mMax.y;
-                                     });
-    return found != end ? found : nullptr;
-}
-
-/// Moves a sign at the screen's edge beside any text that it would cover.
-static Vector2 KeepOffTexts(const ReadPlaces &places, const Vector2 &picture, Vector2 point)
-{
-    while (const Rect *rect = FindReadPlaceAt(places, point))
-    {
-        const bool isAtTheRight = rect->mMin.x > picture.x / 2, isLow = rect->mMin.y > picture.y / 2;
-        point = isAtTheRight ? Vector2{rect->mMin.x, point.y} : Vector2{point.x, isLow ? rect->mMin.y : rect->mMax.y};
-    }
-    return point;
+    constexpr f32 kPageShape = 16.0f / 9; // wider pictures continue on both sides of the page
+    const Vector2 picture = GetScreenSize();
+    const Vector2 aside = {std::max(picture.x - picture.y * kPageShape, 0.0f) / 2, 0};
+    const Rect &area = element.GetRect();
+    return FindScreenPlace(GetCurrentView(), picture, {area.mMin - aside, area.mMax + aside}, place);
 }
 
 static f32 sPulseStart = -1; // scaled time in seconds; -1: no pulse
@@ -143,155 +76,50 @@ void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f
     SubmitOverlayQuad(quad);
 }
 
-namespace
+bool DrawnSigns::Take(const Vector2 &middle, const Vector2 &size)
 {
-/// The distances, signs and arrows that were drawn in this frame.
-struct PlacedLabels
-{
-    static constexpr u32 kCapacity = 32;
-
-    u32 mFrame = 0;
-    u32 mCount = 0;
-    Rect mRects[kCapacity];
-    i32 mMetres[kCapacity] = {};
-};
+    const Rect rect = {middle - size * 0.5f, middle + size * 0.5f};
+    const auto isCovered = [&rect](const Rect &other)
+    {
+        return rect.mMin.x < other.mMax.x && other.mMin.x < rect.mMax.x && rect.mMin.y < other.mMax.y &&
+               other.mMin.y < rect.mMax.y;
+    };
+    const bool isFree = mCount < kMost && std::none_of(mRects, mRects + mCount, isCovered);
+    if (isFree)
+    {
+        mRects[mCount++] = rect;
+    }
+    return isFree;
 }
 
-// Values of mMetres that stand for something else than a distance
-static constexpr i32 kBorderArrow = -1;
-static constexpr i32 kSign = -2;
-
-static PlacedLabels sLabels;
-
-static void BeginFrame()
+void DrawnSigns::DrawArrow(const ImageElement &arrow, const ScreenPlace &place, f32 alpha)
 {
-    if (sLabels.mFrame != gFrameTimer.mFrameCounter)
+    constexpr f32 kSameDirection = 30 * kDegree;
+    const auto isSame = [&](f32 other)
+    { return std::fabs(std::remainder(place.mAngle - other, 2 * kPi)) < kSameDirection; };
+    if (mArrowCount < kMost && std::none_of(mAngles, mAngles + mArrowCount, isSame))
     {
-        sLabels.mFrame = gFrameTimer.mFrameCounter;
-        sLabels.mCount = 0;
+        mAngles[mArrowCount++] = place.mAngle;
+        DrawPlaceSign(arrow, place.mPoint, place.mAngle, alpha);
     }
 }
 
-static void Take(const Rect &rect, i32 metres)
-{
-    if (sLabels.mCount < PlacedLabels::kCapacity)
-    {
-        sLabels.mRects[sLabels.mCount] = rect;
-        sLabels.mMetres[sLabels.mCount++] = metres;
-    }
-}
-
-static bool DoOverlap(const Rect &a, const Rect &b)
-{
-    return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
-}
-
-/// Moves a label up or down until it covers no other, so that places behind each other stay readable. Returns false if
-/// it would cover one that says the same.
-static bool PlaceLabel(Rect &rect, i32 metres, bool movesDown)
-{
-    BeginFrame();
-    for (u32 i = 0; i < sLabels.mCount;)
-    {
-        const Rect &other = sLabels.mRects[i];
-        if (!DoOverlap(rect, other))
-        {
-            ++i;
-            continue;
-        }
-        if (sLabels.mMetres[i] == metres)
-        {
-            return false;
-        }
-        const Vector2 way = {0, movesDown ? other.mMax.y - rect.mMin.y + 1 : other.mMin.y - rect.mMax.y - 1};
-        rect = {rect.mMin + way, rect.mMax + way};
-        i = 0;
-    }
-    Take(rect, metres);
-    return true;
-}
-
-static Rect MoveAside(const Rect &rect, const Rect &other)
-{
-    const bool isLeft = rect.mMin.x + rect.mMax.x < other.mMin.x + other.mMax.x;
-    const Vector2 aside = {isLeft ? other.mMin.x - rect.mMax.x : other.mMax.x - rect.mMin.x, 0};
-    return {rect.mMin + aside, rect.mMax + aside};
-}
-
-/// Moves a sign aside if it would cover another. Returns the middle of its final place.
-static Vector2 TakeSignPlace(const Vector2 &middle, const Vector2 &half)
-{
-    BeginFrame();
-    Rect rect = {middle - half, middle + half};
-    for (u32 i = 0; i < sLabels.mCount; ++i)
-    {
-        rect = sLabels.mMetres[i] == kSign && DoOverlap(rect, sLabels.mRects[i]) ? MoveAside(rect, sLabels.mRects[i])
-                                                                                 : rect;
-    }
-    Take(rect, kSign);
-    return (rect.mMin + rect.mMax) * 0.5f;
-}
-
-bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha)
-{
-    BeginFrame();
-    const Vector2 half = GetRectSize(arrow.GetRect()) * 0.5f;
-    Rect rect = {middle - half, middle + half};
-    for (u32 i = 0; i < sLabels.mCount; ++i)
-    {
-        const Rect &other = sLabels.mRects[i];
-        if (DoOverlap(rect, other) && sLabels.mMetres[i] == kBorderArrow)
-        {
-            return false;
-        }
-        if (DoOverlap(rect, other))
-        {
-            rect = MoveAside(rect, other);
-        }
-    }
-    Take(rect, kBorderArrow);
-    DrawPlaceSign(arrow, (rect.mMin + rect.mMax) * 0.5f, angle, alpha);
-    return true;
-}
-
-/// Draws a label above or below a sign. said: identifies the words for PlaceLabel, as mMetres does.
-static void DrawLabel(const CustomElement &element, u32 child, const Vector2 &middle, const char16_t *words, i32 said,
-                      bool isBelow)
+void DrawnSigns::DrawDistance(const CustomElement &element, u32 child, const Vector2 &bottom, f32 metres,
+                              const char16_t *name)
 {
     TextElement *text = AsText(element.GetChild(child));
     if (!text)
     {
         return;
     }
+    char16_t words[64];
+    FormatWideString(words, 64, name ? u"%s  %d m" : u"%s%d m", name ? name : u"", static_cast<i32>(metres));
     text->SetTextElementText(words);
-    const Vector2 half = GetRectSize(text->GetScreenRect()) * 0.5f + Vector2{2, 0};
-    Rect place = {middle - half, middle + half};
-    if (PlaceLabel(place, said, isBelow))
+    const Vector2 size = GetRectSize(text->GetScreenRect()), middle = bottom - Vector2{0, size.y / 2};
+    if (Take(middle, size))
     {
         text->mColour.w = gHUD.mGlobalAlpha;
-        text->DrawContent(element.GetDrawMask(), place);
-    }
-}
-
-void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
-{
-    char16_t words[16];
-    FormatWideString(words, 16, u"%d m", static_cast<i32>(metres));
-    DrawLabel(element, child, middle, words, static_cast<i32>(metres), false);
-}
-
-static void DrawPlaceName(const CustomElement &element, const ObjectiveContent &objective, const Vector2 &middle)
-{
-    constexpr f32 kBelow = 30;
-    if (const char16_t *name = FindPlaceName(objective))
-    {
-        const f32 unit = GetPictureSize().mHeight / kDesignedHeight;
-        DrawLabel(element,
-                  Name,
-                  middle + Vector2{0, kBelow * unit},
-                  name,
-                  static_cast<i32>(objective.mText & 0x7FFFFFFF),
-                  true);
+        text->DrawContent(element.GetDrawMask(), {middle - size * 0.5f, middle + size * 0.5f});
     }
 }
 
@@ -300,63 +128,50 @@ bool MayShowPlaces()
     return GetPlayerHUD() && GetPlayerHUD()->GetCharacter().mHealth > 0 && !GetMapView();
 }
 
-static void DrawMarker(const CustomElement &element, const ObjectiveContent &objective,
-                       const ObjectiveMarkerClient &marker)
+namespace
+{
+struct Marker
+{
+    const ObjectiveMarkerClient *mMarker;
+    const ObjectiveContent *mObjective;
+    f32 mMetres; // from the player
+};
+}
+
+/// Returns whether the player is there or aims at it.
+static bool IsInTheWay(const ScreenPlace &place, f32 metres)
+{
+    constexpr f32 kHere = 3;     // metres
+    constexpr f32 kAimedAt = 60; // from the middle of the screen
+    const Vector2 aside = place.mPoint - GetScreenSize() * 0.5f;
+    return metres < kHere || (gHUD.mIsAiming && std::hypot(aside.x, aside.y) < kAimedAt * GetScreenScale().y);
+}
+
+static void DrawMarker(const CustomElement &element, const Marker &marker, DrawnSigns &drawn)
 {
     const bool isLarge = GetObjectivePanel().IsFlashing();
-    const u32 kind = marker.mKind != 0 ? FirstKind + marker.mKind - 1 : isLarge ? LargeSign : SmallSign;
-    const ImageElement *sign = AsImage(element.GetChild(kind));
-    if (!sign)
+    const u32 kind = marker.mMarker->mKind;
+    const ScreenPlace place = FindSignPlace(element, marker.mMarker->GetPosition());
+    const ImageElement *sign = AsImage(element.GetChild(!place.mIsSeen ? Arrow
+                                                        : kind != 0    ? FirstKind + kind - 1
+                                                        : isLarge      ? LargeSign
+                                                                       : SmallSign));
+    if (!sign || (!place.mIsSeen && !isLarge) || IsInTheWay(place, marker.mMetres))
     {
         return;
     }
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    Rect area = GetMarkerArea(picture);
-    ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, area, marker.GetPosition());
-    if (!place.mIsSeen && !isLarge)
-    {
-        return;
-    }
-    const ReadPlaces texts = FindReadPlaces(picture);
+    const Vector2 size = GetRectSize(sign->GetRect()), top = place.mPoint - Vector2{0, size.y / 2};
     if (!place.mIsSeen)
     {
-        // The area below the sights must stay free for enemies, so signs of places behind the player go to the edge.
-        constexpr f32 kLower = 100;
-        area.mMax.y += kLower * picture.y / kDesignedHeight;
-        place = FindScreenPlace(GetCurrentView(), picture, area, marker.GetPosition());
-        place.mPoint = KeepOffTexts(texts, picture, place.mPoint);
+        drawn.DrawArrow(*sign, place, gHUD.mGlobalAlpha);
     }
-    else if (FindReadPlaceAt(texts, place.mPoint))
+    else if (drawn.Take(place.mPoint, size))
     {
-        constexpr f32 kBehindTexts = 0.3f; // opacity
-        DrawPlaceSign(*sign, place.mPoint, 0, kBehindTexts * gHUD.mGlobalAlpha);
-        return;
-    }
-    const f32 unit = picture.y / kDesignedHeight;
-    const f32 metres = Length3(marker.GetPosition() - GetPlayerHUD()->GetCharacter().mPosition);
-    const Vector2 aside = place.mPoint - picture * 0.5f;
-    if (metres < kHere || (gHUD.mIsAiming && std::hypot(aside.x, aside.y) < kAimedAt * unit))
-    {
-        return; // the player is there or aiming at it
-    }
-    const Vector2 half = GetRectSize(sign->GetRect()) * 0.4f;
-    place.mPoint = TakeSignPlace(place.mPoint, half);
-    DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
-    const ImageElement *arrow = AsImage(element.GetChild(Arrow));
-    if (arrow && !place.mIsSeen)
-    {
-        constexpr f32 kBeside = 30;
-        const Vector2 middle =
-            place.mPoint + Vector2{std::sin(place.mAngle), -std::cos(place.mAngle)} * (kBeside * unit);
-        Take({middle - half, middle + half}, kSign);
-        DrawPlaceSign(*arrow, middle, place.mAngle, gHUD.mGlobalAlpha);
-    }
-    DrawPlaceName(element, objective, place.mPoint);
-    if (isLarge)
-    {
-        constexpr f32 kAbove = 30;
-        DrawPlaceDistance(element, Distance, place.mPoint - Vector2{0, kAbove * unit}, metres);
+        DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
+        if (isLarge)
+        {
+            drawn.DrawDistance(element, Distance, top, marker.mMetres, FindPlaceName(*marker.mObjective));
+        }
     }
 }
 
@@ -368,9 +183,8 @@ bool DrawObjectiveMarkers(bool showHelp)
     {
         return true;
     }
-    constexpr f32 kSamePlace = 1; // metres; places that are closer share one sign
-    constexpr u32 kMostPlaces = 16;
-    Vector3 places[kMostPlaces];
+    constexpr u32 kMostMarkers = 16;
+    Marker markers[kMostMarkers];
     u32 count = 0;
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
@@ -379,16 +193,19 @@ bool DrawObjectiveMarkers(bool showHelp)
         {
             const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
             // A marker with a volume counts only for players inside it.
-            const bool isMeant = marker && marker->IsActive() &&
-                                 (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId());
-            const auto isThere = [&](const Vector3 &place)
-            { return Length3(place - marker->GetPosition()) < kSamePlace; };
-            if (isMeant && count < kMostPlaces && std::none_of(places, places + count, isThere))
+            if (count < kMostMarkers && marker && marker->IsActive() &&
+                (!marker->mHasVolume || objective->GetChosenMarker() == marker->GetId()))
             {
-                places[count++] = marker->GetPosition();
-                DrawMarker(*element, content, *marker);
+                markers[count++] = {
+                    marker, &content, Length3(marker->GetPosition() - GetPlayerHUD()->GetCharacter().mPosition)};
             }
         }
+    }
+    std::ranges::sort(markers, markers + count, {}, &Marker::mMetres);
+    DrawnSigns drawn;
+    for (u32 i = 0; i < count; ++i)
+    {
+        DrawMarker(*element, markers[i], drawn);
     }
     return true;
 }

@@ -1,30 +1,47 @@
 #pragma once
 
-#include "core/maths/geometry.h"
+// Signs at places in the world, drawn by commands of custom elements. Each element covers the part of the page where
+// its signs may be. At its border arrows point to the places outside.
+
+#include "frontend/hud/screen_place.h"
 
 namespace Kovra
 {
 class CustomElement;
+class GUIObject;
 class ImageElement;
 
 /// Returns true while the player lives and doesn't look at the map.
 bool MayShowPlaces();
 
-/// Returns the part of the screen for markers, in pixels. Below it are subtitles, health, prompts and weapon.
-Rect GetMarkerArea(const Vector2 &picture);
+ScreenPlace FindSignPlace(const GUIObject &element, const Vector3 &place);
 
-// For drawing other markers. angle: clockwise, in radians.
+/// angle: clockwise, in radians.
 void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha);
-/// Makes all markers catch the eye for a moment.
+/// Makes all signs catch the eye for a moment.
 void PulsePlaceSigns();
-/// Draws the arrow of a position outside the screen, beside any markers there. Returns false if another arrow already
-/// says the same.
-bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha);
-/// child: index of the element's child that shows the text.
-void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres);
 
-/// Command of a custom element: draws markers at the positions of objectives. Its children are the pictures: of a
-/// marker while the objectives are shown, and otherwise; the arrow of one outside the screen; the distance; its name;
-/// then those of markers of the kinds 1 and so on.
+/// What a command has drawn in this frame. It leaves out what would cover that.
+class DrawnSigns
+{
+public:
+    /// Returns false if something is there already.
+    bool Take(const Vector2 &middle, const Vector2 &size);
+    /// Draws nothing if another arrow points in nearly the same direction.
+    void DrawArrow(const ImageElement &arrow, const ScreenPlace &place, f32 alpha);
+    /// child: index of the element's child that shows the text. name: may be null.
+    void DrawDistance(const CustomElement &element, u32 child, const Vector2 &bottom, f32 metres,
+                      const char16_t *name = nullptr);
+
+private:
+    static constexpr u32 kMost = 32;
+
+    Rect mRects[kMost];
+    f32 mAngles[kMost]; // of the arrows
+    u32 mCount = 0, mArrowCount = 0;
+};
+
+/// Command of a custom element: draws signs at the places of objectives. Its children are the pictures: of a sign while
+/// the objectives are shown, and otherwise; the arrow; the distance; then those of markers of the kinds 1 and so on.
 bool DrawObjectiveMarkers(bool showHelp);
 }

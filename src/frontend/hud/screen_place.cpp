@@ -16,15 +16,16 @@ static f32 GetReach(f32 from, f32 way, f32 least, f32 most)
 
 ScreenPlace FindScreenPlace(const RenderView &view, const Vector2 &picture, const Rect &area, const Vector3 &place)
 {
-    // Places behind the camera count as lower than they are. Their arrow then passes along the lower edge instead of
-    // jumping from one side to the other.
-    constexpr f32 kDrop = 3;
+    // The arrow of a place behind the camera is on the side to turn to, whatever the place's height. It sinks until it
+    // passes along the lower edge, instead of jumping from one side to the other.
+    constexpr f32 kDrop = 0.05f;
     const Vector3 way = ToLocal(view.mOrientation, place - view.mPosition);
     const f32 depth = way.z;
     const f32 behind = std::max(-depth, 0.0f);
+    const f32 height = behind > 0 ? way.y * std::max(1 - behind / std::fabs(way.x), 0.0f) : way.y;
     const Vector2 middle = picture * 0.5f;
     const Vector2 slope = {way.x * view.mHorizontal.mScale * middle.x,
-                           (way.y + kDrop * behind) * view.mVertical.mScale * middle.y};
+                           (height + kDrop * behind) * view.mVertical.mScale * middle.y};
     constexpr f32 kNearest = 0.01f;
     if (depth > kNearest)
     {

@@ -9,7 +9,6 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/prompts.h"
-#include "frontend/hud/screen_place.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -22,8 +21,6 @@
 #include "game/weapons/weapon_attributes.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
-#include "render/core/view.h"
-#include "render/draw2d/batch2d.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -291,10 +288,7 @@ static bool IsSupplyWanted(f32 distance)
 static void DrawSupply(const ImageElement &sign, const Vector3 &position, f32 distance)
 {
     constexpr f32 kAbove = 0.45f; // metres
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    const ScreenPlace place =
-        FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), position + kWorldUp * kAbove);
+    const ScreenPlace place = FindSignPlace(*GetCurrentCustomElement(), position + kWorldUp * kAbove);
     if (place.mIsSeen)
     {
         DrawPlaceSign(sign, place.mPoint, 0, gHUD.mGlobalAlpha * GetSupplyAlpha(distance));

@@ -7,7 +7,6 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
-#include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
@@ -53,9 +52,9 @@ static bool IsEnemy(const TagMarker &marker)
     return target && player && IsEnemyOf(*player, *target);
 }
 
-static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player)
+static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player,
+                          DrawnSigns &drawn)
 {
-    constexpr f32 kDesignedHeight = 720;
     const bool isEnemy = IsEnemy(marker);
     const ImageElement *sign = AsImage(element.GetChild(isEnemy ? Sign : CalmSign));
     const ImageElement *arrow = AsImage(element.GetChild(isEnemy ? Arrow : CalmArrow));
@@ -63,22 +62,17 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
     {
         return;
     }
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    const f32 unit = picture.y / kDesignedHeight;
     const f32 alpha = gHUD.mGlobalAlpha * GetAlpha(marker);
-    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.mAnchor);
+    const ScreenPlace place = FindSignPlace(element, marker.mAnchor);
     if (!place.mIsSeen)
     {
-        DrawBorderArrow(*arrow, place.mPoint, place.mAngle, alpha);
+        drawn.DrawArrow(*arrow, place, alpha);
         return;
     }
     // The tip of the sign points at the target.
     const f32 half = GetRectSize(sign->GetRect()).y / 2;
     DrawPlaceSign(*sign, place.mPoint - Vector2{0, half}, 0, alpha);
-    constexpr f32 kAbove = 12;
-    DrawPlaceDistance(
-        element, Distance, place.mPoint - Vector2{0, 2 * half + kAbove * unit}, Length3(marker.mAnchor - player));
+    drawn.DrawDistance(element, Distance, place.mPoint - Vector2{0, 2 * half}, Length3(marker.mAnchor - player));
 }
 
 /// Draws a sign on the target that the player looks at if it isn't marked yet.
@@ -109,9 +103,10 @@ static bool DrawTagMarkers(bool showHelp)
     {
         return true;
     }
+    DrawnSigns drawn;
     for (const TagMarker &marker : GetTagMarkers())
     {
-        DrawTagMarker(*element, marker, GetPlayerHUD()->GetCharacter().mPosition);
+        DrawTagMarker(*element, marker, GetPlayerHUD()->GetCharacter().mPosition, drawn);
     }
     DrawCandidate(*element);
     return true;

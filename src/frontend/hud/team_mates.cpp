@@ -11,7 +11,6 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
-#include "frontend/hud/screen_place.h"
 #include "game/cameras/view_driver.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -23,7 +22,6 @@
 #include "gui/elements/text_element.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
-#include "render/draw2d/batch2d.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
@@ -273,15 +271,13 @@ static void DrawMate(const CustomElement &element, EntityId id, const ActorClien
     const f32 alpha = gHUD.mGlobalAlpha * GetMateAlpha(distance);
     sTeam.mNeedsHelp = needsHelp;
     sTeam.mDistance = ClampToUnit(distance / kFar);
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
     const Vector3 anchor = FindTagAnchor(mate);
-    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), anchor);
+    const ScreenPlace place = FindSignPlace(element, anchor);
     if (!place.mIsSeen)
     {
         if (needsHelp)
         {
-            DrawBorderArrow(*arrow, place.mPoint, place.mAngle, alpha);
+            DrawPlaceSign(*arrow, place.mPoint, place.mAngle, alpha);
         }
         return;
     }

@@ -12,7 +12,6 @@
 #include "frontend/hud/match_clocks.h"
 #include "frontend/hud/match_notices.h"
 #include "frontend/hud/objective_markers.h"
-#include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -27,8 +26,6 @@
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
-#include "render/core/view.h"
-#include "render/draw2d/batch2d.h"
 
 #include <algorithm>
 #include <iterator>
@@ -371,18 +368,10 @@ static bool PrintTagScore(bool showHelp)
 /// The element has a sign and an arrow for each team, and a pair for neither.
 static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
 {
-    const ImageElement *sign = AsImage(element.GetChild(2 * team));
-    const ImageElement *arrow = AsImage(element.GetChild(2 * team + 1));
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    const ScreenPlace seen = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), place);
-    if (sign && arrow && seen.mIsSeen)
+    const ScreenPlace seen = FindSignPlace(element, place);
+    if (const ImageElement *sign = AsImage(element.GetChild(2 * team + (seen.mIsSeen ? 0 : 1))))
     {
-        DrawPlaceSign(*sign, seen.mPoint, 0, gHUD.mGlobalAlpha);
-    }
-    else if (sign && arrow)
-    {
-        DrawBorderArrow(*arrow, seen.mPoint, seen.mAngle, gHUD.mGlobalAlpha);
+        DrawPlaceSign(*sign, seen.mPoint, seen.mAngle, gHUD.mGlobalAlpha);
     }
 }
 
