@@ -274,35 +274,19 @@ TEST_F(AudioCard, NobodyWaitsForASoundServerThatHangs)
     ASSERT_EQ(listen(server, 0), 0); // one caller can wait, the next is refused
     setenv("PULSE_SERVER", ("unix:" + mFolder.GetPath() + "/server").c_str(), 1);
     setenv("SDL_DISKAUDIOFILEIN", "/dev/zero", 1);
-    const auto keyPress = std::chrono::steady_clock::now();
-    EXPECT_FALSE(StartMicrophone());
-    EXPECT_LT(std::chrono::steady_clock::now() - keyPress, std::chrono::seconds(1)); // the game stands still meanwhile
     const auto start = std::chrono::steady_clock::now();
     ASSERT_TRUE(Open());
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     PlayForEver();
+    StartMicrophone();
     EXPECT_TRUE(PlaysASoundToItsEnd());
-    EXPECT_FALSE(StartMicrophone());
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
     close(server);
     EXPECT_TRUE(WaitUntil(IsHeard));
-    EXPECT_TRUE(StartMicrophone());
-    CloseMicrophone();
+    i16 samples[100];
+    EXPECT_TRUE(WaitUntil([&] { return ReadMicrophone(samples) > 0; }));
+    EXPECT_TRUE(HasMicrophone());
     unsetenv("SDL_DISKAUDIOFILEIN");
     unsetenv("PULSE_SERVER");
-}
-
-TEST_F(AudioCard, MicrophonesAreLookedForWhileThereIsNoCard)
-{
-    setenv("SDL_AUDIODRIVER", "alsa", 1);
-    setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
-    EXPECT_TRUE(OpenAudioOutput(AudioOutputKind::Card, mInfo));
-    for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-         std::chrono::steady_clock::now() < end;)
-    {
-        EXPECT_FALSE(HasMicrophone());
-    }
-    EXPECT_FALSE(StartMicrophone());
-    unsetenv("ALSA_CONFIG_PATH");
 }
 
 TEST_F(AudioCard, MixingGoesOnWhileACallerIsInTheMiddleOfItsChanges)

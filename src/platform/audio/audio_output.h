@@ -48,8 +48,7 @@ struct AudioOutputInfo
     u32 mSpeakerMask = 0x3; // 0x3, 0x3F or 0x63F
 };
 
-/// Main thread. Returns false if an output is already open or the system has no sound. `channels` is for the kinds
-/// without a card.
+/// Main thread. Returns false if an output is already open. `channels` is for the kinds without a card.
 [[nodiscard]] bool OpenAudioOutput(AudioOutputKind kind, AudioOutputInfo &outInfo, u32 channels = 2);
 
 /// Main thread, once no other thread uses the output. Destroys the remaining voices.

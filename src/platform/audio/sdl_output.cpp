@@ -1,7 +1,11 @@
+// SDL's sound, all of it on a thread of its own: opening and closing take long, and never end while the sound server
+// hangs. Then the game plays on in silence, and the thread is left behind when the program ends.
+
 #include "core/threads/flag.h"
 #include "core/threads/named_thread.h"
 #include "core/threads/semaphore.h"
 #include "platform/audio/drivers.h"
+#include "platform/audio/microphone.h"
 #include "platform/audio/mixer.h"
 #include "platform/system/clock.h"
 
@@ -9,25 +13,25 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdio>
 #include <cstring>
-#include <utility>
 
 namespace Kovra
 {
 static constexpr u32 kNapMicroseconds = 20'000;
-static constexpr u32 kNapsBetweenChecks = 50;
+static constexpr u32 kNapsBetweenLooks = 50;
+static constexpr u32 kPatience = 50; // naps
 
-static u32 sChannels;             // 0 while closed
-static SDL_AudioDeviceID sDevice; // the watching thread's while that runs; 0 while there is no card
+static std::atomic<u32> sChannels; // 0 while closed
 static std::atomic<u32> sPassCount;
 static Flag sIsStalled;
-static Flag sIsHanging;
 
-static bool sIsWatched;
-static Flag sShouldStopWatching;
-static Semaphore sHasStoppedWatching(0, 1);
-Semaphore gSdlSound(1, 1);
+static bool sHasThread;
+static Flag sShouldPlay;
+static Flag sShouldStop;
+static std::atomic<u32> sCardChannels; // 0 until known
+static Semaphore sHasStopped(0, 1);
 
 static void FillCard(void *, u8 *bytes, int size)
 {
@@ -40,29 +44,6 @@ static void FillCard(void *, u8 *bytes, int size)
         }
     }
     std::memset(bytes, 0, size_t(size));
-}
-
-/// Opens the default device. No change of the format is allowed: SDL converts for the card, and each call asks for
-/// exactly one pass.
-static SDL_AudioDeviceID OpenDevice()
-{
-    SDL_AudioSpec wanted = {};
-    wanted.freq = kAudioRate;
-    wanted.format = AUDIO_F32SYS;
-    wanted.channels = u8(sChannels);
-    wanted.samples = kAudioPassFrames;
-    wanted.callback = FillCard;
-    return SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-}
-
-static u32 ChooseChannels()
-{
-    SDL_AudioSpec card = {};
-    if (SDL_GetDefaultAudioInfo(nullptr, &card, 0) != 0)
-    {
-        return 2;
-    }
-    return card.channels >= 8 ? 8 : card.channels >= 6 ? 6 : 2;
 }
 
 /// The system's sound library says at length on the standard error that there is no card. We say it once ourselves.
@@ -96,109 +77,124 @@ private:
     const int mKept;
 };
 
-/// isStalled: the card is open, but doesn't request passes.
-static SoundServer CheckCardServer(bool isStalled)
+/// Opens the default device. No change of the format is allowed: SDL converts for the card, and each call asks for
+/// exactly one pass.
+static SDL_AudioDeviceID OpenDevice()
 {
-    const SoundServer server = CheckSoundServer();
-    sIsHanging.Set(server == SoundServer::Hangs || (server == SoundServer::Missing && isStalled));
-    return server;
+    const QuietStandardError quiet;
+    SDL_AudioSpec wanted = {};
+    wanted.freq = kAudioRate;
+    wanted.format = AUDIO_F32SYS;
+    wanted.channels = u8(sChannels);
+    wanted.samples = kAudioPassFrames;
+    wanted.callback = FillCard;
+    return SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
 }
 
-/// Opens the current default device if the card was unplugged, or if there was none at the start. Opening may take
-/// long, hence the thread of its own.
-static void WatchCard(void *)
+static u32 ChooseChannels()
 {
-    u32 passCount = 0;
-    for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
+    SDL_AudioSpec card = {};
+    if (SDL_GetDefaultAudioInfo(nullptr, &card, 0) != 0)
     {
-        SleepSystemThread(kNapMicroseconds);
-        if (nap % kNapsBetweenChecks != 0)
+        return 2;
+    }
+    return card.channels >= 8 ? 8 : card.channels >= 6 ? 6 : 2;
+}
+
+/// SDL looks for a sound server only when it starts, and there may be one by now.
+static void RestartSdl()
+{
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (!IsSoundServerWithoutCard())
+    {
+        const QuietStandardError quiet;
+        SDL_InitSubSystem(SDL_INIT_AUDIO);
+    }
+}
+
+/// Opens the current default device, and another one if that is unplugged.
+static void RunCard(void *)
+{
+    RestartSdl();
+    sCardChannels = ChooseChannels();
+    SDL_AudioDeviceID device = 0;
+    for (u32 nap = 0; !sShouldStop.IsSet(); SleepSystemThread(kNapMicroseconds))
+    {
+        if (!sShouldPlay.IsSet())
         {
             continue;
         }
-        const bool isStopped = SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED;
-        const u32 passesBefore = std::exchange(passCount, sPassCount);
-        const bool isStalled = !isStopped && passCount == passesBefore;
-        if (isStopped || isStalled || sIsHanging.IsSet())
+        const bool looks = nap % kNapsBetweenLooks == 0;
+        if (looks && SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED)
         {
-            const QuietStandardError quiet;
-            const SoundServer server = CheckCardServer(isStalled);
-            if (!isStopped || server == SoundServer::Hangs)
+            SDL_CloseAudioDevice(device);
+            if (!device && nap != 0)
             {
-                continue;
+                RestartSdl();
             }
-            SDL_CloseAudioDevice(sDevice);
-            if (!sDevice && IsSoundUsable(server))
+            device = OpenDevice();
+            SDL_PauseAudioDevice(device, 0);
+            if (!device && nap == 0)
             {
-                // SDL looks for a sound server only when it starts, and there may be one by now.
-                gSdlSound.WaitSemaphore();
-                SDL_QuitSubSystem(SDL_INIT_AUDIO);
-                SDL_InitSubSystem(SDL_INIT_AUDIO);
-                gSdlSound.SignalSemaphore();
+                std::fputs("Sound: no sound card found. The game stays silent until there is one.\n", stderr);
             }
-            sDevice = OpenDevice();
-            SDL_PauseAudioDevice(sDevice, 0);
         }
+        UpdateMicrophone(looks);
+        ++nap;
     }
+    UpdateMicrophone(false);
+    SDL_CloseAudioDevice(device);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
     SDL_TLSCleanup(); // frees SDL's notes for this thread from when there was no card
-    sHasStoppedWatching.SignalSemaphore();
+    sHasStopped.SignalSemaphore();
+}
+
+/// Gives the thread a second. It needs longer only while the sound server hangs.
+template <class Condition>
+static bool WaitForThread(const Condition &condition)
+{
+    for (u32 nap = 0; nap < kPatience && !condition(); ++nap)
+    {
+        SleepSystemThread(kNapMicroseconds);
+    }
+    return condition();
+}
+
+static bool HasThreadStopped()
+{
+    sHasThread = sHasThread && !sHasStopped.TryAcquireSemaphore();
+    return !sHasThread;
 }
 
 u32 OpenCard()
 {
+    if (HasThreadStopped())
     {
-        const QuietStandardError quiet;
-        if (IsSoundUsable(CheckCardServer(false)) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
-        {
-            return 0;
-        }
-        sChannels = ChooseChannels();
-        sDevice = OpenDevice();
+        sShouldStop.Set(false);
+        sCardChannels = 0;
+        sHasThread = CreateThreadNamed("Sound card", RunCard, nullptr, StackClass::Default);
     }
-    if (!sDevice)
-    {
-        std::fputs("Sound: no sound card found. The game stays silent until there is one.\n", stderr);
-    }
+    sChannels = WaitForThread([] { return sCardChannels != 0; }) ? sCardChannels.load() : 2;
     return sChannels;
 }
 
 void StartCard()
 {
-    SDL_PauseAudioDevice(sDevice, 0);
-    sShouldStopWatching.Set(false);
-    sIsWatched = CreateThreadNamed("Sound card", WatchCard, nullptr, StackClass::Default);
+    sShouldPlay.Set(true);
 }
 
 void CloseCard()
 {
-    if (sIsWatched)
-    {
-        sShouldStopWatching.Set(true);
-        sHasStoppedWatching.WaitSemaphore();
-        sIsWatched = false;
-    }
-    if (sChannels)
-    {
-        if (!IsCardHanging() &&
-            CheckSoundServer() != SoundServer::Hangs) // otherwise the card stays open until the program has ended
-        {
-            SDL_CloseAudioDevice(sDevice);
-            SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        }
-        sDevice = 0;
-        sChannels = 0;
-        sIsHanging.Set(false);
-    }
+    CloseMicrophone();
+    sShouldStop.Set(true);
+    WaitForThread(HasThreadStopped);
+    sShouldPlay.Set(false);
+    sChannels = 0;
 }
 
 u32 GetCardPassCount()
 {
     return sPassCount;
-}
-
-bool IsCardHanging()
-{
-    return sIsHanging.IsSet();
 }
 
 void SetCardStalled(bool isStalled)

@@ -1,93 +1,37 @@
-#include "core/threads/semaphore.h"
 #include "platform/audio/drivers.h"
-#include "platform/system/clock.h"
 
 #include <pulse/pulseaudio.h>
 
 namespace Kovra
 {
-// A connection that asks the server one question. While a server hangs, it is kept for the next check: the server only
-// lets a few connections wait, and refuses more of them as if it weren't there.
-static pa_mainloop *sLoop;
-static pa_context *sContext;
-static pa_operation *sRequest;
-static bool sLacksCard;
-static Semaphore sIsFree(1, 1);
-
-static void ReadServerInfo(pa_context *, const pa_server_info *info, void *)
+static void ReadServerInfo(pa_context *, const pa_server_info *info, void *lacksCard)
 {
-    sLacksCard = info && (!info->default_sink_name || !info->default_source_name);
+    *static_cast<bool *>(lacksCard) = info && (!info->default_sink_name || !info->default_source_name);
 }
 
-static void Connect()
+bool IsSoundServerWithoutCard()
 {
-    sLacksCard = false;
-    sLoop = pa_mainloop_new();
-    sContext = pa_context_new(pa_mainloop_get_api(sLoop), "Gravecall");
-    pa_context_connect(sContext, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
-}
-
-static void Disconnect()
-{
-    if (sRequest)
+    pa_mainloop *loop = pa_mainloop_new();
+    pa_context *context = pa_context_new(pa_mainloop_get_api(loop), "Gravecall");
+    bool lacksCard = false;
+    pa_operation *request = nullptr;
+    pa_context_connect(context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+    while (PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
+           (!request || pa_operation_get_state(request) == PA_OPERATION_RUNNING) &&
+           pa_mainloop_iterate(loop, 1, nullptr) >= 0)
     {
-        pa_operation_unref(sRequest);
-        sRequest = nullptr;
-    }
-    pa_context_disconnect(sContext);
-    pa_context_unref(sContext);
-    pa_mainloop_free(sLoop);
-    sContext = nullptr;
-}
-
-static bool IsConnected()
-{
-    return PA_CONTEXT_IS_GOOD(pa_context_get_state(sContext));
-}
-
-static bool IsWaiting()
-{
-    return IsConnected() && (!sRequest || pa_operation_get_state(sRequest) == PA_OPERATION_RUNNING);
-}
-
-SoundServer CheckSoundServer(u64 patience)
-{
-    constexpr u32 kNapMicroseconds = 1000;
-    const u64 end = ReadSystemTicks() + patience;
-    while (!sIsFree.TryAcquireSemaphore())
-    {
-        if (ReadSystemTicks() >= end)
+        if (!request && pa_context_get_state(context) == PA_CONTEXT_READY)
         {
-            return SoundServer::Hangs; // as far as the other thread knows
+            request = pa_context_get_server_info(context, ReadServerInfo, &lacksCard);
         }
-        SleepSystemThread(kNapMicroseconds);
     }
-    if (!sContext)
+    if (request)
     {
-        Connect();
+        pa_operation_unref(request);
     }
-    while (IsWaiting() && ReadSystemTicks() < end && pa_mainloop_iterate(sLoop, 0, nullptr) >= 0)
-    {
-        if (pa_context_errno(sContext) == PA_ERR_TIMEOUT) // the library gives up after 30 seconds
-        {
-            Disconnect();
-            Connect();
-        }
-        if (!sRequest && pa_context_get_state(sContext) == PA_CONTEXT_READY)
-        {
-            sRequest = pa_context_get_server_info(sContext, ReadServerInfo, nullptr);
-        }
-        SleepSystemThread(kNapMicroseconds);
-    }
-    const SoundServer server = IsWaiting()      ? SoundServer::Hangs
-                               : !IsConnected() ? SoundServer::Missing
-                               : sLacksCard     ? SoundServer::LacksCard
-                                                : SoundServer::Usable;
-    if (server != SoundServer::Hangs)
-    {
-        Disconnect();
-    }
-    sIsFree.SignalSemaphore();
-    return server;
+    pa_context_disconnect(context);
+    pa_context_unref(context);
+    pa_mainloop_free(loop);
+    return lacksCard;
 }
 }
