@@ -106,35 +106,19 @@ TEST_F(InputDevices, PadsComeAndGo)
     PullOutPad(third);
 }
 
-TEST_F(InputDevices, FifthPadGetsTheFirstFreePlace)
+TEST_F(InputDevices, FifthPadIsLeftOut)
 {
     Open();
-    i32 pads[6];
+    i32 pads[5];
     for (i32 &pad : pads)
     {
         pad = PlugInPad();
     }
     Frames(1);
-    FeedPadValue(pads[0], kPadA, 1);
-    Frames(1);
-    PullOutPad(pads[0]);
-    Frames(1);
-    EXPECT_TRUE(IsPadLost()) << "although the fifth has its place";
-    FeedPadValue(pads[5], kPadB, 1);
-    PullOutPad(pads[2]);
-    Frames(2);
-    EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadB));
-    FeedPadValue(pads[5], kPadB, 0);
-    for (const u32 again : {2, 0})
-    {
-        pads[again] = PlugInPad();
-    }
-    FeedPadValue(pads[0], kPadX, 1);
-    Frames(2);
-    EXPECT_TRUE(IsInputButtonHeld(kFirstPad, kPadX)) << "it works again, although all places are taken";
     PadState state;
+    EXPECT_TRUE(ReadPad(kPadCount - 1, state));
     EXPECT_FALSE(ReadPad(kPadCount, state));
-    for (i32 pad : pads)
+    for (const i32 pad : pads)
     {
         PullOutPad(pad);
     }

@@ -28,7 +28,6 @@ struct Device
 {
     bool mIsConnected = false;
     bool mHasShapes = false; // on its buttons
-    i32 mPadId = -1;
     u32 mCount = 0;
     f32 mValues[kKeyboardMouseValueCount] = {};
     f32 mPrevious[kKeyboardMouseValueCount] = {}; // of the frame before
@@ -461,7 +460,6 @@ static void UpdatePad(u32 number)
     PadState state;
     device.mIsConnected = ReadPad(number - kFirstPad, state);
     device.mHasShapes = state.mHasShapes;
-    device.mPadId = state.mId;
     std::memset(device.mValues, 0, sizeof(device.mValues));
     if (!device.mIsConnected || !IsMainWindowActive())
     {
@@ -511,12 +509,12 @@ void UpdateInputDevices()
         std::memcpy(device.mPrevious, device.mValues, sizeof(device.mValues));
     }
     UpdateKeyboardMouse();
-    const i32 firstPad = sDevices[kFirstPad].mPadId;
+    const bool hadFirstPad = IsPadConnected(kFirstPad);
     for (u32 pad = kFirstPad; pad < kInputDeviceCount; ++pad)
     {
         UpdatePad(pad);
     }
-    const bool isFirstPadGone = firstPad != -1 && sDevices[kFirstPad].mPadId != firstPad; // a fifth may be in its slot
+    const bool isFirstPadGone = hadFirstPad && !IsPadConnected(kFirstPad);
     FollowTakenPad();
     for (u32 device = 0; device < kInputDeviceCount; ++device)
     {

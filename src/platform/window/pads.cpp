@@ -5,7 +5,6 @@
 
 #include <SDL.h>
 
-#include <algorithm>
 #include <utility>
 
 namespace Kovra
@@ -27,7 +26,6 @@ struct Pad
 }
 
 static Pad sPads[kPadCount];
-static SDL_JoystickID sNewestId = -1;
 
 static void ClosePad(Pad &pad)
 {
@@ -38,52 +36,30 @@ static void ClosePad(Pad &pad)
     }
 }
 
-/// isNew: the player has just plugged it in, and expects it to work. If all slots are taken, it gets the last one's.
-static void OpenPad(i32 device, bool isNew)
+static void OpenPad(i32 device)
 {
-    const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device);
-    Pad *free = nullptr;
-    for (u32 index = kPadCount; index-- > 0;)
+    for (Pad &pad : sPads)
     {
-        if (sPads[index].mController == nullptr)
+        if (pad.mController == nullptr)
         {
-            free = &sPads[index];
-        }
-        else if (sPads[index].mId == id)
-        {
+            pad = {SDL_GameControllerOpen(device), SDL_JoystickGetDeviceInstanceID(device)};
             return;
         }
-    }
-    if (free == nullptr && isNew)
-    {
-        free = &sPads[kPadCount - 1];
-        ClosePad(*free);
-    }
-    SDL_GameController *controller = free != nullptr ? SDL_GameControllerOpen(device) : nullptr;
-    if (controller != nullptr)
-    {
-        *free = {controller, id};
     }
 }
 
 void HandlePadEvent(const SDL_Event &event)
 {
+    if (event.type == SDL_CONTROLLERDEVICEADDED)
+    {
+        OpenPad(event.cdevice.which);
+        return;
+    }
     for (Pad &pad : sPads)
     {
-        if (event.type == SDL_CONTROLLERDEVICEREMOVED && pad.mId == event.cdevice.which)
+        if (pad.mId == event.cdevice.which)
         {
             ClosePad(pad);
-        }
-    }
-    // All pads that are there: a fifth one takes a slot that has become free, and an event's index for a new one is out
-    // of date if another was unplugged since.
-    for (i32 device = 0; device < SDL_NumJoysticks(); ++device)
-    {
-        if (SDL_IsGameController(device))
-        {
-            const SDL_JoystickID id = SDL_JoystickGetDeviceInstanceID(device);
-            OpenPad(device, id > sNewestId);
-            sNewestId = std::max(sNewestId, id);
         }
     }
 }
@@ -94,7 +70,6 @@ void ClosePads()
     {
         ClosePad(pad);
     }
-    sNewestId = -1;
 }
 
 bool ReadPad(u32 pad, PadState &outState)
@@ -125,7 +100,7 @@ bool ReadPad(u32 pad, PadState &outState)
     {
         return false;
     }
-    outState = {.mId = sPads[pad].mId};
+    outState = {};
     for (const auto &button : kButtons)
     {
         outState.mButtons |= SDL_GameControllerGetButton(controller, button.mButton) != 0 ? 1u << button.mCode : 0;

@@ -21,7 +21,6 @@ struct PadState
     i16 mRightX = 0;
     i16 mRightY = 0;
     bool mHasShapes = false; // cross, circle, square and triangle instead of A, B, X and Y
-    i32 mId = -1;            // differs for each gamepad that is plugged in
 };
 
 /// Returns false if there is no gamepad in this slot.
