@@ -194,48 +194,21 @@ bool DefaultPathMover::IsGoalTaken() const
            !IsPlayerNear(goal, kPlayersRoom);
 }
 
-/// Resolves jams, as on stairs: moves the agent past the others if no player sees it, else lets it pass through them.
-/// Returns false if that doesn't help because something else is in the way, such as a gate's wing.
+/// Resolves jams, as on stairs: lets the agent pass through the others. Returns false if something else is in the way,
+/// such as a gate's wing.
 bool DefaultPathMover::SlipPast()
 {
-    constexpr f32 kNearest = 1.5f, kFarthest = 4, kStep = 0.5f; // metres
-    const AiController &controller = mOwner.GetController();
+    constexpr f32 kPast = 2.5f; // metres
     const Vector3 agent = mOwner.GetAgentPosition();
-    if (mSqueezesTo >= 0 || !IsSomebodyNear(controller, agent, kInTheWay))
+    if (mSqueezesTo >= 0 || !IsSomebodyNear(mOwner.GetController(), agent, kInTheWay) ||
+        IsPlayerNear(agent, kPlayersRoom))
     {
         return false;
     }
-    bool isWatched = IsWatched(agent);
-    for (f32 ahead = kNearest; ahead < std::min(kFarthest, GetRemaining()); ahead += kStep)
-    {
-        const PathPlace place = ProjectOnPath(mOwner.GetPath(), mOwner.GetWaypoint(), agent, ahead);
-        if (!IsStretchPassable(mPlace.mNext, place.mNext))
-        {
-            return false;
-        }
-        isWatched = isWatched || IsWatched(place.mPosition);
-        if (IsSomebodyNear(controller, place.mPosition))
-        {
-            continue;
-        }
-        if (!isWatched)
-        {
-            Warp(ahead);
-            Advance();
-        }
-        else if (IsPlayerNear(agent, kPlayersRoom))
-        {
-            return false;
-        }
-        else
-        {
-            Squeeze(GetRemaining() - ahead);
-        }
-        mStuckTime = mStandingTime = 0;
-        mBestRemaining = GetRemaining();
-        return true;
-    }
-    return false;
+    Squeeze(std::max(GetRemaining() - kPast, 0.0f));
+    mStuckTime = mStandingTime = 0;
+    mBestRemaining = GetRemaining();
+    return true;
 }
 
 /// Lets the agent pass through others until this many metres of its path remain. Below 0: ends that.
