@@ -1,6 +1,5 @@
 #include "ai/characters/character_controller.h"
 
-#include "ai/characters/step_aside.h"
 #include "ai/control/container_ai.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/control/vehicle_controller.h"
@@ -265,10 +264,7 @@ void CharacterAiController::Think(f32 step)
         UpdateHeading();
         return;
     }
-    if (!StepAside())
-    {
-        UpdateHeading();
-    }
+    UpdateHeading();
     UpdateAim(step);
     UpdateGun();
 }
@@ -305,22 +301,6 @@ void CharacterAiController::UpdateAim(f32 step)
 void CharacterAiController::UpdateHeading()
 {
     mCharacterHost.SetHeading(mHeading, GetActor().mSpeedClass);
-}
-
-/// Steps aside for approaching vehicles. Returns false if there are none.
-bool CharacterAiController::StepAside()
-{
-    Actor &actor = GetActor();
-    const SpeedClass wanted = actor.mSpeedClass;
-    Vector3 way;
-    if (!FindWayAside(actor, mLookDirection, wanted == SpeedClass::Idle ? Vector3() : mHeading, way))
-    {
-        return false;
-    }
-    const bool runs = way != Vector3();
-    mCharacterHost.SetHeading(runs ? way : mHeading, runs ? SpeedClass::Sprint : SpeedClass::Idle);
-    actor.mSpeedClass = wanted; // for when the vehicle has passed
-    return true;
 }
 
 // Requests from tasks

@@ -125,7 +125,6 @@ private:
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
-    bool StepAside();
     void UpdateGun();
 
     // Comes first: the base class refers to it.

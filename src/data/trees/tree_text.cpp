@@ -266,6 +266,7 @@ constexpr Word kWords[] = {
     {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"},  // sideways if there is no room behind
     {"step_away", kSideStep, "from:$ step:1.3 free:1.3 away_first:yes"},
     {"dodge", {kGrenadeReactionNodeType}},                                  // avoids grenades
+    {"make_way", {kLeaveZoneNodeType}},                                     // for vehicles
     {"unearth", kBodyAnimation, "uses_place:no animation:%undead.unearth"}, // rises; nothing else moves the body
     {"call", kSpawnGroup, "waits:yes one:$ two:$ three:$ four:$"}, // spawns others beside it, by number of players
     {"watch", kAimAtPosition, "at:$ ends:no"},

@@ -2,12 +2,15 @@
 // Else it stays and watches.
 
 #include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/tasks/game_support.h"
-#include "ai/tasks/walk_task.h"
+#include "ai/tasks/task_families.h"
 #include "core/maths/matrix.h"
 #include "game/characters/actor.h"
+#include "physics/collision/separating_axes.h"
+#include "physics/nearby_bodies.h"
 
 #include <algorithm>
 
@@ -21,7 +24,7 @@ namespace
 {
 using BoxOverlapAction = NodeWithFields<ActionNode, kId, 1>;
 
-class LeaveZoneTask final : public TaskWithState<WalkTask, kId>
+class LeaveZoneTask final : public TaskWithState<ActionTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -46,23 +49,19 @@ public:
         {
             return;
         }
-        if (const Walk walk = UpdateWalk(); walk == Walk::Walking || walk == Walk::Planning)
-        {
-            GetController().RequestGait(SpeedClass::Sprint);
-            return;
-        }
-        StopWalking();
+        constexpr HostRequest kRun = {.mKind = 1};
+        AiController &controller = GetController();
+        const Zone zone = FindZone();
         Vector3 place;
-        if (const Zone zone = FindZone(); zone.mBody)
+        if (!zone.mBody && mEndsOutside)
         {
-            if (FindPlaceBeside(zone, place))
-            {
-                WalkTo(place);
-            }
-        }
-        else if (mEndsOutside)
-        {
+            controller.RequestGait(SpeedClass::Idle);
             EndTask(*this, true);
+        }
+        else if (zone.mBody && FindPlaceBeside(zone, place)) // at once: there is no time to plan a path
+        {
+            controller.RequestGait(SpeedClass::Sprint);
+            controller.RequestVelocity(Normalised(place - controller.GetHostPosition()), kRun);
         }
     }
 
@@ -85,19 +84,19 @@ private:
             const Bounds bounds = GetOrientedBoxBounds(body.mBox);
             const Vector3 level{body.mVelocity.x, 0, body.mVelocity.z}, way = Normalised(level);
             const Vector3 away = here - body.mBox.mCentre;
-            const f32 along = Dot3(away, way);
-            Zone zone{&body, std::max(bounds.x.mMax - bounds.x.mMin, bounds.z.mMax - bounds.z.mMin) / 2};
+            const f32 along = Dot3(away, way), half = ProjectBox(body.mBox, way).mHalf;
+            Zone zone{&body};
             zone.mSide = Vector3{away.x, 0, away.z} - way * along;
             zone.mBeside = NormaliseVector3(zone.mSide);
+            zone.mSide = zone.mBeside > 0 ? zone.mSide : Length3(way) > 0 ? Cross3(way, kWorldUp) : Vector3{1, 0, 0};
+            zone.mRadius = ProjectBox(body.mBox, zone.mSide).mHalf;
             const f32 height =
                 (bounds.y.mMax - bounds.y.mMin) / 2 + kHeight + kAhead * __builtin_fabsf(body.mVelocity.y);
-            if (zone.mRadius > kLarge && Length3(body.mVelocity) > kMoves && along > -zone.mRadius &&
-                along < zone.mRadius + kAhead * Length3(level) && zone.mBeside < zone.mRadius + kRoom / 2 &&
+            if (std::max(bounds.x.mMax - bounds.x.mMin, bounds.z.mMax - bounds.z.mMin) / 2 > kLarge &&
+                Length3(body.mVelocity) > kMoves && along > -half - kRoom &&
+                along < half + kRoom + kAhead * Length3(level) && zone.mBeside < zone.mRadius + kRoom / 2 &&
                 __builtin_fabsf(away.y) < height)
             {
-                zone.mSide = zone.mBeside > 0   ? zone.mSide
-                             : Length3(way) > 0 ? Cross3(way, kWorldUp)
-                                                : Vector3{1, 0, 0};
                 return zone;
             }
         }
