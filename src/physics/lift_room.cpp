@@ -3,7 +3,6 @@
 #include "physics/physics_world.h"
 
 #include <cmath>
-#include <utility>
 
 namespace Kovra
 {
@@ -62,13 +61,6 @@ BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier)
     const BodyTracker &tracker = carrier.GetBody()->mTracker;
     return {tracker.mPosition - ToWorld(tracker.mRotation, carrier.GetBody()->mShape.mCentre),
             StoreMatrix3Transposed(tracker.mRotation)};
-}
-
-void LeaveCarrier(PhysicsComponent &rider)
-{
-    const Vector3 place = rider.GetDrawnPlace().mPosition;
-    rider.SetPhysicsBodyLink(std::exchange(rider.GetBody()->mCarrier, kNoBody));
-    rider.SetPhysicsBodyPosition(place);
 }
 
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading)

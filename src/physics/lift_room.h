@@ -28,10 +28,6 @@ Vector3 GetRideAhead(const PhysicsComponent &rider);
 /// Returns the place of a carrier to which the bodies of its riders belong until the next step of the physics: they
 /// follow it one frame late.
 BodyPlace GetPlaceForRiders(const PhysicsComponent &carrier);
-/// Lets the carrier go on without the rider, and through him until SetPhysicsBodyLink(kNoBody). The body moves to where
-/// it is drawn.
-void LeaveCarrier(PhysicsComponent &rider);
-
 /// Returns the body's carrier and gets its heading, in radians about the vertical. kNoBody if the body has no carrier.
 BodyId FindCarrierHeading(const PhysicsComponent &rider, f32 &outHeading);
 }

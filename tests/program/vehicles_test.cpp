@@ -396,10 +396,9 @@ TEST_F(Drive, KeepsTheViewCalmWhilePlayersAimOnIt)
     EXPECT_LT(largest, 0.1f);
 }
 
-/// Players who climb over the side of a fast lorry keep its speed for a moment, or it would drive on through them.
-TEST_F(Drive, LetsPlayersOffWhileItIsFast)
+/// Players can't climb over its side while it is fast: it would drive on through them.
+TEST_F(Drive, KeepsPlayersOnItWhileItIsFast)
 {
-    constexpr f32 kSide = 1.05f; // metres from its middle
     const Vehicle &lorry = *FindVehicle(kLorry);
     ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.CountOccupants() == Vehicle::kSeats; }));
     Tell(MessageId::StartDriving);
@@ -410,25 +409,14 @@ TEST_F(Drive, LetsPlayersOffWhileItIsFast)
     player.GetCharacterCamera()->SetCameraLookDirection(turn.GetRight());
     mGame->Wait(0.5f);
     mGame->HoldKey('W', 0.3f);
-    const auto getPlace = [&] { return ToLocal(lorry.GetOrientation(), player.GetPosition() - lorry.GetPosition()); };
-    const f32 start = getPlace().z;
-    f32 farthest = 0; // that he stays behind while he is over it
-    f32 leap = 0;     // when he has landed
-    Vector3 last;
     mGame->PressKey(kKeySpace);
-    EXPECT_TRUE(mGame->WaitUntil(
-        [&]
-        {
-            leap = player.IsInMove() ? 0 : std::max(leap, Length3(player.GetPosition() - last));
-            last = player.GetPosition();
-            const Vector3 place = getPlace();
-            farthest = place.x < kSide ? std::max(farthest, start - place.z) : farthest;
-            return place.x > kSide && !player.IsInMove();
-        },
-        GameDriver::kFrameTime));
-    EXPECT_LT(farthest, 1);
-    EXPECT_LT(leap, 0.05f) << "it no longer takes him along";
-    EXPECT_LT(std::fabs(GetHeightAboveGround(player.GetPosition())), 0.3f);
+    mGame->Wait(0.2f);
+    EXPECT_FALSE(player.IsInMove());
+    SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    ASSERT_TRUE(mGame->WaitUntil([&] { return lorry.mSpeed == 0; }));
+    mGame->Wait(0.5f);
+    mGame->PressKey(kKeySpace);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return player.IsInMove(); }));
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -70,10 +70,24 @@ static VehicleBoards FindBoards(const CharacterLocomotion &loco)
     return boards;
 }
 
+/// Returns true if he stands on a vehicle that would drive on through him if he climbed off.
+static bool IsOnFastVehicle(const CharacterLocomotion &loco)
+{
+    constexpr f32 kFast = 2; // metres per second
+    const PhysicsComponent *body = loco.GetOwner().GetPhysicsComponent();
+    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    return IsVehicle(carrier) && Length3(FindPhysicalObjectClient(carrier)->GetVelocity()) > kFast;
+}
+
 void ProbeVehicle(CharacterLocomotion &loco)
 {
     if (!IsVehicleNear(loco.mPosition))
     {
+        return;
+    }
+    if (IsOnFastVehicle(loco))
+    {
+        loco.mSkipsVault = loco.mSkipsClimb = true;
         return;
     }
     const VehicleBoards boards = FindBoards(loco);

@@ -132,10 +132,7 @@ protected:
     bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
 
 private:
-    void KeepSpeed(const VehicleClient &vehicle);
-
     f32 mLift = 0; // on his way over, metres
-    Vector3 mRide; // how far the vehicle that he leaves takes him along
 };
 
 class ClimbUpMove final : public TraversalMove

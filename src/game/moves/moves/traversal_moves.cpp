@@ -10,7 +10,6 @@
 #include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
-#include "physics/lift_room.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -110,10 +109,6 @@ void TraversalMove::EndTraversal()
 {
     ActorClient &character = GetCharacter();
     mStance = Stance::None;
-    if (PhysicsComponent *body = character.GetPhysicsComponent())
-    {
-        body->SetPhysicsBodyLink(kNoBody); // see LeaveCarrier
-    }
     if (character.IsAlive() && !mHasWeaponBack && character.IsCurrentWeaponPutAway())
     {
         character.DrawWeapon(false);
@@ -143,39 +138,7 @@ bool VaultMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
     mLift = ClampValue(top - kClipWall, 0, 0.5f);
-    mRide = {};
-    if (!TraversalMove::Begin(view))
-    {
-        return false;
-    }
-    const PhysicalObjectClient *below = FindPhysicalObjectClient(GameMove::FindCarrier());
-    if (mPosition.mIsUsed && FindCarrier() == kNoEntity && below && below->IsDrivenObject())
-    {
-        KeepSpeed(static_cast<const VehicleClient &>(*below));
-        LeaveCarrier(*GetCharacter().GetPhysicsComponent());
-    }
-    return true;
-}
-
-/// Lets him land farther along the way of the vehicle that he leaves, or it would drive on through him. He loses its
-/// speed until then. Nothing may stand in his way.
-void VaultMove::KeepSpeed(const VehicleClient &vehicle)
-{
-    constexpr f32 kPart = 2.0f / 3; // of the vehicle's way
-    constexpr f32 kStep = 0.5f;     // metres: he lands on lower things
-    Bounds box = GetBodyShape(Posture::Stand).GetBounds();
-    box.y.mMax = -kStep;
-    const Vector3 way =
-        SweepPhysicsWorld(
-            {.mStart = mPosition.mTarget,
-             .mDelta = vehicle.GetOrientation().GetForward() * (vehicle.GetSpeed() * kPart * mPosition.mDuration),
-             .mShape = MakeOrientedBox(box),
-             .mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies | SweepFrameMovedBodies,
-             .mExcludeMask = kProbeExcludeMask,
-             .mIgnoredBodies = {vehicle.GetPhysicsComponent()->GetBodyId(), kNoBody}})
-            .mTravel;
-    mRide = {way.x, 0, way.z};
-    mPosition.mTarget.y = FindGroundBelow(mPosition.mTarget + way + kWorldUp * kStep).y;
+    return TraversalMove::Begin(view);
 }
 
 /// Lifts him over walls that are higher than the clip's.
@@ -185,7 +148,7 @@ bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
     constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
     const f32 progress = mAnimation.GetProgress();
     const f32 part = ClampToUnit((progress - kFrom) / (kTo - kFrom));
-    outPosition += kWorldUp * (mLift * std::sin(part * kPi)) + mRide * (progress * (3 - progress * progress) / 2);
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi));
     return isOnTheWay;
 }
 
