@@ -43,10 +43,10 @@ void AddColumnMap(DataSet &data, ChunkFileWriter &file)
     AddLevelMap(data,
                 file,
                 {.mLevel = "Column_LVL02",
-                 .mLeft = -816,
-                 .mRight = 816,
-                 .mBottom = -30,
-                 .mTop = 1330,
+                 .mLeft = -912,
+                 .mRight = 912,
+                 .mBottom = -100,
+                 .mTop = 1420,
                  .mPaintLand = PaintValley,
                  .mNames = kNames});
 }

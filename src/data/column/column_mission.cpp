@@ -8,10 +8,12 @@
 #include "data/column/old_tank.h"
 #include "data/column/toll_bar.h"
 #include "data/column/valley.h"
+#include "data/level/breakables.h"
 #include "data/level/clock.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "data/level/search.h"
+#include "data/level/shapes.h"
 #include "data/vehicles/vehicles.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/counted_trigger.h"
@@ -48,6 +50,7 @@ constexpr EntityId kFirstWayOnId = 2570; // by bay that the players have left
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kAmbushId = 2486, kOldWreckId = 2487, kPastWreckId = 2488, kOldFireId = 2489;
 constexpr EntityId kFirstSignClockId = 4091; // by lorry
+constexpr EntityId kFirstCanModelId = 4055; // the cans that players see and take away
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By bay of departure.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstPraiseId = 4095;
@@ -249,17 +252,41 @@ static void WriteFord(Stream &file, LinkSets &links, const NavGraph &ways, Event
     WriteArrival(file, links, arrivals, ConvoyBay::Ford, std::move(comes));
     AddRaid(turns, ConvoyBay::Ford);
     turns.AddLink(MessageId::Deactivate, GetMarkerId(RaiseBarObjective)); // the crank turns by itself for a while
+    turns.AddLink(MessageId::BeginObjectiveTimer, RaiseBarObjective);
     isUp.AddLink(MessageId::CompleteObjective, RaiseBarObjective);
     AddSleepers(isUp);
     WriteTollBar(file, links, ways, std::move(turns), std::move(isUp));
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Ford);
-    WriteObjective(file, {RaiseBarObjective, "RaiseBar", 0, {{GetTollCrank(), {}}}}, {&done, 1});
+    WriteObjective(file, {RaiseBarObjective, "RaiseBar", 0, {{GetTollCrank(), {}}}, kTollBarTime}, {&done, 1});
 }
 
 Vector3 GetFuelCan(u32 can)
 {
     constexpr Vector3 kCans[kFuelCans] = {At(-42.8f, 645.4f, 7.2f), At(-36, 650.6f, 7.1f), At(-43.3f, 636.7f, 6.8f)};
     return kCans[can];
+}
+
+/// The cans stand on benches and crates, and are gone once somebody has taken them.
+static void WriteCans(Stream &file)
+{
+    constexpr char kCan[] = "FuelCan";
+    constexpr f32 kBelowSign = 0.5f; // metres
+    const WorldSurface &iron = GetSurface(Stuff::Iron);
+    WorldMesh can;
+    AddStone(can, {0, -0.21f, 0}, {0.17f, 0.2f, 0.09f}, {}, iron);
+    AddBeam(can, {-0.1f, -0.47f, 0}, {0.08f, -0.47f, 0}, 0.03f, 0.03f, iron);
+    AddBeam(can, {-0.1f, -0.4f, 0}, {-0.1f, -0.48f, 0}, 0.03f, 0.03f, iron);
+    AddBeam(can, {0.08f, -0.4f, 0}, {0.08f, -0.48f, 0}, 0.03f, 0.03f, iron);
+    AddBeam(can, {0.12f, -0.39f, 0}, {0.19f, -0.48f, 0}, 0.05f, 0.05f, iron);
+    WriteSolid(file, kCan, can);
+    for (u32 number = 0; number < kFuelCans; ++number)
+    {
+        Lift lift(kFirstCanModelId + number);
+        lift.SetModelPartWord(HashName(kCan), 0);
+        lift.SetTransform(GetFuelCan(number) - kWorldUp * kBelowSign, {}, false);
+        lift.SetStateFlag(Lift::Fixed, true);
+        WriteEntityChunk(lift, 0, file);
+    }
 }
 
 /// Each lorry needs a can. They are in different corners, so that players can carry them at the same time.
@@ -273,6 +300,7 @@ static void WriteFuel(Stream &file, LinkSets &links)
         EventLinkSet found, filled;
         found.AddLink(MessageId::IncrementObjective, FindFuelObjective);
         found.AddLink(MessageId::Deactivate, GetMarkerId(FindFuelObjective, can));
+        found.AddLink(MessageId::Destroy, kFirstCanModelId + can);
         found.AddLink(MessageId::Trigger, kFirstTakenId);
         WriteSearch(file,
                     kFirstCanId + can,
@@ -330,6 +358,7 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     }
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     WriteArrival(file, links, arrivals, ConvoyBay::Sawmill, std::move(comes));
+    WriteCans(file);
     WriteFuel(file, links);
 
     // The noise of the first can alerts the undead nearby.

@@ -46,8 +46,11 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {14.7f, 15.6f, 416.3f, 417.2f, 0.25f, 1.5f}},
     {Crate, Planks, {9.2f, 10.3f, 416.1f, 417.2f, 0.25f, 1.3f}},
 
-    // The posts of the toll bar.
+    // The posts of the toll bar, one with its crank.
     {Beam, Timber, {10.95f, 11.25f, 398.55f, 398.85f, -1, 1.3f}},
+    {Wheel, Timber, {10.72f, 11.48f, 399.1f, 399.18f, 0.5f, 1.26f}, North},
+    {Beam, Iron, {11.07f, 11.13f, 398.8f, 399.24f, 0.85f, 0.91f}},
+    {Beam, Iron, {11.36f, 11.41f, 399.1f, 399.4f, 0.86f, 0.91f}},
     {Beam, Timber, {3.5f, 3.8f, 395.25f, 395.55f, -1, 1.36f}},
 
     // Ruined walls before it, for cover.
@@ -88,13 +91,9 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {-43.7f, -43, 633.2f, 639, 5.6f, 6.3f}},
     {Beam, Timber, {-44.1f, -43.4f, 633.1f, 639.2f, 6.3f, 7}},
     {Block, Planks, {-44.2f, -41.4f, 644.6f, 646.2f, 5.6f, 6.7f}},
-    {Barrel, Iron, {-43.2f, -42.9f, 645.2f, 645.5f, 6.7f, 7.15f}},
-    {Barrel, Iron, {-42.8f, -42.5f, 645.4f, 645.7f, 6.7f, 7.15f}},
     {Crate, Planks, {-34.6f, -33.4f, 650.4f, 651.6f, 5.6f, 6.8f}},
     {Crate, Planks, {-36.4f, -35.3f, 650.5f, 651.6f, 5.6f, 6.6f}},
     {Crate, Planks, {-42.6f, -41.4f, 649.8f, 651, 5.6f, 6.8f}},
-    {Barrel, Iron, {-36.1f, -35.8f, 650.5f, 650.8f, 6.6f, 7.05f}},
-    {Barrel, Iron, {-43.5f, -43.2f, 636.6f, 636.9f, 6.3f, 6.75f}},
 
     // The quarry: blocks that were left behind, and a crane at the ledge.
     {Block, DressedStone, {34, 35.8f, 851, 852.6f, 9, 10.75f}},

@@ -20,7 +20,6 @@ namespace
 constexpr EntityId kBarId = 2560, kWayId = 2561, kDownId = 2562, kUpId = 2563, kCrankId = 2564, kBlockerId = 2565;
 constexpr char kBar[] = "TollBar";
 constexpr f32 kNorth = 397, kPivotAside = 4.2f, kHeight = 1.1f; // metres
-constexpr f32 kSeconds = 45;
 constexpr PlanBox kBelowBar = {3.4f, 11.4f, 395, 399, -3, 3};
 constexpr PlanBox kAtCrank = {8.4f, 13, 398.2f, 402.8f, -2, 2.5f};
 }
@@ -33,7 +32,7 @@ Vector3 GetTollCrank()
 /// The bar lies along z and turns around its origin.
 static void WriteBar(Stream &file)
 {
-    constexpr f32 kLength = 8.3f, kTail = 1.5f;
+    constexpr f32 kLength = 8.3f, kTail = 0.85f;
     WorldMesh bar;
     AddBeam(bar, {0, 0, -kTail}, {0, 0, kLength}, 0.16f, 0.16f, GetSurface(Stuff::Timber));
     AddStone(bar, {0, 0, -kTail}, {0.3f, 0.25f, 0.35f}, {}, GetSurface(Stuff::Iron));
@@ -68,7 +67,7 @@ void WriteTollBar(Stream &file, LinkSets &links, const NavGraph &ways, EventLink
                .mStart = kDownId,
                .mEnd = kUpId,
                .mPlaces = places,
-               .mSeconds = kSeconds,
+               .mSeconds = kTollBarTime,
                .mMarkers = markers,
                .mTurns = true,
                .mBlocksWay = false});

@@ -4,6 +4,8 @@
 
 namespace Kovra
 {
+inline constexpr f32 kTollBarTime = 45; // seconds that it takes to rise
+
 class LinkSets;
 class Stream;
 struct EventLinkSet;

@@ -69,7 +69,7 @@ static void AddStatistics(GUIObject &parent)
 /// Each friend's results. Rows without a player stay empty.
 static void AddFriendsStatistics(GUIObject &parent)
 {
-    constexpr f32 kLeft = 580, kTop = 262, kRow = 44, kName = 210, kValue = 132, kBorder = 20;
+    constexpr f32 kLeft = 634, kTop = 262, kRow = 44, kName = 200, kValue = 122, kBorder = 20;
     constexpr u32 kPlayers = 4, kColumns = 3;
     constexpr const char *kOfPlayer[] = {"Frontend.InGame.MissionComplete.PopulateStat1",
                                          "Frontend.InGame.MissionComplete.PopulateStat2",

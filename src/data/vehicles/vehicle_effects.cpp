@@ -8,7 +8,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kRoadDust = {0.8f, 0.66f, 0.48f}, kFumes = {0.2f, 0.2f, 0.21f}, kOilSmoke = {0.035f, 0.033f, 0.03f};
+constexpr Vector3 kRoadDust = {0.38f, 0.33f, 0.27f}, kFumes = {0.2f, 0.2f, 0.21f}, kOilSmoke = {0.035f, 0.033f, 0.03f};
 constexpr f32 kGravity = 9.8f, kPass = 8; // seconds
 }
 

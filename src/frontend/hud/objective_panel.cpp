@@ -109,14 +109,15 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
     Flash();
 }
 
-/// Joins a completed objective and the next one into one entry, whichever was reported first.
+/// Joins a completed objective and the new one that follows into one entry, whichever was reported first. Those that the
+/// player has only asked to see don't count.
 void ObjectivePanel::JoinStories()
 {
     for (u32 i = 0; i + 1 < mCount; ++i)
     {
         Entry &done = mEntries[i];
         const Entry &next = mEntries[i + 1];
-        if (done.mLineCount == 1 && done.mLines[0] == Line::Completed && next.mLines[0] != Line::Completed)
+        if (done.mLineCount == 1 && done.mLines[0] == Line::Completed && next.mLines[0] == Line::New)
         {
             done.mObjective = next.mObjective;
             done.mNumber = next.mNumber;
