@@ -175,7 +175,8 @@ void AddFort(DataSet &data)
                             .mStores = kStores,
                             .mStart = kFortStart,
                             .mAhead = kFortStart + view.mTarget - view.mEye,
-                            .mGround = kFortGround};
+                            .mGround = kFortGround,
+                            .mLight = GetFortLight()};
     ChunkFileWriter &file = data.File(kFortFile);
     LinkSets links;
     WriteGround(data.File(kFortWorldFile), file, plan);
