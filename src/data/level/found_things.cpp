@@ -38,7 +38,7 @@ static BreakableModel MakeBottle()
                                     {0, 0.34f}};
     BreakableModel bottle{.mName = kBottle, .mHealth = 1, .mIsLoose = false, .mPieceKind = "Glass"};
     bottle.mBrokenEvent = kBroke;
-    AddLathe(bottle.mWhole, {}, kGlass, 10, GetSurface(Stuff::LitWindow));
+    AddLathe(bottle.mWhole, {}, kGlass, 10, GetSurface(Stuff::BottleGlass));
     for (u32 shard = 0; shard < 5; ++shard)
     {
         const Vector3 corner = GetLevelDirection(1.26f * static_cast<f32>(shard)) * 0.05f;
@@ -47,7 +47,7 @@ static BreakableModel MakeBottle()
         AddPrism(bottle.mPieces.emplace_back(),
                  {corner, next, next * 0.9f + up, corner + up * 0.6f},
                  (corner + next) * -0.06f,
-                 GetSurface(Stuff::Water));
+                 GetSurface(Stuff::BottleGlass));
     }
     return bottle;
 }

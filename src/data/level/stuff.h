@@ -40,6 +40,7 @@ enum class Stuff : u8
     Flood,
     OpenWater,
     Clouds,
+    BottleGlass,
     None,
 };
 

@@ -590,6 +590,7 @@ static void AddKillFeed(GUIObject &parent)
         const f32 y = kTop + kRow * static_cast<f32>(row);
         Group &line = AddGroup(parent, ("Kill" + number).c_str());
         ShowWhenAnswered(line, "Dravik2.Chat.GetKilledMessageForDisplay", number.c_str(), "1");
+        AddImage(line, MakePlace(kX + 40, y, kRight - kX - 40, kRow - 2), WithAlpha(Look::kNight, 0.4f));
         Group &own = AddGroup(line, ("OwnKill" + number).c_str());
         ShowWhenAnswered(own, "Dravik2.Chat.KilledMessageIsLocalPlayer", number.c_str(), "1");
         AddImage(own, MakePlace(kX + 40, y, kRight - kX - 40, kRow - 2), WithAlpha(Look::kNight, 0.5f));
@@ -672,13 +673,13 @@ static void AddChat(GUIObject &parent)
     constexpr u32 kLines = 6;
     constexpr f32 kWidth = 490; // as far as the score of a shot
     const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
-    ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite);
+    ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite, WithAlpha(Look::kNight, 0.5f));
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");
     ShowWhenAnswered(list, "Dravik2.Multiplayer.IsScoreboardOpen", nullptr, "0"); // the scoreboard covers this place
     for (u32 i = 0; i < 3; ++i)
     {
-        AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[0]));
+        AddDarkRim(static_cast<TextElement &>(*list.GetTemplate(i).GetOwnChildren()[1]));
     }
 }
 

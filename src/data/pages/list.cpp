@@ -128,7 +128,8 @@ void AddPlayerSigns(ListBox &list, f32 x, const char *command)
     list.mContentCommands.SetCommand(sign.GetId(), command);
 }
 
-ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour)
+ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour,
+                      const Vector4 &ground)
 {
     constexpr u32 kMostRows = 3;    // rows for one text
     constexpr f32 kLineHeight = 40; // of the font at size 1
@@ -146,6 +147,10 @@ ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, 
         const f32 height = rowHeight * static_cast<f32>(i + 1);
         entry.SetName((std::string(list.GetName()) + std::to_string(i)).c_str());
         entry.SetDesignRect(MakePlace(0, whole.y - height, whole.x, height));
+        if (ground.w > 0)
+        {
+            AddImage(entry, {{-8, 0}, {whole.x + 8, height}}, ground);
+        }
         TextElement &text = AddText(entry, {{}, {whole.x, height}}, nullptr, size, colour);
         text.SetName("Text_1"); // used to measure its lines
         text.mClipToParent = true;

@@ -211,5 +211,6 @@ ListBox &AddList(GUIObject &parent, const ListLook &look, std::initializer_list<
 void AddPlayerSigns(ListBox &list, f32 x, const char *command);
 
 /// Adds the chat, newest message at the bottom. rows: number of text rows that fit; long messages take up to three.
-ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour);
+ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, const Vector4 &colour,
+                      const Vector4 &ground = {});
 }
