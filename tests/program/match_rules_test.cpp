@@ -320,9 +320,9 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetTeamScore(1 - defended), 1) << "he has held it";
     EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
-    Put(attacker, bases[1 - defended] + Vector3{5, 0, 0});
+    Put(kHostId + kOther - attacker, bases[1 - defended]);
     mGame.Wait(5);
-    ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn";
+    ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn, and nobody can wait for the flag";
     gFlagTuning.mDefenceTime = 1;
     mGame.Wait(1.2f);
     gFlagTuning = {};

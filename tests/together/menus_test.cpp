@@ -220,6 +220,45 @@ TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
         });
 }
 
+/// Types a line on the console.
+static void Enter(GameDriver &game, const std::string &line)
+{
+    constexpr size_t kCharactersPerFrame = 12;
+    game.PressKey(kKeyBackQuote);
+    game.Wait(0.2f);
+    for (size_t start = 0; start < line.size(); start += kCharactersPerFrame)
+    {
+        game.Type(line.substr(start, kCharactersPerFrame).c_str());
+    }
+    game.PressKey(kKeyReturn);
+    game.PressKey(kKeyBackQuote);
+    game.Wait(0.5f);
+}
+
+TEST(Menus, TheLobbyKeepsWhatItsHostHasTyped)
+{
+    Program host({.mDrawsWorld = false});
+    host.Do(EnterMenus<false>);
+    host.Do(
+        [](GameDriver &game)
+        {
+            EXPECT_TRUE(Choose(game, Names::kMatchMenuPage, "Host") &&
+                        Choose(game, Names::kMatchSettingsPage, "Create"));
+            EXPECT_TRUE(game.WaitUntil([] { return GetLobby().IsLobbyActive(); }));
+            game.Wait(1);
+            Enter(game, "Dravik2.Settings.GameType 11");
+            Enter(game, "Match.ScoreLimit 70");
+            EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings")); // which don't offer this mode
+            EXPECT_TRUE(GoTo(game, Names::kMatchSettingsPage, "Respawn"));
+            game.PressKey(kKeyRight);
+            EXPECT_TRUE(Choose(game, Names::kMatchSettingsPage, "Done"));
+            game.Wait(1);
+            EXPECT_EQ(gGameSettings.mMode, GameMode::Domination);
+            EXPECT_EQ(gGameSettings.mOptions.mScoreLimit, 70);
+            EXPECT_GT(gGameSettings.mOptions.mRespawnTime, 5);
+        });
+}
+
 namespace
 {
 /// Everything that a player can read about the game, one line each.

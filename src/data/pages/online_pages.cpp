@@ -218,7 +218,7 @@ static void AddMatchSettingsPage(DataSet &data)
     PageBuilder page(Names::kMatchSettingsPage);
     BeginSettingsPage(page);
     OptionList list(page.GetBody(), kTop);
-    AddChoice(list, 7, "Host.Mode", SERVER("PopulateGameTypeList"), SERVER("GameTypeIndex"));
+    AddChoice(list, 10, "Host.Mode", SERVER("PopulateGameTypeList"), SERVER("GameTypeIndex"));
     AddChoice(list, 8, "Host.Map", SERVER("PopulateMapList"), SERVER("MapIndex"));
     list.AddLevel("Host.Players", SERVER("MaxPlayers"), SERVER("Pop.Players"));
     list.AddLevel("Host.Time", SERVER("TimeLimitMins"), SERVER("Pop.TimeLimit"));

@@ -1001,6 +1001,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.BlueWins", {u"The blue team has won.", u"L’équipe bleue a gagné.", u"La squadra blu ha vinto.", u"Das blaue Team hat gewonnen.", u"El equipo azul ha ganado."}},
     {"Match.NobodyWins", {u"Nobody has won.", u"Personne n’a gagné.", u"Nessuno ha vinto.", u"Niemand hat gewonnen.", u"Nadie ha ganado."}},
     {"Match.TimeIsUp", {u"Time is up.", u"Le temps est écoulé.", u"Il tempo è scaduto.", u"Die Zeit ist um.", u"Se acabó el tiempo."}},
+    {"Match.AllZones", {u"One team held all zones.", u"Une équipe a tenu toutes les zones.", u"Una squadra ha tenuto tutte le zone.", u"Ein Team hielt alle Zonen.", u"Un equipo mantuvo todas las zonas."}},
     {"Match.SuddenDeath", {u"Sudden death decided the match.", u"La mort subite a tranché.", u"Ha deciso la morte improvvisa.", u"Der Sudden Death hat entschieden.", u"Decidió la muerte súbita."}},
     {"Match.ScoreReached", {u"The score limit was reached.", u"La limite de score est atteinte.", u"Il limite di punti è stato raggiunto.", u"Das Punktelimit ist erreicht.", u"Se ha alcanzado el límite de puntos."}},
     {"Match.TooFewPlayers", {u"Not enough players left.", u"Il reste trop peu de joueurs.", u"Sono rimasti troppo pochi giocatori.", u"Es sind zu wenige Spieler übrig.", u"Quedan muy pocos jugadores."}},

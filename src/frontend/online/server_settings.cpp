@@ -43,6 +43,7 @@ struct ListChoice
 struct ServerSettingsPage
 {
     HostSettings mEdited;
+    HostSettings mGiven; // mEdited before the host changed it
     ListChoice mMode;
     ListChoice mMap;
     ListChoice mDifficulty;
@@ -167,7 +168,7 @@ void ApplyLobbyGameSettings(const HostSettings &settings, bool isForced)
 {
     sPage.mMode.mHasChanged |= isForced || settings.mMode != sPage.mEdited.mMode;
     sPage.mMap.mHasChanged |= isForced || settings.mLevel != sPage.mEdited.mLevel;
-    sPage.mEdited = settings;
+    sPage.mEdited = sPage.mGiven = settings;
     sPage.mMode.mIndex = std::max(static_cast<i32>(settings.mMode) - static_cast<i32>(GetFirstMode()), 0);
     sPage.mMap.mIndex = FindMapIndex(settings.mLevel, settings.mMode);
 }
@@ -420,7 +421,8 @@ void CommitEditedSettings()
     if (GetLobby().IsLobbyActive() && !IsSettingsPageOpen() &&
         sPage.mEdited != static_cast<const HostSettings &>(gGameSettings))
     {
-        ChangeHostedGame(sPage.mEdited);
+        const bool isTyped = sPage.mEdited == sPage.mGiven; // "Match.ScoreLimit" changes the game itself
+        ChangeHostedGame(isTyped ? HostSettings(gGameSettings) : sPage.mEdited);
     }
 }
 
@@ -446,13 +448,16 @@ static bool ForRow(i32 row, bool noArgument, bool showHelp)
     return !noArgument && !showHelp && row >= 0 && kPrint(row);
 }
 
+/// The last three modes are offered only while the host has one of them, which he has typed. Without its line the list
+/// would choose another.
 static bool PrintModeOfList(i32 row)
 {
     const i32 last =
         IsAdversarialMenuActive() ? static_cast<i32>(kLastMatchMode) : static_cast<i32>(kFirstMatchMode) - 1;
     const i32 mode = row + static_cast<i32>(GetFirstMode());
-    return mode <= last && static_cast<GameMode>(mode) != GameMode::Domination &&
-           ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
+    const bool isOffered =
+        static_cast<GameMode>(mode) != GameMode::Domination || sPage.mEdited.mMode >= GameMode::Domination;
+    return mode <= last && isOffered && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
 }
 
 static bool PrintMap(const LevelEntry *level)

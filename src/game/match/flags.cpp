@@ -7,6 +7,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/match_score.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "game/characters/players.h"
 #include "game/match/match.h"
 #include "game/match/teams.h"
 #include "game/objects/pickup.h"
@@ -40,6 +42,7 @@ struct Turn
     f32 mTime = 0;  // seconds since it stood up
     f32 mHeld = 0;  // seconds that its carrier has had it
     f32 mPause = 0; // seconds until it stands up
+    bool mIsFirst = true;
 };
 Turn sTurn;
 }
@@ -256,7 +259,7 @@ static void EndTurn()
         DestroyEntityAndNotify(*pickup);
     }
     flag.mPickup = flag.mCarrier = kNoEntity;
-    sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gFlagTuning.mRespawnTime};
+    sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gFlagTuning.mRespawnTime, .mIsFirst = false};
 }
 
 static void Capture(u32 team, Actor &carrier)
@@ -311,6 +314,20 @@ static void WatchFlag(u32 team, const PickupObject &pickup)
     }
 }
 
+/// All begin a turn at their own starts. Otherwise nobody would be there to defend the flag, and a rival who waits at
+/// its base would have it at once.
+static void BringPlayersHome()
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (Actor *character = player ? FindActor(FindPlayerCharacter(player->GetId())) : nullptr)
+        {
+            RemovePlayerCharacter(*character);
+            SpawnPlayer(player->GetId());
+        }
+    }
+}
+
 static void UpdateTurn()
 {
     TeamFlag &flag = sFlags[sTurn.mTeam];
@@ -320,6 +337,7 @@ static void UpdateTurn()
         sTurn.mPause -= gFrameTimer.mScaledFrameTime;
         if (sTurn.mPause <= 0 && flag.mHasBase)
         {
+            sTurn.mIsFirst ? void() : BringPlayersHome();
             StandUp(sTurn.mTeam, flag.mBase, kNoEntity);
         }
         return;

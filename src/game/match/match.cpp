@@ -207,7 +207,10 @@ void UpdateMatch()
     const bool isDecided = sCourse.mIsInSuddenDeath && ComputeTeamResult() != kNoTeam;
     if (const GameOutcome outcome = EvaluateGameOutcome(); outcome != GameOutcome::None)
     {
-        EndMatch(outcome, isDecided ? HashName("Match.SuddenDeath") : 0);
+        EndMatch(outcome,
+                 isDecided             ? HashName("Match.SuddenDeath")
+                 : IsDominationTotal() ? HashName("Match.AllZones")
+                                       : 0);
     }
 }
 }
