@@ -448,15 +448,14 @@ bool DanglingChain::Relax()
 
 void DanglingChain::Smooth(const IkModel &model)
 {
-    if (!mHasHistory || model.mTime <= 0)
-    {
-        return;
-    }
-    for (u32 i = 1; i < mNodeCount; ++i)
+    for (u32 i = 1; i < mNodeCount && mHasHistory; ++i)
     {
         IkChainNode &node = mNodes[i];
-        const Vector3 change = node.mPlace.mPosition - node.mOldPlace.mPosition;
-        node.mVelocity = (node.mVelocity + change * (mInertia / model.mTime)) * (1 - ClampToUnit(mDamping));
+        if (model.mTime > 0) // else it stays where it is: the frame's pose is sampled again, or the game is paused
+        {
+            const Vector3 change = node.mPlace.mPosition - node.mOldPlace.mPosition;
+            node.mVelocity = (node.mVelocity + change * (mInertia / model.mTime)) * (1 - ClampToUnit(mDamping));
+        }
         SetNodePosition(i, node.mOldPlace.mPosition + node.mVelocity * model.mTime);
     }
 }

@@ -92,14 +92,15 @@ void TemplateLayerPlayer::ApplySchedule(const TagList &tags)
 }
 
 u32 TemplateLayerPlayer::PlayEntry(const AnimTemplateEntry &entry, NameHash clip, EnvelopeWeightModifier *link,
-                                   u32 flags, f32 position)
+                                   u32 flags, f32 position, bool isPick)
 {
     flags |= kNodeFlags;
     flags |= entry.mFlags & AnimTemplateEntry::Loops ? u32(AnimationNode::Loop) : 0;
     flags |= entry.mFlags & AnimTemplateEntry::Reversed ? u32(AnimationNode::Reversed) : 0;
     flags |= entry.mFlags & AnimTemplateEntry::Mirrored ? u32(AnimationNode::Mirrored) : 0;
     flags |= entry.mFlags & AnimTemplateEntry::MovesRoot ? kRootFlags : 0;
-    AnimationClipPlayer *player = AddAnimationPlayerAutoId(mTree, flags, mPriority, clip, link);
+    const u32 priority = mPriority - isPick; // picks stay on top when the sequence goes on
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(mTree, flags, priority, clip, link);
     if (!player || !player->GetClip())
     {
         RemoveAnimationNode(player);
@@ -181,7 +182,7 @@ void TemplateLayerPlayer::PlayPick(Layer &layer, const TagList &tags)
     {
         SetWeightModifierDistanceFade(*link, pool.mFadeNear, pool.mFadeFar);
     }
-    layer.mNode = PlayEntry(*layer.mEntry, clipId, link, 0, 0);
+    layer.mNode = PlayEntry(*layer.mEntry, clipId, link, 0, 0, true);
     layer.mRemaining = clip->mDuration; // also of a loop: then another one is picked
 }
 

@@ -45,7 +45,8 @@ private:
     void UpdateLayer(u32 index, const TagList &tags, f32 dt);
     void PlayPick(Layer &layer, const TagList &tags);
     void FadeOut(u32 &node, const AnimTemplateEntry *entry, f32 time);
-    u32 PlayEntry(const AnimTemplateEntry &entry, NameHash clip, EnvelopeWeightModifier *link, u32 flags, f32 position);
+    u32 PlayEntry(const AnimTemplateEntry &entry, NameHash clip, EnvelopeWeightModifier *link, u32 flags, f32 position,
+                  bool isPick = false);
 
     AnimationTree &mTree;
     bool mIsScheduled = false;

@@ -258,4 +258,38 @@ TEST(IkRig, HoldsAllChainsOfOldSets)
     EXPECT_TRUE(add(7));
     EXPECT_FALSE(add(7));
 }
+
+TEST_F(AnimationTest, LooseEndsSwayHoweverOftenThePoseIsAskedFor)
+{
+    constexpr f32 kFrame = 1.0f / 60;
+    Skeleton skeleton;
+    MakeChain(skeleton, 4);
+    const i32 tail[] = {1, 2, 3};
+    const NameHash still = StoreClip(MakeTurningClip("still", 4, 0, 0));
+    const auto getLag = [&](u32 times)
+    {
+        AnimationTree tree;
+        tree.mSkeleton = &skeleton;
+        AddAnimationPlayerAutoId(tree, AnimationNode::Active | AnimationNode::Loop, 0, still, nullptr);
+        IkRig rig;
+        rig.AddIkChain(1, new DanglingChain(tail, {}));
+        BoneTransform place;
+        for (u32 frame = 1; frame < 30; ++frame)
+        {
+            place.mPosition.z += 2 * kFrame;
+            gAnimationView.mPosition = place.mPosition;
+            AdvanceAnimationTree(tree, kFrame, true);
+            for (u32 i = 0; i < times; ++i)
+            {
+                ResampleAnimationTree(tree);
+                SampleTreeBones(tree);
+                IkModel model{tree, place, frame, kFrame};
+                rig.EvaluateIkRig(model);
+            }
+        }
+        return -GetBonePlace(tree.GetPose(), skeleton, 3).mPosition.z;
+    };
+    EXPECT_GT(getLag(1), 0.1f);
+    EXPECT_NEAR(getLag(2), getLag(1), 1e-3f);
+}
 }

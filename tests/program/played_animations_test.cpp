@@ -8,6 +8,9 @@
 #include "entity/values/typed_value.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/tags/tag_index.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -130,5 +133,30 @@ TEST_F(PlayedByMinds, StandsStillInAPause)
     EXPECT_FALSE(IsPlaying());
     EXPECT_FALSE(mActor->FindClient()->IsInMove());
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Level authors can let a template choose its clips by who plays it.
+TEST_F(PlayedByMinds, FitHisStance)
+{
+    constexpr TagDefinition kTags[] = {{"sign", nullptr, 1}, {"Stand", nullptr, 2}, {"Crouch", nullptr, 2}};
+    ChunkFileWriter file;
+    WriteTagTable(file, kTags);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "tags"));
+    for (const char *stance : {"Stand", "Crouch"})
+    {
+        auto *clip = new AnimationClip;
+        clip->mName.AssignText(stance);
+        clip->mTagKeys.GrowAndAppend(HashName("sign"));
+        clip->mTagKeys.GrowAndAppend(HashName(stance));
+        ASSERT_TRUE(StoreAnimationClip(clip));
+    }
+    AnimTemplateEntry sign{.mFlags = 0};
+    sign.mTags.GrowAndAppend(HashName("sign"));
+    mGame.Wait(0.1f);
+    EXPECT_EQ(ResolveEntryClip(sign, mMind->GetHost().GetTags()), HashName("Stand"));
+    mActor->FindClient()->SetCharacterPosture(Posture::Crouch, false);
+    mGame.Wait(1.5f, GameDriver::kFrameTime);
+    EXPECT_EQ(ResolveEntryClip(sign, mMind->GetHost().GetTags()), HashName("Crouch"));
 }
 }

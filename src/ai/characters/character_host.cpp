@@ -1,5 +1,6 @@
 #include "ai/characters/character_host.h"
 
+#include "animation/character/animation_controller.h"
 #include "animation/root_motion.h"
 #include "audio/dialogue/dialogue.h"
 #include "core/maths/scalar.h"
@@ -219,6 +220,13 @@ CharacterAiHost::CharacterAiHost(Actor &actor) : ObjectAiHost(actor), mActor(act
 ActorClient *CharacterAiHost::FindClient() const
 {
     return FindActorClient(mActor.GetId());
+}
+
+TagQuery CharacterAiHost::GetTags() const
+{
+    const ActorClient *client = FindClient();
+    const CharacterAnimationController *controller = client ? client->GetAnimationController() : nullptr;
+    return controller ? controller->mState.mTags : TagQuery();
 }
 
 HostState CharacterAiHost::GetState() const

@@ -59,6 +59,7 @@ public:
     explicit CharacterAiHost(Actor &actor);
 
     Vector3 GetAimDirection() override;
+    TagQuery GetTags() const override;
     // A move may hold the body too. That isn't reported here, and SetState doesn't release it.
     HostState GetState() const override;
     void SetState(HostState state) override;

@@ -265,7 +265,8 @@ bool IsAnimationPlaying(const Controller &controller)
     const AiAnimation &animation = controller.GetAnimation();
     const AnimTemplate *animTemplate =
         animation.mTemplate != -1 ? FindAnimationTemplate(u32(animation.mTemplate)) : nullptr;
-    return animTemplate && gFrameTimer.mScaledTime - animation.mStartTime < GetTemplateDuration(*animTemplate, {});
+    return animTemplate && gFrameTimer.mScaledTime - animation.mStartTime <
+                               GetTemplateDuration(*animTemplate, controller.GetHost().GetTags());
 }
 
 void AnswerNo(Controller &, TypedValue &outValue)

@@ -7,6 +7,7 @@
 
 #include "core/maths/quaternion.h"
 #include "core/types.h"
+#include "resources/tags/tag_index.h"
 
 namespace Kovra
 {
@@ -60,6 +61,8 @@ public:
     // How its animation moves it, in model space. These return false if it doesn't.
     virtual bool GetAnimDisplacement(Vector3 &outVelocity) = 0;
     virtual bool GetAnimTurn(Vector3 &outAxis, f32 &outAngle) = 0;
+    /// Returns the tags by which animation templates choose its clips.
+    virtual TagQuery GetTags() const { return {}; }
 
     // Its body.
     virtual HostState GetState() const = 0;

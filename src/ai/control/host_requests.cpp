@@ -111,7 +111,7 @@ static bool FindAnimationEnd(AiController &controller, const AnimTemplate &animT
 {
     constexpr f32 kEnd = 1e30f;
     BoneTransform way;
-    if (!TemplateRootTransformAt(animTemplate, kEnd, {}, way))
+    if (!TemplateRootTransformAt(animTemplate, kEnd, controller.GetHost().GetTags(), way))
     {
         return false;
     }
@@ -190,8 +190,9 @@ void AiController::TellAnimationTo(EntityId player)
 {
     const AnimTemplate *animTemplate = FindAnimationTemplate(u32(mAnimation.mTemplate));
     const f32 elapsed = gFrameTimer.mScaledTime - mAnimation.mStartTime;
-    EntityMessage *message =
-        animTemplate && elapsed < GetTemplateDuration(*animTemplate, {}) ? MakeAnimationMessage() : nullptr;
+    EntityMessage *message = animTemplate && elapsed < GetTemplateDuration(*animTemplate, mHost.GetTags())
+                                 ? MakeAnimationMessage()
+                                 : nullptr;
     if (message)
     {
         message->mAddress = ToClientObjects;

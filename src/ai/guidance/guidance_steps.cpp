@@ -27,10 +27,10 @@ namespace
 constexpr Vector3 kNowhere = {1e30f, 1e30f, 1e30f};
 constexpr HostRequest kRequest = {false, 2};
 
-f32 GetAnimationLength(i32 animTemplate)
+f32 GetAnimationLength(const AiController &controller, i32 animTemplate)
 {
     const AnimTemplate *found = FindAnimationTemplate(u32(animTemplate));
-    return found ? GetTemplateDuration(*found, {}) : 0;
+    return found ? GetTemplateDuration(*found, controller.GetHost().GetTags()) : 0;
 }
 
 /// A step that decides itself when it is over.
@@ -48,7 +48,7 @@ protected:
         if (animTemplate != -1)
         {
             GetController().RequestAiAnimation(animTemplate, flag, point, rotation);
-            mAnimationEnd = gFrameTimer.mScaledTime + GetAnimationLength(animTemplate);
+            mAnimationEnd = gFrameTimer.mScaledTime + GetAnimationLength(GetController(), animTemplate);
         }
     }
     void EndAnimation()
@@ -448,7 +448,7 @@ public:
         const bool isTimed = mTravel == SplineTravel::WithAnimation;
         Play(mAnimation, isTimed, isTimed ? goal->mPosition : kNowhere, isTimed ? goal->GetRotation() : Quaternion());
         mOffset = GetController().GetHostPosition() - start->mPosition;
-        mDuration = isTimed ? GetAnimationLength(mAnimation) : 0;
+        mDuration = isTimed ? GetAnimationLength(GetController(), mAnimation) : 0;
         return !isTimed || (mDuration > 0 && mDuration < 1e30f) || FailStep();
     }
 

@@ -71,7 +71,7 @@ struct CharacterAnimationState
     bool mSitsBehindWall = false; // an enemy in cover
 
     NameHash mMoodClips = 0; // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
-    TagList mTags;           // to choose the clips of templates
+    TagList mTags;           // to choose the clips of templates: its stance, its weapon, its blueprint
 
     // How fast it turns towards its direction of movement: angles in radians, and the rates there in radians a second.
     f32 mTurnAngles[2] = {0.17453293f, 2.0943951f};

@@ -28,6 +28,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <iterator>
 #include <new>
 #include <utility>
@@ -95,6 +96,20 @@ static CharacterAnimationState::Cover GetCover(Stance stance)
     }
 }
 
+/// Describes a character for templates that choose their clips by tags.
+static TagList GetKnownTags(std::initializer_list<Tag> tags)
+{
+    TagList known;
+    for (const Tag tag : tags)
+    {
+        if (IsTagKnown(tag))
+        {
+            known.Add(tag, TagMode::OrMoreGeneral);
+        }
+    }
+    return known;
+}
+
 void ActorClient::FillAnimationState(CharacterAnimationState &state) const
 {
     state.mIsAiDriven = mFlags.mIsAiDriven;
@@ -135,6 +150,8 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
     state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
     state.mIsItemBusy = IsUsingItem();
+    state.mTags = GetKnownTags(
+        {HashName(GetStanceName(u32(state.mStance), true)), isInHands ? weapon->GetId() : 0, mBlueprintName});
     state.mHasMove = IsInMove();
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;

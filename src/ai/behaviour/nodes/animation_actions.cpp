@@ -24,8 +24,9 @@ f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
 {
     const AiAnimation &animation = controller.GetAnimation();
     const AnimTemplate *animTemplate = animation.mTemplate == id ? FindAnimationTemplate(u32(id)) : nullptr;
-    const f32 left =
-        animTemplate ? GetTemplateDuration(*animTemplate, {}) - (gFrameTimer.mScaledTime - animation.mStartTime) : 0;
+    const f32 left = animTemplate ? GetTemplateDuration(*animTemplate, controller.GetHost().GetTags()) -
+                                        (gFrameTimer.mScaledTime - animation.mStartTime)
+                                  : 0;
     return left > 0 ? left : 0;
 }
 
@@ -45,7 +46,7 @@ protected:
             return false;
         }
         mAnimation = id;
-        mLength = GetTemplateDuration(*animTemplate, {});
+        mLength = GetTemplateDuration(*animTemplate, GetController().GetHost().GetTags());
         mHasBegun = false;
         GetController().RequestAiAnimation(id, true, {1e30f, 1e30f, 1e30f}, {});
         return true;
