@@ -425,6 +425,50 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
     }
 }
 
+TEST_F(Characters, DieOfFireAsOfAnyHit)
+{
+    using Data = BlueprintAttributeData;
+    constexpr NameHash kFire = HashName("Fire"), kColdFire = HashName("ColdFire");
+    const Data fire[] = {Data::Float(DamageTypeAttribute::kLastingTime, 1),
+                         Data::Float(DamageTypeAttribute::kLastingTotal, 150)};
+    const Data sparesPlayers[] = {Data::Bool(DamageTypeAttribute::kHurtsPlayers, false)};
+    LoadBlueprints(kDamageTypeCategory, {{kBase, 0, {}}, {kFire, kBase, fire}, {kColdFire, kFire, sparesPlayers}});
+    FreeDamageTypeIndex();
+    BuildDamageTypeIndex();
+    static EntityId sVictim;
+    gMessageHooks.mWorldMessage = [](const EntityMessage &message)
+    {
+        const auto *report = message.mId == MessageId::KillReport ? message.GetPayload<KillReport>() : nullptr;
+        sVictim = report ? report->mVictim : sVictim;
+        return false;
+    };
+    gGameSettings.mIsCampaign = false;
+    Actor &player = AddCharacter(kFirstPlayer), &enemy = AddCharacter(kNoEntity, {5, 0, 0});
+    CreatePlayerInfo(kSecondPlayer, 0, kNoTeam, 0);
+    player.SetTeam(HashName("Ours"));
+    SendDamageEvent(MakeDamageEvent(kFire, enemy.GetId(), 1, player.GetId()));
+    SendDamageEvent(MakeDamageEvent(kColdFire, player.GetId(), 1));
+    Play(1);
+    EXPECT_EQ(enemy.GetHealth(), 0);
+    EXPECT_EQ(sVictim, enemy.GetId()) << "counts for whoever set him on fire";
+    EXPECT_EQ(player.GetHealth(), 100);
+    SendDamageEvent(MakeDamageEvent(kFire, player.GetId(), 1));
+    Play(1.5f);
+    EXPECT_EQ(player.GetPosture(), Posture::Down) << "his friend can help him up";
+    EXPECT_EQ(player.GetHealth(), 50);
+}
+
+TEST_F(Characters, TablesOfDamageCountForDerivedTypes)
+{
+    constexpr NameHash kTable = HashName("Table"), kTracer = HashName("Tracer"), kBlow = HashName("Blow");
+    const BlueprintAttributeData half = BlueprintAttributeData::Float(kBullet, 0.5f);
+    LoadBlueprints(kDamageTableCategory, {{kTable, 0, {&half, 1}}});
+    LoadBlueprints(kDamageTypeCategory,
+                   {{kBase, 0, {}}, {kBullet, kBase, {}}, {kTracer, kBullet, {}}, {kBlow, kBase, {}}});
+    EXPECT_EQ(LookupDamageTableMultiplier(kTable, kTracer), 0.5f);
+    EXPECT_EQ(LookupDamageTableMultiplier(kTable, kBlow), 0);
+}
+
 TEST_F(Characters, EnemiesAreWorthLessWithEachCall)
 {
     const BlueprintAttributeData worth[] = {BlueprintAttributeData::Float(ActorAttribute::kScore, 100)};

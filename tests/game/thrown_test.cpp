@@ -8,7 +8,10 @@
 #include "game/objects/pickup_records.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
+#include "game/objects/turret.h"
+#include "game/weapons/bullet_path.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/placeable_item.h"
 #include "game/weapons/thrown_item.h"
 #include "tests/game/character_fixture.h"
@@ -193,6 +196,39 @@ TEST_F(Thrown, GoesOffWhereItLandsUnlessThatIsTooSoon)
         DestroyEntityAndNotify(enemy);
         FlushDestroyQueue();
     }
+}
+
+TEST_F(Thrown, IsNotArmedInTheHand)
+{
+    Actor &thrower = AddThrower(kLateGrenade);
+    GenericProjectile *held = LaunchThrownProjectile({.mItem = kLateGrenade}, thrower);
+    ASSERT_TRUE(held);
+    Play(6);
+    held->Launch({0, -0.5f, 1}, {}, {0, 0, 1}, thrower.GetId(), 1, 10);
+    Play(1);
+    EXPECT_EQ(CountProjectiles() + Count(GetPickups()), 1u);
+}
+
+TEST_F(Thrown, MountedGunsCanLaunchThem)
+{
+    using Data = BlueprintAttributeData;
+    constexpr NameHash kLauncher = HashName("Launcher");
+    const Data launcher[] = {Data::Integer(WeaponAttribute::kItemType, ItemType::kHeavy),
+                             Data::Hash(WeaponAttribute::kLaunchedItem, kGrenade)};
+    const Data mount[] = {Data::Hash(TurretAttribute::kWeapon, kLauncher)};
+    LoadBlueprints(kWeaponCategory, {{kLauncher, 0, launcher}});
+    LoadBlueprints(kTurretCategory, {{kLauncher, 0, mount}});
+    Actor &gunner = AddCharacter();
+    auto *turret = new Turret(kNoEntity);
+    turret->mBlueprintName = kLauncher;
+    ApplyObjectBlueprint(*turret);
+    StartObject(*turret);
+    TurretClient *client = FindTurretClient(turret->GetId());
+    ASSERT_TRUE(client && client->GetCurrentWeapon());
+    client->SetTurretOperator(gunner.GetId());
+    FireShot(*static_cast<Firearm *>(client->GetCurrentWeapon()), {0, -2, 2}, {0, 0, 1}, 1);
+    ASSERT_EQ(CountProjectiles(), 1u);
+    EXPECT_EQ((*GetProjectiles().begin())->GetOwnerId(), gunner.GetId());
 }
 
 TEST_F(Thrown, HeapGoesOffOnceAndTheThrowerGetsTheCredit)

@@ -151,6 +151,24 @@ TEST(ThrownInTheFort, MineIsLaidAndWaitsForTheDead)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(ThrownInTheFort, ThrowerOfOneKindKeepsToItUntilItIsUsedUp)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    ActorClient &soldier = scene.GetSoldier();
+    ChangeInventoryItem(FindActor(soldier.GetId())->mItems, kItemGroup, HashName("old_grenade"), 2);
+    game.Wait(0.3f, Scene::kFrame);
+    UseInventoryItem(*soldier.mItems.FindInventoryCategory(kItemGroup), HashName("old_grenade"));
+    for (const char *next : {"old_grenade", "grenade"})
+    {
+        game.Wait(0.5f, Scene::kFrame);
+        game.HoldKey('G', 0.5f);
+        game.Wait(3, Scene::kFrame);
+        ASSERT_TRUE(soldier.GetSelectedItem());
+        EXPECT_EQ(soldier.GetSelectedItem()->GetId(), HashName(next));
+    }
+}
+
 TEST(ThrownInTheFort, WhatIsUsedUpIsNotChosenAgain)
 {
     Scene scene;

@@ -88,7 +88,8 @@ inline constexpr NameHash kWarningDoubt = HashName("WarningDoubt");
 inline constexpr NameHash kLoadingScreen = HashName("LoadingScreen");
 }
 
-/// An attribute of type float for each damage type, under the type's name.
+/// An attribute of type float for each damage type, under the type's name. It also counts for types derived from that
+/// one; all others do no damage.
 inline constexpr NameHash kDamageTableCategory = 0x81D8F709;
 inline constexpr NameHash kItemCategory = 0x2D6282F8;
 inline constexpr NameHash kWeaponCategory = 0x9372777F;

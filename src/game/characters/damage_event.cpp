@@ -8,6 +8,7 @@
 #include "game/characters/guest_requests.h"
 #include "game/objects/game_physical_object.h"
 #include "play/game_settings.h"
+#include "resources/blueprints/blueprint_store.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
 
@@ -333,7 +334,15 @@ void DropWaitingDamageEvents()
 
 f32 LookupDamageTableMultiplier(NameHash table, NameHash type)
 {
-    return GetBlueprintFloat(FindBlueprint(kDamageTableCategory, table), type, 0);
+    constexpr f32 kNone = -1;
+    const Blueprint *factors = FindBlueprint(kDamageTableCategory, table);
+    f32 factor = GetBlueprintFloat(factors, type, kNone);
+    for (const Blueprint *each = FindBlueprint(kDamageTypeCategory, type); each && factor == kNone;
+         each = each->mParent)
+    {
+        factor = GetBlueprintFloat(factors, each->mParentName, kNone);
+    }
+    return factor == kNone ? 0 : factor;
 }
 
 f32 GetDamageTypeMultiplier(const EntityObject &target, NameHash type, bool hitsHead)

@@ -122,6 +122,6 @@ void ApplyDamageEvent(const DamageEvent &event);
 
 /// Returns the factor of the target's damage table for a type, or 1 if it names no table.
 f32 GetDamageTypeMultiplier(const EntityObject &target, NameHash type, bool hitsHead);
-/// Returns the table's factor for a type, or 0 if it has none.
+/// Returns the table's factor for a type, or for the nearest type that it is derived from. 0 if it has none.
 f32 LookupDamageTableMultiplier(NameHash table, NameHash type);
 }

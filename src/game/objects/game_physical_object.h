@@ -152,7 +152,8 @@ protected:
 private:
     void WriteStateBits(BitWriter &writer) const;
     void ApplyTypeRules(HitDecision &hit) const;
-    void StartDamageOverTime(const Blueprint *type);
+    void StartDamageOverTime(const HitDecision &hit, NameHash type);
+    void EndDamageOverTime();
     void ApplyDamageOverTime();
     void AskForTag();
     void ApplyTag(const TagPayload &tag);
@@ -178,6 +179,8 @@ private:
     // Damage over time.
     f32 mBurnTimeLeft = 0; // seconds
     f32 mBurnRate = 0;     // health a second
+    NameHash mBurnType = 0;
+    EntityId mBurnCredited = kNoEntity;
 };
 
 const ClassInstanceTable<GamePhysicalObject> &GetGamePhysicalObjects();

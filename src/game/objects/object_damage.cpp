@@ -29,7 +29,7 @@ void GamePhysicalObject::ApplyTypeRules(HitDecision &hit) const
     }
     if (IsPlayerSide() && !GetBlueprintBool(hit.mType, DamageTypeAttribute::kHurtsPlayers, true))
     {
-        hit.mFinishes = false;
+        hit.mFinishes = hit.mLasts = false;
         hit.mAmount = 0;
     }
 }
@@ -76,7 +76,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
         }
         if (hit.mLasts)
         {
-            StartDamageOverTime(hit.mType);
+            StartDamageOverTime(hit, event.mType);
         }
         OnDamageTaken(hit.mCredited, hit.mAmount, event.mType);
     }
@@ -165,18 +165,27 @@ void GamePhysicalObject::RefillGauge(f32 seconds)
 
 // Damage over time, such as fire
 
-void GamePhysicalObject::StartDamageOverTime(const Blueprint *type)
+void GamePhysicalObject::StartDamageOverTime(const HitDecision &hit, NameHash type)
 {
     Wake();
-    const f32 duration = GetBlueprintFloat(type, DamageTypeAttribute::kLastingTime, 0);
-    const f32 total = GetBlueprintFloat(type, DamageTypeAttribute::kLastingTotal, 0);
+    const f32 duration = GetBlueprintFloat(hit.mType, DamageTypeAttribute::kLastingTime, 0);
+    const f32 total = GetBlueprintFloat(hit.mType, DamageTypeAttribute::kLastingTotal, 0);
     if (duration > 0 && total > 0)
     {
         mBurnTimeLeft = duration;
         mBurnRate = total / duration;
-        SetStatusEffect(GetBlueprintInt(type, DamageTypeAttribute::kStatusEffect, 0));
+        mBurnType = type;
+        mBurnCredited = hit.mCredited;
+        SetStatusEffect(GetBlueprintInt(hit.mType, DamageTypeAttribute::kStatusEffect, 0));
         SetStatusTime(0);
     }
+}
+
+void GamePhysicalObject::EndDamageOverTime()
+{
+    mBurnTimeLeft = mBurnRate = 0;
+    SetStatusEffect(0);
+    SetStatusTime(0);
 }
 
 void GamePhysicalObject::ApplyDamageOverTime()
@@ -189,13 +198,20 @@ void GamePhysicalObject::ApplyDamageOverTime()
     const f32 time = frame < mBurnTimeLeft ? frame : mBurnTimeLeft;
     mBurnTimeLeft -= time;
     const f32 amount = mBurnRate * time;
-    if (mBurnTimeLeft <= 0)
+    const bool isDeadly = mHealth > 0 && amount >= mHealth;
+    if (isDeadly)
     {
-        mBurnRate = 0;
-        SetStatusEffect(0);
-        SetStatusTime(0);
+        // A hit like any other: players may go down instead, and somebody gets the credit.
+        TakeDamage(MakeDamageEvent(mBurnType, GetId(), amount, mBurnCredited), false, true);
     }
-    ApplyDamageToHealth(amount);
+    if (isDeadly || mBurnTimeLeft <= 0)
+    {
+        EndDamageOverTime();
+    }
+    if (!isDeadly)
+    {
+        ApplyDamageToHealth(amount);
+    }
 }
 
 // Explosions

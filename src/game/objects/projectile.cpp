@@ -140,6 +140,7 @@ void GenericProjectile::Launch(const Vector3 &position, const Matrix3 &orientati
     physics->WakeComponentBody();
     mDamageScale = damageScale;
     mFuse = fuse;
+    mTimeAlive = 0; // it isn't armed in the hand
     SendState();
 }
 

@@ -129,16 +129,17 @@ static void ShowTrail(const Bullet &bullet, const Vector3 &direction)
     TellShotTrail(trail, bullet.mShooter);
 }
 
-/// Some weapons launch explosives, which their owner's entity half creates.
+/// Some weapons launch explosives, which the entity half of their owner or gunner creates.
 static void FireMountedShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction)
 {
+    const ActorClient *gunner = weapon.GetHolder().GetActorClient();
     const LaunchProjectilePayload launch{.mPosition = origin,
                                          .mRotation = QuaternionFromMatrix3(MatrixFromDirection(direction)),
                                          .mItem = weapon.GetTuning().mLaunchedItem,
                                          .mIsMounted = 1};
     if (EntityMessage *message = CreateEntityMessage(MessageId::LaunchProjectile, launch))
     {
-        message->mAddress = message->mSecondId = weapon.GetHolder().GetOwnerId();
+        message->mAddress = message->mSecondId = gunner ? gunner->GetId() : weapon.GetHolder().GetOwnerId();
         message->mReliable = true;
         PostEntityMessage(message);
     }

@@ -232,7 +232,7 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
             return;
         }
     }
-    if (selected && selected->mItemType == ItemType::kGrenade && !selected->CanUseNow())
+    if (selected && selected->mItemType == ItemType::kGrenade && selected->IsEmpty())
     {
         SelectItemOfType(items, ItemType::kGrenade); // the last of its kind is used up
     }
