@@ -165,12 +165,13 @@ static bool IsSomethingPending()
     return isWaiting && (AreResponsesPending() || AreBlastsPending());
 }
 
-/// Returns false if the level is about to end: a player who has lost would lose again after each restart.
+/// Returns false if the level is about to end: a player who has lost would lose again after each restart. A benchmark
+/// must not take the place of the player's game.
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsSomethingPending() && !IsLevelComplete() && !IsLinkDelayed(MessageId::EndGame) && !isPaused &&
-           !IsAnyPlayerBusy() && !IsBulletCamActive();
+    return !gGameSettings.mIsBenchmark && !IsSomethingPending() && !IsLevelComplete() &&
+           !IsLinkDelayed(MessageId::EndGame) && !isPaused && !IsAnyPlayerBusy() && !IsBulletCamActive();
 }
 
 // Restoring

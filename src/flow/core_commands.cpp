@@ -38,6 +38,8 @@ static bool StartGame(const char *level, bool noArgument, bool showHelp)
     }
     char path[96];
     FormatString(path, sizeof(path), "Envs/%s.pc", level);
+    gGameSettings.mMode = GameMode::Solo; // the last game may have been a match
+    gGameSettings.mMatchTimeLimit = 0;
     PlayAlone(path);
     return true;
 }

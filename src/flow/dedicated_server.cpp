@@ -13,6 +13,7 @@
 #include "frontend/online/server_settings.h"
 #include "game/match/match.h"
 #include "net/game/lobby_game.h"
+#include "net/links/socket_links.h"
 #include "net/lobby/lobby.h"
 #include "net/service/online_layer.h"
 #include "platform/system/standard_input.h"
@@ -25,6 +26,7 @@
 #include "resources/levels/level_catalogue.h"
 #include "saves/users/local_user.h"
 
+#include <cstring>
 #include <iterator>
 
 namespace Kovra
@@ -36,15 +38,26 @@ static void GiveUp(const char *reason)
     RequestApplicationState(ApplicationState::Quit);
 }
 
+/// Returns true if "-ip=" has a value that is no address. The server would listen on all addresses.
+static bool IsAddressMistyped()
+{
+    const char *address = FindCommandLineValue("ip");
+    return address && std::strcmp(address, "0.0.0.0") != 0 && GetListeningAddress(false) == 0;
+}
+
 /// Starts with the default rules of the first match's mode. The console and the map rotation can change them.
 static void StartServer()
 {
-    char match[96];
+    char match[96] = "";
     GetCommandLineString("-server", match, sizeof(match));
     if (!ChooseMatch(match))
     {
         return GiveUp(
             "-server= needs a match mode, such as CTF, and perhaps a map, such as \"CTF Sluice/Sluice_LVL01\"");
+    }
+    if (IsAddressMistyped())
+    {
+        return GiveUp("-ip= needs an address of this computer, such as 10.0.0.7");
     }
     const GameModeTraits &mode = GetGameModeTraits(gGameSettings.mMode);
     gGameSettings.mOptions.mScoreLimit = static_cast<i32>(mode.mScoreLimit);

@@ -11,15 +11,18 @@
 #include "flow/handed_work.h"
 #include "flow/loading_screen.h"
 #include "platform/window/window.h"
+#include "play/server_mode.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
 #include "resources/files/content_packs.h"
+#include "resources/files/data_file.h"
 #include "resources/files/scan_files.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 namespace Kovra
@@ -143,7 +146,7 @@ static Step ShowNextScreen()
 
 static Step EndScreen()
 {
-    const bool isOver = gFrameTimer.mUnscaledTime - sScreenStart >= kScreenTime;
+    const bool isOver = IsDedicatedServer() || gFrameTimer.mUnscaledTime - sScreenStart >= kScreenTime;
     if (!isOver)
     {
         return Step::KeepScreen;
@@ -159,10 +162,12 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Reports missing menus: without their page the player would only see a black screen.
-static void TellOfMissingMenus()
+/// Reports missing menus and files without which levels look empty: the player would only see a black screen, or the
+/// sky.
+static void TellOfMissingFiles()
 {
-    if (IsLoadIncomplete())
+    constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
+    if (IsLoadIncomplete() || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
     }
@@ -190,7 +195,7 @@ static Step GetNextStep()
         {
             return sStep;
         }
-        TellOfMissingMenus();
+        TellOfMissingFiles();
         return Step::KeepScreen;
     case Step::KeepScreen:
         return EndScreen();

@@ -6,6 +6,6 @@ namespace Kovra
 {
 bool IsDedicatedServer()
 {
-    return FindCommandLineValue("-server") != nullptr;
+    return HasCommandLineSwitch("-server");
 }
 }

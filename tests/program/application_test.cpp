@@ -1,5 +1,6 @@
 #include "program/application.h"
 
+#include "core/console/print.h"
 #include "core/time/frame_timer.h"
 #include "data/fort/fort_plan.h"
 #include "entity/core/client_object.h"
@@ -190,6 +191,17 @@ TEST(Application, RunsWithoutAnyData)
     // There is no page to wait for.
     ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
     EXPECT_FALSE(game.Frame());
+}
+
+TEST(Application, ServerThatLacksSomethingSaysSoAndEnds)
+{
+    for (const char *arguments : {"-server=", "-server=CTF -ip=10.0.0.256"})
+    {
+        GameDriver game({.mArguments = arguments, .mDrawsWorld = false});
+        EXPECT_TRUE(game.WaitUntil([&game] { return !game.IsRunning(); }, GameDriver::kFrameTime)) << arguments;
+        EXPECT_NE(game.TakeOutput().find("= needs a"), std::string::npos) << arguments;
+    }
+    SetConsoleStandardOutput(false);
 }
 
 TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)

@@ -11,7 +11,11 @@
 #include "gui/widgets/list_box.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/files/compressed.h"
 #include "resources/levels/level_catalogue.h"
+#include "saves/profile/campaign_progress.h"
 #include "saves/profile/cloud_file.h"
 #include "saves/profile/player_profile.h"
 #include "tests/program/fort_people.h"
@@ -129,6 +133,43 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     EXPECT_EQ(GetCurrentLevelName(), HashName("Fort_LVL01"));
     EXPECT_EQ(gPlayerProfile.mProgress.mFarthestAlone, HashName("Fort_LVL01"));
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+/// Adds a fourth mission to the data in the working folder. There is no third one.
+static void AddFourthMission()
+{
+    constexpr NameHash kLevels = HashName("MillLevels"), kMill = HashName("Mill");
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Text("Mission", "Mill_LVL04"),
+                                                 BlueprintAttributeData::Text("Environment", "Mill"),
+                                                 BlueprintAttributeData::Hash("gamemode", HashName("solo"))};
+    const BlueprintData mission = {kMill, 0, attributes};
+    const BlueprintCategoryData category = {kLevels, {&mission, 1}};
+    ChunkFileWriter file;
+    WriteBlueprintsChunk(file, {&category, 1});
+    WriteLevelEntryChunk(file, {kMill, 0, kLevels, kMill});
+    std::filesystem::create_directory("DLCData");
+    ASSERT_TRUE(WriteDataFile("DLCData/Mill.mdat", file.Finish(), DataFileMode::Zlb));
+}
+
+TEST(Campaign, GoesOnWithAndWithoutTheMissionsOfContentPacks)
+{
+    const TestFolder data;
+    GameDriver::LinkDataWithoutLevels();
+    std::filesystem::remove("Envs");
+    std::filesystem::create_symlink(GameDriver::GetBuiltDataFolder() + "/Envs", "Envs");
+    AddFourthMission();
+    Player player({.mWidth = 320, .mHeight = 240, .mDataFolder = data.GetPath(), .mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel("Column/Column_LVL02"));
+    player.Run("Dravik2.Cheat.SkipLevel");
+    ASSERT_TRUE(player.See(Names::kMissionCompletePage));
+    EXPECT_EQ(Player::GetFocus(), "MissionComplete.Continue") << "though there is no third mission";
+    EXPECT_EQ(GetCampaignProgressIndex(true), 3u);
+
+    constexpr NameHash kGone = HashName("Gone_LVL05");
+    gPlayerProfile.mProgress.mFarthestAlone = kGone;
+    EXPECT_EQ(GetCampaignProgressIndex(true), 3u) << "he has played all that are left";
+    NoteCampaignLevel(HashName("Fort_LVL01"));
+    EXPECT_EQ(gPlayerProfile.mProgress.mFarthestAlone, kGone) << "the pack may come back";
 }
 
 /// A challenge starts at the decisive part of the mission, and doesn't affect the campaign.

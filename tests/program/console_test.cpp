@@ -4,6 +4,7 @@
 #include "core/text/wide_text.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/core/message_box.h"
+#include "play/game_settings.h"
 #include "tests/program/player.h"
 #include "tests/support/stored_picture.h"
 
@@ -151,8 +152,12 @@ TEST_F(ConsoleInTheGame, CompletesNamesAndRemembersLines)
 
 TEST_F(ConsoleInTheGame, LeadsIntoALevelAndOutAgain)
 {
+    gGameSettings.mMode = GameMode::Deathmatch; // as after a match
+    gGameSettings.mMatchTimeLimit = 10;
     EXPECT_EQ(Enter(kStartFort), "");
     ASSERT_TRUE(mPlayer.ReachPlay());
+    EXPECT_EQ(gGameSettings.mMode, GameMode::Solo);
+    EXPECT_EQ(gGameSettings.mMatchTimeLimit, 0u);
     Open();
     for (const bool isOn : {false, true})
     {

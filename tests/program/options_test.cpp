@@ -19,6 +19,7 @@
 #include "gui/widgets/list_box.h"
 #include "platform/files/files.h"
 #include "play/game_settings.h"
+#include "play/last_checkpoint.h"
 #include "play/subtitle.h"
 #include "render/core/display_settings.h"
 #include "render/draw2d/batch2d.h"
@@ -194,6 +195,9 @@ TEST(Benchmark, TimesItsLevelAndReports)
     EXPECT_FALSE(game.Run(kRunBenchmark));
     game.PressKey(kKeyBackQuote);
     EXPECT_FALSE(IsConsoleOpen());
+    game.Run("Dravik2.Checkpoint.Save");
+    game.Wait(1);
+    EXPECT_FALSE(HasCheckpoint()) << "it would replace that of the player's game";
     game.Run("Dravik2.Cheat.SkipLevel");
     ASSERT_TRUE(game.ReachFrontEnd());
     EXPECT_NE(TakeReport(reports).find("    Maximum Frame:\t200.000ms\n"), std::string::npos);

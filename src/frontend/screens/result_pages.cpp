@@ -45,7 +45,12 @@ static const LevelEntry *FindNextLevel()
 {
     const LevelList list = IsMultiplayerGame() ? LevelList::Campaign : LevelList::Solo;
     const i32 place = FindLevelIndex(GetCurrentLevelName(), list);
-    return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, list) : nullptr;
+    const LevelEntry *next = nullptr;
+    for (i32 later = place + 1; place >= 0 && !next && later < static_cast<i32>(kLevelsInList); ++later)
+    {
+        next = GetListedLevel(static_cast<u32>(later), list); // a number may be left out
+    }
+    return next;
 }
 
 NameHash TakeNextLevelTogether()

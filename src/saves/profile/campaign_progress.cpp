@@ -9,10 +9,24 @@
 
 namespace Kovra
 {
+/// Like FindLevelIndex. A level that isn't there belongs to a content pack that is gone. It came after all others,
+/// which the player has reached too.
+static i32 FindFarthestIndex(NameHash level, LevelList list)
+{
+    i32 place = FindLevelIndex(level, list);
+    if (place < 0 && level != 0)
+    {
+        for (place = kLevelsInList - 1; place >= 0 && !GetListedLevel(static_cast<u32>(place), list); --place)
+        {
+        }
+    }
+    return place;
+}
+
 static void NoteLevelAlone(CampaignProgress &progress, NameHash level)
 {
     progress.mLastAlone = level;
-    if (FindLevelIndex(level, LevelList::Solo) > FindLevelIndex(progress.mFarthestAlone, LevelList::Solo))
+    if (FindLevelIndex(level, LevelList::Solo) > FindFarthestIndex(progress.mFarthestAlone, LevelList::Solo))
     {
         progress.mFarthestAlone = level;
     }
@@ -23,8 +37,8 @@ static void NoteLevelTogether(CampaignProgress &progress, NameHash level)
 {
     progress.mLastTogether = level;
     const i32 place = FindLevelIndex(level, LevelList::Campaign);
-    const i32 farthest = std::max(FindLevelIndex(progress.mFarthestTogether, LevelList::Campaign), 0);
-    const i32 nextAlone = std::max(FindLevelIndex(progress.mFarthestAlone, LevelList::Solo), 0) + 1;
+    const i32 farthest = std::max(FindFarthestIndex(progress.mFarthestTogether, LevelList::Campaign), 0);
+    const i32 nextAlone = std::max(FindFarthestIndex(progress.mFarthestAlone, LevelList::Solo), 0) + 1;
     const bool isFirst = progress.mFarthestTogether == 0 && place == 0;
     const bool isNext = FindLevelIndex(level, LevelList::Solo) == nextAlone || place == farthest + 1;
     if (isFirst || (place > farthest && isNext))
@@ -83,8 +97,8 @@ void NoteMissionWon(NameHash level, u32 playerCount)
 u32 GetCampaignProgressIndex(bool isAlone)
 {
     const CampaignProgress &progress = gPlayerProfile.mProgress;
-    const i32 alone = FindLevelIndex(progress.mFarthestAlone, LevelList::Solo);
-    const i32 together = isAlone ? 0 : FindLevelIndex(progress.mFarthestTogether, LevelList::Campaign);
+    const i32 alone = FindFarthestIndex(progress.mFarthestAlone, LevelList::Solo);
+    const i32 together = isAlone ? 0 : FindFarthestIndex(progress.mFarthestTogether, LevelList::Campaign);
     return static_cast<u32>(std::max({alone, together, 0}));
 }
 }
