@@ -48,6 +48,10 @@ bool ChooseMatch(const char *text)
 
 static bool EnterMatch(const char *text, bool isHosting)
 {
+    if (GetLobby().GetMembers())
+    {
+        return !ConsolePrint(u"Not from a lobby: its members can't follow");
+    }
     if (!ChooseMatch(text))
     {
         return false;

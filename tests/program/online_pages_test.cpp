@@ -303,6 +303,9 @@ TEST(OnlinePages, BrowserSortsFiltersAndSettingsFollowTheMode)
     EXPECT_EQ(Answer("Network.Chat.GetMessageText 0"), "Hello");
     EXPECT_NE(Answer("Multiplayer.GetSpamMessageByIndex 0"), "");
     EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "0");
+    player.Run("Network.Chat.OutgoingMessage /Lobby.ListBans");
+    player.Run("Dravik2.Chat.SubmitChatText");
+    EXPECT_EQ(Answer("Multiplayer.GetSpamMessageByIndex 0"), "Nobody is banned");
     player.Run("Network.Chat.OutgoingMessage \"" + std::string(90, 'W') + '"');
     player.Run("Dravik2.Chat.SubmitChatText");
     EXPECT_EQ(Answer("Frontend.Lobby.Chat.EntryTemplate 0"), "2") << "all of it can be read";

@@ -240,6 +240,7 @@ void LobbyPlay::WinAndGoBack()
         mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
         ASSERT_LT(WaitFor({mPrograms[i].get()}, IsInLobby), 5);
     }
+    EXPECT_TRUE(mPrograms[1]->Ask([](GameDriver &) { return GetLobby().GetMembers()->GetHostMember()->mIsInGame; }));
     mPrograms[1]->Do(SayReady);
     Wait(2);
     TakePictures("won");

@@ -7,6 +7,7 @@
 #include "core/console/run.h"
 #include "entity/messages/message_router.h"
 #include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "net/game/lobby_game.h"
 #include "net/game/network_game.h"
 #include "net/lobby/lobby.h"
@@ -153,9 +154,18 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
             EXPECT_TRUE(game.Run("Network.Chat.OutgoingMessage Last match today"));
             EXPECT_TRUE(game.Run("Network.Chat.ConsumeMessage"));
         });
+    server.Do(
+        [](GameDriver &game)
+        {
+            for (const char *line : {"connect 10.0.0.7", "Core.HostMatch CTF"})
+            {
+                game.Run(line); // would leave its players behind
+            }
+        });
     const auto knowsAll = [](GameDriver &game)
     { return GetMatchCountdown() > 10 && GetMatchCountdown() < 60 && Reads(game, "Last match today"); };
     EXPECT_TRUE(RunUntilTrueFor(programs, 1, knowsAll, 1));
+    EXPECT_TRUE(RunUntilTrueFor(programs, 0, IsInLobby, 0));
     programs[3]->Do(
         [](GameDriver &game)
         {
@@ -185,6 +195,15 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     EXPECT_NE(first, std::string::npos);
     EXPECT_LT(log.rfind("Spam") - first, 1000u) << "he can write a few lines";
 
+    // Calling a server from a lobby leads from one lobby to the other.
+    const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
+    programs[3]->Do([port](GameDriver &game) { game.Run("connect 127.0.0.1:" + std::to_string(port)); });
+    RunUntil(
+        programs, [] { return false; }, 2);
+    EXPECT_TRUE(programs[3]->Ask([](GameDriver &game)
+                                 { return IsInLobby(game) && !IsMenuPageListedOpen(HashName(Names::kMatchMenuPage)); }))
+        << "the menu lies over it";
+
     server.Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Lobby.MaxPlayers 2")); });
     const auto isLimited = [](GameDriver &game) { return GetRules(game).mPlayerLimit == 2; };
     EXPECT_FALSE(RunUntil(
@@ -193,6 +212,22 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     programs[3]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });
     EXPECT_TRUE(RunUntil(
         programs, [&] { return server.Ask(isLimited); }, 2));
+}
+
+TEST(ServerPlay, WithoutAModeItSaysSoAndEnds)
+{
+    Program server({.mArguments = "-server=", .mDrawsWorld = false});
+    server.Do(
+        [](GameDriver &game)
+        {
+            while (game.Frame(0.1f) && GetFeSubState() != FeMainMenu)
+            {
+                GetFeSubState() == FeTitle ? game.PressKey(kKeyReturn) : void();
+            }
+            game.Wait(1);
+            EXPECT_FALSE(game.IsRunning());
+        });
+    EXPECT_NE(server.TakeOutput().find("needs a match mode"), std::string::npos);
 }
 
 TEST(ServerPlay, LockedServersAskCallersForThePassword)

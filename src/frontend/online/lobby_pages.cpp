@@ -128,7 +128,12 @@ void FollowLobby()
     {
         DropConfirmBox(); // its question no longer applies
         ReplacePage(GetLobbyPageId(), menu);
-        CloseMenuPage(menu); // after a level it opens in this frame, too, so no page has the focus yet
+        // After a level the menu opens in this frame, too, so no page has the focus yet. Who has called a server from
+        // another lobby still has that one's menu.
+        for (const char *name : {Names::kMainMenuPage, Names::kCoopMenuPage, Names::kMatchMenuPage})
+        {
+            CloseMenuPage(HashName(name));
+        }
     }
     else if (isOut && sWasInLobby)
     {

@@ -60,7 +60,11 @@ static constexpr Question kQuestions[] = {
     {u"Network.Lobby.IsStartingGame", AnswerQuestion<[] { return IsStartingGame(GetLobby().GetState()); }>},
     {u"Network.Lobby.IsEndingGame", AnswerQuestion<[] { return IsEndingGame(GetLobby().GetState()); }>},
     {u"Network.Lobby.IsReturningToLobby",
-     AnswerQuestion<[] { return GetLobby().GetMembers() && GetLobby().GetError() == DisconnectReason::None; }>},
+     AnswerQuestion<[]
+                    {
+                        const Lobby &lobby = GetLobby();
+                        return lobby.GetMembers() && !lobby.IsRanked() && lobby.GetError() == DisconnectReason::None;
+                    }>},
     {u"Network.Lobby.IsCreating", AnswerQuestion<[] { return GetLobby().GetState() == LobbyState::Creating; }>},
     {u"Network.Lobby.IsJoining", AnswerQuestion<[] { return IsJoiningLobby(GetLobby().GetState()); }>},
     {u"Network.Lobby.IsPreGame", AnswerQuestion<[] { return GetLobby().GetState() == LobbyState::PreGame; }>},

@@ -126,6 +126,10 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         mIsResuming = false;
         mIsGameFinished = false;
         mIsInGame = true;
+        if (LobbyMember *member = FindLocalLobbyMember())
+        {
+            member->mIsInGame = 1;
+        }
         SetReady(false);
         SendLobbySettings();
         break;

@@ -6,6 +6,7 @@
 #include "core/startup/command_line.h"
 #include "core/text/narrow_text.h"
 #include "core/text/wide_text.h"
+#include "play/server_mode.h"
 
 #include <cstring>
 
@@ -108,6 +109,10 @@ void RegisterJoinCommand()
     RegisterRawTextCommand(u"connect",
                            [](const char16_t *text, bool, bool showHelp)
                            {
+                               if (IsDedicatedServer())
+                               {
+                                   return ConsolePrint(u"Only players can join a server"); // it would put them all out
+                               }
                                char address[64];
                                NarrowText(address, text, sizeof address);
                                if (showHelp || !RequestDirectJoin(address))

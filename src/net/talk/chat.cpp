@@ -274,8 +274,7 @@ static bool SubmitChatText(bool showHelp)
         return showHelp || SendOutgoing();
     }
     bool result = false;
-    if (!MayBeTyped(sText + 1) || !ExecuteConsoleLine(sText + 1, ConsoleLineSource::Restricted, &result, ShowAnswer) ||
-        !result)
+    if (!MayBeTyped(sText + 1) || !RunConsoleLine(sText + 1, &result, ShowAnswer) || !result)
     {
         AddMessageLine(u"Failed to execute command");
     }
