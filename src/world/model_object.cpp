@@ -548,6 +548,10 @@ void ModelObject::UpdatePose(u32 drawFlags, const ObjectFilter &)
     }
     const bool isUnseen = Has(LostBody) || IsPoseDelayed();
     UpdateGlow();
+    if (!mClipPlayer)
+    {
+        mModel->TickModelAnimation(); // moves the pictures of its materials
+    }
     mModel->UpdateModelInstance(drawFlags | (isUnseen ? u32(ModelInstance::MovesOnly) : 0));
 }
 

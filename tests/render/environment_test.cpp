@@ -112,6 +112,50 @@ TEST_F(Environment, ZonesGrowAndFadeInTheirTime)
     EXPECT_NEAR(GetEnvironmentZoneWeight(0), 0.2f, 1e-4f);
 }
 
+/// One lies in the other, or beside it.
+TEST_F(Environment, FogStaysBetweenTwoZonesThatBothHaveIt)
+{
+    for (const f32 width : {15.0f, 5.0f})
+    {
+        ClearEnvironmentZones();
+        for (i32 i = 0; i < 2; ++i)
+        {
+            sZones[i].ClearEnvironmentParameterSets();
+            sZones[i].mFullVolume.Clear();
+            sZones[i].mFullVolume.AddShape(new VolumeSphere({i == 0 ? 0 : 10.0f, 0, 0}, i == 0 ? 4 : width));
+            sZones[i].mPriority = 2 - i;
+            sZones[i].mFadeInTime = sZones[i].mFadeOutTime = 1;
+            AddFog(sZones[i], 50);
+        }
+        for (i32 frame = 0; frame < 40; ++frame)
+        {
+            SetViewPosition({frame < 15 || frame > 25 ? 10.0f : 0.0f, 0, 0});
+            UpdateEnvironment();
+            EXPECT_TRUE(frame < 10 || gCurrentFog.mRange.mEnd < 51) << frame;
+        }
+    }
+}
+
+TEST_F(Environment, FogFadesWhereAStrongerZoneHasNone)
+{
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({}, i == 0 ? 5.0f : 15.0f));
+        sZones[i].mPriority = 2 - i;
+    }
+    sZones[0].mFadeInTime = 1;
+    AddFog(sZones[1], 50);
+    SetViewPosition({10, 0, 0});
+    UpdateEnvironment();
+    EXPECT_EQ(gCurrentFog.mRange.mEnd, 50);
+    SetViewPosition({});
+    for (i32 frame = 1; frame <= 10; ++frame)
+    {
+        UpdateEnvironment();
+        EXPECT_NEAR(gCurrentFog.mRange.mEnd, 50 + 20 * frame, 0.1f);
+    }
+}
+
 TEST_F(Environment, ZonesThatGoTakeTheirWeatherAlong)
 {
     StartWeather();

@@ -124,6 +124,23 @@ TEST_F(InstancedTest, PlantsBendBeforeThoseWhoWalkThroughThem)
     gFrameTimer.mScaledFrameTime = before;
 }
 
+TEST_F(InstancedTest, GlassIsSolid)
+{
+    mMaterials[2].mBlend = MaterialBlend::Alpha;
+    const Card pane(1, 3, HashName("post"));
+    const InstancedModel model = pane.GetModel();
+    const MeshInstance instance = Place(0, {});
+    ChunkFileWriter file;
+    WriteMaterialChunk(file, mMaterials);
+    ASSERT_TRUE(WriteInstancedMeshes(file, {&model, 1}, {&instance, 1}));
+    Load(file);
+    FinishInstanceCulling();
+    RenderGameFrame();
+    const Picture picture = Capture();
+    const u32 pixel = picture.At(picture.mWidth / 2, picture.mHeight / 2);
+    EXPECT_GT(pixel >> 24, pixel >> 8 & 0xFF) << "the sky behind it is blue";
+}
+
 /// Seen from the front, at 16 texels a metre.
 TEST_F(InstancedTest, ThrowShadowsThatDontBend)
 {

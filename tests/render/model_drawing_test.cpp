@@ -257,6 +257,26 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
     ExpectStoredPicture(Capture(), "model_effects");
 }
 
+TEST_F(ModelDrawing, MistMayBelongToThings)
+{
+    MaterialRecord mist = MakeMaterial("mist");
+    mist.mBlend = MaterialBlend::Alpha;
+    mist.mFlags = kMaterialIsSoft;
+    ChunkFileWriter file;
+    WriteMaterialChunk(file, {&mist, 1});
+    ASSERT_TRUE(WriteModel(file, MakePole(mist.mHash).GetDesc("mist")));
+    Load(file);
+    const auto getMiddle = []
+    {
+        RenderGameFrame();
+        const Picture picture = Capture();
+        return picture.At(picture.mWidth / 2, picture.mHeight * 2 / 3);
+    };
+    const u32 ground = getMiddle();
+    Add("mist", {0, 0, -4});
+    EXPECT_NE(getMiddle(), ground);
+}
+
 /// A pool on the left, and a wall on the right.
 class ModelSurroundings : public ModelDrawing
 {

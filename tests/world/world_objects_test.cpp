@@ -385,6 +385,21 @@ TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
     Remove(record);
 }
 
+TEST_F(WorldObjects, PicturesRunOverModelsWithoutAClip)
+{
+    LoadBarrel();
+    ContainerRecord record;
+    WorldObject *barrel = Place(record, kBarrel, {0, 0, 5}); // in view
+    ASSERT_NE(barrel, nullptr);
+    for (f32 time = 0; time < 1; time += kFrame)
+    {
+        Play(kFrame);
+        barrel->UpdatePose(0, {});
+    }
+    EXPECT_NEAR(barrel->FindLocatorModel(HashName("Hook"))->GetModel()->mClock.mTime, 1, 2 * kFrame);
+    Remove(record);
+}
+
 /// Adds a clip that turns its only bone about x, in radians, within a second.
 static NameHash AddTurningClip(const char *name, f32 from, f32 to)
 {

@@ -26,10 +26,10 @@ void EnvironmentParameterSet::TransferFields(RecordFields &fields) const
 
 // Weather
 
-void WeatherPresetSet::Apply(f32 weight, ViewTuningBlock &) const
+void WeatherPresetSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
     SelectWeather(mPreset);
-    SetWeatherIntensity(mPreset ? weight : 0);
+    SetWeatherIntensity(mPreset ? weight.mShare : 0);
 }
 
 void WeatherPresetSet::TransferContent(RecordFields &fields) const
@@ -37,19 +37,19 @@ void WeatherPresetSet::TransferContent(RecordFields &fields) const
     fields(mPreset);
 }
 
-void ClearWeatherSet::Apply(f32 weight, ViewTuningBlock &) const
+void ClearWeatherSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
-    if (weight > 0)
+    if (weight.mShare > 0)
     {
-        SetWeatherIntensity(1 - weight);
+        SetWeatherIntensity(1 - weight.mShare);
     }
 }
 
 // Effects and sounds
 
-void EffectSwitchSet::Apply(f32 weight, ViewTuningBlock &) const
+void EffectSwitchSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
-    SwitchPfxEffect(mEffect, weight > 0);
+    SwitchPfxEffect(mEffect, weight.mShare > 0);
 }
 
 void EffectSwitchSet::TransferContent(RecordFields &fields) const
@@ -57,11 +57,11 @@ void EffectSwitchSet::TransferContent(RecordFields &fields) const
     fields(mEffect);
 }
 
-void MixerPresetSet::Apply(f32 weight, ViewTuningBlock &) const
+void MixerPresetSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
     if (mPreset)
     {
-        SetMixerStateActive(mLevel * weight > 0, mPreset);
+        SetMixerStateActive(mLevel * weight.mShare > 0, mPreset);
     }
 }
 
@@ -73,9 +73,9 @@ void MixerPresetSet::TransferContent(RecordFields &fields) const
 
 // The picture
 
-void FogSet::Apply(f32 weight, ViewTuningBlock &) const
+void FogSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
-    LerpFogSettings(gCurrentFog, mFog, weight);
+    LerpFogSettings(gCurrentFog, mFog, weight.mBlend);
 }
 
 void FogSet::TransferContent(RecordFields &fields) const
@@ -83,9 +83,9 @@ void FogSet::TransferContent(RecordFields &fields) const
     fields.With(ReadFogSettings, WriteFogSettings, mFog);
 }
 
-void ViewTuningSet::Apply(f32 weight, ViewTuningBlock &tuning) const
+void ViewTuningSet::Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const
 {
-    BlendViewTuning(tuning, mTuning, weight);
+    BlendViewTuning(tuning, mTuning, weight.mBlend);
 }
 
 void ViewTuningSet::TransferContent(RecordFields &fields) const

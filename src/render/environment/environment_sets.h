@@ -13,6 +13,13 @@ namespace Kovra
 {
 class RecordFields;
 
+/// 0 to 1.
+struct ZoneWeight
+{
+    f32 mShare = 0; // what stronger zones leave it
+    f32 mBlend = 0; // how far a setting replaces that of weaker zones: in the end each has its share
+};
+
 /// One setting of a zone.
 class EnvironmentParameterSet
 {
@@ -34,8 +41,8 @@ public:
     Kind GetKind() const { return mKind; }
     void TransferFields(RecordFields &fields) const;
 
-    /// Called in each frame, from the weakest zone to the strongest. weight: 0 to 1. Fog settings change gCurrentFog.
-    virtual void Apply(f32 weight, ViewTuningBlock &tuning) const = 0;
+    /// Called in each frame, from the weakest zone to the strongest. Fog settings change gCurrentFog.
+    virtual void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const = 0;
 
     u32 mFlags = 0; // only stored
 
@@ -50,12 +57,12 @@ private:
     Kind mKind;
 };
 
-/// Selects a weather preset, with the zone's weight as its intensity.
+/// Selects a weather preset, with the zone's share as its intensity.
 class WeatherPresetSet final : public EnvironmentParameterSet
 {
 public:
     WeatherPresetSet() : EnvironmentParameterSet(Weather) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 
     NameHash mPreset = 0; // 0: none
 
@@ -68,7 +75,7 @@ class ClearWeatherSet final : public EnvironmentParameterSet
 {
 public:
     ClearWeatherSet() : EnvironmentParameterSet(ClearWeather) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 };
 
 /// Shows a particle effect of the level only while the camera is in the zone.
@@ -76,7 +83,7 @@ class EffectSwitchSet final : public EnvironmentParameterSet
 {
 public:
     EffectSwitchSet() : EnvironmentParameterSet(EffectSwitch) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 
     EntityId mEffect = kNoEntity;
 
@@ -88,7 +95,7 @@ class MixerPresetSet final : public EnvironmentParameterSet
 {
 public:
     MixerPresetSet() : EnvironmentParameterSet(MixerPreset) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 
     NameHash mPreset = 0;
     f32 mLevel = 0; // with 0 it stays silent
@@ -101,7 +108,7 @@ class FogSet final : public EnvironmentParameterSet
 {
 public:
     FogSet() : EnvironmentParameterSet(Fog) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 
     FogSettings mFog;
 
@@ -114,7 +121,7 @@ class ViewTuningSet final : public EnvironmentParameterSet
 {
 public:
     ViewTuningSet() : EnvironmentParameterSet(ViewTuning) {}
-    void Apply(f32 weight, ViewTuningBlock &tuning) const override;
+    void Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const override;
 
     ViewTuningBlock mTuning; // the metered part of the picture isn't stored and doesn't count
 

@@ -19,7 +19,8 @@ struct ActiveVolume
 {
     EntityId mId;
     i32 mPriority = 5;
-    f32 mWeight = 0;
+    f32 mWeight = 0; // how far it has faded in
+    f32 mShare = 0;  // what stronger ones leave it
     bool mIsInside = true;
     EnvironmentEffectSet *mRemains = nullptr; // of a zone that is gone, until they have faded
 };
@@ -42,6 +43,23 @@ static const EnvironmentEffectSet *FindZone(const ActiveVolume &volume, bool &ou
     return zone ? zone : volume.mRemains;
 }
 
+static bool HasSetting(const ActiveVolume &volume, EnvironmentParameterSet::Kind kind)
+{
+    bool isLive = false;
+    const EnvironmentEffectSet *zone = FindZone(volume, isLive);
+    return zone && std::ranges::any_of(zone->mSets, [kind](const auto *set) { return set && set->GetKind() == kind; });
+}
+
+static ZoneWeight GetZoneWeight(const ActiveVolume &volume, EnvironmentParameterSet::Kind kind)
+{
+    f32 left = 1;
+    for (const ActiveVolume *stronger = &volume + 1; stronger < sVolumes.end(); ++stronger)
+    {
+        left -= HasSetting(*stronger, kind) ? stronger->mShare : 0;
+    }
+    return {volume.mShare, left > 0 ? std::min(volume.mShare / left, 1.0f) : 0};
+}
+
 static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
 {
     bool isLive = false;
@@ -50,7 +68,7 @@ static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
     {
         if (zone->mSets[i])
         {
-            zone->mSets[i]->Apply(volume.mWeight, tuning);
+            zone->mSets[i]->Apply(GetZoneWeight(volume, zone->mSets[i]->GetKind()), tuning);
         }
     }
 }
@@ -72,7 +90,7 @@ void ClearEnvironmentZones()
     ViewTuningBlock unused;
     for (ActiveVolume &volume : sVolumes)
     {
-        volume.mWeight = 0;
+        volume.mShare = 0;
         ApplyVolumeSets(volume, unused);
         delete volume.mRemains;
     }
@@ -83,7 +101,7 @@ void ClearEnvironmentZones()
 f32 GetEnvironmentZoneWeight(EntityId id)
 {
     const auto *volume = std::ranges::find(sVolumes, id, &ActiveVolume::mId);
-    return volume != sVolumes.end() ? volume->mWeight : 0;
+    return volume != sVolumes.end() ? volume->mShare : 0;
 }
 
 static void NoteVolume(EntityId id, const EnvironmentEffectSet &zone)
@@ -131,12 +149,11 @@ static void ShareWeights()
     std::stable_sort(sVolumes.begin(),
                      sVolumes.end(),
                      [](const ActiveVolume &a, const ActiveVolume &b) { return a.mPriority < b.mPriority; });
-    f32 taken = 0;
+    f32 left = 1;
     for (u32 place = sVolumes.GetCount(); place-- > 0;)
     {
-        const f32 weight = sVolumes[place].mWeight;
-        sVolumes[place].mWeight = std::max(weight - taken, 0.0f);
-        taken = std::min(taken + weight, 1.0f);
+        sVolumes[place].mShare = std::min(sVolumes[place].mWeight, left);
+        left -= sVolumes[place].mShare;
     }
 }
 

@@ -47,7 +47,7 @@ static ShaderBones sShaderBones[1 << kShaderBonesBits];
 
 static ModelDrawState sState;
 static Matrix4 sViewProjection;
-static bool sHasScreenCopies = false;
+static bool sHasScreenCopies = false, sHasSceneSurfaces = false; // bound for translucent models
 
 VertexLayout *GetSkinnedLayout()
 {
@@ -264,7 +264,7 @@ void BeginModelBatch()
 {
     const FrameSize &size = GetFrameSize();
     sViewProjection = MakeFrameConstants(GetCurrentView(), size.mWidth, size.mHeight).mViewProjection;
-    sHasScreenCopies = false;
+    sHasScreenCopies = sHasSceneSurfaces = false;
     BindMaterialLookupTexture();
     gContext->SetLayout(sState.mLayout, Topology::Triangles);
     gContext->SetShader(ShaderStage::Vertex, sState.mVertex);
@@ -272,10 +272,10 @@ void BeginModelBatch()
 
 void EndModelBatch()
 {
-    if (sHasScreenCopies)
+    if (sHasSceneSurfaces)
     {
         UnbindScreenCopies();
-        sHasScreenCopies = false;
+        sHasScreenCopies = sHasSceneSurfaces = false;
     }
 }
 
@@ -284,7 +284,12 @@ static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
     if (draw.mFirst->NeedsScreenCopies() && !sHasScreenCopies)
     {
         BindScreenCopies();
-        sHasScreenCopies = true;
+        sHasScreenCopies = sHasSceneSurfaces = true;
+    }
+    if (draw.mFirst->mFlags & kMaterialIsSoft && draw.mFirst->IsTranslucent() && !sHasSceneSurfaces)
+    {
+        BindSceneSurfaces();
+        sHasSceneSurfaces = true;
     }
     gContext->SetRaster(draw.mFirst->IsDecal() ? kWorldDecalRaster : kWorldRaster);
     BindMaterialPair(ComputeShaderKey(draw.mFirst, draw.mSecond, true), draw.mFirst, draw.mSecond, user);
@@ -295,7 +300,7 @@ static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
 void PrepareModelDraws()
 {
     BeginModelBatch();
-    sHasScreenCopies = true; // nothing reads them
+    sHasScreenCopies = sHasSceneSurfaces = true; // nothing reads them
     const auto prepare = [](const GroupDraw &draw)
     {
         BindMaterialTargets(*draw.mFirst);
@@ -311,7 +316,7 @@ void PrepareModelDraws()
         return true;
     };
     GetModelStore().VisitStore(visit);
-    sHasScreenCopies = false;
+    sHasScreenCopies = sHasSceneSurfaces = false;
 }
 
 /// Draws only depth, so that only the nearest surface of a translucent model is seen.

@@ -169,8 +169,11 @@ static void BindPart(InstanceDrawState &state, const InstancedPart &part, const 
         }
         else
         {
-            BindMaterialPair(ComputeShaderKey(&material, nullptr, false), &material, nullptr);
-            ApplyDrawBlendState(&material);
+            MaterialRecord drawn = material;
+            drawn.mBlend =
+                material.IsTranslucent() ? MaterialBlend::Opaque : material.mBlend; // they have no later pass
+            BindMaterialPair(ComputeShaderKey(&drawn, nullptr, false), &drawn, nullptr);
+            ApplyDrawBlendState(&drawn);
         }
     }
     const u32 flags = part.mFlags | (bends ? 1u << 31 : 0);
@@ -190,8 +193,7 @@ static void BindPart(InstanceDrawState &state, const InstancedPart &part, const 
 
 static bool IsPartDrawn(const MaterialRecord *material, bool isShadow)
 {
-    return material && (isShadow ? !MaterialExcludedFromShadows(*material)
-                                 : !IsMaterialHidden(*material) && !material->IsTranslucent());
+    return material && (isShadow ? !MaterialExcludedFromShadows(*material) : !IsMaterialHidden(*material));
 }
 
 /// Returns the number of instances within the part's distances. first: the first of them.
