@@ -1,10 +1,12 @@
 // Messages between the trees of characters and the entities that lead them.
 
+#include "ai/behaviour/tree_registry.h"
 #include "ai/guidance/guidance_task.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
 #include "entity/messages/message_router.h"
+#include "game/objects/physics_object.h"
 #include "tests/ai/character_mind_fixture.h"
 
 namespace Kovra
@@ -127,8 +129,8 @@ TEST_F(LedCharacters, GoWhereLevelLogicWants)
     EXPECT_EQ(GetPlace(), ways[6]);
 }
 
-/// Nothing moves the character's body here, as if his way were blocked.
-TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
+/// Opens 9 m of ground ahead of the character.
+static void LoadGround()
 {
     StartNavigation();
     NavGraph graph;
@@ -143,7 +145,12 @@ TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
     WriteNavigationGraph(file, graph);
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "way"));
+}
 
+/// Nothing moves the character's body here, as if his way were blocked.
+TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
+{
+    ASSERT_NO_FATAL_FAILURE(LoadGround());
     const GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
     GuidanceNode &start = AddNode({}, nullptr);
     const EntityId way = AddWay(start, goal, SplineTravel::OnFoot);
@@ -166,6 +173,69 @@ TEST_F(LedCharacters, ArePutAtTheEndOfTheirWayOnlyWhereNoPlayerSeesIt)
     think();
     EXPECT_NEAR(mActor->GetPosition().z, 9, 0.1f);
     StopNavigation();
+}
+
+/// A walk that something interrupts doesn't go on by itself.
+TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
+{
+    constexpr u32 kWalk = 107, kIdle = 103, kAbove = 0, kInstead = 1;
+    ASSERT_NO_FATAL_FAILURE(LoadGround());
+    const TypedValue goal = MakeVector3Value({0, 0, 9}), none = MakeFloatValue(0);
+    for (BehaviourNode *node : {MakeNode(kWalk, {goal, none, none, MakeFloatValue(0.2f)}), MakeNode(kIdle, {})})
+    {
+        auto *tree = new BehaviourTree;
+        tree->mTreeId = node->mClassId;
+        tree->mRoot = node;
+        tree->mNodeCount = 1;
+        ASSERT_TRUE(RegisterBehaviourTree(tree));
+    }
+    const auto run = [this](u32 how, u32 tree)
+    {
+        Tell(MessageId::ReplaceBehaviourTree, KeyValuePayload{how, i32(tree)});
+        for (u32 i = 0; i < 3; ++i)
+        {
+            mMind->Think(0.1f);
+        }
+        return mActor->mSpeedClass;
+    };
+    ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
+    EXPECT_EQ(run(kAbove, kIdle), SpeedClass::Idle);
+    MemoryStream checkpoint;
+    mMind->Save(checkpoint);
+    checkpoint.SetPosition(0);
+    mMind->Load(checkpoint);
+    mMind->Think(0.1f);
+    EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
+
+    ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
+    Tell(MessageId::PauseAi, EntityFlagPayload{0, true});
+    EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
+    StopNavigation();
+}
+
+TEST_F(LedCharacters, ThingsAreLedToo)
+{
+    const GuidanceNode &goal = AddNode({0, 0, 3}, nullptr);
+    GuidanceNode &start = AddNode({}, nullptr);
+    const EntityId way = AddWay(start, goal);
+    start.SetNodeLinks({&way, 1});
+    auto *cart = new PhysicsObject(kNoEntity);
+    StartObject(*cart);
+    cart->CreateAiController();
+    AiController *mind = FindAiControllerById(cart->GetId());
+    ASSERT_TRUE(mind);
+    for (EntityMessage *message :
+         {CreateEntityMessage(MessageId::Activate),
+          CreateEntityMessage(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId()})})
+    {
+        mind->HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    }
+    for (u32 i = 0; i < 30; ++i)
+    {
+        mind->Think(0.1f);
+    }
+    EXPECT_EQ(cart->GetPosition().z, 3);
 }
 
 TEST_F(LedCharacters, GoRoundWhatTheyCouldntCrossForAWhile)

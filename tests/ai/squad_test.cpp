@@ -4,6 +4,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/squads/infantry_squad.h"
 #include "core/time/frame_timer.h"
+#include "game/objects/turret.h"
 #include "tests/entity/record_checks.h"
 #include "tests/game/character_fixture.h"
 
@@ -328,6 +329,28 @@ TEST_F(SquadTest, MembersComeAndGo)
     Step();
     EXPECT_EQ(GetActorSquad(*mMembers[0]), nullptr);
     mMembers.clear();
+}
+
+TEST_F(SquadTest, SendsSomebodyToAGunAndBack)
+{
+    AddMembers(2);
+    auto *gun = new Turret(kNoEntity);
+    StartObject(*gun);
+    const auto order = [this](MessageId id, u32 value)
+    {
+        EntityMessage *message = CreateEntityMessage(id, WordPayload{value});
+        mSquad->HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    };
+    mSquad->SetTurretWeight(0); // nobody relieves him
+    order(MessageId::ManTurret, gun->GetId());
+    Step();
+    Actor &gunner = *mMembers[0];
+    ASSERT_EQ(GetCharacterMind(gunner)->mMemory.mTurret, gun->GetId());
+    gunner.mTurret = gunner.FindClient()->mTurret = gun->GetId();
+    order(MessageId::LeaveTurret, true);
+    EXPECT_EQ(gunner.mTurret, kNoEntity);
+    EXPECT_EQ(GetCharacterMind(gunner)->mMemory.mTurret, kNoEntity);
 }
 
 TEST_F(SquadTest, IsWrittenAsItWasRead)

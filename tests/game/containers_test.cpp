@@ -636,7 +636,14 @@ TEST_F(Containers, CanBeDriven)
     body.SetState(kHeldHost);
     EXPECT_TRUE(box.IsSwitchedOn());
     EXPECT_EQ(body.GetState(), kHeldHost);
+    const ContainerClient *client = FindContainerClient(box.GetId());
+    client->VisitBodies(
+        [](const ModelObject &, PhysicsComponent &part) {
+            part.SetPhysicsComponentVelocities({0, 9, 0}, {});
+        });
     EXPECT_TRUE(body.MoveTo({2, -0.3f, 1}, false));
+    client->VisitBodies([](const ModelObject &, const PhysicsComponent &part)
+                        { EXPECT_EQ(part.GetPhysicsBodyVelocity().y, 0) << "it has stopped falling"; });
     EXPECT_LT(Length3(FindContainerClient(box.GetId())->GetPosition() - Vector3{2, -0.3f, 1}), 0.01f);
     body.SetVelocity({0, -3, 0});
     EXPECT_EQ(body.GetVelocity().y, -3);

@@ -24,6 +24,7 @@
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
+#include "game/spawners/spawn_point.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
@@ -489,5 +490,33 @@ TEST_F(WarVehicles, DISABLED_Look)
     mGame->Wait(6, 1.0f / 60);
     Look("armoured_car_wreck", kCar, {3.2f, -2.1f, 4.4f});
     Look("armoured_car_wreck_behind", kCar, {-2.8f, -2.4f, -4});
+}
+
+TEST_F(RoadGame, SpawnersBringVehicles)
+{
+    constexpr EntityId kPoint = 2530;
+    ASSERT_NO_FATAL_FAILURE(StartRoad(
+        [](Stream &file)
+        {
+            SpawnPoint point(kPoint);
+            point.mPosition = TestRoad::GetPlace(60);
+            point.mTemplates.GrowAndAppend(
+                {.mBlueprintName = HashName("Tank"), .mBlueprintCategory = kVehicleCategory});
+            WriteEntityChunk(point, 0, file);
+        }));
+    SendEntityMessage(*FindEntity(kPoint), CreateEntityMessage(MessageId::RequestSpawn, SpawnRequestPayload{}), kPoint);
+    const auto findTank = []() -> const Vehicle *
+    {
+        for (const PhysicalObject *object : GetPhysicalObjects())
+        {
+            if (const Vehicle *vehicle = FindVehicle(object->GetId()))
+            {
+                return vehicle;
+            }
+        }
+        return nullptr;
+    };
+    ASSERT_TRUE(mGame->WaitUntil([&] { return findTank() != nullptr; }));
+    EXPECT_EQ(findTank()->GetClassId(), Tank::kClass);
 }
 }

@@ -177,6 +177,8 @@ void CharacterAiController::OnFrame()
 void CharacterAiController::OnPause()
 {
     AiController::OnPause();
+    RequestGait(SpeedClass::Idle);
+    UpdateHeading();
     if (mBrain)
     {
         mBrain->ForgetAllButFocus();
@@ -494,6 +496,19 @@ bool CharacterAiController::HandleMessage(const EntityMessage &message)
             mMemory.mIsEngaged = false;
         }
         return true;
+    case MessageId::ReplaceBehaviourTree:
+        if (!IsBusy())
+        {
+            RequestGait(SpeedClass::Idle); // a walk that it interrupts would go on
+        }
+        break;
+    case MessageId::LeaveTurret:
+        mMemory.mTurret = kNoEntity;
+        if (ActorClient *client = GetActor().FindClient())
+        {
+            client->LeaveTurret();
+        }
+        return true;
     case MessageId::AdvanceDowned:
         if (mBrain)
         {
@@ -610,7 +625,7 @@ void CharacterAiController::Load(Stream &stream)
 static ObjectAi *CreateMind(PhysicalObject &object)
 {
     return object.IsKindOf(kActorClass) ? new (std::nothrow) CharacterAiController(static_cast<Actor &>(object))
-                                        : nullptr;
+                                        : CreateObjectMind(object);
 }
 
 static bool AimShot(EntityId shooter, const Vector3 &origin, Vector3 &outDirection)

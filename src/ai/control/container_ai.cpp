@@ -1,26 +1,37 @@
 #include "ai/control/container_ai.h"
 
 #include "ai/behaviour/node_types.h"
+#include "ai/characters/character_host.h"
 #include "entity/core/entity_lists.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "physics/physics_component.h"
+#include "world/model_object.h"
 
 namespace Kovra
 {
 namespace
 {
 /// A base class, so that the body is constructed before the controller, which refers to it.
+template <class Body>
 struct BodyHolder
 {
-    explicit BodyHolder(ContainerEntity &container) : mBody(container) {}
+    template <class Object>
+    explicit BodyHolder(Object &object) : mBody(object)
+    {
+    }
 
-    ContainerAiBody mBody;
+    Body mBody;
 };
 
-class ContainerAiController final : private BodyHolder, public AiController
+template <class Body>
+class ThingAiController final : private BodyHolder<Body>, public AiController
 {
 public:
-    explicit ContainerAiController(ContainerEntity &container) : BodyHolder(container), AiController(mBody) {}
+    template <class Object>
+    explicit ThingAiController(Object &object) : BodyHolder<Body>(object), AiController(this->mBody)
+    {
+    }
 
     /// Uses the tasks of vehicles, which don't need a character.
     TaskType GetTaskType(u32 type) const override
@@ -59,6 +70,11 @@ Vector3 ContainerAiBody::GetPosition(NameHash)
 bool ContainerAiBody::MoveTo(const Vector3 &target, bool)
 {
     mContainer.SetContainerTransform(target, mContainer.GetPlaceOrientation());
+    if (const ContainerClient *client = FindContainerClient(mContainer.GetId()))
+    {
+        // Free bodies would fall faster from step to step.
+        client->VisitBodies([](const ModelObject &, PhysicsComponent &body) { body.ClearPhysicsBodyMotion(); });
+    }
     return true;
 }
 
@@ -101,6 +117,11 @@ void ContainerAiBody::SetState(HostState state)
 void StartContainerMinds()
 {
     gObjectHooks.mCreateContainerAi = [](ContainerEntity &container) -> ObjectAi *
-    { return new (std::nothrow) ContainerAiController(container); };
+    { return new (std::nothrow) ThingAiController<ContainerAiBody>(container); };
+}
+
+ObjectAi *CreateObjectMind(PhysicalObject &object)
+{
+    return new (std::nothrow) ThingAiController<ObjectAiHost>(object);
 }
 }

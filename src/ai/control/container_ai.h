@@ -7,6 +7,7 @@
 namespace Kovra
 {
 class ContainerEntity;
+class PhysicalObject;
 
 class ContainerAiBody final : public AiHost
 {
@@ -48,4 +49,6 @@ private:
 
 /// Gives containers their AI from now on. Start-up.
 void StartContainerMinds();
+/// Returns an AI for an object that is neither a character nor a vehicle.
+ObjectAi *CreateObjectMind(PhysicalObject &object);
 }

@@ -629,6 +629,10 @@ void FollowPathTask::OnFrame()
     if (mPhase == Phase::Following)
     {
         SelectMover();
+        if (HasFlag(Suspended)) // until the task above it ends
+        {
+            GetController().RequestVelocity({}, kWalk);
+        }
     }
 }
 

@@ -9,6 +9,10 @@
 #include "data/vehicles/vehicles.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
+#include "game/objects/vehicles/armoured_car.h"
+#include "game/objects/vehicles/passenger_car.h"
+#include "game/objects/vehicles/tank.h"
+#include "game/objects/vehicles/truck.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
@@ -27,6 +31,7 @@ constexpr char kFights[] = "Vehicle.Fights", kEyesName[] = "Vehicle.Eyes";
 struct VehicleRow
 {
     const char *mName; // of the blueprint
+    u16 mClass;        // of the entities that spawners make from it
     VehicleModel mModel;
     NameHash mTeam;
     f32 mHealth, mMass; // kilograms
@@ -213,7 +218,8 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
 
     const NameHash seats = HashName((name + ".Seats").c_str());
     const NameHash eyes = row.mSight > 0 ? AddGunnersEyes(data, row) : HashName(kEyesName);
-    std::vector<Attribute> attributes = {Bool(A::kIsDamageable, true),
+    std::vector<Attribute> attributes = {Integer(ActorAttribute::kClassId, row.mClass),
+                                         Bool(A::kIsDamageable, true),
                                          Float(A::kMaximumHealth, row.mHealth),
                                          Float(A::kTopSpeed, row.mTopSpeed),
                                          Float(A::kAcceleration, row.mAcceleration),
@@ -291,6 +297,7 @@ void AddVehicles(DataSet &data)
     ChunkFileWriter &file = data.File(Names::kLevelsFile);
     AddVehicleModels(data);
     const VehicleRow rows[] = {{.mName = "Lorry",
+                                .mClass = Truck::kClass,
                                 .mModel = GetLorryModel(),
                                 .mTeam = HashName("Allies"),
                                 .mHealth = 900,
@@ -299,6 +306,7 @@ void AddVehicles(DataSet &data)
                                 .mAcceleration = 1.6f,
                                 .mIsCareful = true},
                                {.mName = "StaffCar",
+                                .mClass = PassengerCar::kClass,
                                 .mModel = GetStaffCarModel(),
                                 .mTeam = HashName("Allies"),
                                 .mHealth = 500,
@@ -307,6 +315,7 @@ void AddVehicles(DataSet &data)
                                 .mAcceleration = 2.4f,
                                 .mIsCareful = true},
                                {.mName = "ArmouredCar",
+                                .mClass = ArmouredCar::kClass,
                                 .mModel = GetArmouredCarModel(),
                                 .mTeam = kDeadTeam,
                                 .mHealth = 600,
@@ -320,6 +329,7 @@ void AddVehicles(DataSet &data)
                                 .mSight = 90,
                                 .mScore = 30},
                                {.mName = "Tank",
+                                .mClass = Tank::kClass,
                                 .mModel = GetTankModel(),
                                 .mTeam = kDeadTeam,
                                 .mHealth = 2000,

@@ -97,6 +97,7 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::RemoveTarget:
     case MessageId::SetTargetFilter:
     case MessageId::SetStance:
+    case MessageId::LeaveTurret:
         return PassToMind(message);
     case MessageId::SetInvulnerable:
         if (message.mPayloadSize >= 2)

@@ -106,9 +106,9 @@ bool Turret::HandleMessage(const EntityMessage &message)
     switch (message.mId)
     {
     case MessageId::ReleaseTurretOperator:
-        if (ActorClient *gunner = FindActorClient(mOperator); gunner && gunner->mFlags.mIsAiDriven)
+        if (const ActorClient *gunner = FindActorClient(mOperator); gunner && gunner->mFlags.mIsAiDriven)
         {
-            gunner->LeaveTurret();
+            SendEntityMessage(*this, CreateEntityMessage(MessageId::LeaveTurret), mOperator);
         }
         return true;
     case MessageId::ItemSelection:
