@@ -41,6 +41,15 @@ f32 FindLargestTurn(GameDriver &game, f32 seconds)
     }
     return largest;
 }
+
+/// Returns true if he himself is behind the crosshair.
+bool HidesHisAim(const ActorClient &character)
+{
+    const ThirdPersonCamera &camera = *character.GetCharacterCamera();
+    RayHit hit;
+    CastRay({.mStart = camera.mPosition, .mDirection = camera.mOrientation.GetForward(), .mLength = 3}, hit);
+    return hit.HitSomething() && hit.mEntity == character.GetId();
+}
 }
 
 TEST(CameraShakes, FadeStopInAPauseAndReachThePad)
@@ -376,15 +385,13 @@ TEST(PlayerCameras, LookPastTheHeadWhileHeAimsBesideAWall)
     ThirdPersonCamera &camera = *own.GetCharacterCamera();
     gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.5f, 0), {}); // before the hall
     FeedMouseButton(1, true);
-    f32 least = 1;
     for (f32 yaw = 0.9f * kPi; yaw < 1.32f * kPi; yaw += 0.02f)
     {
         camera.SetCameraLookDirection({std::sin(yaw), 0, std::cos(yaw)});
         player.Wait(yaw < 0.91f * kPi ? 1 : GameDriver::kFrameTime, GameDriver::kFrameTime);
         EXPECT_EQ(camera.mState, CameraState::Aim);
-        least = std::min(least, ToLocal(camera.mOrientation, camera.mPosition - own.GetPosition()).x);
+        EXPECT_FALSE(HidesHisAim(own)) << yaw;
     }
-    EXPECT_GT(least, 0.33f) << "metres to the right of his middle";
     FeedMouseButton(1, false);
 }
 
@@ -408,9 +415,7 @@ TEST(PlayerCameras, LookOverTheHeadWhileHeAimsAlongAWall)
         {
             camera.SetCameraLookDirection({std::sin(yaw), 0, std::cos(yaw)});
             player.Wait(yaw < 1.41f * kPi ? 1 : GameDriver::kFrameTime, GameDriver::kFrameTime);
-            RayHit hit;
-            CastRay({.mStart = camera.mPosition, .mDirection = camera.mOrientation.GetForward(), .mLength = 3}, hit);
-            EXPECT_FALSE(hit.HitSomething() && hit.mEntity == own.GetId()) << yaw << (crouches ? " crouching" : "");
+            EXPECT_FALSE(HidesHisAim(own)) << yaw << (crouches ? " crouching" : "");
         }
         FeedMouseButton(1, false);
         player.Wait(0.5f);

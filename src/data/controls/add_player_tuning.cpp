@@ -14,21 +14,21 @@ static CameraFraming MakeFraming()
     CameraFraming framing;
     framing.mStandPivot = {0, -1.6f, 0};
     framing.mStandOffset = {0.5f, -1.68f, -2.3f};
-    framing.mStandFocus = {0.36f, -1.66f, 0};
+    framing.mStandFocus = framing.mTurretFocus = {0, -1.95f, 0}; // over his head
     framing.mCrouchPivot = {0, -1.1f, 0};
     framing.mCrouchOffset = framing.mCrouchMoveOffset = {0.5f, -1.2f, -2.1f};
-    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0.36f, -1.16f, 0};
+    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0, -1.6f, 0};
     framing.mPronePivot = {0, -0.45f, 0};
     framing.mProneOffset = {0.5f, -1, -2.2f};
-    framing.mProneFocus = {0.4f, -0.9f, 0};
+    framing.mProneFocus = {0, -0.9f, 0};
     framing.mDownPivot = framing.mDownFocus = {0, -0.6f, 0};
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
     framing.mAimStandPivot = {0, -1.55f, 0};
     framing.mAimStandOffset = {0.56f, -1.66f, -1.6f};
     framing.mAimPivot = {0, -1.1f, 0};
-    framing.mAimOffset = framing.mAimCrouchOffset = {0.56f, -1.22f, -1.6f};
-    framing.mAimOffsetLeft = {-0.56f, -1.22f, -1.6f};
+    framing.mAimOffset = framing.mAimCrouchOffset = {0.56f, -1.42f, -1.6f};
+    framing.mAimOffsetLeft = {-0.56f, -1.42f, -1.6f};
     framing.mAimPronePivot = {0, -0.4f, 0};
     framing.mAimProneOffset = {0.45f, -0.8f, -1.2f};
     framing.mScopeStandOffset = {0.05f, -1.62f, 0.2f};
@@ -45,7 +45,7 @@ static CameraFraming MakeFraming()
     framing.mAltCrouchOffset = {0.6f, -1.25f, -1.7f};
     framing.mAltPronePivot = framing.mPronePivot;
     framing.mAltProneOffset = framing.mProneOffset;
-    framing.mTurretPivot = framing.mTurretFocus = {0, -1.6f, 0};
+    framing.mTurretPivot = {0, -1.6f, 0};
     framing.mTurretOffset = {0.5f, -1.82f, -1.15f};
     framing.mSprintOffset = {0.45f, -1.55f, -2.3f};
     framing.mSprintSwayX = 0.04f;

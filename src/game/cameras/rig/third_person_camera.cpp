@@ -597,8 +597,6 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         const bool isBlocked = path.mDistance < Length3(focus - path.mCamera);
         mPosition = isBlocked ? focus + path.mDirection * path.mDistance : path.mCamera;
         mCameraDistance = isBlocked ? path.mDistance : mCameraDistance;
-        RiseOverHead(character, mTransitionProgress);
-        SoftenLeap(subject);
     }
     mFieldOfView = BlendValue(mTransitionStartFov, GetStateFov(mState), mTransitionProgress);
     if (mTransitionProgress >= 1)

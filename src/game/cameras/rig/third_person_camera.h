@@ -147,7 +147,7 @@ protected:
     {
         Vector3 mCamera; // where it wants to be, above the floor
         Vector3 mDirection;
-        f32 mDistance = 0;
+        f32 mDistance = 0; // less where something would soon be in the way
     };
 
     void AimAt(const Vector3 &angles);
@@ -176,22 +176,11 @@ protected:
     // camera_collision.cpp
     /// Moves by a part of `way`, as far as there is room.
     void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
-    static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
-    /// Moves the focus out of side walls.
-    ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera) const;
-    void UpdateLeastHeight(const ActorClient &character);
-    void UpdateTurnRate();
-    /// Raises a camera that walls have pushed to his neck, until it looks over his head. While he aims, the same goes
-    /// for one straight behind him, because his head would hide the crosshair.
-    /// share: of the way up, 0 to 1.
-    void RiseOverHead(const ActorClient &character, f32 share);
-    void SoftenLeap(const Subject &subject);
+    ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
     f32 mCameraDistance = 0; // from the focus
-    f32 mLeastHeight = 0.3f; // above his feet, metres
-    f32 mTurnRate = 0;       // of the view to the right, radians a second
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
     Vector3 mTransitionStart; // relative to the character; if it begins at the eye: its offset
