@@ -57,9 +57,7 @@ const ActorClient *Rival::ChooseTarget() const
     for (const ActorClient *other : GetActorClients())
     {
         const f32 distance = Length3(other->GetPosition() - me.GetPosition());
-        const bool isEnemy =
-            IsAdversarialGame() ? other->IsHostile() : other->GetActorTeam() != me.GetActorTeam(); // not comrades
-        if (other != &me && isEnemy && other->IsAlive() && distance < least && CanSee(me, *other))
+        if (other != &me && other->IsHostile() && other->IsAlive() && distance < least && CanSee(me, *other))
         {
             least = distance;
             best = other;

@@ -115,7 +115,9 @@ void DrawnSigns::DrawDistance(const CustomElement &element, u32 child, const Vec
     char16_t words[64];
     FormatWideString(words, 64, name ? u"%s  %d m" : u"%s%d m", name ? name : u"", static_cast<i32>(metres));
     text->SetTextElementText(words);
-    const Vector2 size = GetRectSize(text->GetScreenRect()), middle = bottom - Vector2{0, size.y / 2};
+    const Vector2 size = GetRectSize(text->GetScreenRect()) + Vector2{4, 0}, half = size * 0.5f;
+    const f32 right = std::max(GetScreenSize().x - half.x, half.x); // names of places at the side stay in the picture
+    const Vector2 middle = {ClampValue(bottom.x, half.x, right), bottom.y - half.y};
     if (Take(middle, size))
     {
         text->mColour.w = gHUD.mGlobalAlpha;
