@@ -50,7 +50,7 @@ constexpr EntityId kFirstWayOnId = 2570; // by bay that the players have left
 constexpr EntityId kPassIsFreeId = 4090;
 constexpr EntityId kAmbushId = 2486, kOldWreckId = 2487, kPastWreckId = 2488, kOldFireId = 2489;
 constexpr EntityId kFirstSignClockId = 4091; // by lorry
-constexpr EntityId kFirstCanModelId = 4055; // the cans that players see and take away
+constexpr EntityId kFirstCanModelId = 4055;  // the cans that players see and take away
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By bay of departure.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstPraiseId = 4095;

@@ -109,8 +109,8 @@ void ObjectivePanel::Add(const ObjectiveClient &objective, Line news)
     Flash();
 }
 
-/// Joins a completed objective and the new one that follows into one entry, whichever was reported first. Those that the
-/// player has only asked to see don't count.
+/// Joins a completed objective and the new one that follows into one entry, whichever was reported first. Those that
+/// the player has only asked to see don't count.
 void ObjectivePanel::JoinStories()
 {
     for (u32 i = 0; i + 1 < mCount; ++i)

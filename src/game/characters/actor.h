@@ -198,7 +198,7 @@ public:
     SpeedClass mSpeedClass = SpeedClass::Idle;
     Stance mStance = Stance::None;
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
-    f32 mSlack = 5; // metres that he may still be off
+    f32 mSlack = 5;         // metres that he may still be off
     f32 mStateReceivedTime = 0;
     Vector3 mStateVelocity; // at mStateReceivedTime
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host

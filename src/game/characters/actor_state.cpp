@@ -132,10 +132,11 @@ ActorState Actor::BuildActorState() const
     const bool isOnVehicle =
         client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != kNoEntity : Length3(mLead) > 0;
     state.mSecondFlags =
-        Bit(isOnVehicle, SecondOnVehicle) | Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
-        Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
-        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mParts > 0, SecondCarriesPart) |
-        Bit(IsDown(), SecondMayRise) | Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
+        Bit(isOnVehicle, SecondOnVehicle) | Bit(mFlags.mIsInMarkup, SecondInMarkup) |
+        Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) | Bit(mFlags.mIsDownAndOut, SecondDownAndOut) |
+        Bit(mFlags.mHasLowVisibility, SecondLowVisibility) | Bit(mFlags.mCarriesFlag, SecondCarriesFlag) |
+        Bit(mFlags.mParts > 0, SecondCarriesPart) | Bit(IsDown(), SecondMayRise) |
+        Bit(!IsFinishable(), SecondUnfinishable) | Bit(mIsSearched, SecondSearched);
     state.mAlertness = mAlertness;
     for (const PlayerInfo *player : GetPlayerInfos())
     {

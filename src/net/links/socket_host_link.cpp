@@ -279,8 +279,10 @@ bool SocketHostLink::IsRefused(u32 address)
 SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
 {
     const auto isWaiting = [](const Peer &peer) { return !peer.IsClosed() && !peer.HasJoined(); }; // or told to leave
-    const auto countFrom = [&](u32 other)
-    { return std::ranges::count_if(mPeers, [&](const Peer &peer) { return isWaiting(peer) && peer.mAddress == other; }); };
+    const auto countFrom = [&](u32 other) {
+        return std::ranges::count_if(mPeers,
+                                     [&](const Peer &peer) { return isWaiting(peer) && peer.mAddress == other; });
+    };
     const bool isCrowded = countFrom(address) >= kMostWaitingCallers;
     Peer *place = nullptr;
     i64 most = 0;

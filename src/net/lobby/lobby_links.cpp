@@ -617,10 +617,9 @@ void Lobby::OnLinkClosed(LinkCode code)
         return;
     }
     const DisconnectReason reason = GetLeaveReason(code);
-    const bool isUnwanted = code == LinkCode::Kicked || code == LinkCode::Full ||
-                            code == LinkCode::GameIsClosed || code == LinkCode::WrongPassword ||
-                            code == LinkCode::VotedOut || code == LinkCode::Replaced ||
-                            code == LinkCode::OtherVersion;
+    const bool isUnwanted = code == LinkCode::Kicked || code == LinkCode::Full || code == LinkCode::GameIsClosed ||
+                            code == LinkCode::WrongPassword || code == LinkCode::VotedOut ||
+                            code == LinkCode::Replaced || code == LinkCode::OtherVersion;
     // Servers admit nobody while players read the result of a match, or load the next one. Any host lets players wait
     // if many others have just joined from their address.
     constexpr u32 kMostAttempts = 3, kMostAttemptsOfClosed = 60; // half a second apart

@@ -125,7 +125,8 @@ bool OnlinePeople::MakeRoom(u32 address)
 {
     const auto count = [this](u32 other)
     {
-        return std::ranges::count_if(mSources, [other](const Source &source) { return source.mAddress.mAddress == other; });
+        return std::ranges::count_if(mSources,
+                                     [other](const Source &source) { return source.mAddress.mAddress == other; });
     };
     u32 crowded = 0;
     for (u32 i = 1; i < mSources.GetCount(); ++i)
