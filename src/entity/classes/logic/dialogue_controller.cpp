@@ -311,7 +311,7 @@ void DialogueController::TransferFields(RecordFields &fields) const
                     fields(line.mWeight, line.mIsEnabled, line.mIsFollowed);
                     fields.If(lineVersion >= 2, line.mDelay);
                 });
-    fields.List(mSpeakers, [&](const DialogueSettings::Speaker &speaker) { fields(speaker.mKey, speaker.mEntity); });
+    fields(mSpeakers);
     if (version >= 2)
     {
         fields(mRollsChance);
