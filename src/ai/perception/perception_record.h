@@ -89,7 +89,6 @@ struct PerceptionRecord
 
 u32 TakePerceptionSerial();
 
-// For checkpoints. Serials given out later are above those that were read.
-PerceptionRecord ReadPerceptionRecord(Stream &stream);
-void WritePerceptionRecord(const PerceptionRecord &record, Stream &stream);
+/// For checkpoints. Serials given out later are above those that were read.
+void TransferFields(RecordFields &fields, const PerceptionRecord &record);
 }

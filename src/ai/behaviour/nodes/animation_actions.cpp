@@ -76,7 +76,7 @@ protected:
 struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
 {
     explicit RequestAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         bool waits = true; // unused: it always waits
         fields(mAnimation);
@@ -84,7 +84,7 @@ struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
         {
             fields(waits);
         }
-        mNotifies |= version < 2;
+        fields.Set(mNotifies, mNotifies || version < 2);
     }
 
     i32 mAnimation = -1;
@@ -94,7 +94,7 @@ class RequestAnimationTask final : public TaskWithState<AnimationTask, 108>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun); }
+    void TransferState(RecordFields &state) const override { state(mAnimation, mLength, mHasBegun); }
 
     bool Start() override
     {
@@ -124,7 +124,7 @@ public:
 struct PlayAnimationAction final : NodeWithFields<ActionNode, 1044, 1>
 {
     explicit PlayAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
@@ -141,7 +141,7 @@ class PlayAnimationTask final : public TaskWithState<AnimationTask, 1044, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun); }
+    void TransferState(RecordFields &state) const override { state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun); }
 
     bool Start() override
     {
@@ -178,7 +178,7 @@ private:
 struct PlayBodyAnimationAction final : NodeWithFields<ActionNode, 1042, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
@@ -205,7 +205,7 @@ class PlayBodyAnimationTask final : public TaskWithState<AnimationTask, 1042, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun, mIsHeld); }
+    void TransferState(RecordFields &state) const override { state(mAnimation, mLength, mHasBegun, mIsHeld); }
 
     bool Start() override
     {
@@ -267,7 +267,7 @@ private:
 struct AnimationPlayingNode final : NodeWithFields<ConditionNode, 4006, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {

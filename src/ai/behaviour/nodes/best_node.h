@@ -16,7 +16,7 @@ struct BestNode final : NodeWithFields<Family, kId, 5>
             this->mInterval = NodeParameter(MakeFloatValue(0));
         }
     }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         bool isThere = true;
         if (version > 1)

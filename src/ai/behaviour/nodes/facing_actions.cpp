@@ -28,7 +28,7 @@ f32 GetAngleLimit(f32 degrees)
 struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -43,7 +43,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
         {
             if (mTarget.mPath[i] == 0) // it used to be an entity
             {
-                mTarget.SetParameterPathStep(i, PositionProperty);
+                fields.Edit(mTarget).SetParameterPathStep(i, PositionProperty);
                 break;
             }
         }
@@ -67,7 +67,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
 struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version < 2)
         {
@@ -151,7 +151,7 @@ class CharacterFacePointTask final : public LookAtAction
 {
 public:
     using LookAtAction::LookAtAction;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mIsTooNear, mTarget.x, mTarget.y, mTarget.z, mBeyond.x, mBeyond.y, mBeyond.z);
     }

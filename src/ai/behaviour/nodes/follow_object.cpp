@@ -20,7 +20,7 @@ namespace
 struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
@@ -42,7 +42,7 @@ class KeepInRangeTask final : public TaskWithState<ActionTask, kId, 3>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mTarget, mNear, mFar, mSinceReplan, mWarpPeriod, mWarpDistance);
     }

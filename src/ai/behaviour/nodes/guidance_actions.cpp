@@ -13,7 +13,7 @@ namespace
 struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         constexpr u32 kOldSizes[] = {4, 17, 21};
         if (version < 3)
@@ -85,7 +85,7 @@ public:
 struct FollowGuidanceSplineAction final : NodeWithFields<ActionNode, 114, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
@@ -143,7 +143,7 @@ private:
 struct FinishGuidanceAction final : NodeWithFields<ActionNode, 115, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {

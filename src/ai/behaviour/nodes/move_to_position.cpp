@@ -16,9 +16,9 @@ namespace
 struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
 {
     explicit MoveToPositionAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        mNotifies |= version < 4;
+        fields.Set(mNotifies, mNotifies || version < 4);
         if (version == 0)
         {
             fields.ReadVariable(mTarget);
@@ -46,7 +46,7 @@ class MoveToAction final : public TaskWithState<ActionTask, kId, 6>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mIsFollowing); }
+    void TransferState(RecordFields &state) const override { state(mIsFollowing); }
 
     bool Start() override
     {

@@ -12,7 +12,7 @@ namespace
 struct TimerVariableDecorator final : NodeWithFields<DecoratorNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mVariable.mSet, mVariable.mName);
         if (version > 0)

@@ -14,7 +14,7 @@ namespace
 struct VehicleMoveAction final : NodeWithFields<ActionNode, 1018, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
