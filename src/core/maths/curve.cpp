@@ -1,7 +1,7 @@
 #include "core/maths/curve.h"
 
 #include "core/containers/resize_array.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -278,6 +278,13 @@ void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool in
     WriteStreamF32(stream, curve.mRangeEnd);
 }
 
+template <class Value>
+void TransferFields(RecordFields &fields, const Curve<Value> &curve)
+{
+    fields.IsReading() ? ReadCurve(fields.Edit(curve), fields.GetStream())
+                       : WriteCurve(curve, fields.GetStream(), true, false);
+}
+
 void FinishCurveKeys(FloatCurve &curve)
 {
     const u32 count = curve.mKeys.GetCount();
@@ -379,7 +386,8 @@ f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold)
     template void InitCurveFromPoints(Curve<Value> &, u32, const Value &, const Value &, f32, f32);                    \
     template void CopyCurve(Curve<Value> &, const Curve<Value> &);                                                     \
     template void ReadCurve(Curve<Value> &, Stream &);                                                                 \
-    template void WriteCurve(const Curve<Value> &, Stream &, bool, bool);
+    template void WriteCurve(const Curve<Value> &, Stream &, bool, bool);                                              \
+    template void TransferFields(RecordFields &, const Curve<Value> &);
 
 KOVRA_CURVE(f32)
 KOVRA_CURVE(Vector2)
