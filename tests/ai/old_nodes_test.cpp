@@ -109,7 +109,7 @@ void WriteField(Stream &stream, const std::string &field)
         parameter.SetParameterPathStep(0, property);
         break;
     }
-    SaveNodeParameter(stream, parameter);
+    WriteRecord(stream, parameter);
 }
 
 /// Returns the body as it is written after loading.

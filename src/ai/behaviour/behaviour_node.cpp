@@ -57,8 +57,7 @@ void BehaviourNode::TransferBody(NodeFields &fields) const
     fields(mNodeId);
     fields.If(version >= 5, mIsEnabled);
     fields.If(version >= 8, mNotifies);
-    fields.Note();
-    version > 3 ? fields.Note() : void();
+    fields.UnusedTexts(version > 3 ? 2 : 1, nullptr); // names and notes for designers
     fields.Unused(version < 6 ? 1 : version == 6 ? 13 : 5);
 }
 

@@ -57,8 +57,6 @@ public:
     {
         RecordFields::operator()(fields...);
     }
-    /// A text for designers. None is written.
-    void Note() { IsReading() ? void(ReadStreamString(GetStream(), nullptr, 0)) : WriteStreamString(GetStream(), nullptr); }
 
     // For older versions.
     /// Reads a field that could only be a variable.

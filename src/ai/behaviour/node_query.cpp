@@ -82,7 +82,7 @@ static void TransferBase(NodeFields &fields, const QueryScorer::Kind &kind, cons
 {
     u32 version = 0;
     fields(version, kind, weight);
-    fields.Note();
+    fields.UnusedTexts(1, nullptr); // a note for designers
 }
 
 void QueryScorer::Transfer(NodeFields &fields) const

@@ -63,8 +63,7 @@ protected:
     /// Stores 0 for an animation that is over but hasn't been ended yet.
     void TransferAnimation(RecordFields &state) const
     {
-        const f32 left =
-            state.Value(mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1);
+        const f32 left = state.Value(mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1);
         state.Set(mAnimationEnd, left >= 0 ? gFrameTimer.mScaledTime + left : -1);
     }
     void Face(const Matrix3 &orientation)

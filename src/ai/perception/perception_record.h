@@ -62,6 +62,8 @@ constexpr bool IsOnGround(u32 kind)
 }
 }
 
+class RecordFields;
+
 struct PerceptionRecord
 {
     static constexpr f32 kNotCounting = 1e30f;

@@ -141,7 +141,10 @@ class PlayAnimationTask final : public TaskWithState<AnimationTask, 1044, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(RecordFields &state) const override { state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun); }
+    void TransferState(RecordFields &state) const override
+    {
+        state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun);
+    }
 
     bool Start() override
     {

@@ -129,7 +129,10 @@ public:
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) const override { fields(mEntity, mDistance, mOutput.mSet, mOutput.mName); }
+    void TransferFields(NodeFields &fields, u32) const override
+    {
+        fields(mEntity, mDistance, mOutput.mSet, mOutput.mName);
+    }
 
     NodeParameter mEntity;
     NodeParameter mDistance{MakeFloatValue(1)}; // metres behind the entity

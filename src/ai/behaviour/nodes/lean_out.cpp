@@ -25,7 +25,10 @@ class LeanOutTask final : public TaskWithState<ActionTask, 118>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(RecordFields &state) const override { state(mCover, mWaitTime, mPlace, mIsGoing, mInside, mOutside); }
+    void TransferState(RecordFields &state) const override
+    {
+        state(mCover, mWaitTime, mPlace, mIsGoing, mInside, mOutside);
+    }
 
     bool Start() override
     {

@@ -57,7 +57,7 @@ struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
             u16 surplusTag = 0;
             fields(i < PhaseCount ? mValues[i] : surplus);
             fields.Stored(i < PhaseCount ? mTags[i] : surplusTag);
-            fields.Note();
+            fields.UnusedTexts(1, nullptr); // a note for designers
         }
     }
 
