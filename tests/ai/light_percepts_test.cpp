@@ -3,6 +3,7 @@
 #include "ai/control/ai_system.h"
 #include "ai/perception/stimuli.h"
 #include "core/streams/memory_stream.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 

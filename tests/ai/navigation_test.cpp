@@ -478,11 +478,11 @@ TEST(RouteSettings, AreReadAsTheyWereWritten)
             static_cast<ReachRouteSettings *>(settings)->mCostLimit = 33;
         }
         MemoryStream first, second;
-        settings->Write(first);
+        WriteRecord(first, *settings);
         MemoryStream stream(first.GetData());
-        copy->Read(stream);
+        ReadRecord(stream, *copy);
         EXPECT_EQ(stream.GetBytesLeft(), 0u) << kind;
-        copy->Write(second);
+        WriteRecord(second, *copy);
         ASSERT_EQ(first.GetData().mCount, second.GetData().mCount) << kind;
         EXPECT_EQ(std::memcmp(first.GetData().mData, second.GetData().mData, first.GetData().mCount), 0) << kind;
         delete settings;

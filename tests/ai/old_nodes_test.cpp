@@ -2,7 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 

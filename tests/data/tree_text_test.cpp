@@ -1,4 +1,5 @@
 #include "core/streams/memory_stream.h"
+#include "core/streams/record_fields.h"
 #include "data/trees/tree_text.h"
 
 #include <gtest/gtest.h>
