@@ -80,10 +80,7 @@ struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
     {
         bool waits = true; // unused: it always waits
         fields(mAnimation);
-        if (version > 0)
-        {
-            fields(waits);
-        }
+        fields.If(version > 0, waits);
         fields.Set(mNotifies, mNotifies || version < 2);
     }
 
@@ -126,10 +123,7 @@ struct PlayAnimationAction final : NodeWithFields<ActionNode, 1044, 1>
     explicit PlayAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mWaits, mEndsEarly, mAnimation);
-        }
+        fields.If(version > 0, mWaits, mEndsEarly, mAnimation);
     }
 
     NodeParameter mWaits{MakeBoolValue(true)};
@@ -183,18 +177,9 @@ struct PlayBodyAnimationAction final : NodeWithFields<ActionNode, 1042, 2>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mUsesPlace);
-        }
-        if (version > 1)
-        {
-            fields(mGroup, mReusesPlace);
-        }
-        if (version > 0)
-        {
-            fields(mAnimation);
-        }
+        fields.If(version > 0, mUsesPlace);
+        fields.If(version > 1, mGroup, mReusesPlace);
+        fields.If(version > 0, mAnimation);
     }
 
     NodeParameter mUsesPlace{MakeBoolValue(true)};
@@ -270,13 +255,7 @@ private:
 struct AnimationPlayingNode final : NodeWithFields<ConditionNode, 4006, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) const override
-    {
-        if (version > 0)
-        {
-            fields(mAnimation);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mAnimation); }
 
     i32 mAnimation = -1; // -1: any
 };

@@ -19,10 +19,7 @@ struct BestNode final : NodeWithFields<Family, kId, 5>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         bool isThere = true;
-        if (version > 1)
-        {
-            fields(isThere);
-        }
+        fields.If(version > 1, isThere);
         if (isThere)
         {
             mQuery.Transfer(fields, version);

@@ -165,13 +165,7 @@ public:
 struct SaySpeechAction final : NodeWithFields<ActionNode, 1029, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) const override
-    {
-        if (version > 0)
-        {
-            fields(mType);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mType); }
 
     NodeParameter mType;
 };

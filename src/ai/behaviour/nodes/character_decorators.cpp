@@ -166,10 +166,7 @@ struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mGates[0]);
-        if (version > 0)
-        {
-            fields(mGates[1], mGates[2]);
-        }
+        fields.If(version > 0, mGates[1], mGates[2]);
     }
 
     // Indexed by WalkManner.

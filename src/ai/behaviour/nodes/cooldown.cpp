@@ -15,14 +15,8 @@ struct CooldownDecorator final : NodeWithFields<DecoratorNode, kId, 2>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mCooldown, mIsAfterSuccess, mIsAfterFailure);
-        }
-        if (version > 1)
-        {
-            fields(mIsAfterStop);
-        }
+        fields.If(version > 0, mCooldown, mIsAfterSuccess, mIsAfterFailure);
+        fields.If(version > 1, mIsAfterStop);
     }
 
     f32 mCooldown = 1; // seconds

@@ -20,10 +20,7 @@ struct CoverPointConditionNode final : NodeWithFields<ConditionNode, kId, 1>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mCoverPoint, mThreat);
-        if (version > 0)
-        {
-            fields(mCanHitBack);
-        }
+        fields.If(version > 0, mCanHitBack);
     }
 
     NodeParameter mCoverPoint, mThreat;

@@ -41,10 +41,7 @@ struct AreaDamageAction final : NodeWithFields<ActionNode, 1046, 2>
             return;
         }
         fields(mRadius);
-        if (version > 1)
-        {
-            fields(mDamage, mAmount);
-        }
+        fields.If(version > 1, mDamage, mAmount);
     }
 
     NodeParameter mRadius{MakeFloatValue(5)}; // metres

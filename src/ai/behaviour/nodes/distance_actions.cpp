@@ -179,10 +179,7 @@ struct SideStepAction final : NodeWithFields<ActionNode, 1030, 2>
             return;
         }
         fields(mPlace);
-        if (version > 1)
-        {
-            fields(mStep, mFree, mTriesAway);
-        }
+        fields.If(version > 1, mStep, mFree, mTriesAway);
     }
 
     NodeParameter mPlace;       // to get away from

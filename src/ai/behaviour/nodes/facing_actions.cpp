@@ -48,14 +48,8 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
             }
         }
         fields(mPoint);
-        if (version > 1)
-        {
-            fields(mAngle);
-        }
-        if (version > 2)
-        {
-            fields(mEndsWhenFacing);
-        }
+        fields.If(version > 1, mAngle);
+        fields.If(version > 2, mEndsWhenFacing);
     }
 
     NodeParameter mTarget;
@@ -76,22 +70,10 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
             return;
         }
         fields(mTarget);
-        if (version > 3)
-        {
-            fields(mPoint);
-        }
-        if (version > 2)
-        {
-            fields(mAngle);
-        }
-        if (version > 4)
-        {
-            fields(mEndsWhenFacing);
-        }
-        if (version > 5)
-        {
-            fields(mKeepsTilt);
-        }
+        fields.If(version > 3, mPoint);
+        fields.If(version > 2, mAngle);
+        fields.If(version > 4, mEndsWhenFacing);
+        fields.If(version > 5, mKeepsTilt);
     }
 
     NodeParameter mTarget;

@@ -29,18 +29,9 @@ struct AttackTargetAction final : NodeWithFields<ActionNode, 1002, 4>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mTarget);
-        if (version >= 2)
-        {
-            fields(mEndsWhenEmpty);
-        }
-        if (version >= 3)
-        {
-            fields(mEndsWithTarget);
-        }
-        if (version >= 4)
-        {
-            fields(mUsesSecondFire);
-        }
+        fields.If(version >= 2, mEndsWhenEmpty);
+        fields.If(version >= 3, mEndsWithTarget);
+        fields.If(version >= 4, mUsesSecondFire);
     }
 
     NodeParameter mTarget;

@@ -22,14 +22,8 @@ struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mTarget, mNear, mFar);
-        }
-        if (version > 1)
-        {
-            fields(mWarpPeriod, mWarpDistance);
-        }
+        fields.If(version > 0, mTarget, mNear, mFar);
+        fields.If(version > 1, mWarpPeriod, mWarpDistance);
     }
 
     NodeParameter mTarget;

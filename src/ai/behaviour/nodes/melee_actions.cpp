@@ -215,13 +215,7 @@ private:
 struct RangedMeleeAttackAction final : NodeWithFields<ActionNode, 1039, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) const override
-    {
-        if (version == 2)
-        {
-            fields(mDistance);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version == 2, mDistance); }
 
     NodeParameter mDistance; // metres; it leaps from farther away
 };

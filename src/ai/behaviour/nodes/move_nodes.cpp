@@ -18,10 +18,7 @@ struct CurrentMoveNode final : NodeWithFields<ConditionNode, 910, 1>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mEntity, mMove);
-        if (version > 0)
-        {
-            fields(mIsExpected);
-        }
+        fields.If(version > 0, mIsExpected);
     }
 
     NodeParameter mEntity;

@@ -26,15 +26,9 @@ struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
             return;
         }
         fields(mTarget);
-        if (version > 2)
-        {
-            fields(mLeastScatter);
-        }
+        fields.If(version > 2, mLeastScatter);
         fields(mMostScatter);
-        if (version > 1)
-        {
-            fields(mArrivalRadius);
-        }
+        fields.If(version > 1, mArrivalRadius);
     }
 
     NodeParameter mTarget;

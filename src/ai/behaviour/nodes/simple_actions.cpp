@@ -57,10 +57,7 @@ struct TeleportAction final : NodeWithFields<ActionNode, 123, 6>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 6)
-        {
-            fields(mPosition, mRotation, mTurns);
-        }
+        fields.If(version == 6, mPosition, mRotation, mTurns);
     }
 
     NodeParameter mPosition, mRotation;
@@ -129,14 +126,8 @@ struct NamedRangeAction final : NodeWithFields<ActionNode, 119, 2>
     bool SkipAtBuild() const override { return true; }
     void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 2)
-        {
-            fields(mLow);
-        }
-        if (version >= 1)
-        {
-            fields(mHigh);
-        }
+        fields.If(version == 2, mLow);
+        fields.If(version >= 1, mHigh);
         fields.Stored(mText);
     }
 

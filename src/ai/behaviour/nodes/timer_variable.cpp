@@ -15,14 +15,8 @@ struct TimerVariableDecorator final : NodeWithFields<DecoratorNode, kId, 2>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mVariable.mSet, mVariable.mName);
-        if (version > 0)
-        {
-            fields(mResetsAtStart);
-        }
-        if (version > 1)
-        {
-            fields(mResetsAtStop);
-        }
+        fields.If(version > 0, mResetsAtStart);
+        fields.If(version > 1, mResetsAtStop);
     }
 
     VariableRefValue mVariable; // seconds, as a number

@@ -31,13 +31,7 @@ template <u32 kId>
 struct VehicleGunAction final : NodeWithFields<ActionNode, kId, 1>
 {
     using NodeWithFields<ActionNode, kId, 1>::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) const override
-    {
-        if (version > 0)
-        {
-            fields(mOnlyAims, mUnused);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mOnlyAims, mUnused); }
 
     bool mOnlyAims = false;
     bool mUnused = false;

@@ -19,10 +19,7 @@ struct StayInRadiusAction final : NodeWithFields<ActionNode, 105, 3>
     void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields.Unused(version < 2 ? 4 : 0);
-        if (version > 2)
-        {
-            fields(mCentre);
-        }
+        fields.If(version > 2, mCentre);
         fields(mRadius);
         version == 0 ? fields.Unused(12) : fields(mLeastWait, mMostWait);
     }

@@ -113,14 +113,8 @@ struct SweepReachNode final : NodeWithFields<ConditionNode, 922, 2>
         {
             fields(flag);
         }
-        if (version > 0)
-        {
-            fields(mIgnored);
-        }
-        if (version > 1)
-        {
-            fields(mTolerance);
-        }
+        fields.If(version > 0, mIgnored);
+        fields.If(version > 1, mTolerance);
     }
 
     NodeParameter mFrom, mTo;
