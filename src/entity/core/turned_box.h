@@ -5,6 +5,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 
 /// A box from level data, rotated about its own centre.
@@ -19,4 +20,5 @@ inline constexpr u32 kStoredBoxSize = 40;
 // Stored as minimum corner, maximum corner and rotation.
 TurnedBox ReadTurnedBox(Stream &stream);
 void WriteTurnedBox(Stream &stream, const TurnedBox &box);
+void TransferFields(RecordFields &fields, const TurnedBox &box);
 }

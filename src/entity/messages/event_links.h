@@ -16,6 +16,7 @@
 namespace Kovra
 {
 class BaseEntity;
+class RecordFields;
 struct ChunkHeader;
 
 enum EntityEvent : u16
@@ -77,6 +78,7 @@ struct EventLinkSet
 
     void Read(Stream &stream);
     void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     DynamicArray<EventLink> mLinks;
     MessageId mRefused{}; // the last one that couldn't be added

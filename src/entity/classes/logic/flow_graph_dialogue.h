@@ -34,9 +34,10 @@ struct DialogueSettings
     Failure mInterrupted = Failure::IsIgnored;
 };
 
-/// Reads a list of speakers, also for saved dialogue. Fails the stream if the data is damaged.
+void TransferFields(RecordFields &fields, const DialogueSettings::Speaker &speaker);
+/// Lists of speakers in saved dialogue.
 void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers);
-void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers);
+void WriteSpeakers(Stream &stream, const DynamicArray<DialogueSettings::Speaker> &speakers);
 
 class DialogueFlowGraph : public FlowGraph
 {
@@ -46,8 +47,7 @@ public:
     const DialogueSettings *GetDialogueSettings() const override { return &mSettings; }
 
 protected:
-    void ReadExtension(Stream &stream) override;
-    void WriteExtension(Stream &stream) const override;
+    void TransferExtension(RecordFields &fields) const override;
     void ResetExtension() override;
 
 private:
