@@ -61,8 +61,7 @@ void ContainerEntity::TransferContent(RecordFields &fields, u32 version) const
 {
     if (version >= 6)
     {
-        fields.IsReading() ? fields.Set(mWords, ReadStateWords(fields.GetStream()))
-                           : WriteStateWords(fields.GetStream(), mWords);
+        fields(mWords);
     }
     else if (version >= 1)
     {
