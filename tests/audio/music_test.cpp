@@ -211,11 +211,11 @@ TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
     start->AddFlowNodeLink(queue->GetId());
     queue->AddFlowNodeLink(FlowGraph::kEndNode);
     MemoryStream node;
-    queue->Write(node);
+    WriteRecord(node, *queue);
     std::vector<u8> bytes(node.GetData().begin(), node.GetData().end());
     bytes[bytes.size() - 4] = 1; // its last word is the cue
     MemoryStream withCue(bytes.data(), static_cast<u32>(bytes.size()));
-    queue->Read(withCue);
+    ReadRecord(withCue, *queue);
 
     const MusicTrack track = MakeTrack("track", {"first"});
     const MusicCue cue = MakeCue(1, MusicCue::Type::Play, "track");
