@@ -41,16 +41,4 @@ struct StateWords
         return mCount == other.mCount && __builtin_memcmp(mWords, other.mWords, mCount * sizeof(u32)) == 0;
     }
 };
-
-inline StateWords ReadStateWords(Stream &stream)
-{
-    StateWords words;
-    ReadRecord(stream, words);
-    return words;
-}
-
-inline void WriteStateWords(Stream &stream, const StateWords &words)
-{
-    WriteRecord(stream, words);
-}
 }

@@ -462,8 +462,7 @@ static void ShowCracks(u32 templateId)
     struct ShowCrack final : ResponseDefinition
     {
         u32 GetTypeId() const override { return 0; }
-        bool Read(Stream &) override { return true; }
-        bool Write(Stream &) const override { return true; }
+        void TransferFields(RecordFields &) const override {}
         bool Applies(RuleSide side) const override { return side == RuleSide::Client; }
         void Run(const RuleContext &context, RuleObject &) const override { sShown.push_back(context.mEntity); }
     };

@@ -59,12 +59,8 @@ void ContainerEntity::TransferLinks(RecordFields &fields) const
 /// Transfers the states of its members.
 void ContainerEntity::TransferContent(RecordFields &fields, u32 version) const
 {
-    if (version >= 6)
-    {
-        fields.IsReading() ? fields.Set(mWords, ReadStateWords(fields.GetStream()))
-                           : WriteStateWords(fields.GetStream(), mWords);
-    }
-    else if (version >= 1)
+    fields.If(version >= 6, mWords);
+    if (version >= 1 && version < 6)
     {
         fields.Set(mWords, {1, {fields.Value(0u)}});
     }
