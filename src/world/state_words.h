@@ -29,6 +29,7 @@ struct StateWords
     /// Keeps the first eight.
     void TransferFields(RecordFields &fields) const
     {
+        fields.Set(*this, StateWords());
         const u32 count = fields.Count(mCount, 4);
         for (u32 i = 0; i < count; ++i)
         {

@@ -201,9 +201,9 @@ TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
     ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
     EXPECT_EQ(run(kAbove, kIdle), SpeedClass::Idle);
     MemoryStream checkpoint;
-    mMind->Save(checkpoint);
+    mMind->Write(checkpoint);
     checkpoint.SetPosition(0);
-    mMind->Load(checkpoint);
+    mMind->Read(checkpoint);
     mMind->Think(0.1f);
     EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
 

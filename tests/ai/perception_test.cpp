@@ -185,7 +185,7 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
     EXPECT_EQ(tell(MessageId::AddTarget, TargetPayload{.mTarget = enemy.GetId()}), enemy.GetId());
 
     MemoryStream saved;
-    mMind->Save(saved);
+    mMind->Write(saved);
     EXPECT_EQ(tell(MessageId::SetTargetFilter, TargetFilterPayload{1, 1, 0, enemy.GetId()}), kNoEntity);
     EXPECT_EQ(tell(MessageId::SetTargetFilter, TargetFilterPayload{2, 7, 0, kNoEntity}), enemy.GetId());
     EXPECT_EQ(tell(MessageId::RemoveTarget, RemoveTargetPayload{.mTarget = enemy.GetId()}), kNoEntity);
@@ -195,7 +195,7 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
         CharacterAiController other(*mSelf);
         other.Initialise();
         MemoryStream stream(saved.GetData().mData, size);
-        other.Load(stream);
+        other.Read(stream);
         ASSERT_EQ(stream.HasFailed(), size != saved.GetData().mCount) << size;
         ASSERT_TRUE(stream.HasFailed() || other.GetCurrentTargetId() == enemy.GetId());
         other.Shutdown();

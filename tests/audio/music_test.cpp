@@ -2,7 +2,7 @@
 #include "audio/music/music.h"
 #include "audio/music/music_sequences.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "play/level_state.h"
 #include "resources/chunks/buffer_streams.h"
@@ -227,7 +227,7 @@ TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
     {
         WriteStreamU32(file, word);
     }
-    steps.Write(file);
+    WriteRecord(file, steps);
     WriteStreamString(file, "");
     EndChunk(file);
     Load(file);

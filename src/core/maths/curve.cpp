@@ -1,6 +1,7 @@
 #include "core/maths/curve.h"
 
 #include "core/containers/resize_array.h"
+#include "core/streams/maths_io.h"
 #include "core/streams/record_fields.h"
 
 namespace Kovra
@@ -219,7 +220,10 @@ void ReadCurve(Curve<Value> &curve, Stream &stream)
     for (u32 i = 0; i < count; ++i)
     {
         Value value{};
-        ReadStreamBytes(stream, sizeof(value), &value);
+        for (u32 part = 0; part < kFloats<Value>; ++part)
+        {
+            reinterpret_cast<f32 *>(&value)[part] = ReadStreamFiniteF32(stream);
+        }
         curve.mSamples.AppendToArray(value);
     }
 }

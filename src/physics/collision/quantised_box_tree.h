@@ -8,6 +8,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 
 struct QuantisedBoxTree
@@ -20,6 +21,7 @@ struct QuantisedBoxTree
     };
     static_assert(sizeof(Node) == 6);
 
+    void TransferFields(RecordFields &fields) const;
     void Read(Stream &stream);
     void Write(Stream &stream) const;
 

@@ -59,8 +59,11 @@ void ContainerEntity::TransferLinks(RecordFields &fields) const
 /// Transfers the states of its members.
 void ContainerEntity::TransferContent(RecordFields &fields, u32 version) const
 {
-    fields.If(version >= 6, mWords);
-    if (version >= 1 && version < 6)
+    if (version >= 6)
+    {
+        fields(mWords);
+    }
+    else if (version >= 1)
     {
         fields.Set(mWords, {1, {fields.Value(0u)}});
     }
