@@ -4,7 +4,7 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
 #include "animation/animation_template.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
 #include "entity/classes/places/teleporter.h"
@@ -606,8 +606,7 @@ public:
     void Stop() override { mIsRunning = false; }
     bool IsRunning() const override { return mIsRunning; }
     void QueueMessageCopy(const EntityMessage &message) override { mHeard.push_back(message.mId); }
-    void Read(Stream &stream) override { mKnown = ReadStreamU32(stream); }
-    void Write(Stream &stream) const override { WriteStreamU32(stream, mKnown); }
+    void TransferFields(RecordFields &fields) const override { fields(mKnown); }
 
     std::vector<MessageId> mHeard;
     u32 mKnown = 7;
