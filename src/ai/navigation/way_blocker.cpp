@@ -60,13 +60,7 @@ void WaypointBlocker::TransferFields(RecordFields &fields) const
     {
         return;
     }
-    fields(mExtent);
-    fields.List(mBoxes,
-                [&](const TurnedBox &box)
-                {
-                    fields.IsReading() ? void(fields.Edit(box) = ReadTurnedBox(fields.GetStream()))
-                                       : WriteTurnedBox(fields.GetStream(), box);
-                });
+    fields(mExtent, mBoxes);
     const u32 count = version == 2 ? fields.Count(mLinks.GetCount(), sizeof(BlockedLink)) : fields.Value(u8(0));
     fields.Elements(count, mLinks, [&](const BlockedLink &link) { fields(link.mNode, link.mLink); });
     fields.Unused(version < 2 ? 4 : 0);
