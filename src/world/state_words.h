@@ -29,6 +29,7 @@ struct StateWords
     /// Keeps the first eight.
     void TransferFields(RecordFields &fields) const
     {
+        fields.Set(*this, StateWords());
         const u32 count = fields.Count(mCount, 4);
         for (u32 i = 0; i < count; ++i)
         {
@@ -41,16 +42,4 @@ struct StateWords
         return mCount == other.mCount && __builtin_memcmp(mWords, other.mWords, mCount * sizeof(u32)) == 0;
     }
 };
-
-inline StateWords ReadStateWords(Stream &stream)
-{
-    StateWords words;
-    ReadRecord(stream, words);
-    return words;
-}
-
-inline void WriteStateWords(Stream &stream, const StateWords &words)
-{
-    WriteRecord(stream, words);
-}
 }

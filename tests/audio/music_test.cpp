@@ -227,7 +227,7 @@ TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
     {
         WriteStreamU32(file, word);
     }
-    steps.Write(file);
+    WriteRecord(file, steps);
     WriteStreamString(file, "");
     EndChunk(file);
     Load(file);

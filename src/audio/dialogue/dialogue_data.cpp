@@ -316,7 +316,8 @@ static void SkipRules(Stream &stream, u32 version)
     {
         SkipStreamBytes(stream, 4);
         ReadStreamString(stream, nullptr, 0);
-        EventLinkSet().Read(stream);
+        EventLinkSet unused;
+        ReadRecord(stream, unused);
     }
     SkipStreamBytes(stream, version >= 4 ? 8 : 4);
 }

@@ -178,7 +178,8 @@ void DialogueEventPlayer::TransferFields(RecordFields &fields) const
     fields(mEvent, mLine, mDelayLeft, mSpeaker);
     if (fields.Value(!mSpeakers.IsEmpty()))
     {
-        fields.With(ReadSpeakers, WriteSpeakers, mSpeakers);
+        fields.Expect(0);
+        fields(mSpeakers);
     }
     fields(mPosition, mHasPosition, mFreesItself, mState, mHandle);
     const DialogueEvent *event = GetEvent();

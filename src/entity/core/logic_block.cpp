@@ -71,10 +71,4 @@ void LogicBlock::TransferFields(RecordFields &fields) const
 {
     TransferLogicRecord(fields);
 }
-
-u32 LogicBlock::ReadLogicRecord(Stream &stream)
-{
-    RecordFields fields(stream, true);
-    return TransferLogicRecord(fields);
-}
 }

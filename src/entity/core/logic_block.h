@@ -33,6 +33,5 @@ protected:
 
     /// Implements TransferFields. Returns the record's version, for classes that depend on it.
     u32 TransferLogicRecord(RecordFields &fields) const;
-    u32 ReadLogicRecord(Stream &stream);
 };
 }

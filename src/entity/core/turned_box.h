@@ -6,7 +6,6 @@
 namespace Kovra
 {
 class RecordFields;
-class Stream;
 
 /// A box from level data, rotated about its own centre.
 struct TurnedBox
@@ -17,8 +16,6 @@ struct TurnedBox
 
 inline constexpr u32 kStoredBoxSize = 40;
 
-// Stored as minimum corner, maximum corner and rotation.
-TurnedBox ReadTurnedBox(Stream &stream);
-void WriteTurnedBox(Stream &stream, const TurnedBox &box);
+/// Stored as minimum corner, maximum corner and rotation.
 void TransferFields(RecordFields &fields, const TurnedBox &box);
 }

@@ -374,16 +374,6 @@ void EventLinkSet::TransferFields(RecordFields &fields) const
     fields.Unused(hasPadding && form >= 1 ? 4 : 0);
 }
 
-void EventLinkSet::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-}
-
-void EventLinkSet::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
-
 bool ReadLinkSetsChunk(const ChunkHeader &header, Stream &stream)
 {
     if (header.mVersion < kOldestChunkVersion)
@@ -405,7 +395,7 @@ void WriteLinkSetsChunk(Stream &stream, Span<const EventLinkSet> sets)
     WriteStreamU32(stream, sets.mCount);
     for (const EventLinkSet &linkSet : sets)
     {
-        linkSet.Write(stream);
+        WriteRecord(stream, linkSet);
     }
     EndChunk(stream);
 }

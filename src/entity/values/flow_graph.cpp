@@ -380,17 +380,6 @@ Delegate FlowGraph::GetVariableScope() const
 
 // Storage
 
-bool FlowGraph::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-    return !stream.HasFailed();
-}
-
-void FlowGraph::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
-
 void FlowGraph::TransferFields(RecordFields &fields) const
 {
     RecordScope scope(fields.GetStream());

@@ -131,9 +131,7 @@ public:
     /// Returns true if a node handled the message.
     bool HandleMessage(const EntityMessage &message);
 
-    /// Returns false if the data is damaged. The stream has then failed, and the graph is reset.
-    bool Read(Stream &stream);
-    void Write(Stream &stream) const;
+    /// Damaged data reset the graph.
     void TransferFields(RecordFields &fields) const;
     /// Resets the graph to its initial state.
     void Reset();

@@ -217,20 +217,6 @@ void TransferFields(RecordFields &fields, const DialogueSettings::Speaker &speak
     fields(speaker.mKey, speaker.mEntity);
 }
 
-void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers)
-{
-    RecordFields fields(stream, true);
-    fields.Expect(0);
-    fields(speakers);
-}
-
-void WriteSpeakers(Stream &stream, const DynamicArray<DialogueSettings::Speaker> &speakers)
-{
-    RecordFields fields(stream, false);
-    fields.Expect(0);
-    fields(speakers);
-}
-
 static constexpr NameHash kOtherSubGraphNode = 0xCFE5700A; // only data knows this name
 
 static constexpr FlowNodeType kDialogueTypes[] = {

@@ -35,9 +35,6 @@ struct DialogueSettings
 };
 
 void TransferFields(RecordFields &fields, const DialogueSettings::Speaker &speaker);
-/// Lists of speakers in saved dialogue.
-void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers);
-void WriteSpeakers(Stream &stream, const DynamicArray<DialogueSettings::Speaker> &speakers);
 
 class DialogueFlowGraph : public FlowGraph
 {

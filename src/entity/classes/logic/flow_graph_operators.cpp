@@ -435,23 +435,13 @@ void OperatorSlot::TransferFields(RecordFields &fields) const
     }
 }
 
-void OperatorSlot::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-}
-
-void OperatorSlot::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
-
 bool CopyOptionalObject(OperatorSlot &destination, const OperatorSlot &source)
 {
     MemoryStream stream;
-    source.Write(stream);
+    WriteRecord(stream, source);
     stream.SetPosition(0);
     OperatorSlot copy;
-    copy.Read(stream);
+    ReadRecord(stream, copy);
     if (stream.HasFailed())
     {
         return false;

@@ -82,8 +82,6 @@ public:
     /// Whether the expression evaluates to the bool true.
     bool IsTrue(const FlowGraphContext &context) const;
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
     void TransferFields(RecordFields &fields) const;
 
 private:

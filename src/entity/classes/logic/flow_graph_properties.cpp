@@ -310,7 +310,7 @@ void EvaluateForEntity(EntityObject &entity, Span<const u8> expression)
 {
     MemoryStream stream(expression);
     OperatorSlot slot;
-    slot.Read(stream);
+    ReadRecord(stream, slot);
     if (stream.HasFailed())
     {
         return;
