@@ -212,14 +212,4 @@ void TransferFields(RecordFields &fields, const Joint &joint)
     fields.Set(joint.mLacksBodyFrame, !hasFirstSide);
     fields(joint.mSides[1].mAnchor, joint.mSides[1].mFrame);
 }
-
-void ReadJoint(Stream &stream, Joint &joint)
-{
-    ReadRecord(stream, joint);
-}
-
-void WriteJoint(Stream &stream, const Joint &joint)
-{
-    WriteRecord(stream, joint);
-}
 }

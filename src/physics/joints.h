@@ -22,7 +22,6 @@ namespace Kovra
 {
 class IslandSet;
 class RecordFields;
-class Stream;
 
 using JointId = i32;
 inline constexpr JointId kNoJoint = -1;
@@ -95,8 +94,6 @@ void AttachJoint(Joint &joint, BodyId first, BodyId second = kNoBody);
 
 /// Transfers a joint according to its kind, without its bodies and its state.
 void TransferFields(RecordFields &fields, const Joint &joint);
-void ReadJoint(Stream &stream, Joint &joint);
-void WriteJoint(Stream &stream, const Joint &joint);
 /// Nine numbers, axis by axis.
 void TransferFields(RecordFields &fields, const AxisRows &frame);
 

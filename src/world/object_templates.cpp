@@ -260,7 +260,7 @@ void EffectObjectTemplate::TransferFields(RecordFields &fields) const
     Vector3 place;     // counts only for those
     u32 rotation = PackQuaternion32({});
     fields(mEffect, place, rotation, mVectors);
-    fields.With(ReadSpawnShape, WriteSpawnShape, mShape);
+    fields(mShape);
     if (mShape.mKind > SpawnShape::Kind::EllipticTorus)
     {
         return fields.Fail("unknown place of emission");

@@ -160,14 +160,4 @@ void TransferFields(RecordFields &fields, const SpawnShape &shape)
         fields(shape.mSize[i]);
     }
 }
-
-void ReadSpawnShape(SpawnShape &shape, Stream &stream)
-{
-    ReadRecord(stream, shape);
-}
-
-void WriteSpawnShape(const SpawnShape &shape, Stream &stream)
-{
-    WriteRecord(stream, shape);
-}
 }

@@ -6,7 +6,6 @@
 namespace Kovra
 {
 class RecordFields;
-class Stream;
 
 /// Where the particles of an emitter are born, around its place.
 struct SpawnShape
@@ -40,6 +39,4 @@ f32 GetShapeVolume(const SpawnShape &shape);
 f32 GetShapeArea(const SpawnShape &shape);
 
 void TransferFields(RecordFields &fields, const SpawnShape &shape);
-void ReadSpawnShape(SpawnShape &shape, Stream &stream);
-void WriteSpawnShape(const SpawnShape &shape, Stream &stream);
 }

@@ -17,16 +17,6 @@ void QuantisedBoxTree::TransferFields(RecordFields &fields) const
     fields.Elements(stored, mNodes, [&](const Node &node) { fields(node.mChildren); });
 }
 
-void QuantisedBoxTree::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-}
-
-void QuantisedBoxTree::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
-
 static Bounds::Range MoveSide(Bounds::Range range, i32 move)
 {
     const f32 distance = f32(move) * (range.mMax - range.mMin) / kSteps;

@@ -9,7 +9,6 @@
 namespace Kovra
 {
 class RecordFields;
-class Stream;
 
 struct QuantisedBoxTree
 {
@@ -22,8 +21,6 @@ struct QuantisedBoxTree
     static_assert(sizeof(Node) == 6);
 
     void TransferFields(RecordFields &fields) const;
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
 
     Bounds mBounds;
     u32 mInnerCount = 0;       // one less than there are leaves

@@ -95,19 +95,14 @@ void DynamicLight::TransferFields(RecordFields &fields) const
     {
         BaseEntity::TransferFields(fields);
     }
-    fields.With([version](LightDefinition &light, Stream &stream) { ReadLightDefinition(light, stream, version); },
-                WriteLightDefinition,
-                mDefinition);
+    TransferLight(fields, mDefinition, version);
     if (fields.IsReading())
     {
         ResetLightAnimation(fields.Edit(mAnimation), mDefinition);
     }
     if (version >= 12 && fields.Value(true))
     {
-        fields.With([version](LightAnimation &animation, Stream &stream)
-                    { ReadLightAnimationBlock(animation, stream, version); },
-                    WriteLightAnimationBlock,
-                    mAnimation);
+        TransferLightAnimation(fields, mAnimation, version);
     }
     if (fields.IsReading())
     {

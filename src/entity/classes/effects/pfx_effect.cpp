@@ -30,7 +30,7 @@ void TransferFields(RecordFields &fields, const PfxEffectSettings &settings)
         return;
     }
     fields(settings.mEffect, settings.mPosition, settings.mPackedRotation, settings.mPlanePoint, settings.mPlaneNormal);
-    fields.With(ReadSpawnShape, WriteSpawnShape, settings.mShape);
+    fields(settings.mShape);
     fields(settings.mLeastDelay, settings.mMostDelay, settings.mFlags);
     if (settings.mFlags & PfxEffectSettings::HasPath)
     {
@@ -96,7 +96,7 @@ static void TransferOldSettings(RecordFields &fields, const PfxEffectSettings &s
     fields.Unused(4);
     fields(settings.mLeastDelay, settings.mMostDelay, settings.mFlags);
     fields.Set(settings.mFlags, settings.mFlags & ~PfxEffectSettings::HasPath);
-    fields.With(ReadSpawnShape, WriteSpawnShape, settings.mShape);
+    fields(settings.mShape);
 }
 
 PfxEffect::PfxEffect(EntityId id) : BaseEntity(kClass, id)

@@ -112,7 +112,7 @@ void PhysicsConstraint::TransferFields(RecordFields &fields) const
     const Joint *joint = FindJointRecord();
     if (joint || fields.IsReading())
     {
-        fields.With(ReadJoint, WriteJoint, joint ? *joint : unkept);
+        fields(joint ? *joint : unkept);
     }
 }
 
