@@ -314,15 +314,15 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
         mController.Tick(0.1f);
     }
     MemoryStream saved;
-    mController.Write(saved);
+    WriteRecord(saved, mController);
 
     TestController other(mHost);
     MemoryStream stream(saved.GetData());
-    other.Read(stream);
+    ReadRecord(stream, other);
     ASSERT_FALSE(stream.HasFailed()) << stream.GetFailure();
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     MemoryStream again;
-    other.Write(again);
+    WriteRecord(again, other);
     EXPECT_EQ(std::vector<u8>(again.GetData().begin(), again.GetData().end()),
               std::vector<u8>(saved.GetData().begin(), saved.GetData().end()));
     for (u32 i = 0; i < 2; ++i)
@@ -341,7 +341,7 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
     {
         TestController damaged(mHost);
         MemoryStream cut(saved.GetData().mData, size);
-        damaged.Read(cut);
+        ReadRecord(cut, damaged);
         EXPECT_TRUE(cut.HasFailed()) << size;
         EXPECT_EQ(damaged.HasFlag(AiController::Ticks), size >= kFlagsEnd) << size;
     }

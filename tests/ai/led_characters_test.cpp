@@ -201,9 +201,9 @@ TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
     ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
     EXPECT_EQ(run(kAbove, kIdle), SpeedClass::Idle);
     MemoryStream checkpoint;
-    mMind->Write(checkpoint);
+    WriteRecord(checkpoint, *mMind);
     checkpoint.SetPosition(0);
-    mMind->Read(checkpoint);
+    ReadRecord(checkpoint, *mMind);
     mMind->Think(0.1f);
     EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
 

@@ -63,8 +63,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     virtual void ApplyBlueprintFirst(const Blueprint &) {}
     virtual void ApplyBlueprintSecond(const Blueprint &) {}
-    /// Transfers its state for checkpoints.
-    virtual void TransferFields(RecordFields &fields) const;
+    void TransferFields(RecordFields &fields) const override;
 
     // Its own variables.
     virtual VariableSet *FindScope(NameHash /*id*/) { return nullptr; }
@@ -152,8 +151,6 @@ public:
     bool IsRunning() const final { return (mFlags & Active) != 0; }
     void QueueMessageCopy(const EntityMessage &message) final;
     void TellAnimationTo(EntityId player) final;
-    void Read(Stream &stream) final;
-    void Write(Stream &stream) const final;
 
     AiHost &GetHost() const { return mHost; }
     u32 GetFlags() const { return mFlags; }

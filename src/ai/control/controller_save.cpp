@@ -115,14 +115,4 @@ void AiController::TransferFields(RecordFields &fields) const
         fields.Edit(*this).ScheduleTick();
     }
 }
-
-void AiController::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-}
-
-void AiController::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
 }
