@@ -1,4 +1,5 @@
 #include "core/maths/random.h"
+#include "core/streams/record_fields.h"
 #include "tests/ai/mind_fixture.h"
 #include "tests/entity/flow_graph_records.h"
 

@@ -5,6 +5,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/physics_object.h"
 #include "tests/ai/character_mind_fixture.h"

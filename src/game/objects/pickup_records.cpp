@@ -44,5 +44,4 @@ void TransferFields(RecordFields &fields, const PickupContent &content)
     fields.Unused(4); // a clock of the flag games
     fields(content.mIsAtHome);
 }
-
 }
