@@ -21,55 +21,45 @@ void UpdateWarmup()
     sWarmupTime = GetMatchTimeLeft();
 }
 
-static bool PrintIsContinuing(bool showHelp)
+static bool PrintIsContinuing()
 {
-    return showHelp || ConsolePrint(u"%d", IsContinuingFromCheckpoint());
+    return ConsolePrint(u"%d", IsContinuingFromCheckpoint());
 }
 
-static bool PrintIsWarmup(bool showHelp)
+static bool PrintIsWarmup()
 {
-    return showHelp || ConsolePrint(u"%d", IsMatchTimeRemaining());
+    return ConsolePrint(u"%d", IsMatchTimeRemaining());
 }
 
-static bool LoadCheckpoint(bool showHelp)
+static bool LoadCheckpoint()
 {
-    if (!showHelp)
-    {
-        RestartFromCheckpoint(true);
-    }
-    return !showHelp;
+    RestartFromCheckpoint(true);
+    return true;
 }
 
-static bool AskToLoadCheckpoint(bool showHelp)
+static bool AskToLoadCheckpoint()
 {
-    if (!showHelp)
-    {
-        ShowConfirmBox(Names::kCheckpointQuestion, [] { RestartFromCheckpoint(true); });
-    }
-    return !showHelp;
+    ShowConfirmBox(Names::kCheckpointQuestion, [] { RestartFromCheckpoint(true); });
+    return true;
 }
 
-static bool RequestCheckpoint(bool showHelp)
+static bool RequestCheckpoint()
 {
-    if (!showHelp)
-    {
-        RequestCheckpointSave();
-    }
-    return !showHelp;
+    RequestCheckpointSave();
+    return true;
 }
 
-static bool SkipLevel(bool showHelp)
+static bool SkipLevel()
 {
     // Only the host says when a game is over.
-    EntityMessage *message =
-        showHelp || !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
+    EntityMessage *message = !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
     if (message)
     {
         message->mAddress = ToGameSystem;
         message->mReliable = true;
         PostEntityMessage(message);
     }
-    return !showHelp;
+    return true;
 }
 
 void RegisterLevelCommands()

@@ -96,10 +96,10 @@ static void DrawCandidate(const CustomElement &element)
     }
 }
 
-static bool DrawTagMarkers(bool showHelp)
+static bool DrawTagMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !MayShowPlaces())
+    if (!element || !MayShowPlaces())
     {
         return true;
     }
@@ -134,10 +134,10 @@ static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
 }
 
 /// Prints a line about the target that the player looks at: kind, state or distance. Prints nothing in matches.
-static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
+static bool PopulateTagInfo(i32 row, bool noArgument)
 {
     constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};
-    const PlayerObject *player = noArgument || showHelp ? nullptr : GetLocalPlayer();
+    const PlayerObject *player = noArgument ? nullptr : GetLocalPlayer();
     const PhysicalObjectClient *target = player ? FindPhysicalObjectClient(player->mTagging.GetLookTarget()) : nullptr;
     const ActorClient *character = target ? FindActorClient(target->GetId()) : nullptr;
     const ActorClient *looker = target ? FindActorClient(player->GetControlledEntity()) : nullptr;

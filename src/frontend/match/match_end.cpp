@@ -135,22 +135,22 @@ static bool PrintText(const char *key)
 }
 
 template <bool (*Test)()>
-static bool PrintTest(bool showHelp)
+static bool PrintTest()
 {
-    return showHelp || ConsolePrint(u"%d", Test());
+    return ConsolePrint(u"%d", Test());
 }
 
 template <i32 Side>
-static bool PrintSideScore(bool showHelp)
+static bool PrintSideScore()
 {
-    return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
+    return ConsolePrint(u"%d", sView.mScores[Side]);
 }
 
 /// Prints the score limit, or nothing if only time ends the match.
-static bool PrintScoreLimit(bool showHelp)
+static bool PrintScoreLimit()
 {
     const i32 limit = IsAdversarialGame() ? gGameSettings.mOptions.mScoreLimit : 0;
-    return showHelp || (limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit));
+    return limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit);
 }
 
 /// Returns whether both teams, or the two best players, have the same score.
@@ -177,18 +177,14 @@ static bool IsLosing()
 }
 
 /// Prints victory, defeat or draw for this machine's player.
-static bool PrintResult(bool showHelp)
+static bool PrintResult()
 {
-    return showHelp || PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
+    return PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
 }
 
 /// Prints the winner.
-static bool PrintWinner(bool showHelp)
+static bool PrintWinner()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     if (HasTeams())
     {
         const i32 winner = GetBoardWinner();
@@ -212,26 +208,26 @@ static const char16_t *GetReason()
                                                                : "Match.IsOver");
 }
 
-static bool PrintReason(bool showHelp)
+static bool PrintReason()
 {
-    return showHelp || ConsolePrintLine(GetReason());
+    return ConsolePrintLine(GetReason());
 }
 
-static bool PrintBestPlayer(bool showHelp)
+static bool PrintBestPlayer()
 {
     const ScoreRow *best = FindBestPlayer();
-    return showHelp || ConsolePrintLine(best ? best->mName : u"");
+    return ConsolePrintLine(best ? best->mName : u"");
 }
 
-static bool PrintBestScore(bool showHelp)
+static bool PrintBestScore()
 {
     const ScoreRow *best = FindBestPlayer();
-    return showHelp || ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
+    return ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
 }
 
-static bool PrintHasBestPlayer(bool showHelp)
+static bool PrintHasBestPlayer()
 {
-    return showHelp || ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
+    return ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
 }
 
 static void PrintScores(const TeamList &team)
@@ -266,26 +262,26 @@ void PrintMatchResult()
     }
 }
 
-static bool PrintHostName(bool showHelp)
+static bool PrintHostName()
 {
-    return showHelp || ConsolePrintLine(GetPlayerName(kHostId));
+    return ConsolePrintLine(GetPlayerName(kHostId));
 }
 
-static bool PrintKillsOf(i32 index, bool noArgument, bool showHelp)
+static bool PrintKillsOf(i32 index, bool noArgument)
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record = index-- == 0 ? FindPlayerRecord(player->GetId()) : nullptr;
         if (record)
         {
-            return noArgument || showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+            return noArgument || ConsolePrint(u"%d", i32(record->mScore.mKills));
         }
     }
-    return noArgument || showHelp;
+    return noArgument;
 }
 
 /// Prints the kills of the first player who isn't this machine's.
-static bool PrintKillsOfOther(bool showHelp)
+static bool PrintKillsOfOther()
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
@@ -293,10 +289,10 @@ static bool PrintKillsOfOther(bool showHelp)
             player->GetId() != GetLocalPlayerEntityId() ? FindPlayerRecord(player->GetId()) : nullptr;
         if (record)
         {
-            return showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+            return ConsolePrint(u"%d", i32(record->mScore.mKills));
         }
     }
-    return showHelp;
+    return false;
 }
 
 /// Allows a vote to restart whenever a level is running.
@@ -305,9 +301,9 @@ static bool MayRestart()
     return GetLevelState() == LevelState::Play || GetLevelState() == LevelState::Results;
 }
 
-static bool PrintReadingTime(bool showHelp)
+static bool PrintReadingTime()
 {
-    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
+    return ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
 }
 
 static bool IsReadingTimeUp()
@@ -315,14 +311,14 @@ static bool IsReadingTimeUp()
     return GetReadingTime() <= 0;
 }
 
-static bool PrintPlace(bool showHelp)
+static bool PrintPlace()
 {
-    return showHelp || (!HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1));
+    return !HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1);
 }
 
-static bool SkipEnd(bool showHelp)
+static bool SkipEnd()
 {
-    if (!showHelp && IsMatchEndShown())
+    if (IsMatchEndShown())
     {
         CloseMenuPage(kEndPage, false);
     }
@@ -334,9 +330,9 @@ static bool MayChangeTeam()
     return CanChangeTeam(GetLocalPlayerEntityId());
 }
 
-static bool ChangeTeam(bool showHelp)
+static bool ChangeTeam()
 {
-    if (!showHelp && MayChangeTeam())
+    if (MayChangeTeam())
     {
         ShowConfirmBox(MatchNames::kTeamQuestion,
                        []
@@ -348,20 +344,20 @@ static bool ChangeTeam(bool showHelp)
     return true;
 }
 
-static bool PrintRespawnTime(bool showHelp)
+static bool PrintRespawnTime()
 {
-    return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
+    return ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
 }
 
 /// Prints the seconds until players can move.
-static bool PrintWarmupTime(bool showHelp)
+static bool PrintWarmupTime()
 {
-    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
+    return ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
 }
 
-static bool PrintKills(bool showHelp)
+static bool PrintKills()
 {
-    return showHelp || ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
+    return ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
 }
 
 void RegisterMatchNames()

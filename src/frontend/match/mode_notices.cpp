@@ -350,19 +350,19 @@ void ResetModeNotices()
 
 // Console commands for the pages
 
-static bool PrintHasTags(bool showHelp)
+static bool PrintHasTags()
 {
-    return showHelp || ConsolePrint(u"%d", HasTags());
+    return ConsolePrint(u"%d", HasTags());
 }
 
-static bool PrintTagsInHand(bool showHelp)
+static bool PrintTagsInHand()
 {
-    return showHelp || !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags);
+    return !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags);
 }
 
-static bool PrintTagScore(bool showHelp)
+static bool PrintTagScore()
 {
-    return showHelp || !HasTags() || ConsolePrint(u"%d", sView.mScore);
+    return !HasTags() || ConsolePrint(u"%d", sView.mScore);
 }
 
 /// The element has a sign and an arrow for each team, and a pair for neither.
@@ -385,9 +385,9 @@ static bool IsFlagWanted(u32 team)
     return flag.IsKnown() && (HasFlags() ? flag.mCarrier != own : HasTags() && sView.mTagsInHand > 0 && isOwnBase);
 }
 
-static bool DrawFlags(bool showHelp)
+static bool DrawFlags()
 {
-    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const CustomElement *element = GetCurrentCustomElement();
     for (u32 team = 0; team < kMatchTeams && element && MayShowPlaces(); ++team)
     {
         if (IsFlagWanted(team))

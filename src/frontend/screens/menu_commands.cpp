@@ -25,9 +25,9 @@ static MenuSwitch sSwitches[] = {
 };
 static i32 sBackToMenu; // pages give the number its meaning
 
-static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
+static bool SetBackToMenu(i32 menu, bool noArgument)
 {
-    if (showHelp || noArgument || menu < 0)
+    if (noArgument || menu < 0)
     {
         return false;
     }
@@ -35,18 +35,15 @@ static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool PrintVersion(i32, bool noArgument, bool showHelp)
+static bool PrintVersion(i32, bool noArgument)
 {
-    return !noArgument && !showHelp && ConsolePrintLine(u"1.00");
+    return !noArgument && ConsolePrintLine(u"1.00");
 }
 
-static bool LeaveOptions(const char *way, bool noArgument, bool showHelp)
+static bool LeaveOptions(const char *way, bool noArgument)
 {
-    if (!showHelp)
-    {
-        SavePlayerOptions();
-        ActivateCutscene(noArgument ? "" : way);
-    }
+    SavePlayerOptions();
+    ActivateCutscene(noArgument ? "" : way);
     return true;
 }
 

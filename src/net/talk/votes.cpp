@@ -512,19 +512,7 @@ void TakeVoteMessage(LobbyMessage type, Span<const u8> data, const LobbyMember *
 
 // Console commands
 
-namespace
-{
-struct VoteName
-{
-    const char *mName;
-    const char *mHelp;
-};
-constexpr VoteName kTypes[] = {
-    {"startgame", "Start the game (only valid in the lobby)"},
-    {"endgame", "End the game (only valid in game)"},
-    {"kick", "Kick a player. Additionally provide the player name or any substring of the player name"},
-};
-}
+static constexpr const char16_t *kTypes[] = {u"startgame", u"endgame", u"kick"}; // in the order of VoteType
 
 static bool Refuse(const char16_t *reason)
 {
@@ -590,17 +578,8 @@ static bool KickVoteByName(const char16_t *text)
     return member ? CallKickVote(*member) : ConsolePrint(u"Failed to match %s with any player", text);
 }
 
-static bool CallVoteCommand(const char16_t *text, bool noArgument, bool showHelp)
+static bool CallVoteCommand(const char16_t *text, bool noArgument)
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"Call a multiplayer vote. The following vote types are available:");
-        for (const VoteName &type : kTypes)
-        {
-            ConsolePrint(u"%S - %S", type.mName, type.mHelp);
-        }
-        return true;
-    }
     if (const char16_t *obstacle = FindObstacle())
     {
         return Refuse(obstacle);
@@ -609,13 +588,8 @@ static bool CallVoteCommand(const char16_t *text, bool noArgument, bool showHelp
     const size_t blank = std::min(all.find(u' '), all.size());
     char16_t word[128];
     CopyWideStringBounded(word, all.data(), static_cast<u32>(std::min(blank + 1, std::size(word))));
-    const auto *type = std::ranges::find_if(kTypes,
-                                            [&word](const VoteName &name)
-                                            {
-                                                char16_t wide[16];
-                                                WidenText(wide, name.mName, std::size(wide));
-                                                return CompareWideNoCase(wide, word) == 0;
-                                            });
+    const auto *type =
+        std::ranges::find_if(kTypes, [&word](const char16_t *name) { return CompareWideNoCase(name, word) == 0; });
     switch (static_cast<VoteType>(type - kTypes))
     {
     case VoteType::StartGame:
@@ -685,14 +659,14 @@ static VoteType GetGameVote()
     return GetLobby().GetPhase() == LobbyPhase::InGame ? VoteType::EndGame : VoteType::StartGame;
 }
 
-static bool PrintChoice(i32 row, bool noArgument, bool showHelp)
+static bool PrintChoice(i32 row, bool noArgument)
 {
-    const ChoiceRow choice = noArgument || showHelp ? ChoiceRow() : FindChoice(row);
+    const ChoiceRow choice = noArgument ? ChoiceRow() : FindChoice(row);
     char16_t text[128] = u"";
     switch (choice.mChoice)
     {
     case Choice::None:
-        return showHelp;
+        return false;
     case Choice::Yes:
     case Choice::No:
         return ConsolePrintLine(GetMenuText(choice.mChoice == Choice::Yes ? "Answer.Yes" : "Answer.No"));
@@ -703,9 +677,9 @@ static bool PrintChoice(i32 row, bool noArgument, bool showHelp)
     return ConsolePrintLine(text);
 }
 
-static bool Choose(i32 row, bool noArgument, bool showHelp)
+static bool Choose(i32 row, bool noArgument)
 {
-    const ChoiceRow choice = noArgument || showHelp ? ChoiceRow() : FindChoice(row);
+    const ChoiceRow choice = noArgument ? ChoiceRow() : FindChoice(row);
     switch (choice.mChoice)
     {
     case Choice::None:
@@ -721,11 +695,10 @@ static bool Choose(i32 row, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool PrintState(bool showHelp)
+static bool PrintState()
 {
     const VoteState state = GetVotes().GetState();
-    return showHelp ||
-           ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? GetMenuText("Vote.Wait")
+    return ConsolePrintLine(state == VoteState::InProgress ? (GetVotes().HasVoted() ? GetMenuText("Vote.Wait")
                                                               : GetFocusedPage()    ? sQuestion // above the answers
                                                                                     : DescribeKeys())
                             : state == VoteState::Passed   ? GetMenuText("Vote.Passed")
@@ -736,24 +709,22 @@ static bool PrintState(bool showHelp)
 }
 
 template <bool kIsYes>
-static bool CastVote(bool showHelp)
+static bool CastVote()
 {
-    return showHelp ? ConsolePrint(kIsYes ? u"Cast a 'Yes' vote if a multiplayer vote is in progress"
-                                          : u"Cast a 'No' vote if a multiplayer vote is in progress")
-           : GetVotes().GetState() != VoteState::InProgress ? Refuse(u"There is no vote in progress")
-           : GetVotes().HasVoted()                          ? Refuse(u"You have already voted")
-                                                            : GetVotes().CastBallot(kIsYes);
+    return GetVotes().GetState() != VoteState::InProgress ? Refuse(u"There is no vote in progress")
+           : GetVotes().HasVoted()                        ? Refuse(u"You have already voted")
+                                                          : GetVotes().CastBallot(kIsYes);
 }
 
 template <VoteState kState>
-static bool PrintIsState(bool showHelp)
+static bool PrintIsState()
 {
-    return showHelp || ConsolePrint(u"%d", GetVotes().GetState() == kState);
+    return ConsolePrint(u"%d", GetVotes().GetState() == kState);
 }
 
-static bool PrintQuestion(bool showHelp)
+static bool PrintQuestion()
 {
-    return showHelp || GetVotes().GetState() == VoteState::None || ConsolePrintLine(sQuestion);
+    return GetVotes().GetState() == VoteState::None || ConsolePrintLine(sQuestion);
 }
 
 void StartVotes()
@@ -761,16 +732,21 @@ void StartVotes()
     ResetVote();
     sLastCall = 0;
     const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterRawTextCommand(u"Vote.Call", CallVoteCommand);
+    RegisterRawTextCommand(
+        u"Vote.Call",
+        CallVoteCommand,
+        "Call a multiplayer vote. The following vote types are available:\n"
+        "startgame - Start the game (only valid in the lobby)\n"
+        "endgame - End the game (only valid in game)\n"
+        "kick - Kick a player. Additionally provide the player name or any substring of the player name");
     RegisterCommand(u"Vote.PopType", PrintQuestion);
-    RegisterCommand(u"Vote.HasVoted",
-                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", GetVotes().HasVoted()); });
+    RegisterCommand(u"Vote.HasVoted", [] { return ConsolePrint(u"%d", GetVotes().HasVoted()); });
     RegisterCommand(u"Vote.InProgress", PrintIsState<VoteState::InProgress>);
     RegisterCommand(u"Vote.Passed", PrintIsState<VoteState::Passed>);
     RegisterCommand(u"Vote.Failed", PrintIsState<VoteState::Failed>);
-    RegisterCommand(u"Vote.CastYes", CastVote<true>);
-    RegisterCommand(u"Vote.CastNo", CastVote<false>);
-    RegisterCommand(u"Vote.IsPossible", [](bool showHelp) { return showHelp || ConsolePrint(u"%d", CanVote()); });
+    RegisterCommand(u"Vote.CastYes", CastVote<true>, "Cast a 'Yes' vote if a multiplayer vote is in progress");
+    RegisterCommand(u"Vote.CastNo", CastVote<false>, "Cast a 'No' vote if a multiplayer vote is in progress");
+    RegisterCommand(u"Vote.IsPossible", [] { return ConsolePrint(u"%d", CanVote()); });
     RegisterCommand(u"Vote.Pop.State", PrintState);
     RegisterUnsignedCommand(u"Vote.Pop.Choice", PrintChoice);
     RegisterUnsignedCommand(u"Vote.Choose", Choose);

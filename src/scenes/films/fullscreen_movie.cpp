@@ -200,13 +200,8 @@ static void ReadWord(const char *word, FullscreenMovie &movie)
     }
 }
 
-static bool PlayByConsole(const char16_t *argument, bool noArgument, bool showHelp)
+static bool PlayByConsole(const char16_t *argument, bool)
 {
-    if (showHelp || noArgument)
-    {
-        return ConsolePrint(u"Play full-screen FMV <filename> : Play full-screen FMV (which blocks until "
-                            u"skipped/completed");
-    }
     char text[257] = "";
     for (u32 index = 0; index + 1 < sizeof(text) && argument[index]; ++index)
     {
@@ -249,7 +244,11 @@ static bool PlayMessageMovie(const EntityMessage &message)
 void StartFullscreenMovies()
 {
     sRequest = {};
-    RegisterRawTextCommand(u"GUIMenu.FMV.PlayFullscreen", PlayByConsole);
+    RegisterRawTextCommand(
+        u"GUIMenu.FMV.PlayFullscreen",
+        PlayByConsole,
+        "Play full-screen FMV <filename> : Play full-screen FMV (which blocks until skipped/completed")
+        ->mNeedsArgument = true;
     SetEngineMessageHandler(MessageId::PlayFullScreenFilm, PlayMessageMovie);
 }
 }
