@@ -386,10 +386,10 @@ bool ActorClient::IsCurrentMoveFree() const
     return !move || move->IsFree();
 }
 
-i32 ActorClient::GetCurrentMoveKind() const
+MoveKind ActorClient::GetCurrentMoveKind() const
 {
     const GameMove *move = GetMove(*this);
-    return move ? static_cast<i32>(move->GetKind()) : 0;
+    return move ? move->GetKind() : MoveKind::Other;
 }
 
 bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const

@@ -118,12 +118,12 @@ void ExertionMeter::UpdateHits(f32 time)
 void ExertionMeter::UpdateTarget()
 {
     // Climbing costs breath once per move.
-    const i32 move = mOwner.GetCurrentMoveKind();
+    const MoveKind move = mOwner.GetCurrentMoveKind();
     if (!mOwner.IsInMove())
     {
         mIsMoveCounted = false;
     }
-    else if (!mIsMoveCounted && move >= 1 && move <= 3)
+    else if (!mIsMoveCounted && move >= MoveKind::Vault && move <= MoveKind::ClimbUp)
     {
         mRate += mMoveRises[3 - move];
         mIsMoveCounted = true;

@@ -112,8 +112,7 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     const ActorClient &character = loco.GetOwner();
     loco.CacheLocomotionState();
     const Vector3 level = Normalised({direction.x, 0, direction.z});
-    if (Dot3(level, loco.mEntityForward) >= kArmsAlone ||
-        character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::ProneEdgeTurn))
+    if (Dot3(level, loco.mEntityForward) >= kArmsAlone || character.GetCurrentMoveKind() == MoveKind::ProneEdgeTurn)
     {
         return;
     }
