@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/heading_smoother.h"
 #include "core/text/format.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
@@ -279,11 +280,6 @@ static void DrawNames(const CustomElement &element)
             text->DrawContent(element.GetDrawMask(), {middle - half, middle + half});
         }
     }
-}
-
-static f32 GetHeading(const Vector3 &facing)
-{
-    return std::atan2(facing.x, facing.z);
 }
 
 static void DrawPeople(const CustomElement &element, const HUDCharacter &player)

@@ -1,6 +1,7 @@
 #include "game/characters/actor_state.h"
 
 #include "core/maths/finite.h"
+#include "core/maths/heading_smoother.h"
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
@@ -92,7 +93,7 @@ void SetPlayerScale(ActorState &state, f32 percent, EntityId player)
 
 void PackAngles(const Vector3 &direction, f32 (&outAngles)[3])
 {
-    outAngles[0] = std::atan2(direction.x, direction.z) / kPi;
+    outAngles[0] = GetHeading(direction) / kPi;
     outAngles[1] = std::asin(std::clamp(direction.y, -1.0f, 1.0f)) / (kPi / 2);
     outAngles[2] = 0;
 }

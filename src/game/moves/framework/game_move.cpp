@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/random.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
@@ -241,10 +242,8 @@ bool GameMove::GetOrientationDelta(f32 time, Quaternion &outOrientation)
     const bool isOnTheWay = Move::GetOrientationDelta(time, outOrientation);
     if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
     {
-        const auto getHeading = [](const MotionPlace &place)
-        {
-            const Vector3 ahead = RotateVector3ByQuaternion(place.mOrientation, {0, 0, 1});
-            return std::atan2(ahead.x, ahead.z);
+        const auto getHeading = [](const MotionPlace &place) {
+            return GetHeading(RotateVector3ByQuaternion(place.mOrientation, {0, 0, 1}));
         };
         const f32 turn = getHeading(GetBodyPlace(*carrier)) - getHeading(mCarrierPlace); // he stays upright
         outOrientation = QuaternionFromMatrix3(MatrixFromEulerAngles({0, turn, 0})) * outOrientation;
