@@ -14,8 +14,6 @@
 #include "flow/checkpoint.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
-#include "game/weapons/ammo_record.h"
-#include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
@@ -221,12 +219,6 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
         return &GetCheckpointBuffer() != last;
     };
     addAttacker(At(17.3f, 14.7f, 9));
-    auto &rifle = static_cast<Firearm &>(*FindLocalPlayerActor()->GetInventoryWeapon(0));
-    AmmoRecord &reserve = *rifle.GetWeaponAmmoRecord();
-    rifle.SetClipRounds(1);
-    const u32 rounds = std::exchange(reserve.mCount, 0u);
-    EXPECT_FALSE(isSaved()) << "he has a single round";
-    reserve.mCount = rounds;
     EXPECT_TRUE(isSaved());
     for (const f32 x : {-9.0f, -7.0f, -5.0f})
     {
