@@ -524,8 +524,7 @@ Vector3 ActorClient::GetPosition() const
 {
     const ActorClient *bearer = FindBearer();
     const Vector3 place = bearer ? bearer->PhysicalObjectClient::GetPosition() : PhysicalObjectClient::GetPosition();
-    const PhysicsComponent *body = (bearer ? bearer : this)->GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    const EntityId carrier = FindBodyCarrier((bearer ? bearer : this)->GetPhysicsComponent());
     const PhysicalObjectClient *below = carrier != kNoEntity ? FindPhysicalObjectClient(carrier) : nullptr;
     return below && below->IsDrivenObject() ? static_cast<const VehicleClient *>(below)->CarryOnSprings(place) : place;
 }
@@ -694,7 +693,7 @@ void ActorClient::Update()
     }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
-        const EntityId vehicle = IsHost() ? kNoEntity : FindVehicleBelow(*this);
+        const PhysicalObjectClient *vehicle = IsHost() ? nullptr : FindVehicleBelow(*this);
         if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState(), vehicle))
         {
             SendEntityMessage(*this, message);

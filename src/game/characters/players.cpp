@@ -235,9 +235,8 @@ static bool IsEnemyClose(const Actor &character)
 /// machines are ready.
 static bool IsOnHisWay(const Actor &character)
 {
-    const PhysicsComponent *body = IsMultiplayerGame() ? character.GetPhysicsComponent() : nullptr;
-    const Vehicle *below = body ? FindVehicle(FindBodyCarrier(body->GetBodyId())) : nullptr;
-    return below && below->mSpeed > 0;
+    const Vehicle *below = FindVehicle(FindBodyCarrier(character.GetPhysicsComponent()));
+    return IsMultiplayerGame() && below && below->mSpeed > 0;
 }
 
 /// Returns true if he shouldn't be saved now: a checkpoint would restore a corpse, or a character who dies at once,

@@ -220,8 +220,7 @@ bool GameMove::TickAnimation(f32 time)
 EntityId GameMove::FindCarrier() const
 {
     const ActorClient &character = GetCharacter();
-    const PhysicsComponent *body = character.IsControlledByPlayer() ? character.GetPhysicsComponent() : nullptr;
-    return body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    return character.IsControlledByPlayer() ? FindBodyCarrier(character.GetPhysicsComponent()) : kNoEntity;
 }
 
 bool GameMove::GetPositionDelta(f32 time, Vector3 &outPosition)
