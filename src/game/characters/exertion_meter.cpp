@@ -125,7 +125,7 @@ void ExertionMeter::UpdateTarget()
     }
     else if (!mIsMoveCounted && move >= MoveKind::Vault && move <= MoveKind::ClimbUp)
     {
-        mRate += mMoveRises[3 - move];
+        mRate += mMoveRises[3 - i32(move)];
         mIsMoveCounted = true;
     }
     const SpeedClass speed = mOwner.GetSpeedClass();

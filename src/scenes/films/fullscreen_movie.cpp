@@ -85,27 +85,13 @@ void FinishFullscreenMovie()
 
 static bool IsSkipControlDown()
 {
-    constexpr u32 kPads = 4;
-    constexpr u32 kPadButtons[] = {8, 0};
-    constexpr u32 kMouseButton = 256;
-    for (const u32 key : {u32(kKeyEscape), u32(kKeySpace), kMouseButton, u32(kKeyReturn)})
+    bool isDown = IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kKeyboardMouse, kKeySpace) ||
+                  IsInputButtonDown(kKeyboardMouse, kKeyReturn) || IsInputButtonDown(kKeyboardMouse, kMouseButton1);
+    for (u32 pad = kFirstPad; pad < kInputDeviceCount; ++pad)
     {
-        if (IsInputButtonDown(kKeyboardMouse, key))
-        {
-            return true;
-        }
+        isDown = isDown || IsInputButtonDown(pad, kPadStart) || IsInputButtonDown(pad, kPadA);
     }
-    for (u32 pad = 1; pad <= kPads; ++pad)
-    {
-        for (const u32 button : kPadButtons)
-        {
-            if (IsInputButtonDown(pad, button))
-            {
-                return true;
-            }
-        }
-    }
-    return false;
+    return isDown;
 }
 
 /// It ends when he lets go, so that the game doesn't take the key for its own.
