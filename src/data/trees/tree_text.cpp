@@ -130,6 +130,8 @@ constexpr Reference kReferences[] = {
     {"post", {MindProperty::kSniperPoint}}, // its sniper point
     {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"post_used", {MindProperty::kSniperPoint, Node::kInUseProperty}},
+    {"comrade", {MindProperty::kSniperPoint}}, // stored in place of a sniper point, so no tree can have both
+    {"comrade_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // position of its route's first node
 };
 
@@ -170,13 +172,13 @@ NodeQuery MakeCoverQuery()
     return query;
 }
 
-/// Finds the nearest comrade, and stores him where marksmen store their post.
+/// Finds the nearest comrade.
 NodeQuery MakeCrowdQuery()
 {
     NodeQuery query;
     query.mSource = NodeQuery::kOtherSide;
     query.mCentre = Refer("here");
-    query.mResult = Refer("post");
+    query.mResult = Refer("comrade");
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsEntity, .mParameters = {Refer("self")}});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsDead});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
