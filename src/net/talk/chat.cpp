@@ -344,11 +344,6 @@ static bool PrintAllKept()
     return true;
 }
 
-static bool PrintHasNewText()
-{
-    return ConsolePrint(u"%d", sHasNewText);
-}
-
 static bool ClearNewText()
 {
     sHasNewText = false;
@@ -367,11 +362,6 @@ static bool PrintIsTalking()
     return ConsolePrint(u"%d", isTalking);
 }
 
-static bool PrintHasMicrophone()
-{
-    return ConsolePrint(u"%d", HasMicrophone());
-}
-
 static void RegisterKeptTexts()
 {
     std::fill(std::begin(sKept), std::end(sKept), KeptText());
@@ -386,8 +376,8 @@ static void RegisterKeptTexts()
         ->mNeedsArgument = true;
     RegisterCommand(u"Network.Chat.GetTextBlob", PrintAllKept);
     RegisterCommand(u"Network.Chat.IsLocalPlayerTalking", PrintIsTalking);
-    RegisterCommand(u"Network.Chat.IsLocalMicAttached", PrintHasMicrophone);
-    RegisterCommand(u"Network.Chat.IsNewTextAvailable", PrintHasNewText);
+    RegisterCommand(u"Network.Chat.IsLocalMicAttached", [] { return ConsolePrint(u"%d", HasMicrophone()); });
+    RegisterCommand(u"Network.Chat.IsNewTextAvailable", [] { return ConsolePrint(u"%d", sHasNewText); });
     RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
 }
 
@@ -421,7 +411,10 @@ static bool ConsumeMessage()
 
 static bool ClearMessage()
 {
-    sIsSending ? void() : ClearText();
+    if (!sIsSending)
+    {
+        ClearText();
+    }
     return true;
 }
 
