@@ -136,11 +136,6 @@ static bool BeginCampaign()
     return LeadToNewGame();
 }
 
-static bool OpenMissionPage()
-{
-    return LeadToPage(HashName(Names::kMissionsPage));
-}
-
 static void StartChosenGame()
 {
     const u32 first = static_cast<u32>(std::max(GetSelectedMission(), 0));
@@ -253,7 +248,8 @@ void RegisterCampaignCommands()
     RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnUpdate", [] { return true; });
     RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnDeInit", [] { return true; });
     RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnNewGamePressed", BeginCampaign);
-    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed", OpenMissionPage);
+    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed",
+                    [] { return LeadToPage(HashName(Names::kMissionsPage)); });
     RegisterCommand(u"Frontend.SinglePlayer.Difficulty.OnDifficultyPressed", StartWithDifficulty);
 }
 }

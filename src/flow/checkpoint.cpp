@@ -369,11 +369,6 @@ void LeaveCheckpoints()
     sCheckpoints.mNoteTime = 0;
 }
 
-static bool PrintIsSaving()
-{
-    return ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
-}
-
 /// Prints whether the last checkpoint is on disk. The player can return to an unsaved one while the program runs.
 static bool PrintSavingNote()
 {
@@ -445,7 +440,7 @@ void StartCheckpoints()
     SetStateChunkReader(kHeadType, ReadHead);
     SetSaveRequestHandler(SaveRequest::ReadCheckpoint, CheckLoadedCheckpoint);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
-    RegisterCommand(u"Profile.CMD.IsSaving", PrintIsSaving);
+    RegisterCommand(u"Profile.CMD.IsSaving", [] { return ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0); });
     RegisterCommand(u"Profile.CMD.SavingNote", PrintSavingNote);
 }
 }

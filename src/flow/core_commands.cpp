@@ -93,11 +93,6 @@ static bool AskToQuitProgram()
     return true;
 }
 
-static bool PrintGraphicsLevel()
-{
-    return ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
-}
-
 /// Registers the commands that players type. The others are for the menus.
 static void RegisterTypedCommands()
 {
@@ -114,7 +109,7 @@ static void RegisterCoreCommands()
     RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
     RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
-    RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
+    RegisterCommand(u"Core.DXVersionText", [] { return ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10"); });
     RegisterGamePadFlag();
     RegisterFrontEndWorld();
 }

@@ -21,16 +21,6 @@ void UpdateWarmup()
     sWarmupTime = GetMatchTimeLeft();
 }
 
-static bool PrintIsContinuing()
-{
-    return ConsolePrint(u"%d", IsContinuingFromCheckpoint());
-}
-
-static bool PrintIsWarmup()
-{
-    return ConsolePrint(u"%d", IsMatchTimeRemaining());
-}
-
 static bool LoadCheckpoint()
 {
     RestartFromCheckpoint(true);
@@ -69,8 +59,9 @@ void RegisterLevelCommands()
     RegisterCommand(u"Dravik2.Checkpoint.OnCheckpointRestartPressed", AskToLoadCheckpoint);
     RegisterSubtitleNames();
     RegisterCommand(u"Dravik2.Cheat.SkipLevel", SkipLevel);
-    RegisterCommand(u"Dravik2.Game.ContinuingFromCheckpoint", PrintIsContinuing);
-    RegisterCommand(u"Dravik2.MP.IsWarmup", PrintIsWarmup);
+    RegisterCommand(u"Dravik2.Game.ContinuingFromCheckpoint",
+                    [] { return ConsolePrint(u"%d", IsContinuingFromCheckpoint()); });
+    RegisterCommand(u"Dravik2.MP.IsWarmup", [] { return ConsolePrint(u"%d", IsMatchTimeRemaining()); });
     RegisterFloatVariable(u"Dravik2.MP.WarmupTime", &sWarmupTime, 0, kLongestWarmup)->mReadOnly = true;
 }
 }

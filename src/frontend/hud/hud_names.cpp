@@ -171,24 +171,9 @@ static bool PrintThing(const char *name)
     return text ? ConsolePrintLine(text) : ConsolePrint(u"%s", name);
 }
 
-static bool PrintHeartRate(i32, bool noArgument)
-{
-    return noArgument || ConsolePrint(u"%d", gHUD.mHeartRate);
-}
-
 static bool PrintReserve(i32, bool noArgument)
 {
     return noArgument || gHUD.mReserveRounds >= kUnlimitedRounds || ConsolePrint(u"%03d", gHUD.mReserveRounds);
-}
-
-static bool PrintClip(i32, bool noArgument)
-{
-    return noArgument || ConsolePrint(u"%02d", gHUD.mClipRounds);
-}
-
-static bool PrintItemCount(i32, bool noArgument)
-{
-    return noArgument || ConsolePrint(u"%d", gHUD.mItemCount);
 }
 
 static bool PrintItemName(i32, bool noArgument)
@@ -202,11 +187,6 @@ static bool PrintDownTime(i32, bool noArgument)
 {
     const i32 seconds = static_cast<i32>(gHUD.mDownTime);
     return noArgument || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
-}
-
-static bool PrintDownText(i32, bool noArgument)
-{
-    return noArgument || PrintThing("Down.Waits");
 }
 
 static bool PrintPartText()
@@ -241,14 +221,18 @@ static bool PrintWeaponName(i32, bool noArgument)
 
 static void RegisterHUDCallbacks()
 {
-    RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
+    RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mHeartRate); });
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);
-    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip", PrintClip);
-    RegisterUnsignedCommand(u"DV2.HUD.RemainingItems", PrintItemCount);
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%02d", gHUD.mClipRounds); });
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingItems",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mItemCount); });
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
-    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText",
+                            [](i32, bool noArgument) { return noArgument || PrintThing("Down.Waits"); });
     RegisterCommand(u"DV2.HUD.RenderPartCollectedText", PrintPartText);
     RegisterCommand(u"DV2.HUD.ProgressBarText", PrintProgressText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);

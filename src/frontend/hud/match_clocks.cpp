@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "frontend/online/page_commands.h"
 #include "game/characters/character_types.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
@@ -18,21 +19,11 @@ namespace Kovra
 {
 MatchClocks gMatchClocks;
 
-static bool PrintMenuText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
-}
-
 static bool PrintSuddenDeathClock()
 {
     constexpr f32 kLongest = 59; // seconds; the display has room for two digits
     const f32 left = std::clamp(GetSuddenDeathEnd() - gFrameTimer.mGameClock, 0.0f, kLongest);
     return gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
-}
-
-static bool PrintIsSuddenDeath()
-{
-    return ConsolePrint(u"%d", GetSuddenDeathEnd() > 0);
 }
 
 static bool PrintSuddenDeathText()
@@ -48,11 +39,6 @@ static bool PrintSuddenDeathWarning()
     const char16_t *text =
         FindText(HashName(Names::kMenuTexts), HashNameContinue(GetCurrentLevelName(), ".SuddenDeath"));
     return text && ConsolePrintLine(text);
-}
-
-static bool PrintRemainingLabel()
-{
-    return PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft");
 }
 
 /// Prints nothing: the page shows the remaining time with its own pictures.
@@ -84,8 +70,9 @@ void RegisterMatchClocks()
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathTimer", PrintSuddenDeathClock);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathText", PrintSuddenDeathText);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathWarning", PrintSuddenDeathWarning);
-    RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", PrintIsSuddenDeath);
-    RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText", PrintRemainingLabel);
+    RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", [] { return ConsolePrint(u"%d", GetSuddenDeathEnd() > 0); });
+    RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText",
+                    [] { return PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft"); });
     RegisterCommand(u"DV2.HUD.RenderMPPlayerNames", DoNothing);
     RegisterUnsignedCommand(u"Dravik2.HUD.PopulateExplosiveTimer", PrintNoExplosiveClock);
 }

@@ -206,11 +206,6 @@ static bool PrintClock()
     return ConsolePrint(u"%02u:%02u", seconds / 60, seconds % 60);
 }
 
-static bool PrintIsAnyTeamWinning()
-{
-    return ConsolePrint(u"%d", ComputeTeamResult() != kNoTeam);
-}
-
 void RegisterMatchNotices()
 {
     ResetMatchNotices();
@@ -227,7 +222,7 @@ void RegisterMatchNotices()
     }
     RegisterBoolVariable(u"Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", &sIsNearlyOver);
     RegisterCommand(u"DV2.HUD.RenderDeathMatchTimer", PrintClock);
-    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", PrintIsAnyTeamWinning);
+    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", [] { return ConsolePrint(u"%d", ComputeTeamResult() != kNoTeam); });
     RegisterCommand(u"DV2.HUD.RenderDMLeaderName", PrintName);
     RegisterCommand(u"DV2.HUD.RenderGameModesNotifications", PrintEvent);
     RegisterCommand(u"DV2.HUD.RenderDMShotLeaderDistance", PrintDistance);

@@ -214,16 +214,6 @@ static bool PrintScore(i32, bool noArgument)
     return noArgument || (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
 }
 
-static bool PrintIsRewardShown()
-{
-    return ConsolePrint(u"%d", sRewards.mTimeLeft > 0);
-}
-
-static bool PrintIsRewardNew()
-{
-    return ConsolePrint(u"%d", sRewards.mIsNew);
-}
-
 static bool PrintRewardName(i32 place, bool noArgument)
 {
     if (noArgument)
@@ -259,8 +249,8 @@ void RegisterShotScores()
     RegisterBoolVariable(u"DV2.HUD.DisplayShotScore", &sDisplay.mIsShown);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScoreString", PrintShot);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScore", PrintScore);
-    RegisterCommand(u"DV2.HUD.RenderRewardPopup", PrintIsRewardShown);
-    RegisterCommand(u"DV2.HUD.UpdateRewardPopup", PrintIsRewardNew);
+    RegisterCommand(u"DV2.HUD.RenderRewardPopup", [] { return ConsolePrint(u"%d", sRewards.mTimeLeft > 0); });
+    RegisterCommand(u"DV2.HUD.UpdateRewardPopup", [] { return ConsolePrint(u"%d", sRewards.mIsNew); });
     RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupName", PrintRewardName);
     RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupProgress", PrintRewardProgress);
 }

@@ -7,6 +7,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
+#include "frontend/online/page_commands.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
@@ -112,11 +113,6 @@ static bool DrawTagMarkers()
     return true;
 }
 
-static bool PrintText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
-}
-
 /// Returns the text key for the kind of vehicle.
 static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
 {
@@ -148,11 +144,11 @@ static bool PopulateTagInfo(i32 row, bool noArgument)
     switch (row)
     {
     case 0:
-        return PrintText(!character                    ? GetVehicleText(*target)
-                         : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
-                                                       : "Tagging.Friend");
+        return PrintMenuText(!character                    ? GetVehicleText(*target)
+                             : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
+                                                           : "Tagging.Friend");
     case 1:
-        return character ? PrintText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
+        return character ? PrintMenuText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
     case 2:
         return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
     default:

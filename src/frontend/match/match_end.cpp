@@ -10,6 +10,7 @@
 #include "frontend/match/mode_notices.h"
 #include "frontend/match/page_names.h"
 #include "frontend/match/scoreboard.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
@@ -129,17 +130,6 @@ bool IsMatchEndShown()
 
 // Console commands for the pages
 
-static bool PrintText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
-}
-
-template <bool (*Test)()>
-static bool PrintTest()
-{
-    return ConsolePrint(u"%d", Test());
-}
-
 template <i32 Side>
 static bool PrintSideScore()
 {
@@ -179,7 +169,7 @@ static bool IsLosing()
 /// Prints victory, defeat or draw for this machine's player.
 static bool PrintResult()
 {
-    return PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
+    return PrintMenuText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
 }
 
 /// Prints the winner.
@@ -188,10 +178,11 @@ static bool PrintWinner()
     if (HasTeams())
     {
         const i32 winner = GetBoardWinner();
-        return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
+        return PrintMenuText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
     }
     const TeamList &all = GetTeamList(0);
-    return IsUndecided() ? PrintText("Match.NobodyWins") : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
+    return IsUndecided() ? PrintMenuText("Match.NobodyWins")
+                         : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 
 /// Returns the text that says why the match is over.
@@ -208,11 +199,6 @@ static const char16_t *GetReason()
                                                                : "Match.IsOver");
 }
 
-static bool PrintReason()
-{
-    return ConsolePrintLine(GetReason());
-}
-
 static bool PrintBestPlayer()
 {
     const ScoreRow *best = FindBestPlayer();
@@ -223,11 +209,6 @@ static bool PrintBestScore()
 {
     const ScoreRow *best = FindBestPlayer();
     return ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
-}
-
-static bool PrintHasBestPlayer()
-{
-    return ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
 }
 
 static void PrintScores(const TeamList &team)
@@ -260,11 +241,6 @@ void PrintMatchResult()
         }
         PrintScores(GetTeamList(team));
     }
-}
-
-static bool PrintHostName()
-{
-    return ConsolePrintLine(GetPlayerName(kHostId));
 }
 
 static bool PrintKillsOf(i32 index, bool noArgument)
@@ -311,11 +287,6 @@ static bool IsReadingTimeUp()
     return GetReadingTime() <= 0;
 }
 
-static bool PrintPlace()
-{
-    return !HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1);
-}
-
 static bool SkipEnd()
 {
     if (IsMatchEndShown())
@@ -344,20 +315,10 @@ static bool ChangeTeam()
     return true;
 }
 
-static bool PrintRespawnTime()
-{
-    return ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
-}
-
 /// Prints the seconds until players can move.
 static bool PrintWarmupTime()
 {
     return ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
-}
-
-static bool PrintKills()
-{
-    return ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
 }
 
 void RegisterMatchNames()
@@ -374,33 +335,35 @@ void RegisterMatchNames()
     RegisterBoolVariable(u"Dravik2.Multiplayer.EndGameStatsCalculated", &sView.mIsRecorded);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.LocalScore", PrintSideScore<0>);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.OpposingScore", PrintSideScore<1>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", PrintTest<IsWinning>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalDrawing", PrintTest<IsDrawing>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalLosing", PrintTest<IsLosing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", Answer<IsWinning>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalDrawing", Answer<IsDrawing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalLosing", Answer<IsLosing>);
     RegisterCommand(u"Dravik2.Multiplayer.Pop.LocalWinLoseState", PrintResult);
     RegisterCommand(u"Dravik2.Multiplayer.Pop.CurrentLeaderName", PrintWinner);
-    RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", PrintReason);
+    RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", [] { return ConsolePrintLine(GetReason()); });
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutRemaining", PrintReadingTime);
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutSkip", SkipEnd);
     RegisterCommand(u"Dravik2.Multiplayer.MVPName", PrintBestPlayer);
     RegisterCommand(u"Dravik2.Multiplayer.MVPScore", PrintBestScore);
-    RegisterCommand(u"Dravik2.Multiplayer.HasMVP", PrintHasBestPlayer);
-    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", PrintHostName);
+    RegisterCommand(u"Dravik2.Multiplayer.HasMVP", [] { return ConsolePrint(u"%d", HasTeams() && FindBestPlayer()); });
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", [] { return ConsolePrintLine(GetPlayerName(kHostId)); });
     RegisterUnsignedCommand(u"Frontend.MP.PlayerKills", PrintKillsOf);
     RegisterCommand(u"Frontend.MP.RemotePlayerKills", PrintKillsOfOther);
-    RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", PrintTest<MayRestart>);
-    RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
+    RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", Answer<MayRestart>);
+    RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", Answer<MayChangeTeam>);
     RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
     RegisterCommand(u"Dravik2.Multiplayer.ScoreLimit", PrintScoreLimit);
-    RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
-    RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
-    RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);
+    RegisterCommand(u"Dravik2.Multiplayer.HasTeams", Answer<HasTeams>);
+    RegisterCommand(u"Dravik2.Multiplayer.IsMatch", Answer<IsAdversarialGame>);
+    RegisterCommand(u"DV2.HUD.RenderRespawnTimer", [] { return ConsolePrint(u"%d", gRespawnDisplay.mSeconds); });
     RegisterCommand(u"DV2.HUD.RenderWarmupTimer", PrintWarmupTime);
-    RegisterCommand(u"Frontend.MP.LocalPlayerKills", PrintKills);
-    RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", PrintTest<IsReadingTimeUp>);
+    RegisterCommand(u"Frontend.MP.LocalPlayerKills",
+                    [] { return ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]); });
+    RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", Answer<IsReadingTimeUp>);
     RegisterCommand(u"Frontend.MP.PopulateMatchEndTimer", PrintReadingTime);
-    RegisterCommand(u"Frontend.MP.IsTeamVictorious", PrintTest<IsWinning>);
-    RegisterCommand(u"Frontend.MP.IsTeamMatchADraw", PrintTest<IsDrawing>);
-    RegisterCommand(u"Frontend.MP.MatchEndPosition", PrintPlace);
+    RegisterCommand(u"Frontend.MP.IsTeamVictorious", Answer<IsWinning>);
+    RegisterCommand(u"Frontend.MP.IsTeamMatchADraw", Answer<IsDrawing>);
+    RegisterCommand(u"Frontend.MP.MatchEndPosition",
+                    [] { return !HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1); });
 }
 }

@@ -350,21 +350,6 @@ void ResetModeNotices()
 
 // Console commands for the pages
 
-static bool PrintHasTags()
-{
-    return ConsolePrint(u"%d", HasTags());
-}
-
-static bool PrintTagsInHand()
-{
-    return !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags);
-}
-
-static bool PrintTagScore()
-{
-    return !HasTags() || ConsolePrint(u"%d", sView.mScore);
-}
-
 /// The element has a sign and an arrow for each team, and a pair for neither.
 static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
 {
@@ -412,9 +397,11 @@ static bool DrawFlags()
 void RegisterModeNotices()
 {
     ResetModeNotices();
-    RegisterCommand(u"DV2.HUD.HasTags", PrintHasTags);
-    RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore", PrintTagsInHand);
-    RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore", PrintTagScore);
+    RegisterCommand(u"DV2.HUD.HasTags", [] { return ConsolePrint(u"%d", HasTags()); });
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore",
+                    [] { return !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags); });
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore",
+                    [] { return !HasTags() || ConsolePrint(u"%d", sView.mScore); });
     RegisterCommand(u"DV2.HUD.RenderFlagIndicators", DrawFlags);
 }
 }

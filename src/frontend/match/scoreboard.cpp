@@ -269,11 +269,6 @@ static bool ShowFaceOf(const ActorClient *character)
     return ApplyImageSourceToTarget({.mTile = model ? model->mId : kNobody});
 }
 
-static bool ShowOwnFace()
-{
-    return ShowFaceOf(FindLocalPlayerActor());
-}
-
 /// Shows the face of the first player who isn't this machine's.
 static bool ShowOtherFace()
 {
@@ -334,19 +329,15 @@ static void RegisterTeam(std::index_sequence<Functions...>)
                               : "Return true if team1 is local players team.");
 }
 
-static bool PrintIsOpen()
-{
-    return PrintNumber(IsMenuPageListedOpen(kScoreboardPage));
-}
-
 void RegisterScoreboards()
 {
     for (TeamList &board : sBoards)
     {
         board = {};
     }
-    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
-    RegisterCommand(u"Frontend.MP.LocalPlayerImage", ShowOwnFace);
+    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen",
+                    [] { return PrintNumber(IsMenuPageListedOpen(kScoreboardPage)); });
+    RegisterCommand(u"Frontend.MP.LocalPlayerImage", [] { return ShowFaceOf(FindLocalPlayerActor()); });
     RegisterCommand(u"Frontend.MP.RemotePlayerImage", ShowOtherFace);
     ResetTeamNotices();
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());

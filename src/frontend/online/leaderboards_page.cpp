@@ -277,7 +277,10 @@ static bool PrintTitle(i32 board, bool noArgument)
 
 static bool SelectBoardByNumber(i32 board, bool noArgument)
 {
-    noArgument ? void() : SelectBoard(board);
+    if (!noArgument)
+    {
+        SelectBoard(board);
+    }
     return true;
 }
 
@@ -286,16 +289,6 @@ template <i32 BoardView::*kValue, bool kIsIt>
 static bool PrintIsValue(i32 number, bool noArgument)
 {
     return noArgument || ConsolePrint(u"%d", (sView.*kValue == number) == kIsIt);
-}
-
-static bool PrintCurrentTitle()
-{
-    return PrintTitle(sView.mBoard, false) || ConsolePrintLine(u"");
-}
-
-static bool PrintScope()
-{
-    return PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All");
 }
 
 template <u32... kColumns>
@@ -348,8 +341,9 @@ void RegisterLeaderboardCommands()
     RegisterUnsignedCommand(PAGE("IsPlayerSelectedVis"), PrintIsValue<&BoardView::mSelection, true>);
     RegisterUnsignedCommand(PAGE("IsPlayerNotSelectedVis"), PrintIsValue<&BoardView::mSelection, false>);
     RegisterUnsignedCommand(PAGE("IsFriend"), ForRow<PrintIsFriend>);
-    RegisterCommand(PAGE("Title"), PrintCurrentTitle);
-    RegisterCommand(PAGE("Scope"), PrintScope);
+    RegisterCommand(PAGE("Title"), [] { return PrintTitle(sView.mBoard, false) || ConsolePrintLine(u""); });
+    RegisterCommand(PAGE("Scope"),
+                    [] { return PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All"); });
     RegisterCommand(PAGE("TurnPage"), RunAction<TurnPage>);
 #undef BOARDS
 #undef PAGE

@@ -351,16 +351,6 @@ static bool ToggleMuteOf(i32 row)
     return place.mExists;
 }
 
-static bool ToggleMute(i32, bool noArgument)
-{
-    return noArgument || ToggleMuteOf(sSelectedRow);
-}
-
-static bool DoPlayerAction(i32 row, bool noArgument)
-{
-    return noArgument || ToggleMuteOf(row);
-}
-
 // Teams
 
 static bool HasRoom(const LobbyMemberList &members, u32 team)
@@ -556,11 +546,6 @@ static bool PrintPlayerCount(i32 row, bool)
                         static_cast<i32>(members->mBlock.mCapacity));
 }
 
-static bool PrintReady()
-{
-    return PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
-}
-
 /// Prints nothing if the host hasn't named the game.
 static bool PrintLobbyName()
 {
@@ -711,7 +696,8 @@ static void RegisterPlayerList()
 {
     RegisterUnsignedCommand(LOBBY("TemplateLookup"), ForPlace<IsHeader>);
     RegisterUnsignedCommand(u"FrontEnd.PlayerList.GetSelectedEntry", SelectRow);
-    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"), DoPlayerAction);
+    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"),
+                            [](i32 row, bool noArgument) { return noArgument || ToggleMuteOf(row); });
     RegisterUnsignedCommand(LOBBY("Pop.TeamName"), PrintTeamOfRow);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerDetails"), PrintPlayer);
     RegisterUnsignedCommand(LOBBY("Vis.TeamIsLocal"), ForPlace<IsOwnTeam>);
@@ -725,7 +711,8 @@ static void RegisterPlayerList()
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerMuted"), ForPlayer<IsMuted>);
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInGame"), ForPlayer<IsInGame>);
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerAFriend"), ForPlayer<IsMemberFriend>);
-    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"), ToggleMute);
+    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"),
+                            [](i32, bool noArgument) { return noArgument || ToggleMuteOf(sSelectedRow); });
     RegisterUnsignedCommand(LOBBY("GetPlayerName"), PrintNameOfMember);
     RegisterUnsignedCommand(LOBBY("GetPlayerSlot"), PrintRoleName, "Populate list box with player slot")
         ->mNeedsArgument = true;
@@ -753,7 +740,7 @@ void RegisterLobbyPages()
     RegisterUnsignedCommand(LOBBY("Pop.PlayerOrFree"), PrintPlayerOrFree);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerState"), PrintPlayerState);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerPing"), PrintPlayerPing);
-    RegisterCommand(LOBBY("Pop.Ready"), PrintReady);
+    RegisterCommand(LOBBY("Pop.Ready"), [] { return PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No"); });
     RegisterCommand(LOBBY("Pop.Name"), PrintLobbyName);
     RegisterCommand(LOBBY("Pop.Map"), PrintMap);
     RegisterCommand(LOBBY("Pop.Mode"), PrintMode);

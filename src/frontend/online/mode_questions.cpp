@@ -134,11 +134,6 @@ static void RegisterQuestions(std::integer_sequence<u32, kNumbers...>)
      ...);
 }
 
-static bool PrintTeamCount()
-{
-    return ConsolePrint(u"%d", static_cast<i32>(GetTeamCountForGameType(GetMode())));
-}
-
 static bool PrintLevelName()
 {
     const NameHash name = GetCurrentLevelName();
@@ -175,7 +170,10 @@ void RegisterModeQuestions()
     sModeNumber = 0;
     sIsModeSet = false;
     RegisterQuestions(std::make_integer_sequence<u32, std::size(kQuestions)>());
-    RegisterCommand(SETTINGS("NumOfTeams"), PrintTeamCount, "Return number of teams.");
+    RegisterCommand(
+        SETTINGS("NumOfTeams"),
+        [] { return ConsolePrint(u"%d", static_cast<i32>(GetTeamCountForGameType(GetMode()))); },
+        "Return number of teams.");
     RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
     {
         const ConsolePermissionScope scope(kConsoleEveryone); // also reaches modes that no list offers

@@ -111,17 +111,12 @@ static bool PrintIsConnected()
     return ConsolePrint(u"%d", IsNetworkLinkConnected(kLevel));
 }
 
-static bool PrintIsInvited()
-{
-    return ConsolePrint(u"%d", GetJoinRequest().mIsPending);
-}
-
 void RegisterNetworkMenuCommands()
 {
     RegisterUnsignedCommand(u"Dravik2.NetLink.Connect", ConnectLink);
     RegisterCommand(u"Dravik2.NetLink.IsConnected", PrintIsConnected<NetworkLinkLevel::Basic>);
     RegisterCommand(u"Dravik2.NetLink.IsConnectedFull", PrintIsConnected<NetworkLinkLevel::Full>);
-    RegisterCommand(u"Frontend.IsInvitationPending", PrintIsInvited);
+    RegisterCommand(u"Frontend.IsInvitationPending", [] { return ConsolePrint(u"%d", GetJoinRequest().mIsPending); });
     sMenus = Menus::Alone;
     RegisterCommand(u"FrontEnd.Main.OnInit", OpenMainMenu);
     RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu, "Called when entering the adversarial menus.");

@@ -490,16 +490,6 @@ static bool PrintSimulatedPlayers(i32 count)
     return count <= kMost && (count == 0 ? PrintMenuText("Level.Off") : ConsolePrint(u"x%d", count));
 }
 
-static bool PrintStoredSimulatedPlayers()
-{
-    return PrintSimulatedPlayers(gGameSettings.mOptions.mSimulatedPlayers);
-}
-
-static bool PrintIsTeamGame()
-{
-    return PrintAnswer(IsTeamGameType(sPage.mEdited.mMode));
-}
-
 static bool PrintIsNoCrossAllowed()
 {
     const GameMode mode = sPage.mEdited.mMode;
@@ -643,12 +633,16 @@ void RegisterServerSettings()
     RegisterUnsignedCommand(SERVER("PopulateMapList"), ForRow<PrintMapOfList>);
     RegisterUnsignedCommand(SERVER("PopulateMapGametype"), ForRow<PrintChosenMode>);
     RegisterUnsignedCommand(SERVER("PopulateMapName"), ForRow<PrintChosenMap>);
-    RegisterCommand(SERVER("IsTeamGame"), PrintIsTeamGame, "Return true is playing a team game mode.");
+    RegisterCommand(
+        SERVER("IsTeamGame"),
+        [] { return PrintAnswer(IsTeamGameType(sPage.mEdited.mMode)); },
+        "Return true is playing a team game mode.");
     RegisterCommand(
         SERVER("IsNoCrossAllowed"), PrintIsNoCrossAllowed, "Return true is selected game mode is valid for no cross.");
     RegisterUnsignedCommand(SERVER("PopulateDifficultyList"), ForRow<PrintDifficulty>);
     RegisterUnsignedCommand(SERVER("PopulateSimulatePlayerList"), ForRow<PrintSimulatedPlayers>);
-    RegisterCommand(SERVER("GetSimulatePlayerString"), PrintStoredSimulatedPlayers);
+    RegisterCommand(SERVER("GetSimulatePlayerString"),
+                    [] { return PrintSimulatedPlayers(gGameSettings.mOptions.mSimulatedPlayers); });
     RegisterCommand(SERVER("IsInLobby"), [] { return PrintAnswer(GetLobby().GetMembers() != nullptr); });
     RegisterAmounts();
     const ConsolePermissionScope scope(kConsoleInputLine);

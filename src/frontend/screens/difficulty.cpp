@@ -219,11 +219,6 @@ static bool PrintPresetNumber()
     return ConsolePrint(u"%d", number);
 }
 
-static bool PrintActivePreset()
-{
-    return PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice()));
-}
-
 // The custom mix: three lists that show one line each
 
 static ListBox *FindAspectList(const Aspect &aspect)
@@ -362,6 +357,7 @@ void RegisterDifficultyCommands()
     RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficulty", PrintPresetNumber<&PlayerProfile::mDifficultyTogether>);
     RegisterCommand(u"Profile.CMD.GetCurrentDifficultyString", PrintPreset<&PlayerProfile::mMissionDifficulty>);
     RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficultyString", PrintPreset<&PlayerProfile::mDifficultyTogether>);
-    RegisterCommand(u"Profile.CMD.GetActiveDifficultyString", PrintActivePreset);
+    RegisterCommand(u"Profile.CMD.GetActiveDifficultyString",
+                    [] { return PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice())); });
 }
 }

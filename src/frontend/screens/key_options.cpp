@@ -160,11 +160,6 @@ static bool PrintMoveKeysIn(const char16_t *format)
     return ConsolePrintLine(text);
 }
 
-static bool PrintMoveKeys()
-{
-    return PrintMoveKeysIn(u"%s");
-}
-
 /// Shown to players who are waiting for their first level.
 static bool PrintFirstKeys()
 {
@@ -206,11 +201,6 @@ static bool ListLayout(i32 layout, bool)
 {
     static constexpr const char *kNames[ControlChoice::kPadLayouts] = {"Standard", "Sticks", "Triggers"};
     return layout >= 0 && layout < ControlChoice::kPadLayouts && PrintText("PadLayout", kNames[layout]);
-}
-
-static bool PrintLayout(i32, bool noArgument)
-{
-    return ListLayout(gControlChoice.mPadLayout, noArgument);
 }
 
 namespace
@@ -355,13 +345,14 @@ void RegisterKeyOptionCommands()
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
     RegisterUnsignedCommand(KEYS("Configuration.ChangeKey"), ForLine<StartEditing>);
     RegisterCommand(KEYS("Configuration.EditedCommand"), [] { return PrintCommand(sEdited); });
-    RegisterCommand(KEYS("Configuration.MoveKeys"), PrintMoveKeys);
+    RegisterCommand(KEYS("Configuration.MoveKeys"), [] { return PrintMoveKeysIn(u"%s"); });
     RegisterCommand(KEYS("Configuration.FirstKeys"), PrintFirstKeys);
     RegisterCommand(KEYS("UpdateGetKey"), WaitForKey);
     RegisterCommand(KEYS("OnResetPressed"), AskToReset);
     RegisterIntVariable(
         u"Frontend.Options.Controls.Layout", &gControlChoice.mPadLayout, 0, ControlChoice::kPadLayouts - 1);
-    RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout", PrintLayout);
+    RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout",
+                            [](i32, bool noArgument) { return ListLayout(gControlChoice.mPadLayout, noArgument); });
     RegisterCommand(KEYS("ResetToDefault"), ResetKeys);
     RegisterUnsignedCommand(KEYS("Pad.Commands"), ForPadLine<PrintButtonUse>);
     RegisterUnsignedCommand(KEYS("Pad.Buttons"), ForPadLine<PrintButton>);

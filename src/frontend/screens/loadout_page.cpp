@@ -203,11 +203,6 @@ static bool PrintNewWeapon(i32 index, bool noArgument)
     return isThere && ConsolePrintLine(name ? name : u"???");
 }
 
-static bool PrintHasNewWeapons()
-{
-    return ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0);
-}
-
 /// Prints whether the rules allow any weapon in this place.
 template <u32 kPlace>
 static bool PrintHasWeapons(i32, bool)
@@ -246,11 +241,6 @@ static bool PrintIsThingAllowed(u32 line)
     return ConsolePrint(u"%d", GetMostOfThing(GetLoadoutThing(line)) != 0);
 }
 
-static bool PrintRoom(i32, bool)
-{
-    return ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout()));
-}
-
 /// Shows the picture of the weapon in the line. The lines after the weapons are items.
 static bool ShowPicture(i32 line, bool noArgument)
 {
@@ -266,11 +256,6 @@ static bool ShowPicture(i32 line, bool noArgument)
     source.mHasColour = true;
     source.mHasTextureRect = false;
     return ApplyImageSourceToTarget(source);
-}
-
-static bool PrintIsConfirmed()
-{
-    return ConsolePrint(u"%d", sIsConfirmed);
 }
 
 /// Players can change the loadout until the level starts. In multiplayer they can do so at any time, for their next
@@ -313,7 +298,7 @@ void RegisterLoadoutPage()
     RegisterCommand(MATCH("IsOffered"), PrintIsOffered);
     RegisterCommand(LOADOUT("Open"), OpenPage);
     RegisterCommand(LOADOUT("ConfirmLoadout"), Confirm);
-    RegisterCommand(LOADOUT("ConfirmedLoadout"), PrintIsConfirmed);
+    RegisterCommand(LOADOUT("ConfirmedLoadout"), [] { return ConsolePrint(u"%d", sIsConfirmed); });
     RegisterCommand(LOADOUT("DummyCommand"), [] { return true; });
     RegisterIntCommand(LOADOUT("PopulateRifle"), PrintWeapon<0>);
     RegisterIntCommand(LOADOUT("PopulatePistol"), PrintWeapon<1>);
@@ -321,7 +306,8 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("PopulateRifleIsNew"), PrintIsNew<0>);
     RegisterIntCommand(LOADOUT("PopulatePistolIsNew"), PrintIsNew<1>);
     RegisterIntCommand(LOADOUT("PopulateSecondaryIsNew"), PrintIsNew<2>);
-    RegisterCommand(u"Profile.CMD.NewWeaponUnlocked", PrintHasNewWeapons);
+    RegisterCommand(u"Profile.CMD.NewWeaponUnlocked",
+                    [] { return ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0); });
     RegisterUnsignedCommand(u"Profile.CMD.NewWeaponPop", PrintNewWeapon);
     RegisterCommand(u"Profile.Cheat.UnlockAll",
                     []
@@ -336,7 +322,8 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("PopulateItemName"), ForThing<PrintThingName>);
     RegisterIntCommand(LOADOUT("PopulateItemCount"), ForThing<PrintThingCount>);
     RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);
-    RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"), PrintRoom);
+    RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"),
+                       [](i32, bool) { return ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout())); });
     RegisterIntCommand(LOADOUT("PopulateDisplayImage"), ShowPicture);
 #undef LOADOUT
 #undef MATCH

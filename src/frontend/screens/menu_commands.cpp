@@ -35,11 +35,6 @@ static bool SetBackToMenu(i32 menu, bool noArgument)
     return true;
 }
 
-static bool PrintVersion(i32, bool noArgument)
-{
-    return !noArgument && ConsolePrintLine(u"1.00");
-}
-
 static bool LeaveOptions(const char *way, bool noArgument)
 {
     SavePlayerOptions();
@@ -54,7 +49,8 @@ void RegisterMenuCommands()
     RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
-    RegisterUnsignedCommand(u"Frontend.Options.GetVersionString", PrintVersion);
+    RegisterUnsignedCommand(u"Frontend.Options.GetVersionString",
+                            [](i32, bool noArgument) { return !noArgument && ConsolePrintLine(u"1.00"); });
     for (MenuSwitch &menuSwitch : sSwitches)
     {
         menuSwitch.mIsOn = false;

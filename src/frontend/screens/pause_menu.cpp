@@ -152,11 +152,6 @@ static bool DoMenusHideHUD()
     return backdrop && backdrop->GetState() == kPageOpen;
 }
 
-static bool PrintIsLevelSeen()
-{
-    return ConsolePrint(u"%d", IsLevelSeen());
-}
-
 /// Prints whether menus cover the level.
 static bool PrintIsLevelHidden()
 {
@@ -361,11 +356,6 @@ static bool LeavePausePage()
     return true;
 }
 
-static bool PrintIsInCutscene()
-{
-    return ConsolePrint(u"%d", IsInCutscene());
-}
-
 void StartPauseMenu()
 {
     if (sKeys.mCount == 0)
@@ -383,8 +373,8 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.GetWaiting", PrintWaiting);
     RegisterCommand(u"Frontend.InGame.Pause.OnBack", [] { return true; });
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
-    RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
-    RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
+    RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", [] { return ConsolePrint(u"%d", IsInCutscene()); });
+    RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", [] { return ConsolePrint(u"%d", IsLevelSeen()); });
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelHidden", PrintIsLevelHidden);
     RegisterCommand(u"Frontend.InGame.Pause.PopulateLevelPicture", ShowLevelPicture);
     // Levels can pause the game, too.

@@ -263,23 +263,14 @@ static bool PrintPlayerName(i32 place, bool noArgument)
     return ConsolePrintLine(player != kNoEntity ? GetPlayerName(player) : u"");
 }
 
-static bool PrintIsCleared()
-{
-    return ConsolePrint(u"%d", IsLevelComplete());
-}
-
-static bool PrintScore()
-{
-    return ConsolePrint(u"%u", GetStatValue(kScore));
-}
-
 void RegisterResultStatistics()
 {
     std::copy(std::begin(kOthers), std::end(kOthers), sOthers);
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnInit", OnInit);
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnUpdate", OnUpdate);
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnDeInit", OnDeInit);
-    RegisterCommand(u"FrontEnd.InGame.MissionComplete.MissionCleared", PrintIsCleared);
+    RegisterCommand(u"FrontEnd.InGame.MissionComplete.MissionCleared",
+                    [] { return ConsolePrint(u"%d", IsLevelComplete()); });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatName", PrintOtherName);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatValue", PrintOtherValue);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateStatHeaders", PrintHeader);
@@ -291,6 +282,7 @@ void RegisterResultStatistics()
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat1", PrintColumn<0>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat2", PrintColumn<1>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat3", PrintColumn<2>);
-    RegisterCommand(u"Frontend.InGame.Pause.LocalPlayerScore", PrintScore);
+    RegisterCommand(u"Frontend.InGame.Pause.LocalPlayerScore",
+                    [] { return ConsolePrint(u"%u", GetStatValue(kScore)); });
 }
 }
