@@ -487,14 +487,6 @@ void DisconnectPlayer(EntityId player, DisconnectReason reason)
     }
 }
 
-void SendStatesAnew(EntityId player)
-{
-    if (sGame)
-    {
-        sGame->mSender.SendAllAnew(player);
-    }
-}
-
 // Updates
 
 void UpdateNetworkConnections()
