@@ -264,8 +264,7 @@ constexpr Word kWords[] = {
     {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // while the child runs
     {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // when the child stops
     {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
-    {"shuffle", kSideStep, "from:target_place step:1.2 free:1.2 away_first:no"}, // where there is less room
-    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"},  // sideways if there is no room behind
+    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // sideways if there is no room behind
     {"step_away", kSideStep, "from:$ step:1.3 free:1.3 away_first:yes"},
     {"dodge", {kGrenadeReactionNodeType}},                                  // avoids grenades
     {"make_way", {kLeaveZoneNodeType}},                                     // for vehicles
