@@ -204,6 +204,7 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
     game.Wait(1);
     EmptyTheFort(game);
+    game.Wait(1); // a checkpoint of the beginning may still be due
     const auto addAttacker = [&game](const Vector3 &place)
     {
         Actor &attacker = AddEnemy("Drudge", place);
