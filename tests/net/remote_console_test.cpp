@@ -53,7 +53,7 @@ struct RemoteConsoleTest : LobbyTest
         InitConsole();
         RegisterRemoteConsole();
         RegisterCommand(u"T.Count",
-                        [](bool)
+                        []
                         {
                             ++sRuns;
                             return ConsolePrint(u"one") && ConsolePrint(u"two");
@@ -106,7 +106,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
 
     // Long lines arrive whole, in parts.
     static const std::u16string sText(300, u'x');
-    RegisterCommand(u"T.Long", [](bool) { return ConsolePrintLine(sText.c_str()); });
+    RegisterCommand(u"T.Long", [] { return ConsolePrintLine(sText.c_str()); });
     const std::u16string shown = Run(guest, u"T.Long");
     EXPECT_EQ(std::count(shown.begin(), shown.end(), u'x'), 2 * 300);
 }
@@ -162,7 +162,7 @@ TEST_F(RemoteConsoleTest, ACommandMayEndTheLobby)
     static Lobby *sLobby;
     sLobby = &(*this)[0].mLobby;
     RegisterCommand(u"T.End",
-                    [](bool)
+                    []
                     {
                         sLobby->ShutdownLobby();
                         return ConsolePrint(u"done");

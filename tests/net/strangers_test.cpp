@@ -307,7 +307,7 @@ TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
 
 static void AskToJoin(TestNode &guest, TestNode &owner, u32 number)
 {
-    u8 join[13] = {}; // SharedLobbyMessage::Join, lobby, number
+    u8 join[13] = {u8(SharedLobbyMessage::Join)}; // lobby, number
     memcpy(join + 1, &owner.mLobby, sizeof owner.mLobby);
     memcpy(join + 9, &number, sizeof number);
     guest.mNode.Lines().Learn({owner.mNode.GetKey(), owner.mNode.Lines().GetOwnAddress()});
@@ -345,7 +345,7 @@ static void TellOfLobby(TestNode &stranger, TestNode &victim, u32 number)
         content.mSeats.GrowAndAppend({0, number, {node->mNode.GetKey(), {kThisMachine, 9}}});
     }
     MemoryStream stream;
-    WriteStreamU8(stream, 2); // SharedLobbyMessage::State
+    WriteStreamU8(stream, u8(SharedLobbyMessage::State));
     WriteLobbyContent(stream, content);
     EXPECT_TRUE(stranger.mNode.Lines().Send(victim.GetUser(), LineMessage::Lobby, stream.GetData(), true));
 }

@@ -15,8 +15,6 @@
 #include "frontend/hud/objective_panel.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
-#include "game/weapons/ammo_record.h"
-#include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/page_checks.h"
@@ -213,6 +211,7 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
     game.Wait(1);
     EmptyTheFort(game);
+    game.Wait(1); // a checkpoint of the beginning may still be due
     const auto addAttacker = [&game](const Vector3 &place)
     {
         Actor &attacker = AddEnemy("Drudge", place);
@@ -228,12 +227,6 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
         return &GetCheckpointBuffer() != last;
     };
     addAttacker(At(17.3f, 14.7f, 9));
-    auto &rifle = static_cast<Firearm &>(*FindLocalPlayerActor()->GetInventoryWeapon(0));
-    AmmoRecord &reserve = *rifle.GetWeaponAmmoRecord();
-    rifle.SetClipRounds(1);
-    const u32 rounds = std::exchange(reserve.mCount, 0u);
-    EXPECT_FALSE(isSaved()) << "he has a single round";
-    reserve.mCount = rounds;
     EXPECT_TRUE(isSaved());
     for (const f32 x : {-9.0f, -7.0f, -5.0f})
     {

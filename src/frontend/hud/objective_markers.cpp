@@ -177,11 +177,11 @@ static void DrawMarker(const CustomElement &element, const Marker &marker, Drawn
     }
 }
 
-bool DrawObjectiveMarkers(bool showHelp)
+bool DrawObjectiveMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
     const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing();
-    if (showHelp || !element || !isWanted || !MayShowPlaces())
+    if (!element || !isWanted || !MayShowPlaces())
     {
         return true;
     }

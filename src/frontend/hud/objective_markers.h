@@ -43,5 +43,5 @@ private:
 
 /// Command of a custom element: draws signs at the places of objectives. Its children are the pictures: of a sign while
 /// the objectives are shown, and otherwise; the arrow; the distance; then those of markers of the kinds 1 and so on.
-bool DrawObjectiveMarkers(bool showHelp);
+bool DrawObjectiveMarkers();
 }

@@ -1,6 +1,7 @@
 #include "game/characters/actor_state.h"
 
 #include "core/maths/finite.h"
+#include "core/maths/heading_smoother.h"
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
@@ -92,7 +93,7 @@ void SetPlayerScale(ActorState &state, f32 percent, EntityId player)
 
 void PackAngles(const Vector3 &direction, f32 (&outAngles)[3])
 {
-    outAngles[0] = std::atan2(direction.x, direction.z) / kPi;
+    outAngles[0] = GetHeading(direction) / kPi;
     outAngles[1] = std::asin(std::clamp(direction.y, -1.0f, 1.0f)) / (kPi / 2);
     outAngles[2] = 0;
 }
@@ -127,10 +128,9 @@ ActorState Actor::BuildActorState() const
                         Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
                         Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
                         Bit(mFlags.mUsesBinoculars, FirstBinoculars) | Bit(mFlags.mIsTaken, FirstTaken);
-    // His own machine knows.
     const ActorClient *client = FindActorClient(GetId());
     const bool isOnVehicle =
-        client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != kNoEntity : Length3(mLead) > 0;
+        client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != nullptr : Length3(mLead) > 0;
     state.mSecondFlags =
         Bit(isOnVehicle, SecondOnVehicle) | Bit(mFlags.mIsInMarkup, SecondInMarkup) |
         Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) | Bit(mFlags.mIsDownAndOut, SecondDownAndOut) |
@@ -193,8 +193,13 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-const PhysicalObjectClient *FindToldVehicle(const ActorClient &character)
+const PhysicalObjectClient *FindVehicleBelow(const ActorClient &character)
 {
+    if (character.IsSimulatedHere())
+    {
+        const PhysicalObjectClient *below = FindPhysicalObjectClient(FindBodyCarrier(character.GetPhysicsComponent()));
+        return below && below->IsDrivenObject() ? below : nullptr;
+    }
     const PhysicalObjectClient *nearest = nullptr;
     f32 shortest = 10; // metres
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
@@ -228,7 +233,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     mMaximumHealth = state.mMaximumHealth;
     mFlags.mIsOnVehicle = state.mSecondFlags & SecondOnVehicle;
     // Riders must be shown as late as the vehicle, or they would appear in front of it.
-    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindToldVehicle(*this) : nullptr;
+    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindVehicleBelow(*this) : nullptr;
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
@@ -438,28 +443,13 @@ static bool ReadCheckValueMatches(BitReader &reader)
     return __builtin_memcmp(words, gLevelProgress.mDigest, sizeof(words)) == 0;
 }
 
-EntityId FindVehicleBelow(const ActorClient &character)
+static void WritePlaceOnVehicle(BitWriter &writer, const PhysicalObjectClient *vehicle, const Vector3 &position)
 {
-    const PhysicsComponent *body = character.GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
-    const PhysicalObjectClient *below = FindPhysicalObjectClient(carrier);
-    return below && below->IsDrivenObject() ? carrier : kNoEntity;
-}
-
-/// Returns null if there is no such vehicle.
-static const PhysicsComponent *FindVehicleBody(EntityId id)
-{
-    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(id);
-    return vehicle && vehicle->IsDrivenObject() ? vehicle->GetPhysicsComponent() : nullptr;
-}
-
-static void WritePlaceOnVehicle(BitWriter &writer, EntityId id, const Vector3 &position)
-{
-    if (const PhysicsComponent *vehicle = FindVehicleBody(id))
+    if (const PhysicsComponent *body = vehicle ? vehicle->GetPhysicsComponent() : nullptr)
     {
-        const BodyPlace bed = GetPlaceForRiders(*vehicle);
+        const BodyPlace bed = GetPlaceForRiders(*body);
         writer.WriteBool(true);
-        WriteEntityIdBits(writer, id);
+        WriteEntityIdBits(writer, vehicle->GetId());
         WritePackedPosition(writer, ToLocal(bed.mOrientation, position - bed.mPosition));
     }
 }
@@ -472,19 +462,20 @@ static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
     {
         return true;
     }
-    const PhysicsComponent *vehicle = FindVehicleBody(ReadEntityIdBits(reader));
+    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(ReadEntityIdBits(reader));
+    const PhysicsComponent *body = vehicle && vehicle->IsDrivenObject() ? vehicle->GetPhysicsComponent() : nullptr;
     const Vector3 place = ReadPackedPosition(reader);
-    if (!reader.HasFailed() && vehicle && Length3(place) < kFarthest)
+    if (!reader.HasFailed() && body && Length3(place) < kFarthest)
     {
-        const BodyPlace bed = GetPlaceForRiders(*vehicle);
+        const BodyPlace bed = GetPlaceForRiders(*body);
         inOutPosition = bed.mPosition + ToWorld(bed.mOrientation, place);
     }
     return !reader.HasFailed();
 }
 
-EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, EntityId vehicle)
+EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, const PhysicalObjectClient *vehicle)
 {
-    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && vehicle == kNoEntity)
+    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && !vehicle)
     {
         return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
     }

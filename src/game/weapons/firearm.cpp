@@ -157,7 +157,8 @@ bool Firearm::HasRoom() const
 /// Keeps a minimum reserve for the weapon in a player's hands, if the rules say so.
 void Firearm::TopUpReserve()
 {
-    const i32 least = GetBlueprintInteger(FindBlueprint(0xC53E9AE1, 0x0F08F1AF), 0xCD8CCA03, 0);
+    constexpr NameHash kAmmoRules = 0x0F08F1AF, kLeastReserve = 0xCD8CCA03; // rounds
+    const i32 least = GetBlueprintInteger(FindBlueprint(kTuningCategory, kAmmoRules), kLeastReserve, 0);
     if (least <= 0 || !GetHolder().HasAuthority() || !QueryOwnerState(GetHolder()))
     {
         return;

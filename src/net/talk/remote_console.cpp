@@ -262,21 +262,19 @@ void UpdateRemoteConsole(Lobby &lobby)
     RunAcceptedCommands(lobby);
 }
 
-static bool RunRcon(const char16_t *command, bool noArgument, bool showHelp)
+static bool RunRcon(const char16_t *command, bool)
 {
-    if (noArgument || showHelp)
-    {
-        ConsolePrintLine(u"Executes the command on the server, provided you have set the");
-        ConsolePrintLine(u"Rcon.Password variable first.");
-        return true;
-    }
     return SendRemoteCommand(GetLobby(), command);
 }
 
 void RegisterRemoteConsole()
 {
     const ConsolePermissionScope scope(kConsoleInputLine);
-    RegisterRawTextCommand(u"Rcon", RunRcon);
+    RegisterRawTextCommand(
+        u"Rcon",
+        RunRcon,
+        "Executes the command on the server, provided you have set the\nRcon.Password variable first.")
+        ->mNeedsArgument = true;
     RegisterStringVariable(u"Rcon.Password", sPassword, std::size(sPassword))->mSecret = true;
 }
 }
