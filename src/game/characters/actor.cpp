@@ -251,6 +251,7 @@ void Actor::Update()
         return;
     }
     GoOnAsLastTold();
+    RememberAimPoint();
     UpdateDowned();
     UpdateRevive();
     UpdateMarkupVolumeFlags();

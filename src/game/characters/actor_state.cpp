@@ -9,7 +9,9 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/lift_room.h"
 #include "physics/nearby_bodies.h"
@@ -339,20 +341,29 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// Returns true if he could have got there by himself. Rejects records from before the host has moved him. Corrections
-/// of his machine may lead him some metres further, but not again and again.
-static bool CouldHaveGotTo(Actor &character, const Vector3 &place, f32 time)
+/// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall. Rejects records from
+/// before the host has moved him.
+static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
 {
-    constexpr f32 kFastest = 16, kFastestFall = 40, kSlack = 5; // metres a second, metres
-    const Vector3 way = place - character.GetPosition();
-    const f32 distance = std::sqrt(way.x * way.x + way.z * way.z), seconds = time - character.mLastStateTime;
-    const f32 reach = character.mSlack + kFastest * seconds;
-    if (!(distance <= reach && std::fabs(way.y) <= kSlack + kFastestFall * seconds))
+    constexpr f32 kSprint = 7.5f, kFall = 40; // metres a second
+    constexpr f32 kNear = 10, kMoved = 5;     // metres: of a vehicle; between what he and the host say
+    constexpr f32 kCorrection = 0.7f;         // seconds of running
+    constexpr f32 kJump = 1.2f;               // of the speed
+    f32 speed = kSprint;
+    for (const Vehicle *vehicle : GetVehicles())
     {
-        return false;
+        const bool isNear = IsInReach(character, vehicle->GetPosition(), kNear);
+        speed = std::fmax(speed, isNear ? kSprint + Length3(vehicle->GetVelocity()) : 0);
     }
-    character.mSlack = std::fmin(reach - distance, kSlack);
-    return true;
+    const f32 seconds = time - character.mLastStateTime;
+    const Vector3 &place = character.GetPosition(), &told = character.mToldPosition;
+    Vector3 way = record.mPosition - (Length3(place - told) < kMoved ? told : place), velocity = record.mVelocity;
+    way.y = way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y;
+    velocity.y = std::fmax(velocity.y, 0.0f); // the host lets him go on like this until the next record
+    const bool isPossible =
+        Length3(velocity) <= speed * kJump && character.mWay.Take(Length3(way) / speed, time, seconds + kCorrection);
+    character.mToldPosition = isPossible ? record.mPosition : told;
+    return Believe(character.mPlayer, isPossible);
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -362,7 +373,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
         return;
     }
     // Records can arrive out of order.
-    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
+    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
     {
         return;
     }
@@ -412,6 +423,19 @@ void Actor::GoOnAsLastTold()
     {
         SetVelocity(mStateVelocity);
     }
+}
+
+Span<const Vector3> Actor::RememberAimPoint()
+{
+    constexpr f32 kInterval = 0.1f; // seconds
+    constexpr u32 kMost = std::size(decltype(mAimPoints){});
+    const f32 now = gFrameTimer.mGameClock;
+    if (mAimPointCount == 0 || std::fabs(now - mAimPointTime) >= kInterval)
+    {
+        mAimPoints[mAimPointCount++ % kMost] = GetAimPoint();
+        mAimPointTime = now;
+    }
+    return {mAimPoints, std::min(mAimPointCount, kMost)};
 }
 
 // Packing for the network

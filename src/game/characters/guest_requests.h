@@ -20,6 +20,10 @@ struct ExplosionRecord;
 /// last to man, or a throwable still in his hand. Returns kNoEntity if only the host may.
 EntityId FindPlayerBehind(EntityId id);
 
+/// Returns `isPossible`. Names a player in the log whose machine reports impossible things again and again: delays
+/// explain a few.
+bool Believe(EntityId player, bool isPossible);
+
 /// Checks a message to a character from its player's machine.
 bool IsPossible(const Actor &character, const EntityMessage &message);
 /// Checks a hit that a player reports, on any target.

@@ -49,6 +49,9 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit);
 /// Does damage and leaves marks. The bullet goes on, or has no power left. The target may be gone afterwards.
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit);
 
+/// Returns true if the level's walls between two points are thin enough for the weapon's bullets.
+bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to);
+
 /// Returns the most damage that a player's bullet can do at the point that the event names.
 f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event);
 }
