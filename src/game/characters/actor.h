@@ -128,6 +128,9 @@ public:
     // State messages: to its client halves, and from its player's machine (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
     void GoOnAsLastTold();
+    /// Call it when the host has put him somewhere. Ignores positions that his machine has sent before it hears of
+    /// this.
+    void HoldWherePut();
     /// Call it each frame. Returns the aim points of the last 1.6 seconds: guests see and hit him where he was.
     Span<const Vector3> RememberAimPoint();
     ActorState BuildActorState() const;
@@ -206,6 +209,8 @@ public:
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
     Vector3 mToldPosition;  // the last one from his machine
     TimeAllowance mWay;
+    Vector3 mPutPosition; // where the host has put him
+    f32 mPutTime = -1e9f; // game clock
 
 private:
     bool IsSittingInCover() const;

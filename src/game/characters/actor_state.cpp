@@ -341,14 +341,21 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall. Rejects records from
-/// before the host has moved him.
+void Actor::HoldWherePut()
+{
+    mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
+    mPutPosition = GetPosition();
+    mStateVelocity = {};
+}
+
+/// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
 static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
 {
     constexpr f32 kSprint = 7.5f, kFall = 40; // metres a second
-    constexpr f32 kNear = 10, kMoved = 5;     // metres: of a vehicle; between what he and the host say
-    constexpr f32 kCorrection = 0.7f;         // seconds of running
     constexpr f32 kJump = 1.2f;               // of the speed
+    constexpr f32 kNear = 10;                 // metres, of a vehicle
+    constexpr f32 kCorrection = 0.7f;         // seconds of running that his machine may correct
+    constexpr f32 kNews = 3;                  // seconds until it surely knows where the host has put him
     f32 speed = kSprint;
     for (const Vehicle *vehicle : GetVehicles())
     {
@@ -356,14 +363,19 @@ static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record,
         speed = std::fmax(speed, isNear ? kSprint + Length3(vehicle->GetVelocity()) : 0);
     }
     const f32 seconds = time - character.mLastStateTime;
-    const Vector3 &place = character.GetPosition(), &told = character.mToldPosition;
-    Vector3 way = record.mPosition - (Length3(place - told) < kMoved ? told : place), velocity = record.mVelocity;
-    way.y = way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y;
-    velocity.y = std::fmax(velocity.y, 0.0f); // the host lets him go on like this until the next record
+    const bool isPut = time - character.mPutTime < kNews;
+    const auto getWay = [&](const Vector3 &from)
+    {
+        const Vector3 way = record.mPosition - from;
+        return Length3({way.x, way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y, way.z});
+    };
+    f32 way = getWay(character.mFlags.mHasReceivedState ? character.mToldPosition : character.GetPosition());
+    way = isPut ? std::fmin(way, getWay(character.mPutPosition)) : way;
+    // The host lets him go on at this velocity until the next record.
+    const Vector3 velocity = {record.mVelocity.x, std::fmax(record.mVelocity.y, 0.0f), record.mVelocity.z};
     const bool isPossible =
-        Length3(velocity) <= speed * kJump && character.mWay.Take(Length3(way) / speed, time, seconds + kCorrection);
-    character.mToldPosition = isPossible ? record.mPosition : told;
-    return Believe(character.mPlayer, isPossible);
+        Length3(velocity) <= speed * kJump && character.mWay.Take(way / speed, time, seconds + kCorrection);
+    return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -403,6 +415,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
+    mToldPosition = record.mPosition;
     mLastStateTime = time;
     mStateReceivedTime = gFrameTimer.mGameClock; // later than `time`, by his connection's delay
     mStateVelocity = record.mVelocity;

@@ -20,7 +20,9 @@ static constexpr u32 kLineVersion = 1277;
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
 static constexpr u32 kAnswerLife = 3000; // of an answered line that its caller doesn't use
-static constexpr u32 kKeepAlive = 300;   // a dead program goes unnoticed for at least this long
+static constexpr u32 kAnswerRest = 200;  // of that one, before another call can replace it
+static constexpr u32 kYieldTime = 500;
+static constexpr u32 kKeepAlive = 300; // a dead program goes unnoticed for at least this long
 static constexpr u32 kProbeInterval = 50;
 static constexpr u32 kSuspicion = 200; // after a refusal: gone if silent for this long
 static constexpr u32 kTimeOut = 15000;
@@ -86,6 +88,11 @@ struct SealedLines::Line final : PacketCarrier
         return SendDatagram(mLines.mSocket, mAddress, {datagram, size}) == SocketResult::Done;
     }
 
+    /// Lets a call of ours wait a moment because the partner seems to call, too. It does so only once: somebody else
+    /// may be repeating an old call of his.
+    void Yield() { mYieldEnd = mYieldEnd != 0 ? mYieldEnd : mLines.mNow + kYieldTime; }
+    bool Yields() const { return mYieldEnd != 0 && i32(mYieldEnd - mLines.mNow) > 0; }
+
     bool Send(LineMessage kind, Span<const u8> data, bool isReliable)
     {
         u8 payload[2 + kLargestLineMessage];
@@ -112,6 +119,7 @@ struct SealedLines::Line final : PacketCarrier
     u32 mLastSent = 0;
     u32 mLastUsed = 0; // by anything but keep-alives
     u32 mSuspected = 0;
+    u32 mYieldEnd = 0; // 0: hasn't yielded
     bool mIsSuspected = false;
     bool mHangsUp = false; // once everything has arrived
 
@@ -419,7 +427,7 @@ bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
 
 bool SealedLines::BeginCall(Partner &partner)
 {
-    if (partner.mLine || partner.mCalling || partner.mAnswered)
+    if (partner.mLine || partner.mCalling)
     {
         return true;
     }
@@ -428,11 +436,12 @@ bool SealedLines::BeginCall(Partner &partner)
     {
         return false;
     }
-    SendCall(partner, *partner.mCalling);
+    partner.mAnswered ? partner.mCalling->Yield() : SendCall(partner, *partner.mCalling);
     return true;
 }
 
-void SealedLines::SendCall(Partner &partner, Line &line)
+/// receiver: null for all addresses where he may be.
+void SealedLines::SendCall(Partner &partner, Line &line, const SocketAddress *receiver)
 {
     CallMessage call = {LineWord::Call, kLineVersion, mSettings.mRoom, line.mOwnToken};
     memcpy(call.mFresh, line.mFresh.mPublic, sizeof call.mFresh);
@@ -440,8 +449,13 @@ void SealedLines::SendCall(Partner &partner, Line &line)
     call.mCalled = partner.mContact.mKey;
     CopyStringBounded(call.mName, mSettings.mName, sizeof call.mName);
     call.mSignature = SignMessage(*mSettings.mKey, call);
-    line.mLastTry = mNow;
     const Span<const u8> datagram = {reinterpret_cast<const u8 *>(&call), sizeof call};
+    if (receiver)
+    {
+        SendBare(*receiver, datagram);
+        return;
+    }
+    line.mLastTry = mNow;
     SendBare(line.mAddress, datagram);
     for (const SocketAddress &address : partner.mOtherAddresses)
     {
@@ -476,8 +490,11 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         --mCallsLeft;
         mLastStranger = sender.mAddress;
     }
-    if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
-        Learn({call.mCaller, sender}) != user)
+    // It may be an old call, which somebody repeats. Only its answer's use proves the sender's address.
+    const bool isAnswering = partner && partner->mAnswered && mNow - partner->mAnswered->mBegan < kAnswerRest;
+    const bool hasContact = partner && partner->mContact.mKey == call.mCaller;
+    if (isAnswering || !IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
+        (!hasContact && Learn({call.mCaller, sender}) != user))
     {
         return;
     }
@@ -492,11 +509,10 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     CopyOnlineName(partner->mName, call.mName);
     if (partner->mCalling && mUser < user)
     {
-        partner->mCalling->mAddress = sender;
-        SendCall(*partner, *partner->mCalling);
+        SendCall(*partner, *partner->mCalling, &sender);
         return;
     }
-    partner->DropLine(partner->mCalling);
+    partner->mCalling ? partner->mCalling->Yield() : void();
     partner->DropLine(partner->mAnswered);
     auto *line = new (std::nothrow) Line(*this, sender);
     if (!line || !AgreeOnLine(line->mFresh,
@@ -522,7 +538,6 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     answer.mCalled = call.mCalled;
     CopyStringBounded(answer.mName, mSettings.mName, sizeof answer.mName);
     answer.mSignature = SignMessage(*mSettings.mKey, answer);
-    line->mLastTry = mNow;
     SendBare(sender, {reinterpret_cast<const u8 *>(&answer), sizeof answer});
 }
 
@@ -539,7 +554,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
         line->Send(LineMessage::KeepAlive, {}, false); // he doesn't know yet that his answer has arrived
         return;
     }
-    if (line != partner->mCalling ||
+    if (line != partner->mCalling || line->Yields() ||
         memcmp(answer.mCallerFresh, line->mFresh.mPublic, sizeof answer.mCallerFresh) != 0 ||
         !(answer.mCalled == partner->mContact.mKey) || !(answer.mCaller == mSettings.mKey->mPublic))
     {
@@ -565,6 +580,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     CopyOnlineName(partner->mName, answer.mName);
     partner->mLine = line;
     partner->mCalling = nullptr;
+    partner->DropLine(partner->mAnswered);
     partner->mContact.mAddress = sender;
     partner->mOtherAddresses.ClearBuffer();
     line->Send(LineMessage::KeepAlive, {}, false);
@@ -649,6 +665,7 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
             mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he has restarted, or plays on another computer
         }
         partner->mAnswered = nullptr;
+        partner->DropLine(partner->mCalling);
         partner->mLine = line;
         partner->mContact.mAddress = sender;
     }
@@ -857,14 +874,11 @@ void SealedLines::UpdateOpenLine(Partner &partner)
 
 void SealedLines::UpdatePartner(Partner &partner)
 {
-    if (Line *line = partner.mAnswered)
+    if (partner.mAnswered && mNow - partner.mAnswered->mBegan >= kAnswerLife)
     {
-        if (mNow - line->mBegan >= kAnswerLife)
-        {
-            partner.DropLine(partner.mAnswered);
-        }
+        partner.DropLine(partner.mAnswered);
     }
-    if (Line *line = partner.mCalling)
+    if (Line *line = partner.mCalling; line && !line->Yields())
     {
         const bool isRefused = line->mIsSuspected && mNow - line->mSuspected >= kSuspicion;
         if (isRefused || mNow - line->mBegan >= kTimeOut)
