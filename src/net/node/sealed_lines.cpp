@@ -1,5 +1,6 @@
 #include "net/node/sealed_lines.h"
 
+#include "core/containers/crowd.h"
 #include "core/memory/aligned.h"
 #include "core/text/narrow_text.h"
 #include "platform/network/packet_channel.h"
@@ -7,8 +8,10 @@
 #include "platform/system/secure_random.h"
 #include "saves/users/local_user.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -20,7 +23,7 @@ static constexpr u32 kLineVersion = 1277;
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
 static constexpr u32 kAnswerLife = 3000; // of an answered line that its caller doesn't use
-static constexpr u32 kAnswerRest = 200;  // of that one, before another call can replace it
+static constexpr u32 kAnswerRest = 1000; // of that one, before another call can replace it
 static constexpr u32 kYieldTime = 500;
 static constexpr u32 kKeepAlive = 300; // a dead program goes unnoticed for at least this long
 static constexpr u32 kProbeInterval = 50;
@@ -157,6 +160,21 @@ struct SealedLines::Partner
         line = nullptr;
     }
 
+    /// Remembers a call whose answer wasn't used before another call came: somebody may repeat old calls of his.
+    void DropAnswered()
+    {
+        if (mAnswered)
+        {
+            memcpy(&mOldCalls[mOldCallCount++ % std::size(mOldCalls)], mAnswered->mCallerFresh, sizeof mOldCalls[0]);
+            DropLine(mAnswered);
+        }
+    }
+    bool IsOldCall(const u8 (&callerFresh)[ExchangeKey::kSize]) const
+    {
+        return std::ranges::any_of(mOldCalls,
+                                   [&](u64 start) { return memcmp(&start, callerFresh, sizeof start) == 0; });
+    }
+
     u64 mUser = 0;
     OnlineContact mContact;
     DynamicArray<SocketAddress> mOtherAddresses; // tried until a line is open
@@ -167,6 +185,8 @@ struct SealedLines::Partner
     Line *mLine = nullptr;
     Line *mCalling = nullptr;
     Line *mAnswered = nullptr;
+    u64 mOldCalls[16] = {}; // first bytes of the callers' keys
+    u32 mOldCallCount = 0;
     DynamicArray<WaitingMessage> mWaiting;
     u32 mWaitingBytes = 0;
 };
@@ -346,29 +366,27 @@ u32 SealedLines::CountStrangers() const
     return count;
 }
 
-/// Drops the stranger who has been idle longest, as one person can make any number of keys. Genuine callers say at once
+/// Drops a stranger who has been idle for long, as one person can make any number of keys. Genuine callers say at once
 /// what they want, and are known from then on.
-void SealedLines::DropIdlestStranger()
+void SealedLines::DropIdleStranger()
 {
-    Partner *idlest = nullptr;
-    u32 longest = 0;
-    for (Partner *partner : mPartners)
+    const auto getLine = [](const Partner *partner) { return partner->mLine ? partner->mLine : partner->mAnswered; };
+    const auto getAddress = [&](const Partner *partner)
     {
-        const Line *line = partner->mLine ? partner->mLine : partner->mAnswered;
-        if (line && partner != mCurrent && mNow - line->mLastUsed >= longest && !mOwner.IsKnown(partner->mUser))
-        {
-            idlest = idlest && mNow - line->mLastUsed == longest ? idlest : partner;
-            longest = mNow - line->mLastUsed;
-        }
-    }
-    if (idlest)
+        const bool isStranger = getLine(partner) && partner != mCurrent && !mOwner.IsKnown(partner->mUser);
+        return isStranger ? getLine(partner)->mAddress.mAddress : 0;
+    };
+    const auto getLastUse = [&](const Partner *partner) { return getLine(partner)->mLastUsed; };
+    const u32 index = FindOldestOfCrowd(mPartners, getAddress, getLastUse);
+    if (index < mPartners.GetCount())
     {
-        if (idlest->mLine)
+        Partner &stranger = *mPartners[index];
+        if (stranger.mLine)
         {
-            idlest->mLine->Send(LineMessage::Goodbye, {}, false);
+            stranger.mLine->Send(LineMessage::Goodbye, {}, false);
         }
-        idlest->DropLine(idlest->mAnswered);
-        Lose(*idlest, SessionLoss::Gone);
+        stranger.DropLine(stranger.mAnswered);
+        Lose(stranger, SessionLoss::Gone);
     }
 }
 
@@ -480,6 +498,11 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         SendBare(sender, {reinterpret_cast<const u8 *>(&line.mAnswer), sizeof line.mAnswer});
         return;
     }
+    if (partner &&
+        (partner->IsOldCall(call.mFresh) || (partner->mAnswered && mNow - partner->mAnswered->mBegan < kAnswerRest)))
+    {
+        return;
+    }
     if (!mOwner.IsKnown(user))
     {
         // An address that calls repeatedly leaves half of the calls to others.
@@ -490,10 +513,9 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         --mCallsLeft;
         mLastStranger = sender.mAddress;
     }
-    // It may be an old call, which somebody repeats. Only its answer's use proves the sender's address.
-    const bool isAnswering = partner && partner->mAnswered && mNow - partner->mAnswered->mBegan < kAnswerRest;
+    // Only who uses the answer has proven his address.
     const bool hasContact = partner && partner->mContact.mKey == call.mCaller;
-    if (isAnswering || !IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
+    if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
         (!hasContact && Learn({call.mCaller, sender}) != user))
     {
         return;
@@ -502,7 +524,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
     {
         mCurrent = partner; // keeps him while the owner is told about the other one
-        DropIdlestStranger();
+        DropIdleStranger();
         mCurrent = nullptr;
     }
     partner->mIsProven = true;
@@ -513,7 +535,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         return;
     }
     partner->mCalling ? partner->mCalling->Yield() : void();
-    partner->DropLine(partner->mAnswered);
+    partner->DropAnswered();
     auto *line = new (std::nothrow) Line(*this, sender);
     if (!line || !AgreeOnLine(line->mFresh,
                               call.mFresh,

@@ -143,7 +143,7 @@ private:
     void Lose(Partner &partner, SessionLoss reason);
     bool MakeRoomForPartner();
     u32 CountStrangers() const;
-    void DropIdlestStranger();
+    void DropIdleStranger();
 
     SealedLinesOwner &mOwner;
     LineSettings mSettings;
