@@ -236,7 +236,8 @@ private:
     DownedState mDownedByHit;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
-    Vector3 mAimPoints[16];
+    static constexpr u32 kAimPoints = 16;
+    Vector3 mAimPoints[kAimPoints];
     u32 mAimPointCount = 0; // ever
     f32 mAimPointTime = 0;  // of the last one, game clock
 };

@@ -441,14 +441,13 @@ void Actor::GoOnAsLastTold()
 Span<const Vector3> Actor::RememberAimPoint()
 {
     constexpr f32 kInterval = 0.1f; // seconds
-    constexpr u32 kMost = std::size(decltype(mAimPoints){});
     const f32 now = gFrameTimer.mGameClock;
     if (mAimPointCount == 0 || std::fabs(now - mAimPointTime) >= kInterval)
     {
-        mAimPoints[mAimPointCount++ % kMost] = GetAimPoint();
+        mAimPoints[mAimPointCount++ % kAimPoints] = GetAimPoint();
         mAimPointTime = now;
     }
-    return {mAimPoints, std::min(mAimPointCount, kMost)};
+    return {mAimPoints, std::min(mAimPointCount, kAimPoints)};
 }
 
 // Packing for the network

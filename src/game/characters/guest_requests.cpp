@@ -258,28 +258,29 @@ static bool IsLongDead(const Actor &character)
 }
 
 /// Returns true if no wall stops the bullet between a place where the shooter was lately and one where the target was.
-/// direction: of the bullet when it hit.
-static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, const Vector3 &hit,
+/// distance: that the bullet has flown. direction: where it flew when it hit.
+static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, const Vector3 &hit, f32 distance,
                        const Vector3 &direction)
 {
-    constexpr f32 kBody = 3, kBefore = 0.01f; // metres
-    constexpr f32 kTurn = 0.5f;               // cosine: walls deflect bullets no further
+    constexpr f32 kBody = 3, kArms = 1.5f, kBefore = 0.01f; // metres
+    constexpr f32 kTurn = 0.5f;                             // cosine: walls deflect bullets no further
     const auto getDistance = [&](const Vector3 &place) { return Length3(place - hit); };
     const Vector3 body = std::ranges::min(target.RememberAimPoint(), {}, getDistance);
     if (getDistance(body) > kBody || !PassesWalls(weapon, hit, body))
     {
         return false;
     }
-    RayHit wall; // the last one that it met
-    RayTestStaticWorld({.mStart = hit, .mDirection = -direction, .mLength = weapon.GetShotRange()}, wall);
-    const Vector3 turn = hit - direction * (wall.mDistance - kBefore);
-    return std::ranges::any_of(shooter.RememberAimPoint(),
-                               [&](const Vector3 &eyes)
-                               {
-                                   return PassesWalls(weapon, eyes, hit) ||
-                                          (wall.mHitWorld && Dot3(Normalised(turn - eyes), direction) > kTurn &&
-                                           PassesWalls(weapon, eyes, turn));
-                               });
+    RayHit wall;
+    const f32 length = std::clamp(distance, 0.0f, weapon.GetShotRange());
+    RayTestStaticWorld({.mStart = hit, .mDirection = -direction, .mLength = length}, wall);
+    const Vector3 start = hit - direction * (wall.mDistance - kBefore); // at the muzzle, or off the last wall
+    const auto isWay = [&](const Vector3 &eyes)
+    {
+        const bool isStart =
+            Length3(start - eyes) < kArms || (wall.mHitWorld && Dot3(Normalised(start - eyes), direction) > kTurn);
+        return PassesWalls(weapon, eyes, hit) || (isStart && PassesWalls(weapon, eyes, start));
+    };
+    return std::ranges::any_of(shooter.RememberAimPoint(), isWay);
 }
 
 static bool IsPossibleShot(Actor &shooter, const DamageEvent &event, const Vector3 &place)
@@ -291,7 +292,7 @@ static bool IsPossibleShot(Actor &shooter, const DamageEvent &event, const Vecto
            event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
            std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
            (!target || target->GetHealth() <= 0 || // the dead lie elsewhere on each machine
-            CanHaveHit(shooter, *weapon, *target, event.mPosition, event.mDirection));
+            CanHaveHit(shooter, *weapon, *target, event.mPosition, event.mDistance, event.mDirection));
 }
 
 bool IsPossibleHit(const DamageEvent &event)
@@ -373,7 +374,7 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
                     charge->mExplosionImpulse,
                     charge->mInnerRadius,
                     charge->mOuterRadius) &&
-           rifle->TakeGuestsShot(blast.mShot) && CanHaveHit(*shooter, *rifle, *carrier, blast.mPosition, {});
+           rifle->TakeGuestsShot(blast.mShot) && CanHaveHit(*shooter, *rifle, *carrier, blast.mPosition, 0, {});
 }
 
 // Players who respawn or leave

@@ -1,7 +1,7 @@
 #pragma once
 
 // A player's own machine says what his character does. The host accepts it if it is possible: he has the item, the
-// target is within reach, the damage isn't too high. The host's own player isn't checked.
+// target is within reach, no wall is in the way, the damage isn't too high. The host's own player isn't checked.
 //
 //     if (!IsSentByHost(message) && !IsPossible(*this, message)) { return true; }
 //

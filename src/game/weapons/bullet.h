@@ -20,16 +20,16 @@ struct Bullet
     bool HasHit(EntityId entity) const;
 
     const Firearm &mWeapon;
-    const AmmoRecord *mAmmo;
-    EntityId mShooter;
-    i32 mSerial;
-    bool mIsPlayers;
-    bool mIsScoped;
+    const AmmoRecord *mAmmo = nullptr;
+    EntityId mShooter = kNoEntity;
+    i32 mSerial = 0;
+    bool mIsPlayers = true;
+    bool mIsScoped = false;
     ShotScore &mScore; // of players' shots
 
     Vector3 mPosition;
     Vector3 mDirection;
-    f32 mSpeed;
+    f32 mSpeed = 0;
     f32 mPower;
     f32 mFullPower;
     f32 mTravelled = 0;

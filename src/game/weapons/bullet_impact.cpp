@@ -272,15 +272,9 @@ bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to)
 {
     ShotScore unused(weapon, 0, false);
     Bullet bullet{.mWeapon = weapon,
-                  .mAmmo = nullptr,
-                  .mShooter = kNoEntity,
-                  .mSerial = 0,
-                  .mIsPlayers = true,
-                  .mIsScoped = false,
                   .mScore = unused,
                   .mPosition = from,
                   .mDirection = Normalised(to - from),
-                  .mSpeed = 0,
                   .mPower = weapon.mPenetrationPower,
                   .mFullPower = weapon.mPenetrationPower};
     constexpr f32 kTouch = 0.1f; // metres: what he lies on or leans against isn't in the way
@@ -300,7 +294,7 @@ bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to)
         bullet.mPower -= way.mCost;
         if (bullet.mPower <= 0)
         {
-            return false;
+            break;
         }
     }
     return false;
