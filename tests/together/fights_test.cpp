@@ -80,7 +80,8 @@ TEST_F(Together, GuestsShootTheDead)
     ExpectSilence();
 }
 
-/// The host believes each hit that the guest's machine has seen, on somebody who stands and on somebody who runs.
+/// The host believes each hit that the guest's machine has seen: on somebody who stands, who runs, and from a mounted
+/// gun.
 TEST_F(Together, HitsCountOverABadLine)
 {
     static u32 sSeen, sCounted;
@@ -116,11 +117,7 @@ TEST_F(Together, HitsCountOverABadLine)
                 sSendToAllClients(message);
             };
         });
-    Put(0, kYard + kNorth * 5 + kEast * -4, kEast);
-    Put(1, kYard, kNorth);
-    Hold(1, '3', 0.1f);
-    mParty->Wait(2);
-    for (const bool runs : {false, true})
+    const auto shoot = [&](const char *at, bool runs, u32 least)
     {
         for (u32 frame = 0; frame < 240; ++frame)
         {
@@ -137,16 +134,33 @@ TEST_F(Together, HitsCountOverABadLine)
                     const Vector3 chest = FindActorClient(id)->GetPosition() + kWorldUp * 1.2f;
                     FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
                         Normalised(chest - GetCurrentView().mPosition));
-                    FeedMouseButton(0, frame % 10 < 2);
+                    FeedMouseButton(0, frame % 20 < 18);
                 });
             mParty->Frame();
         }
         Guest().Do([](GameDriver &) { FeedMouseButton(0, false); });
+        Host().Do(
+            [](GameDriver &)
+            {
+                FeedKey('W', false);
+                FeedKey('S', false);
+            });
         mParty->Wait(3);
         const u32 seen = Guest().Ask([](GameDriver &) { return std::exchange(sSeen, 0); });
-        EXPECT_GT(seen, 2u) << runs;
-        EXPECT_EQ(Host().Ask([](GameDriver &) { return std::exchange(sCounted, 0); }), seen) << runs;
-    }
+        EXPECT_GE(seen, least) << at;
+        EXPECT_EQ(Host().Ask([](GameDriver &) { return std::exchange(sCounted, 0); }), seen) << at;
+    };
+    Put(0, kYard + kNorth * 5 + kEast * -4, kEast);
+    Put(1, kYard, kNorth);
+    Hold(1, '3', 0.1f);
+    mParty->Wait(2);
+    shoot("at somebody who stands", false, 3);
+    shoot("at a runner", true, 3);
+    Put(0, {0, 0, -32}, kNorth);
+    Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Hold(1, 'E', 0.1f);
+    mParty->Wait(2);
+    shoot("from a mounted gun", false, 15);
     ExpectSilence();
 }
 

@@ -20,8 +20,8 @@ struct ExplosionRecord;
 /// last to man, or a throwable still in his hand. Returns kNoEntity if only the host may.
 EntityId FindPlayerBehind(EntityId id);
 
-/// Returns `isPossible`. Names a player in the log whose machine reports impossible things again and again: delays
-/// explain a few.
+/// Returns `isPossible`. If a player's machine keeps reporting impossible things, the log names him: delays explain a
+/// few.
 bool Believe(EntityId player, bool isPossible);
 
 /// Checks a message to a character from its player's machine.

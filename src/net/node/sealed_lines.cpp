@@ -513,7 +513,7 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         --mCallsLeft;
         mLastStranger = sender.mAddress;
     }
-    // Only who uses the answer has proven his address.
+    // A call may be repeated by somebody else. A caller proves his address by using the answer.
     const bool hasContact = partner && partner->mContact.mKey == call.mCaller;
     if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
         (!hasContact && Learn({call.mCaller, sender}) != user))

@@ -29,7 +29,7 @@ struct ChallengeMessage
     u8 mLock[PasswordLock::kSize];
 };
 
-/// What a proof is for. Another host can't use it, nor for another command.
+/// What a proof is for. It holds for no other host or command.
 struct CommandRequest
 {
     u64 mHost;
@@ -71,7 +71,7 @@ static Span<const u8> GetPasswordBytes()
     return {reinterpret_cast<const u8 *>(sPassword), GetWideTextLength(sPassword) * u32(sizeof(char16_t))};
 }
 
-/// Returns the host's lock. It takes time to make, so a password keeps it.
+/// Returns the host's lock. Making one takes time, so each password has only one.
 static const PasswordLock &GetLock()
 {
     static PasswordLock sLock;
