@@ -2,7 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -294,7 +294,7 @@ static void WriteSetWithTree(Stream &stream, u32 innerCount)
     for (const f32 place : {20.0f, 30.0f, 40.0f, 0.0f, 10.0f})
     {
         WriteStreamU32(stream, static_cast<u32>(VolumeKind::Sphere));
-        VolumeSphere({place, 0, 0}, 1).Save(stream);
+        WriteRecord(stream, VolumeSphere({place, 0, 0}, 1));
     }
     WriteStreamU32(stream, innerCount);
     for (const f32 end : {-1.0f, 41.0f, -1.0f, 1.0f, -1.0f, 1.0f})
