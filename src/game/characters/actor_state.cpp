@@ -351,11 +351,9 @@ void Actor::HoldWherePut()
 /// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
 static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
 {
-    constexpr f32 kSprint = 7.5f, kFall = 40; // metres a second
-    constexpr f32 kJump = 1.2f;               // of the speed
-    constexpr f32 kNear = 10;                 // metres, of a vehicle
-    constexpr f32 kCorrection = 0.7f;         // seconds of running that his machine may correct
-    constexpr f32 kNews = 3;                  // seconds until it surely knows where the host has put him
+    constexpr f32 kSprint = 7.5f, kFall = 40, kNear = 10; // metres a second; metres from a vehicle
+    constexpr f32 kJump = 1.2f;                           // of the speed
+    constexpr f32 kCorrection = 0.7f, kNews = 3; // seconds: of running; until his machine knows where he was put
     f32 speed = kSprint;
     for (const Vehicle *vehicle : GetVehicles())
     {
