@@ -12,12 +12,14 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
+#include "frontend/hud/objective_panel.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
+#include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
@@ -137,6 +139,11 @@ TEST(Assault, GoesOutAndIsLitAgain)
     game.Wait(1);
     EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
     Look(game, "mission_lamp_out");
+    GetObjectivePanel().Clear();
+    GetObjectivePanel().Add(*GetObjectiveClients().FindClassInstance(TunnelAttackObjective), ObjectivePanel::Line::New);
+    ASSERT_TRUE(game.WaitUntil([] { return GetObjectivePanel().IsLineShown(1); }));
+    Look(game, "mission_lamp_out_and_tunnel");
+    CheckTexts(*FindMenuPage(HashName(Names::kHUDPage))); // it takes two rows
     EXPECT_TRUE(FindSoundEvent(HashName("Fort.LampOut"))->mWasPlayed);
     FeedKey('E', true);
     game.Wait(2);

@@ -13,11 +13,9 @@
 #include "game/objects/vehicles/armoured_car.h"
 #include "game/objects/vehicles/passenger_car.h"
 #include "game/objects/vehicles/tank.h"
-#include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
-#include "render/core/view.h"
 #include "resources/text/text_tables.h"
 
 namespace Kovra
@@ -85,9 +83,7 @@ static void DrawCandidate(const CustomElement &element)
     {
         return;
     }
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, {{}, picture}, FindTagAnchor(*target));
+    const ScreenPlace place = FindSignPlace(element, FindTagAnchor(*target));
     if (place.mIsSeen)
     {
         constexpr f32 kAlpha = 0.6f;
