@@ -5,6 +5,7 @@
 #include "core/console/remote_requests.h"
 #include "core/console/run.h"
 #include "net/lobby/lobby_messages.h"
+#include "platform/system/password_proof.h"
 #include "tests/net/lobby_fixture.h"
 
 #include <algorithm>
@@ -155,6 +156,37 @@ TEST_F(RemoteConsoleTest, OthersAreDenied)
     host.mIsSilent = false;
     Run(guest, u"T.Count");
     EXPECT_EQ(sRuns, 1);
+}
+
+/// A host can't run an admin's command on another host by passing on its challenge.
+TEST_F(RemoteConsoleTest, AProofIsForOneHost)
+{
+    LobbyMachine &other = Add(), &admin = Add();
+    Host(other);
+    admin.mLobby.BeginListRefresh();
+    StepUntil([&] { return admin.mLobby.GetSearchState() == SearchState::Complete; });
+    const auto &found = admin.mLobby.GetSearchResults();
+    ASSERT_EQ(found.GetCount(), 2u);
+    admin.mLobby.JoinSearchResult(found.GetPlayerSlot(0)->mHost == other.GetUser() ? 0 : 1);
+    StepUntil([&] { return other.CountMembers() == 2 && admin.IsInLobby(); });
+
+    Talker host((*this)[0], u"secret"), member((*this)[1], u""), passesOn(other, u""), asked(admin, u"secret");
+    member.mIsSilent = passesOn.mIsSilent = true;
+    asked.UsePassword();
+    SendRemoteCommand(admin.mLobby, u"T.Count");
+    member.mLobby.SendLobbyMessage(LobbyMessage::CommandWanted, {});
+    Wait(0.2f);
+    other.mLobby.SendToMember(*other.mLobby.GetMembers()->FindLobbyMemberByUser(admin.GetUser()),
+                              LobbyMessage::CommandChallenge,
+                              member.mLast);
+    Wait(0.2f);
+    ASSERT_GT(passesOn.mLast.size(), sizeof(PasswordProof));
+    sPrinted.clear();
+    member.mLobby.SendLobbyMessage(LobbyMessage::Command, passesOn.mLast);
+    Wait(0.2f);
+    UpdateRemoteConsole(host.mLobby);
+    EXPECT_TRUE(sPrinted.starts_with(u"Player 2 has tried a wrong Rcon password|")) << sPrinted.size();
+    EXPECT_EQ(sRuns, 0);
 }
 
 TEST_F(RemoteConsoleTest, ACommandMayEndTheLobby)

@@ -252,6 +252,7 @@ void Actor::Update()
         return;
     }
     GoOnAsLastTold();
+    RememberAimPoint();
     UpdateDowned();
     UpdateRevive();
     UpdateMarkupVolumeFlags();

@@ -438,16 +438,6 @@ Vector3 ActorClient::GetFacing() const
 
 // Items
 
-Item *ActorClient::GetInventoryWeapon(u32 entry) const
-{
-    const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
-    const auto found = weapons ? std::find_if(weapons->GetItems().begin(),
-                                              weapons->GetItems().end(),
-                                              [entry](const Item *item) { return item->mClassCode == i32(entry); })
-                               : nullptr;
-    return found && found != weapons->GetItems().end() ? *found : nullptr;
-}
-
 bool ActorClient::IsWeaponGroupBusy() const
 {
     const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);

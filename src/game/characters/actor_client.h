@@ -145,7 +145,7 @@ public:
     /// Returns the weapon of the turret that it mans, else its current weapon.
     Item *GetWeaponInUse() const;
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
-    Item *GetInventoryWeapon(u32 entry) const;
+    Item *GetInventoryWeapon(u32 entry) const { return mItems.FindWeapon(entry); }
     bool IsWeaponGroupBusy() const;
     /// Puts the weapon away for a move that needs the hands. If the move doesn't draw it again, TakeWeaponBack does.
     void HolsterWeapon();

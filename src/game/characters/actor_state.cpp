@@ -10,7 +10,9 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/lift_room.h"
 #include "physics/nearby_bodies.h"
@@ -344,20 +346,39 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// Returns true if he could have got there by himself. Rejects records from before the host has moved him. Corrections
-/// of his machine may lead him some metres further, but not again and again.
-static bool CouldHaveGotTo(Actor &character, const Vector3 &place, f32 time)
+void Actor::HoldWherePut()
 {
-    constexpr f32 kFastest = 16, kFastestFall = 40, kSlack = 5; // metres a second, metres
-    const Vector3 way = place - character.GetPosition();
-    const f32 distance = std::sqrt(way.x * way.x + way.z * way.z), seconds = time - character.mLastStateTime;
-    const f32 reach = character.mSlack + kFastest * seconds;
-    if (!(distance <= reach && std::fabs(way.y) <= kSlack + kFastestFall * seconds))
+    mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
+    mPutPosition = GetPosition();
+    mStateVelocity = {};
+}
+
+/// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
+static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
+{
+    constexpr f32 kSprint = 7.5f, kFall = 40, kNear = 10; // metres a second; metres from a vehicle
+    constexpr f32 kJump = 1.2f;                           // of the speed
+    constexpr f32 kCorrection = 0.7f, kNews = 3; // seconds: of running; until his machine knows where he was put
+    f32 speed = kSprint;
+    for (const Vehicle *vehicle : GetVehicles())
     {
-        return false;
+        const bool isNear = IsInReach(character, vehicle->GetPosition(), kNear);
+        speed = std::fmax(speed, isNear ? kSprint + Length3(vehicle->GetVelocity()) : 0);
     }
-    character.mSlack = std::fmin(reach - distance, kSlack);
-    return true;
+    const f32 seconds = time - character.mLastStateTime;
+    const bool isPut = time - character.mPutTime < kNews;
+    const auto getWay = [&](const Vector3 &from)
+    {
+        const Vector3 way = record.mPosition - from;
+        return Length3({way.x, way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y, way.z});
+    };
+    f32 way = getWay(character.mFlags.mHasReceivedState ? character.mToldPosition : character.GetPosition());
+    way = isPut ? std::fmin(way, getWay(character.mPutPosition)) : way;
+    // The host lets him go on at this velocity until the next record.
+    const Vector3 velocity = {record.mVelocity.x, std::fmax(record.mVelocity.y, 0.0f), record.mVelocity.z};
+    const bool isPossible =
+        Length3(velocity) <= speed * kJump && character.mWay.Take(way / speed, time, seconds + kCorrection);
+    return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -367,7 +388,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
         return;
     }
     // Records can arrive out of order.
-    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
+    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
     {
         return;
     }
@@ -397,6 +418,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
+    mToldPosition = record.mPosition;
     mLastStateTime = time;
     mStateReceivedTime = gFrameTimer.mGameClock; // later than `time`, by his connection's delay
     mStateVelocity = record.mVelocity;
@@ -417,6 +439,18 @@ void Actor::GoOnAsLastTold()
     {
         SetVelocity(mStateVelocity);
     }
+}
+
+Span<const Vector3> Actor::RememberAimPoint()
+{
+    constexpr f32 kInterval = 0.1f; // seconds
+    const f32 now = gFrameTimer.mGameClock;
+    if (mAimPointCount == 0 || std::fabs(now - mAimPointTime) >= kInterval)
+    {
+        mAimPoints[mAimPointCount++ % kAimPoints] = GetAimPoint();
+        mAimPointTime = now;
+    }
+    return {mAimPoints, std::min(mAimPointCount, kAimPoints)};
 }
 
 // Packing for the network

@@ -1,5 +1,6 @@
 #include "net/node/online_lobbies.h"
 
+#include "core/containers/crowd.h"
 #include "core/containers/remove_where.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -973,7 +974,7 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
     const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
-    bool isWanted = mSearch && isOpen && mFinding.GetCount() < kMostFound;
+    bool isWanted = mSearch && isOpen;
     for (const LobbyFilter &filter : mFilters)
     {
         isWanted = isWanted && Passes(filter, content);
@@ -1002,6 +1003,13 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
     if (isWanted)
     {
         mSearchEnd = mFinding.IsEmpty() ? mNode.GetNow() + kSearchTime : mSearchEnd;
+        if (mFinding.GetCount() >= kMostFound)
+        {
+            const auto getAddress = [](const LobbyContent &found)
+            { return found.mSeats[0].mContact.mAddress.mAddress; };
+            const auto getPlace = [](const LobbyContent &found) { return &found; }; // they are in order
+            mFinding.RemoveArrayElements(FindOldestOfCrowd(mFinding, getAddress, getPlace));
+        }
         (void)mFinding.GrowAndAppend(std::move(content));
     }
 }

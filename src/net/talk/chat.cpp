@@ -190,7 +190,7 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
     {
         char16_t text[kMostChatText];
         CopyForeignText(text, record.mText);
-        ConsolePrint(u"%s: %s", sender->mName, text);
+        ConsolePrint(u"[Chat] %s: %s", sender->mName, text);
     }
     record.mSender = sender->mUser;
     record.mIsFromServer = 0;
