@@ -120,7 +120,7 @@ static std::vector<Attack> MakeAttacks()
               {5, "Drudge", 4, 3, 2, 5, kRoad},
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
               {50, "Climber", 2, 2, 3, 6, kWalls},
-              {78, "Climber", 3, 2, 5, 9, kWalls},
+              {78, "Climber", 2, 2, 5, 9, kWalls},
               {100, CharacterName::kBuried, 5, 3, 7, 11, kYard}},
              AddStartOfCart,
              MusicMood::ThirdHold}};
