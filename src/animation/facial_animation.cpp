@@ -5,8 +5,7 @@
 #include "core/maths/easing.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
@@ -40,25 +39,26 @@ static LoadSetStore<FacialClip> sClips;
 static LoadSetStore<FacialRig> sRigs(64);
 
 template <u32 N>
-static void ReadCurve(Stream &stream, DynamicArray<FacialKey<N>> &curve)
+static void TransferFields(RecordFields &fields, const FacialKey<N> &key)
 {
-    if (ReadStreamU32(stream) != 1)
+    fields(key.mTime, key.mValues);
+}
+
+/// A curve of another version is read as empty.
+template <u32 N>
+static void TransferCurve(RecordFields &fields, const DynamicArray<FacialKey<N>> &curve)
+{
+    fields.If(fields.Value(1u) == 1, curve);
+}
+
+static void TransferClip(RecordFields &fields, const FacialClip &clip, u32 version)
+{
+    fields(clip.mLength);
+    fields.List(clip.mChannels, [&](const DynamicArray<FacialKey<2>> &channel) { TransferCurve(fields, channel); });
+    fields.Set(clip.mHasEyeCurves, version >= 2 && fields.Value(u32(clip.mHasEyeCurves)) != 0);
+    for (u32 i = 0; clip.mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
     {
-        return; // of another version: empty
-    }
-    const u32 count = ReadStreamCount(stream, 4 + 4 * N);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        FacialKey<N> key;
-        key.mTime = ReadStreamFiniteF32(stream);
-        for (f32 &value : key.mValues)
-        {
-            value = ReadStreamFiniteF32(stream);
-        }
-        if (!curve.GrowAndAppend(key))
-        {
-            stream.Fail("no memory for a facial clip");
-        }
+        TransferCurve(fields, clip.mEyeCurves[i]);
     }
 }
 
@@ -79,22 +79,8 @@ static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    clip->mLength = ReadStreamFiniteF32(stream);
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        DynamicArray<FacialKey<2>> channel;
-        ReadCurve(stream, channel);
-        if (!clip->mChannels.GrowAndAppend(std::move(channel)))
-        {
-            stream.Fail("no memory for a facial clip");
-        }
-    }
-    clip->mHasEyeCurves = version == 2 && ReadStreamU32(stream) != 0;
-    for (u32 i = 0; clip->mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
-    {
-        ReadCurve(stream, clip->mEyeCurves[i]);
-    }
+    RecordFields fields(stream, true);
+    TransferClip(fields, *clip, version);
     if (stream.HasFailed())
     {
         delete clip;
@@ -113,47 +99,34 @@ static constexpr f32 FacialRig::*kLimits[] = {&FacialRig::mYawOuter,
                                               &FacialRig::mYawScale,
                                               &FacialRig::mPitchScale};
 
-static FacialRig::Channel ReadChannel(Stream &stream)
+static void TransferFields(RecordFields &fields, const FacialRig::Channel &channel)
 {
-    FacialRig::Channel channel = {};
-    if (ReadStreamU32(stream) != 1)
-    {
-        stream.Fail("a part of a face has an unknown version");
-        return channel;
-    }
-    channel.mKind = FacialRig::Kind(ReadStreamU32(stream));
-    const u32 count = ReadStreamCount(stream, 4);
+    fields.Expect(1);
+    fields(channel.mKind);
+    const u32 count = fields.Count(channel.mClipCount, sizeof(NameHash));
+    fields.Set(channel.mClipCount, std::min(count, 2u));
     for (u32 i = 0; i < count; ++i)
     {
-        const NameHash clip = ReadStreamU32(stream);
-        if (i < 2)
-        {
-            channel.mClips[channel.mClipCount++] = clip;
-        }
+        i < 2 ? fields(channel.mClips[i]) : fields.Unused(sizeof(NameHash));
     }
-    return channel;
 }
 
-static void ReadEyes(Stream &stream, FacialRig &rig)
+static void TransferFields(RecordFields &fields, const FacialRig::EyeBone &bone)
 {
-    for (f32 FacialRig::*limit : kLimits)
+    fields(bone.mBone, bone.mLidFull, bone.mLidZero, bone.mLidMin, bone.mLidMax, bone.mFlags);
+}
+
+static void TransferRig(RecordFields &fields, const FacialRig &rig, u32 version)
+{
+    fields(rig.mChannels);
+    fields.Unused(version == 2 ? 88 : 0);
+    if (version >= 3)
     {
-        rig.*limit = ReadStreamFiniteF32(stream);
-    }
-    const u32 count = ReadStreamCount(stream, 24);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        FacialRig::EyeBone bone;
-        bone.mBone = ReadStreamI32(stream);
-        for (f32 *value : {&bone.mLidFull, &bone.mLidZero, &bone.mLidMin, &bone.mLidMax})
+        for (f32 FacialRig::*limit : kLimits)
         {
-            *value = ReadStreamFiniteF32(stream);
+            fields(rig.*limit);
         }
-        bone.mFlags = ReadStreamU32(stream);
-        if (!rig.mEyeBones.GrowAndAppend(bone))
-        {
-            stream.Fail("no memory for a face");
-        }
+        fields(rig.mEyeBones);
     }
 }
 
@@ -174,19 +147,8 @@ static bool ReadFaceChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    const u32 count = ReadStreamCount(stream, 12);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        if (!rig->mChannels.GrowAndAppend(ReadChannel(stream)))
-        {
-            stream.Fail("no memory for a face");
-        }
-    }
-    SkipStreamBytes(stream, format == 2 ? 88 : 0);
-    if (format == 3)
-    {
-        ReadEyes(stream, *rig);
-    }
+    RecordFields fields(stream, true);
+    TransferRig(fields, *rig, format);
     if (stream.HasFailed())
     {
         delete rig;
@@ -195,30 +157,13 @@ static bool ReadFaceChunk(const ChunkHeader &header, Stream &stream)
     return sRigs.InsertStoreEntry(id, rig) != nullptr;
 }
 
-template <u32 N>
-static void WriteCurve(Stream &stream, const DynamicArray<FacialKey<N>> &curve)
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, curve.GetCount());
-    WriteStreamBytes(stream, curve.GetCount() * sizeof(FacialKey<N>), curve.GetData());
-}
-
 void WriteFacialClip(Stream &stream, u32 id, const FacialClip &clip)
 {
     BeginChunk(stream, kClipType, 1, 0);
     WriteStreamU32(stream, id);
     WriteStreamU32(stream, 2);
-    WriteStreamF32(stream, clip.mLength);
-    WriteStreamU32(stream, clip.mChannels.GetCount());
-    for (const DynamicArray<FacialKey<2>> &channel : clip.mChannels)
-    {
-        WriteCurve(stream, channel);
-    }
-    WriteStreamU32(stream, clip.mHasEyeCurves);
-    for (u32 i = 0; clip.mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
-    {
-        WriteCurve(stream, clip.mEyeCurves[i]);
-    }
+    RecordFields fields(stream, false);
+    TransferClip(fields, clip, 2);
     EndChunk(stream);
 }
 
@@ -227,20 +172,8 @@ void WriteFacialRig(Stream &stream, u32 id, const FacialRig &rig)
     BeginChunk(stream, kRigType, 1, 0);
     WriteStreamU32(stream, id);
     WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, rig.mChannels.GetCount());
-    for (const FacialRig::Channel &channel : rig.mChannels)
-    {
-        WriteStreamU32(stream, 1);
-        WriteStreamU32(stream, static_cast<u32>(channel.mKind));
-        WriteStreamU32(stream, channel.mClipCount);
-        WriteStreamBytes(stream, channel.mClipCount * 4, channel.mClips);
-    }
-    for (f32 FacialRig::*limit : kLimits)
-    {
-        WriteStreamF32(stream, rig.*limit);
-    }
-    WriteStreamU32(stream, rig.mEyeBones.GetCount());
-    WriteStreamBytes(stream, rig.mEyeBones.GetCount() * sizeof(FacialRig::EyeBone), rig.mEyeBones.GetData());
+    RecordFields fields(stream, false);
+    TransferRig(fields, rig, 3);
     EndChunk(stream);
 }
 

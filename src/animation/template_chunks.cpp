@@ -1,6 +1,5 @@
 #include "animation/animation_template.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
 
@@ -12,8 +11,6 @@ namespace
 {
 constexpr u32 kChunkType = ChunkCode("AXAT");
 constexpr u32 kChunkVersion = 3;
-constexpr u32 kTemplateVersion = 6;
-constexpr u32 kEntryVersion = 9;
 constexpr u32 kPool = 1, kOldPool = 3; // kinds
 constexpr u32 kExtended = ~0u;         // a record with further words at its end
 
@@ -39,171 +36,116 @@ TagIndex &GetTemplateTagIndex()
     return sTemplateTags;
 }
 
-static void ReadTags(Stream &stream, DynamicArray<Tag> &tags)
+static void TransferEntryBody(RecordFields &fields, const AnimTemplateEntry &entry)
 {
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const u32 version = fields.Version(9);
+    fields(entry.mFlags);
+    fields.Set(entry.mFlags,
+               (entry.mFlags | (version < 6 ? u32(AnimTemplateEntry::MovesRoot) : 0)) &
+                   (version < 9 ? ~kUnusedFlag : ~0u));
+    if (version >= 3)
     {
-        if (!tags.GrowAndAppend(ReadStreamU32(stream)))
+        // A number of rounds or a time: the flags tell.
+        const bool lastsSeconds = entry.mFlags & AnimTemplateEntry::LastsSeconds;
+        const u32 stored =
+            fields.Value(lastsSeconds ? __builtin_bit_cast(u32, entry.mRepeat) : static_cast<u32>(entry.mRepeat));
+        const f32 repeat = lastsSeconds ? __builtin_bit_cast(f32, stored) : f32(stored);
+        fields.Set(entry.mRepeat, repeat >= 0 && repeat < 1e30f ? repeat : 0);
+        fields(entry.mTransition);
+    }
+    else
+    {
+        fields.Set(entry.mTransition,
+                   entry.mFlags & kOldLoopFlag ? AnimTemplateEntry::Transition::Waits
+                                               : AnimTemplateEntry::Transition::CrossFade);
+    }
+    fields.If(version >= 1, entry.mTransitionTime);
+    fields.If(version >= 8, entry.mFadeInCurve);
+    fields.If(version >= 5, entry.mFadeOutTime);
+    fields.If(version >= 8, entry.mFadeOutCurve);
+    version >= 5 ? fields(entry.mScaleMin, entry.mScaleMax) : fields.Set(entry.mScaleMin, 0);
+    fields(entry.mClip, entry.mKept);
+    fields.Unused(version < 2 ? 8 : version == 3 ? 4 : 0);
+    fields.If(version >= 7, entry.mTags);
+    fields.Set(entry.mFlags, entry.mFlags | (version < 2 ? u32(AnimTemplateEntry::NamesClip) : 0));
+}
+
+static void TransferEntry(RecordFields &fields, bool isOfPool, const AnimTemplateEntry &entry)
+{
+    const u32 version = isOfPool ? fields.Version(2) : 0;
+    TransferEntryBody(fields, entry);
+    if (isOfPool)
+    {
+        fields(entry.mPickWeight);
+        fields.Set(entry.mFlags, entry.mFlags & (version < 2 ? ~u32(AnimTemplateEntry::MovesRoot) : ~0u));
+    }
+}
+
+static void TransferLayers(RecordFields &fields, u32 version, const DynamicArray<AnimTemplateLink> &layers)
+{
+    fields.List(layers,
+                [&](const AnimTemplateLink &link)
+                {
+                    const bool isById = version < 3 || fields.Value(link.mTags.IsEmpty());
+                    isById ? fields(link.mTemplate) : fields(link.mTags);
+                });
+    for (u32 i = version < 3 ? layers.GetCount() : 0; i > 0; --i) // old templates have links to none
+    {
+        if (layers[i - 1].mTemplate == kNoTemplate)
         {
-            stream.Fail("no memory for an animation template");
+            fields.Edit(layers).RemoveArrayElements(i - 1);
         }
     }
 }
 
-static void ReadEntryBody(Stream &stream, AnimTemplateEntry &entry)
+static void TransferBody(RecordFields &fields, const AnimTemplate &record)
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kEntryVersion)
-    {
-        stream.Fail("an entry of an animation template has an unknown version");
-        return;
-    }
-    entry.mFlags = ReadStreamU32(stream);
-    entry.mFlags |= version < 6 ? u32(AnimTemplateEntry::MovesRoot) : 0;
-    entry.mFlags &= version < 9 ? ~kUnusedFlag : ~0u;
-    // A number of rounds or a time: the flags tell.
-    const u32 repeat = version >= 3 ? ReadStreamU32(stream) : 0;
-    f32 seconds;
-    __builtin_memcpy(&seconds, &repeat, 4);
-    entry.mRepeat = entry.mFlags & AnimTemplateEntry::LastsSeconds ? seconds : f32(repeat);
-    entry.mRepeat = entry.mRepeat >= 0 && entry.mRepeat < 1e30f ? entry.mRepeat : 0;
-    entry.mTransition = AnimTemplateEntry::Transition(version >= 3                  ? ReadStreamU32(stream)
-                                                      : entry.mFlags & kOldLoopFlag ? 1
-                                                                                    : 2);
-    entry.mTransitionTime = version >= 1 ? ReadStreamFiniteF32(stream) : entry.mTransitionTime;
-    entry.mFadeInCurve = Easing(version >= 8 ? ReadStreamU32(stream) : 0);
-    entry.mFadeOutTime = version >= 5 ? ReadStreamFiniteF32(stream) : 0;
-    entry.mFadeOutCurve = Easing(version >= 8 ? ReadStreamU32(stream) : 0);
-    entry.mScaleMin = version >= 5 ? ReadStreamFiniteF32(stream) : 0;
-    entry.mScaleMax = version >= 5 ? ReadStreamFiniteF32(stream) : 1;
-    entry.mClip = ReadStreamU32(stream);
-    entry.mKept = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version < 2 ? 8 : version == 3 ? 4 : 0);
-    if (version >= 7)
-    {
-        ReadTags(stream, entry.mTags);
-    }
-    entry.mFlags |= version < 2 ? u32(AnimTemplateEntry::NamesClip) : 0;
-}
-
-static void ReadEntry(Stream &stream, bool isOfPool, AnimTemplateEntry &entry)
-{
-    const u32 version = isOfPool ? ReadStreamU32(stream) : 0;
-    if (version > 2)
-    {
-        stream.Fail("an entry of an animation pool has an unknown version");
-        return;
-    }
-    ReadEntryBody(stream, entry);
-    if (isOfPool)
-    {
-        entry.mPickWeight = ReadStreamFiniteF32(stream);
-        entry.mFlags &= version < 2 ? ~u32(AnimTemplateEntry::MovesRoot) : ~0u;
-    }
-}
-
-static void ReadLink(Stream &stream, u32 version, AnimTemplate &result)
-{
-    AnimTemplateLink link;
-    const bool isById = version < 3 || ReadStreamBool(stream);
-    if (isById)
-    {
-        link.mTemplate = ReadStreamU32(stream);
-    }
-    else
-    {
-        ReadTags(stream, link.mTags);
-    }
-    if ((version >= 3 || link.mTemplate != kNoTemplate) && !result.mLayers.GrowAndAppend(std::move(link)))
-    {
-        stream.Fail("no memory for an animation template");
-    }
-}
-
-static void ReadTemplateBody(Stream &stream, AnimTemplate &result)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Version(6);
     if (version < 2)
     {
         return;
     }
-    if (version > kTemplateVersion)
+    fields(record.mId);
+    fields.UnusedTexts(1);
+    fields.If(version >= 4, record.mTags);
+    fields.List(record.mEntries, [&](const AnimTemplateEntry &entry) { TransferEntry(fields, record.mIsPool, entry); });
+    TransferLayers(fields, version, record.mLayers);
+    if (version >= 5 && fields.Value(record.mExitEntry != nullptr))
     {
-        stream.Fail("an animation template of an unknown version");
-        return;
+        fields.IsReading() ? void(fields.Edit(record).mExitEntry = new (std::nothrow) AnimTemplateEntry) : void();
+        record.mExitEntry ? TransferEntry(fields, record.mIsPool, *record.mExitEntry)
+                          : fields.Fail("no memory for an animation template");
     }
-    result.mId = ReadStreamU32(stream);
-    ReadStreamString(stream, nullptr, 0);
-    if (version >= 4)
-    {
-        ReadTags(stream, result.mTags);
-    }
-    const u32 entryCount = ReadStreamCount(stream, 16);
-    for (u32 i = 0; i < entryCount && !stream.HasFailed(); ++i)
-    {
-        AnimTemplateEntry entry;
-        ReadEntry(stream, result.mIsPool, entry);
-        if (!result.mEntries.GrowAndAppend(std::move(entry)))
-        {
-            stream.Fail("no memory for an animation template");
-        }
-    }
-    const u32 linkCount = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < linkCount && !stream.HasFailed(); ++i)
-    {
-        ReadLink(stream, version, result);
-    }
-    if (version >= 5 && ReadStreamBool(stream))
-    {
-        result.mExitEntry = new (std::nothrow) AnimTemplateEntry;
-        if (result.mExitEntry)
-        {
-            ReadEntry(stream, result.mIsPool, *result.mExitEntry);
-        }
-    }
-    result.mBlueprint = version == kTemplateVersion ? ReadStreamU32(stream) : 0;
+    fields.If(version >= 6, record.mBlueprint);
 }
 
-static void ReadPool(Stream &stream, AnimTemplate &result)
+static void TransferPool(RecordFields &fields, const AnimTemplate &pool)
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > 3)
+    const u32 version = fields.Version(3);
+    TransferBody(fields, pool);
+    fields(pool.mDelayMax, pool.mDelayMin);
+    f32 totalWeight = 0;
+    for (const AnimTemplateEntry &entry : pool.mEntries)
     {
-        stream.Fail("an animation pool of an unknown version");
-        return;
+        totalWeight += entry.mPickWeight;
     }
-    ReadTemplateBody(stream, result);
-    result.mDelayMax = ReadStreamFiniteF32(stream);
-    result.mDelayMin = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, 4); // the sum of the weights
-    result.mPickMode = AnimTemplate::PickMode(version >= 2 ? ReadStreamU32(stream) : 0);
-    if (version == 3)
-    {
-        result.mFadeNear = ReadStreamFiniteF32(stream);
-        result.mFadeFar = ReadStreamFiniteF32(stream);
-        result.mIsDistanceLimited = ReadStreamBool(stream);
-    }
+    fields.Value(totalWeight);
+    fields.If(version >= 2, pool.mPickMode);
+    fields.If(version >= 3, pool.mFadeNear, pool.mFadeFar, pool.mIsDistanceLimited);
 }
 
-static void ReadTemplate(Stream &stream, u32 chunkVersion, AnimTemplate &result)
+static void TransferTemplate(RecordFields &fields, u32 chunkVersion, const AnimTemplate &record)
 {
-    const u32 kind = ReadStreamU32(stream);
-    result.mIsPool = kind == (chunkVersion < 2 ? kOldPool : kPool);
-    if (chunkVersion < 2 && !result.mIsPool)
-    {
-        SkipStreamBytes(stream, 4);
-    }
-    const bool isExtended = stream.PeekWord() == kExtended;
+    const u32 kind = fields.Value(record.mIsPool ? kPool : 0);
+    fields.Set(record.mIsPool, kind == (chunkVersion < 2 ? kOldPool : kPool));
+    fields.Unused(chunkVersion < 2 && !record.mIsPool ? 4 : 0);
+    const bool isExtended = fields.IsReading() && fields.GetStream().PeekWord() == kExtended;
+    fields.Unused(isExtended ? 4 : 0);
+    record.mIsPool ? TransferPool(fields, record) : TransferBody(fields, record);
     if (isExtended)
     {
-        SkipStreamBytes(stream, 4);
-    }
-    result.mIsPool ? ReadPool(stream, result) : ReadTemplateBody(stream, result);
-    if (isExtended)
-    {
-        const u32 version = ReadStreamU32(stream);
-        SkipStreamBytes(stream, version == 1 ? 4 : version == 2 ? 8 : 0);
+        const u32 version = fields.Value(0u);
+        fields.Unused(version == 1 ? 4 : version == 2 ? 8 : 0);
     }
 }
 
@@ -213,6 +155,7 @@ static bool ReadAnimTemplateChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
+    RecordFields fields(stream, true);
     const u32 count = ReadStreamCount(stream, 8);
     for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
     {
@@ -221,7 +164,7 @@ static bool ReadAnimTemplateChunk(const ChunkHeader &header, Stream &stream)
         {
             return false;
         }
-        ReadTemplate(stream, header.mVersion, *result);
+        TransferTemplate(fields, header.mVersion, *result);
         if (stream.HasFailed())
         {
             delete result;
@@ -270,87 +213,14 @@ void ClearAnimTemplates()
     GetTemplateTagIndex().ClearTagIndex();
 }
 
-static void WriteTags(Stream &stream, const DynamicArray<Tag> &tags)
-{
-    WriteStreamU32(stream, tags.GetCount());
-    WriteStreamBytes(stream, tags.GetCount() * 4, tags.GetData());
-}
-
-static void WriteEntry(Stream &stream, bool isOfPool, const AnimTemplateEntry &entry)
-{
-    if (isOfPool)
-    {
-        WriteStreamU32(stream, 2);
-    }
-    WriteStreamU32(stream, kEntryVersion);
-    WriteStreamU32(stream, entry.mFlags);
-    entry.mFlags &AnimTemplateEntry::LastsSeconds ? WriteStreamF32(stream, entry.mRepeat)
-                                                  : WriteStreamU32(stream, static_cast<u32>(entry.mRepeat));
-    WriteStreamU32(stream, static_cast<u32>(entry.mTransition));
-    WriteStreamF32(stream, entry.mTransitionTime);
-    WriteStreamU32(stream, static_cast<u32>(entry.mFadeInCurve));
-    WriteStreamF32(stream, entry.mFadeOutTime);
-    WriteStreamU32(stream, static_cast<u32>(entry.mFadeOutCurve));
-    WriteStreamF32(stream, entry.mScaleMin);
-    WriteStreamF32(stream, entry.mScaleMax);
-    WriteStreamU32(stream, entry.mClip);
-    WriteStreamU32(stream, entry.mKept);
-    WriteTags(stream, entry.mTags);
-    if (isOfPool)
-    {
-        WriteStreamF32(stream, entry.mPickWeight);
-    }
-}
-
-static void WriteTemplate(Stream &stream, const AnimTemplate &source)
-{
-    WriteStreamU32(stream, source.mIsPool ? kPool : 0);
-    if (source.mIsPool)
-    {
-        WriteStreamU32(stream, 3);
-    }
-    WriteStreamU32(stream, kTemplateVersion);
-    WriteStreamU32(stream, source.mId);
-    WriteStreamString(stream, "");
-    WriteTags(stream, source.mTags);
-    WriteStreamU32(stream, source.mEntries.GetCount());
-    f32 totalWeight = 0;
-    for (const AnimTemplateEntry &entry : source.mEntries)
-    {
-        WriteEntry(stream, source.mIsPool, entry);
-        totalWeight += entry.mPickWeight;
-    }
-    WriteStreamU32(stream, source.mLayers.GetCount());
-    for (const AnimTemplateLink &link : source.mLayers)
-    {
-        WriteStreamBool(stream, link.mTags.IsEmpty());
-        link.mTags.IsEmpty() ? WriteStreamU32(stream, link.mTemplate) : WriteTags(stream, link.mTags);
-    }
-    WriteStreamBool(stream, source.mExitEntry != nullptr);
-    if (source.mExitEntry)
-    {
-        WriteEntry(stream, source.mIsPool, *source.mExitEntry);
-    }
-    WriteStreamU32(stream, source.mBlueprint);
-    if (source.mIsPool)
-    {
-        WriteStreamF32(stream, source.mDelayMax);
-        WriteStreamF32(stream, source.mDelayMin);
-        WriteStreamF32(stream, totalWeight);
-        WriteStreamU32(stream, static_cast<u32>(source.mPickMode));
-        WriteStreamF32(stream, source.mFadeNear);
-        WriteStreamF32(stream, source.mFadeFar);
-        WriteStreamBool(stream, source.mIsDistanceLimited);
-    }
-}
-
 void WriteAnimTemplates(Stream &stream, Span<const AnimTemplate *const> templates)
 {
     BeginChunk(stream, kChunkType, kChunkVersion, 0);
     WriteStreamU32(stream, templates.mCount);
+    RecordFields fields(stream, false);
     for (const AnimTemplate *animTemplate : templates)
     {
-        WriteTemplate(stream, *animTemplate);
+        TransferTemplate(fields, kChunkVersion, *animTemplate);
     }
     EndChunk(stream);
 }

@@ -1,8 +1,7 @@
 #include "physics/joints.h"
 
 #include "core/containers/hash_table.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "physics/islands.h"
 #include "physics/physics_world.h"
 
@@ -176,96 +175,41 @@ static constexpr f32 Joint::*kHeadValues[] = {&Joint::mBreakSpeed, // stands the
                                               &Joint::mSecondSwingLimit,
                                               &Joint::mTwistLimit};
 
-static f32 ReadNumber(Stream &stream)
-{
-    const f32 value = ReadStreamF32(stream);
-    if (!std::isfinite(value))
-    {
-        stream.Fail("a number of a joint isn't finite");
-        return 0;
-    }
-    return value;
-}
-
-static Vector3 ReadNumbers(Stream &stream)
-{
-    return {ReadNumber(stream), ReadNumber(stream), ReadNumber(stream)};
-}
-
-static AxisRows ReadFrame(Stream &stream)
-{
-    const Vector3 axes[] = {ReadNumbers(stream), ReadNumbers(stream), ReadNumbers(stream)};
-    return TransposeMatrix3ToRows(MatrixFromAxes(axes[0], axes[1], axes[2]));
-}
-
-static void WriteFrame(Stream &stream, const AxisRows &frame)
+void TransferFields(RecordFields &fields, const AxisRows &frame)
 {
     for (const Vector4 &axis : frame.mAxes)
     {
-        WriteStreamVector3(stream, axis);
+        fields(axis.x, axis.y, axis.z);
     }
 }
 
 /// Returns false if the side is left out.
-static bool ReadSide(Stream &stream, JointSide &side)
+static bool TransferSide(RecordFields &fields, const JointSide &side, bool isLeftOut)
 {
-    if (ReadStreamU32(stream) != 0)
-    {
-        return false;
-    }
-    side.mFrame = ReadFrame(stream);
-    side.mAnchor = ReadNumbers(stream);
-    return true;
+    isLeftOut = fields.Value(u32(isLeftOut)) != 0;
+    fields.If(!isLeftOut, side.mFrame, side.mAnchor);
+    return !isLeftOut;
 }
 
-static void WriteSide(Stream &stream, const JointSide &side, bool isLeftOut)
+void TransferFields(RecordFields &fields, const Joint &joint)
 {
-    WriteStreamU32(stream, isLeftOut);
-    if (!isLeftOut)
-    {
-        WriteFrame(stream, side.mFrame);
-        WriteStreamVector3(stream, side.mAnchor);
-    }
-}
-
-void ReadJoint(Stream &stream, Joint &joint)
-{
-    ReadStreamU32(stream); // the version of the head: there is only one
+    fields.Unused(4); // the version of the head: there is only one
     for (f32 Joint::*value : kHeadValues)
     {
-        joint.*value = ReadNumber(stream);
+        fields(joint.*value);
     }
-    joint.mOptions = ReadStreamU32(stream);
-    if (ReadStreamU32(stream) != 0)
+    fields(joint.mOptions);
+    if (fields.Value(0u) != 0)
     {
         return;
     }
-    const bool hasFirstSide = ReadSide(stream, joint.mSides[0]);
+    const bool hasFirstSide = TransferSide(fields, joint.mSides[0], joint.mLacksBodyFrame);
     if (joint.mKind == JointKind::TwoBody)
     {
-        ReadSide(stream, joint.mSides[1]);
+        TransferSide(fields, joint.mSides[1], false);
         return;
     }
-    joint.mLacksBodyFrame = !hasFirstSide;
-    joint.mSides[1].mAnchor = ReadNumbers(stream);
-    joint.mSides[1].mFrame = ReadFrame(stream);
-}
-
-void WriteJoint(Stream &stream, const Joint &joint)
-{
-    WriteStreamU32(stream, 0);
-    for (f32 Joint::*value : kHeadValues)
-    {
-        WriteStreamF32(stream, joint.*value);
-    }
-    WriteStreamU32(stream, joint.mOptions);
-    WriteStreamU32(stream, 0);
-    WriteSide(stream, joint.mSides[0], joint.mLacksBodyFrame);
-    if (joint.mKind == JointKind::TwoBody)
-    {
-        return WriteSide(stream, joint.mSides[1], false);
-    }
-    WriteStreamVector3(stream, joint.mSides[1].mAnchor);
-    WriteFrame(stream, joint.mSides[1].mFrame);
+    fields.Set(joint.mLacksBodyFrame, !hasFirstSide);
+    fields(joint.mSides[1].mAnchor, joint.mSides[1].mFrame);
 }
 }

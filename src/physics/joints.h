@@ -21,7 +21,7 @@
 namespace Kovra
 {
 class IslandSet;
-class Stream;
+class RecordFields;
 
 using JointId = i32;
 inline constexpr JointId kNoJoint = -1;
@@ -92,9 +92,10 @@ void AttachJointAtTransform(Joint &joint, const Vector3 &position, const AxisRow
 /// Joins the bodies with the anchors and frames that the joint has, as after reading.
 void AttachJoint(Joint &joint, BodyId first, BodyId second = kNoBody);
 
-/// Reads a joint according to its kind, without its bodies and its state. Numbers that aren't finite fail the stream.
-void ReadJoint(Stream &stream, Joint &joint);
-void WriteJoint(Stream &stream, const Joint &joint);
+/// Transfers a joint according to its kind, without its bodies and its state.
+void TransferFields(RecordFields &fields, const Joint &joint);
+/// Nine numbers, axis by axis.
+void TransferFields(RecordFields &fields, const AxisRows &frame);
 
 /// For the physics world: removes broken joints, links those with awake bodies to their islands, and tests whether they
 /// break.

@@ -6,9 +6,9 @@
 
 #include "core/console/print.h"
 #include "core/maths/quaternion.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
+#include "physics/joints.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
 
@@ -220,106 +220,62 @@ bool MakeRagdollDefinition(RagdollDefinition &outDefinition, const char *name, S
 
 // The stored form.
 
-static Vector3 ReadFiniteVector(Stream &stream)
-{
-    const f32 x = ReadStreamFiniteF32(stream), y = ReadStreamFiniteF32(stream);
-    return {x, y, ReadStreamFiniteF32(stream)};
-}
-
-static AxisRows ReadRows(Stream &stream)
-{
-    const Vector3 x = ReadFiniteVector(stream), y = ReadFiniteVector(stream);
-    return RowsFromAxes(x, y, ReadFiniteVector(stream));
-}
-
-static AxisRows ReadRotation(Stream &stream)
+static void TransferRotation(RecordFields &fields, const AxisRows &rows)
 {
     constexpr f32 kTolerance = 0.01f;
-    const AxisRows rows = ReadRows(stream);
+    fields(rows);
     const Vector3 x = rows.mAxes[0], y = rows.mAxes[1], z = rows.mAxes[2];
-    if (!stream.HasFailed() && !(Length3(Cross3(x, y) - z) < kTolerance && Length3(Cross3(y, z) - x) < kTolerance &&
-                                 std::fabs(Length3(x) - 1) < kTolerance))
+    if (fields.IsReading() && !(Length3(Cross3(x, y) - z) < kTolerance && Length3(Cross3(y, z) - x) < kTolerance &&
+                                std::fabs(Length3(x) - 1) < kTolerance))
     {
-        stream.Fail("axes of a ragdoll don't make a frame");
-    }
-    return rows;
-}
-
-static void SkipText(Stream &stream, u32 version, u32 firstVersion)
-{
-    if (version >= firstVersion)
-    {
-        ReadStreamString(stream, nullptr, 0);
+        fields.Fail("axes of a ragdoll don't make a frame");
     }
 }
 
-static RagdollBone ReadBone(Stream &stream, u32 version)
+static void SkipText(RecordFields &fields, u32 version, u32 firstVersion)
 {
-    RagdollBone bone;
-    bone.mRotation = ReadRotation(stream);
-    bone.mPosition = ReadFiniteVector(stream);
-    bone.mBody = ReadStreamU32(stream);
-    bone.mParent = version >= kWithParents ? ReadStreamU32(stream) : kNoRagdollIndex;
-    SkipText(stream, version, kWithBoneTexts);
-    return bone;
+    fields.UnusedTexts(version >= firstVersion ? 1 : 0, nullptr);
 }
 
-static RagdollBodyDef ReadBody(Stream &stream, u32 version)
+static void TransferBone(RecordFields &fields, const RagdollBone &bone, u32 version)
 {
-    RagdollBodyDef body;
-    body.mRotation = ReadRotation(stream);
-    body.mCentre = ReadFiniteVector(stream);
-    body.mHalfExtents = ReadFiniteVector(stream);
-    body.mBone = ReadStreamU32(stream);
-    body.mShapeKind = ReadStreamU32(stream);
-    body.mInverseMass = version >= kWithMass ? ReadStreamFiniteF32(stream) : body.mInverseMass;
-    body.mDamping = version >= kWithDamping ? ReadStreamFiniteF32(stream) : body.mDamping;
-    SkipText(stream, version, kWithJointTexts);
-    if (!stream.HasFailed() && !(body.GetRadius() >= 0 && body.mHalfExtents.z >= 0 && body.mInverseMass >= 0 &&
-                                 body.mDamping >= 0 && body.mDamping <= 1))
+    TransferRotation(fields, bone.mRotation);
+    fields(bone.mPosition, bone.mBody);
+    fields.If(version >= kWithParents, bone.mParent);
+    SkipText(fields, version, kWithBoneTexts);
+}
+
+static void TransferBody(RecordFields &fields, const RagdollBodyDef &body, u32 version)
+{
+    TransferRotation(fields, body.mRotation);
+    fields(body.mCentre, body.mHalfExtents, body.mBone, body.mShapeKind);
+    fields.If(version >= kWithMass, body.mInverseMass);
+    fields.If(version >= kWithDamping, body.mDamping);
+    SkipText(fields, version, kWithJointTexts);
+    if (fields.IsReading())
     {
-        stream.Fail("a ragdoll's body has no size or mass");
+        if (!(body.GetRadius() >= 0 && body.mHalfExtents.z >= 0 && body.mInverseMass >= 0 && body.mDamping >= 0 &&
+              body.mDamping <= 1))
+        {
+            fields.Fail("a ragdoll's body has no size or mass");
+        }
+        ComputeRagdollInertia(fields.Edit(body));
     }
-    ComputeRagdollInertia(body);
-    return body;
 }
 
-static RagdollJointDef ReadJointDef(Stream &stream, u32 version)
+static void TransferJointDef(RecordFields &fields, const RagdollJointDef &joint, u32 version)
 {
-    RagdollJointDef joint;
-    joint.mUnusedFrames[0] = version >= kWithFirstFrame ? ReadRows(stream) : AxisRows();
-    joint.mUnusedFrames[1] = version >= kWithSecondFrame ? ReadRows(stream) : joint.mUnusedFrames[0];
-    joint.mAnchors[0] = ReadFiniteVector(stream);
-    joint.mAnchors[1] = ReadFiniteVector(stream);
-    joint.mBodies[0] = ReadStreamU32(stream);
-    joint.mBodies[1] = ReadStreamU32(stream);
-    joint.mBone = ReadStreamU32(stream);
+    fields.If(version >= kWithFirstFrame, joint.mUnusedFrames[0]);
+    version >= kWithSecondFrame ? fields(joint.mUnusedFrames[1])
+                                : fields.Set(joint.mUnusedFrames[1], joint.mUnusedFrames[0]);
+    fields(joint.mAnchors, joint.mBodies, joint.mBone);
     if (version >= kWithLimits)
     {
-        joint.mFrames[0] = ReadRotation(stream);
-        joint.mFrames[1] = ReadRotation(stream);
-        joint.mHasLimits = ReadStreamBool(stream);
-        joint.mFirstSwingLimit = ReadStreamFiniteF32(stream);
-        joint.mSecondSwingLimit = ReadStreamFiniteF32(stream);
-        joint.mTwistLimit = ReadStreamFiniteF32(stream);
+        TransferRotation(fields, joint.mFrames[0]);
+        TransferRotation(fields, joint.mFrames[1]);
+        fields(joint.mHasLimits, joint.mFirstSwingLimit, joint.mSecondSwingLimit, joint.mTwistLimit);
     }
-    SkipText(stream, version, kWithJointTexts);
-    return joint;
-}
-
-template <class Item>
-static void ReadItems(Stream &stream, u32 version, DynamicArray<Item> &outItems, Item (*read)(Stream &, u32),
-                      u32 leastSize)
-{
-    const u32 count = ReadStreamCount(stream, leastSize);
-    if (!outItems.ReserveArray(count))
-    {
-        stream.Fail("no memory for a ragdoll");
-    }
-    while (outItems.GetCount() < count && !stream.HasFailed())
-    {
-        outItems.AppendToArray(read(stream, version));
-    }
+    SkipText(fields, version, kWithJointTexts);
 }
 
 static void DropIndexBeyond(u32 &index, u32 count)
@@ -347,19 +303,22 @@ static void CheckIndices(RagdollDefinition &definition)
     }
 }
 
-static void ReadDefinition(Stream &stream, u32 version, RagdollDefinition &definition)
+static void TransferDefinition(RecordFields &fields, const RagdollDefinition &definition, u32 version)
 {
     if (version < kWithBody)
     {
         return;
     }
-    ReadItems(stream, version, definition.mBones, ReadBone, 52);
-    ReadItems(stream, version, definition.mBodies, ReadBody, 68);
-    ReadItems(stream, version, definition.mJoints, ReadJointDef, 36);
-    SkipText(stream, version, kWithBoneTexts);
-    SkipText(stream, version, kWithLastText);
-    CheckIndices(definition);
-    SortJoints(definition);
+    fields.List(definition.mBones, [&](const RagdollBone &bone) { TransferBone(fields, bone, version); });
+    fields.List(definition.mBodies, [&](const RagdollBodyDef &body) { TransferBody(fields, body, version); });
+    fields.List(definition.mJoints, [&](const RagdollJointDef &joint) { TransferJointDef(fields, joint, version); });
+    SkipText(fields, version, kWithBoneTexts);
+    SkipText(fields, version, kWithLastText);
+    if (fields.IsReading())
+    {
+        CheckIndices(fields.Edit(definition));
+        SortJoints(fields.Edit(definition));
+    }
 }
 
 bool ReadRagdollChunk(const ChunkHeader &header, Stream &stream)
@@ -380,7 +339,8 @@ bool ReadRagdollChunk(const ChunkHeader &header, Stream &stream)
         delete definition;
         return SkipChunk(stream);
     }
-    ReadDefinition(stream, header.mVersion, *definition);
+    RecordFields fields(stream, true);
+    TransferDefinition(fields, *definition, header.mVersion);
     if (stream.HasFailed())
     {
         delete definition;
@@ -389,72 +349,12 @@ bool ReadRagdollChunk(const ChunkHeader &header, Stream &stream)
     return sDefinitions.InsertStoreEntry(name, definition) != nullptr;
 }
 
-static void WriteRows(Stream &stream, const AxisRows &rows)
-{
-    for (const Vector4 &axis : rows.mAxes)
-    {
-        WriteStreamVector3(stream, axis);
-    }
-}
-
-static void WriteBone(Stream &stream, const RagdollBone &bone)
-{
-    WriteRows(stream, bone.mRotation);
-    WriteStreamVector3(stream, bone.mPosition);
-    WriteStreamU32(stream, bone.mBody);
-    WriteStreamU32(stream, bone.mParent);
-    WriteStreamString(stream, nullptr);
-}
-
-static void WriteBody(Stream &stream, const RagdollBodyDef &body)
-{
-    WriteRows(stream, body.mRotation);
-    WriteStreamVector3(stream, body.mCentre);
-    WriteStreamVector3(stream, body.mHalfExtents);
-    WriteStreamU32(stream, body.mBone);
-    WriteStreamU32(stream, body.mShapeKind);
-    WriteStreamF32(stream, body.mInverseMass);
-    WriteStreamF32(stream, body.mDamping);
-    WriteStreamString(stream, nullptr);
-}
-
-static void WriteJointDef(Stream &stream, const RagdollJointDef &joint)
-{
-    WriteRows(stream, joint.mUnusedFrames[0]);
-    WriteRows(stream, joint.mUnusedFrames[1]);
-    WriteStreamVector3(stream, joint.mAnchors[0]);
-    WriteStreamVector3(stream, joint.mAnchors[1]);
-    WriteStreamU32(stream, joint.mBodies[0]);
-    WriteStreamU32(stream, joint.mBodies[1]);
-    WriteStreamU32(stream, joint.mBone);
-    WriteRows(stream, joint.mFrames[0]);
-    WriteRows(stream, joint.mFrames[1]);
-    WriteStreamBool(stream, joint.mHasLimits);
-    WriteStreamF32(stream, joint.mFirstSwingLimit);
-    WriteStreamF32(stream, joint.mSecondSwingLimit);
-    WriteStreamF32(stream, joint.mTwistLimit);
-    WriteStreamString(stream, nullptr);
-}
-
-template <class Item>
-static void WriteItems(Stream &stream, const DynamicArray<Item> &items, void (*write)(Stream &, const Item &))
-{
-    WriteStreamU32(stream, items.GetCount());
-    for (const Item &item : items)
-    {
-        write(stream, item);
-    }
-}
-
 void WriteRagdollChunk(Stream &stream, const RagdollDefinition &definition)
 {
     BeginChunk(stream, ChunkCode("RAGD"), kRagdollVersion, 0);
     WriteStreamString(stream, definition.mName.GetText());
-    WriteItems(stream, definition.mBones, WriteBone);
-    WriteItems(stream, definition.mBodies, WriteBody);
-    WriteItems(stream, definition.mJoints, WriteJointDef);
-    WriteStreamString(stream, nullptr);
-    WriteStreamString(stream, nullptr);
+    RecordFields fields(stream, false);
+    TransferDefinition(fields, definition, kRagdollVersion);
     EndChunk(stream);
 }
 

@@ -23,7 +23,7 @@ void SetCameraTargetEvent::Trigger()
     }
 }
 
-void SetCameraTargetEvent::TransferFields(SceneFields &fields)
+void SetCameraTargetEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mLookedAt);
@@ -58,14 +58,14 @@ void BlendCameraFovEvent::Update()
     }
 }
 
-void BlendCameraFovEvent::TransferFields(SceneFields &fields)
+void BlendCameraFovEvent::TransferFields(SceneFields &fields) const
 {
     constexpr f32 kWide = 16.0f / 9;
     TransferBase(fields);
     fields(mSeconds, mFieldOfView);
     if (fields.mVersion < 15) // degrees from side to side
     {
-        mFieldOfView = 2 * std::atan(std::tan(mFieldOfView * kDegree / 2) / kWide);
+        fields.Set(mFieldOfView, 2 * std::atan(std::tan(mFieldOfView * kDegree / 2) / kWide));
     }
     fields.From(17, mEaseIn, mEaseOut);
 }
@@ -80,7 +80,7 @@ void BlendCameraSettingsEvent::Trigger()
     }
 }
 
-void BlendCameraSettingsEvent::TransferFields(SceneFields &fields)
+void BlendCameraSettingsEvent::TransferFields(SceneFields &fields) const
 {
     fields.Unused(4);
     TransferBase(fields);
@@ -102,7 +102,7 @@ void SetCameraLookLimitsEvent::Update()
     }
 }
 
-void SetCameraLookLimitsEvent::TransferFields(SceneFields &fields)
+void SetCameraLookLimitsEvent::TransferFields(SceneFields &fields) const
 {
     fields.Unused(4);
     TransferBase(fields);

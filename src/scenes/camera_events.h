@@ -11,7 +11,7 @@ class CutToCameraEvent final : public EventOfKind<17>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+    void TransferFields(SceneFields &fields) const override { TransferBase(fields); }
 
 protected:
     void Trigger() override;
@@ -22,7 +22,7 @@ class SetCameraTargetEvent final : public EventOfKind<18>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicString mLookedAt; // empty: nobody
 
@@ -35,7 +35,7 @@ class BlendCameraFovEvent final : public EventOfKind<2>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mSeconds = 0;
     f32 mFieldOfView = 0.8149293f; // radians
@@ -55,7 +55,7 @@ class BlendCameraSettingsEvent final : public EventOfKind<22>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NoiseRotation mShake;
     f32 mSeconds = 0;
@@ -68,7 +68,7 @@ class SetCameraLookLimitsEvent final : public EventOfKind<24>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     Vector2 mLimits; // radians
     f32 mSeconds = 0;

@@ -17,7 +17,7 @@ static i32 ReadClipName(SceneFields &fields, SceneNames &names)
     return names.Add(name.GetText());
 }
 
-void AnimationEvent::TransferClip(SceneFields &fields)
+void AnimationEvent::TransferClip(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mClipFlags);
@@ -27,7 +27,7 @@ void AnimationEvent::TransferClip(SceneFields &fields)
     }
     else
     {
-        mClip = ReadClipName(fields, mScene.mClips);
+        fields.Set(mClip, ReadClipName(fields, mScene.mClips));
         fields.From(2, mFade);
         if (fields.mVersion >= 3)
         {
@@ -120,7 +120,7 @@ void PlayAnimationLayerEvent::Update()
     }
 }
 
-void PlayAnimationLayerEvent::TransferFields(SceneFields &fields)
+void PlayAnimationLayerEvent::TransferFields(SceneFields &fields) const
 {
     TransferClip(fields);
     fields(mWeight, mSeconds);
@@ -128,7 +128,7 @@ void PlayAnimationLayerEvent::TransferFields(SceneFields &fields)
 
 // Attachments
 
-void AttachmentEvent::TransferFields(SceneFields &fields)
+void AttachmentEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mSet);
@@ -157,19 +157,10 @@ void SetAttachmentsEvent::Trigger()
     }
 }
 
-void SetAttachmentsEvent::TransferFields(SceneFields &fields)
+void SetAttachmentsEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
-    u32 count = mChanges.GetCount();
-    fields(count);
-    for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
-    {
-        if (fields.IsReading())
-        {
-            mChanges.GrowAndAppend({});
-        }
-        fields(mChanges[i].mSet, mChanges[i].mMode);
-    }
+    fields.List(mChanges, [&](const Change &change) { fields(change.mSet, change.mMode); });
 }
 
 // His model
@@ -190,7 +181,7 @@ void SetModelStateEvent::Trigger()
     clock.mSpeed = mParts & Speed ? mSpeed : clock.mSpeed;
 }
 
-void SetModelStateEvent::TransferFields(SceneFields &fields)
+void SetModelStateEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mTrackNumber, mSpeed, mParts);
@@ -241,12 +232,11 @@ void CurveModelParameterEvent::Update()
     }
 }
 
-void CurveModelParameterEvent::TransferFields(SceneFields &fields)
+void CurveModelParameterEvent::TransferFields(SceneFields &fields) const
 {
     fields.Unused(4);
     TransferBase(fields);
-    fields(mSeconds);
-    fields.IsReading() ? ReadCurve(mCurve, fields.GetStream()) : WriteCurve(mCurve, fields.GetStream(), true, false);
+    fields(mSeconds, mCurve);
 }
 
 void PlayFacialAnimationEvent::Trigger()
@@ -257,14 +247,11 @@ void PlayFacialAnimationEvent::Trigger()
     }
 }
 
-void PlayFacialAnimationEvent::TransferFields(SceneFields &fields)
+void PlayFacialAnimationEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mClip);
-    if (fields.mVersion >= 14)
-    {
-        fields.Unused(4);
-    }
+    fields.Unused(fields.mVersion >= 14 ? 4 : 0);
 }
 
 void SetModelPartsEvent::Trigger()
@@ -282,7 +269,7 @@ void SetModelPartsEvent::Trigger()
     }
 }
 
-void SetModelPartsEvent::TransferFields(SceneFields &fields)
+void SetModelPartsEvent::TransferFields(SceneFields &fields) const
 {
     fields.Unused(4);
     TransferBase(fields);
@@ -299,7 +286,7 @@ void SetActorControlEvent::Trigger()
     }
 }
 
-void SetActorControlEvent::TransferFields(SceneFields &fields)
+void SetActorControlEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (fields.BeginPart(version, 0))
@@ -314,10 +301,7 @@ void SetActorControlEvent::TransferFields(SceneFields &fields)
 /// Newer records have a word that nobody uses.
 static void SkipNewWord(SceneFields &fields)
 {
-    if (fields.mVersion >= 14)
-    {
-        fields.Unused(4);
-    }
+    fields.Unused(fields.mVersion >= 14 ? 4 : 0);
 }
 
 void MoveHeldItemEvent::Update()
@@ -342,7 +326,7 @@ void MoveHeldItemEvent::Stop()
     }
 }
 
-void MoveHeldItemEvent::TransferFields(SceneFields &fields)
+void MoveHeldItemEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (!fields.BeginPart(version, 2))
@@ -375,7 +359,7 @@ void TakeHeldItemEvent::Stop()
     }
 }
 
-void TakeHeldItemEvent::TransferFields(SceneFields &fields)
+void TakeHeldItemEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (fields.BeginPart(version, 0))
@@ -394,7 +378,7 @@ void ReturnHeldItemEvent::Trigger()
     }
 }
 
-void ReturnHeldItemEvent::TransferFields(SceneFields &fields)
+void ReturnHeldItemEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (fields.BeginPart(version, 0))

@@ -33,7 +33,7 @@ public:
     f32 mOffset = 0;        // seconds of delay
 
 protected:
-    void TransferClip(SceneFields &fields);
+    void TransferClip(SceneFields &fields) const;
     u32 GetNodeFlags() const;
 };
 
@@ -43,7 +43,7 @@ class PlayAnimationEvent final : public AnimationEvent
 public:
     using AnimationEvent::AnimationEvent;
     u32 GetKind() const override { return 0; }
-    void TransferFields(SceneFields &fields) override { TransferClip(fields); }
+    void TransferFields(SceneFields &fields) const override { TransferClip(fields); }
 
 protected:
     void Trigger() override;
@@ -57,7 +57,7 @@ public:
     u32 GetKind() const override { return 3; }
     void Reset() override;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mWeight = 1;
     f32 mSeconds = 0; // 0: until it has ended
@@ -75,7 +75,7 @@ class AttachmentEvent : public CutsceneEvent
 {
 public:
     using CutsceneEvent::CutsceneEvent;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     u32 mSet = 0; // its name
 
@@ -131,7 +131,7 @@ public:
 
     using AttachmentEvent::AttachmentEvent;
     u32 GetKind() const override { return 19; }
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicArray<Change> mChanges{};
 
@@ -150,7 +150,7 @@ public:
     };
 
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     u32 mTrackNumber = 0;
     f32 mSpeed = 1;
@@ -164,7 +164,7 @@ class HideCharacterEvent final : public EventOfKind<20>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+    void TransferFields(SceneFields &fields) const override { TransferBase(fields); }
 
 protected:
     void Trigger() override;
@@ -174,7 +174,7 @@ class ShowCharacterEvent final : public EventOfKind<21>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+    void TransferFields(SceneFields &fields) const override { TransferBase(fields); }
 
 protected:
     void Trigger() override;
@@ -185,7 +185,7 @@ class CurveModelParameterEvent final : public EventOfKind<23>
 {
 public:
     explicit CurveModelParameterEvent(CutsceneObject &scene);
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mSeconds = 0;  // 0: the curve's mean, at once
     FloatCurve mCurve; // over 0 to 1
@@ -204,7 +204,7 @@ class PlayFacialAnimationEvent final : public EventOfKind<28>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mClip = 0;
 
@@ -217,7 +217,7 @@ class SetModelPartsEvent final : public EventOfKind<32>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicArray<u32> mShown{}, mHidden{};
 
@@ -230,7 +230,7 @@ class SetActorControlEvent final : public EventOfKind<1000>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     bool mHasControl = true;
 
@@ -244,7 +244,7 @@ class MoveHeldItemEvent final : public EventOfKind<1001>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mWaySeconds = 0;
     f32 mRadius = 0.25f; // metres
@@ -263,7 +263,7 @@ class TakeHeldItemEvent final : public EventOfKind<1002>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicString mOwnerName;
 
@@ -275,7 +275,7 @@ class ReturnHeldItemEvent final : public EventOfKind<1003>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
 protected:
     void Trigger() override;

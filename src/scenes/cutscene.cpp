@@ -7,7 +7,7 @@
 #include "audio/music/music.h"
 #include "core/console/print.h"
 #include "core/maths/scalar.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "frontend/screens/pause_menu.h"
@@ -471,64 +471,21 @@ void CutsceneObject::DrawCaption() const
 
 // Files
 
-void CutsceneObject::Read(Stream &stream, u32 version)
+void CutsceneObject::TransferFields(SceneFields &fields) const
 {
-    ReadStreamString(stream, mFolder);
-    ReadStreamString(stream, mSoundtrack);
-    mDuration = ReadStreamF32(stream);
-    for (SceneNames *names : {&mModels, &mModelFiles, &mClips, &mClipFiles})
-    {
-        names->Read(stream);
-    }
-    mFlags = ReadStreamU32(stream);
-    if (version >= 23)
-    {
-        mFinishLinks.Read(stream);
-    }
-    else
-    {
-        SkipStreamBytes(stream, 4);
-    }
-    SkipStreamBytes(stream, version > 9 && version < 16 ? 4 : 0);
-    SkipStreamBytes(stream, 4 * ReadStreamCount(stream, 4));
-    mSoundtrackVolume = ReadStreamF32(stream);
-    mStartTime = version > 14 ? ReadStreamF32(stream) : 0;
-    SkipStreamBytes(stream, version > 18 ? 4 : 0);
-    mMixerState = version > 19 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, version > 20 ? 4 : 0);
-    if (version > 23)
-    {
-        mLinkEntity = ReadStreamU32(stream);
-        SkipStreamBytes(stream, 8);
-    }
-    SkipStreamBytes(stream, version > 21 ? 4 : 0);
-    if (!std::isfinite(mDuration) || !std::isfinite(mStartTime))
-    {
-        stream.Fail("a scene without a length");
-    }
+    const u32 version = fields.mVersion;
+    fields(mFolder, mSoundtrack, mDuration, mModels, mModelFiles, mClips, mClipFiles, mFlags);
+    version >= 23 ? fields(mFinishLinks) : fields.Unused(4);
+    fields.Unused(version > 9 && version < 16 ? 4 : 0);
+    fields.Unused(4 * fields.Count(0, 4));
+    fields(mSoundtrackVolume);
+    fields.From(15, mStartTime);
+    fields.Unused(version > 18 ? 4 : 0);
+    fields.From(20, mMixerState);
+    fields.Unused(version > 20 ? 4 : 0);
+    fields.From(24, mLinkEntity);
+    fields.Unused(version > 23 ? 8 : 0);
+    fields.Unused(version > 21 ? 4 : 0);
 }
 
-void CutsceneObject::Write(Stream &stream) const
-{
-    WriteStreamString(stream, mFolder.GetText());
-    WriteStreamString(stream, mSoundtrack.GetText());
-    WriteStreamF32(stream, mDuration);
-    for (const SceneNames *names : {&mModels, &mModelFiles, &mClips, &mClipFiles})
-    {
-        names->Write(stream);
-    }
-    WriteStreamU32(stream, mFlags);
-    mFinishLinks.Write(stream);
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, mSoundtrackVolume);
-    WriteStreamF32(stream, mStartTime);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mMixerState);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mLinkEntity);
-    for (u32 i = 0; i < 3; ++i)
-    {
-        WriteStreamU32(stream, 0);
-    }
-}
 }

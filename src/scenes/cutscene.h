@@ -26,6 +26,7 @@ class CutsceneCamera;
 class CutsceneCharacter;
 class CutsceneEvent;
 class CutsceneSceneObject;
+class SceneFields;
 
 /// Names to which a scene's records refer by index.
 class SceneNames
@@ -143,8 +144,7 @@ public:
     }
 
     /// Everything but the name, which comes first.
-    void Read(Stream &stream, u32 version);
-    void Write(Stream &stream) const;
+    void TransferFields(SceneFields &fields) const;
 
     DynamicString mName;
     DynamicString mFolder;     // where files of its characters may lie

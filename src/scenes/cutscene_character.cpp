@@ -408,44 +408,27 @@ bool CutsceneCharacter::ShapeBody(PhysicsComponent &body)
 
 // Files
 
-void TransferModelParts(SceneFields &fields, i32 (&models)[3])
+void TransferModelParts(SceneFields &fields, const i32 (&models)[3])
 {
-    u32 count = 3;
-    fields(count);
-    if (count > fields.GetStream().GetReadableBytes() / 4 && fields.IsReading())
-    {
-        return fields.GetStream().Fail("a model has too many parts");
-    }
+    const u32 count = fields.Count(3, 4);
     for (u32 slot = 0; slot < count; ++slot)
     {
-        i32 unused = SceneNames::kNone;
-        fields(slot < 3 ? models[slot] : unused);
+        slot < 3 ? fields(models[slot]) : fields.Unused(4);
     }
 }
 
-void CutsceneCharacter::TransferFields(SceneFields &fields)
+void CutsceneCharacter::TransferFields(SceneFields &fields) const
 {
+    const u32 version = fields.mVersion;
     CutsceneSceneObject::TransferFields(fields);
-    if (fields.mVersion > 18)
-    {
-        TransferModelParts(fields, mModels);
-    }
-    else
-    {
-        fields(mModels[0]);
-    }
-    u32 itemCount = mItems.GetCount();
+    version > 18 ? TransferModelParts(fields, mModels) : fields(mModels[0]);
     fields(mClip, mMotion);
     fields.Unused(4);
-    fields(itemCount, mDisplay);
-    if (fields.mVersion >= 11 && fields.mVersion < 25)
-    {
-        fields.Unused(4);
-    }
-    if (fields.mVersion > 17)
-    {
-        fields.Unused(4); // a record of his skin that no data have
-    }
+    (void)fields.Value(mItems.GetCount());
+    fields(mDisplay);
+    fields.Unused(version >= 11 && version < 25 ? 4 : 0);
+    fields.Unused(version > 17 ? 4 : 0); // a record of his skin that no data have
     fields.From(21, mFaceRig);
 }
+
 }

@@ -61,7 +61,7 @@ public:
     u32 GetAnimationFlags() override;
     /// Returns his eyes, or his middle.
     Vector3 GetLookAtPoint() const override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
     CutsceneCharacter *AsCharacter() override { return this; }
 
     /// Returns null while the scene doesn't play, and if the character has no model.
@@ -132,7 +132,7 @@ private:
 };
 
 /// Transfers the parts of a model: up to three indices of the scene's list.
-void TransferModelParts(SceneFields &fields, i32 (&models)[3]);
+void TransferModelParts(SceneFields &fields, const i32 (&models)[3]);
 /// Returns null if the first part isn't loaded.
 ModelInstance *MakeSceneModel(const CutsceneObject &scene, const i32 (&models)[3]);
 }

@@ -33,7 +33,8 @@ static bool ReadSceneChunk(const ChunkHeader &header, Stream &stream)
         return SkipChunk(stream);
     }
     auto *scene = new CutsceneObject(name.GetText());
-    scene->Read(stream, header.mVersion);
+    SceneFields fields(stream, header.mVersion, true);
+    scene->TransferFields(fields);
     if (stream.HasFailed() || !AddCutscene(scene))
     {
         delete scene;
@@ -126,7 +127,7 @@ void RegisterCutsceneChunks()
 // Writing
 
 template <class Record>
-static void WriteRecord(Stream &file, u32 version, Record &record)
+static void WriteRecord(Stream &file, u32 version, const Record &record)
 {
     SceneFields fields(file, version, false);
     record.TransferFields(fields);
@@ -166,8 +167,7 @@ void WriteCutscene(Stream &file, const CutsceneObject &scene)
     WriteStreamString(file, scene.mName.GetText());
     WriteStreamU32(file, 0);
     WriteStreamU32(file, 0);
-    scene.Write(file);
-    EndChunk(file);
+    WriteRecord(file, kSceneVersion, scene);
     for (CutsceneSceneObject *object : scene.mObjects)
     {
         WriteObject(file, *object);

@@ -1,7 +1,7 @@
 #include "scenes/cutscene_controller.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
@@ -38,19 +38,29 @@ CutscenePayload CutsceneController::GetPayload(f32 time) const
     return {HashName(mScene.GetText()), time, mTracks, mState & SeeksSilently ? kSeekSilentlyFlag : 0};
 }
 
-void CutsceneController::SyncPlayState()
+/// While it plays, the scene knows.
+CutsceneController::PlayState CutsceneController::GetPlayState() const
 {
     const CutsceneObject *scene = FindScene();
+    PlayState play = {mState, mPlayTime};
     if ((mState & IsPlaying) && !(mState & Resumes))
     {
         // A host that only serves others plays it for nobody, and counts along.
         const bool isOver = !scene || (KeepsClientObjects() ? !scene->IsPlaying()
                                                             : scene->mDuration > 0 && mPlayTime >= scene->mDuration &&
                                                                   !(scene->mFlags & CutsceneObject::Loops));
-        mState &= isOver ? ~u32(IsPlaying) : ~0u;
-        mPlayTime = !isOver && KeepsClientObjects() ? scene->GetTime() : mPlayTime;
+        play.mState &= isOver ? ~u32(IsPlaying) : ~0u;
+        play.mTime = !isOver && KeepsClientObjects() ? scene->GetTime() : mPlayTime;
     }
-    mPlayTime = mState & IsPlaying ? mPlayTime : 0;
+    play.mTime = play.mState & IsPlaying ? play.mTime : 0;
+    return play;
+}
+
+void CutsceneController::SyncPlayState()
+{
+    const PlayState play = GetPlayState();
+    mState = play.mState;
+    mPlayTime = play.mTime;
 }
 
 /// A challenge begins elsewhere than the story, and it takes the players a few frames to get there. The scene has ended
@@ -180,32 +190,25 @@ void CutsceneController::ReplicateState(EntityId player, bool reliable)
     SendCreationData(*this, data, player, reliable);
 }
 
-void CutsceneController::Read(Stream &stream)
+void CutsceneController::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kRecordVersion);
     if (version >= 7)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    ReadStreamString(stream, mScene);
-    mState = version > 0 ? ReadStreamU32(stream) : u32(StartsFirst);
-    mState &= version == 1 ? u32(StartsFirst) : version == 2 ? ~4u : ~0u;
-    mPlayTime = version >= 4 ? ReadStreamF32(stream) : 0;
-    const u32 tracks = version >= 5 ? ReadStreamU32(stream) : ~0u;
-    mTracks = version >= 6 ? tracks : ~0u;
-    mPlayTime = std::isfinite(mPlayTime) ? std::max(mPlayTime, 0.0f) : 0;
-    mState = (mState & ~u32(Resumes | SeeksSilently)) | (mState & IsPlaying ? u32(Resumes) : 0);
-}
-
-void CutsceneController::Write(Stream &stream) const
-{
-    const_cast<CutsceneController *>(this)->SyncPlayState();
-    WriteStreamU32(stream, kRecordVersion);
-    BaseEntity::Write(stream);
-    WriteStreamString(stream, mScene.GetText());
-    WriteStreamU32(stream, mState);
-    WriteStreamF32(stream, mPlayTime);
-    WriteStreamU32(stream, mTracks);
+    fields(mScene);
+    const PlayState now = GetPlayState();
+    u32 state = version > 0 ? fields.Value(now.mState) : u32(StartsFirst);
+    const f32 time = version >= 4 ? fields.Value(now.mTime) : 0;
+    fields.If(version >= 5, mTracks);
+    if (fields.IsReading())
+    {
+        state &= version == 1 ? u32(StartsFirst) : version == 2 ? ~4u : ~0u;
+        fields.Set(mState, (state & ~u32(Resumes | SeeksSilently)) | (state & IsPlaying ? u32(Resumes) : 0));
+        fields.Set(mPlayTime, std::max(time, 0.0f));
+        fields.Set(mTracks, version >= 6 ? mTracks : ~0u);
+    }
 }
 
 // On each machine

@@ -36,8 +36,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicString mScene; // its name
     u32 mState = StartsFirst;
@@ -45,9 +44,16 @@ public:
     f32 mPlayTime = 0; // seconds
 
 private:
+    struct PlayState
+    {
+        u32 mState;
+        f32 mTime;
+    };
+
     CutsceneObject *FindScene() const;
     void StartCutscene(f32 startTime);
     /// Updates how far it is, or that it has ended.
+    PlayState GetPlayState() const;
     void SyncPlayState();
     CutscenePayload GetPayload(f32 time) const;
 };

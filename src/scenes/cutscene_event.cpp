@@ -88,22 +88,14 @@ f32 CutsceneEvent::GetPart(f32 seconds) const
     return seconds > 0 ? ClampToUnit(GetElapsed() / seconds) : 1;
 }
 
-void CutsceneEvent::TransferBase(SceneFields &fields)
+void CutsceneEvent::TransferBase(SceneFields &fields) const
 {
     fields(mTargetName);
-    if (fields.mVersion >= 4)
-    {
-        fields.Unused(4);
-    }
+    fields.Unused(fields.mVersion >= 4 ? 4 : 0);
     fields.From(8, mTriggerName, mTriggerTags);
     fields.From(10, mFlags);
     fields.From(11, mTrack);
-    if (fields.mVersion >= 9)
-    {
-        u32 more = 0; // of newer forms
-        fields(more);
-        fields.Unused(more);
-    }
+    fields.Unused(fields.mVersion >= 9 ? fields.Value(0u) : 0); // more of newer forms
 }
 
 template <class Event>

@@ -27,7 +27,7 @@ public:
     virtual void Reset();
     /// Called when the scene has ended.
     virtual void Stop() {}
-    virtual void TransferFields(SceneFields &fields) = 0;
+    virtual void TransferFields(SceneFields &fields) const = 0;
     /// Called each frame of the scene.
     void Step();
     /// Makes it happen again, at this time.
@@ -42,7 +42,7 @@ public:
     i32 mTrack = 0; // from 1: happens only while the scene has this track on
 
 protected:
-    void TransferBase(SceneFields &fields);
+    void TransferBase(SceneFields &fields) const;
 
     virtual void Trigger() = 0;
     /// Called each frame after it has happened.

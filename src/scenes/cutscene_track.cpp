@@ -2,7 +2,7 @@
 
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
@@ -464,51 +464,30 @@ static void ReadOldTrack(CutsceneTrack &track, const ChunkHeader &header, Stream
     PrepareTrack(track);
 }
 
-static Key ReadKey(Stream &stream)
+static void TransferFields(RecordFields &fields, const CutsceneTrackKey &key)
 {
-    Key key;
-    key.mPosition = ReadVector3(stream);
-    key.mTangentIn = ReadVector3(stream);
-    key.mTangentOut = ReadVector3(stream);
-    key.mRotation = ReadQuaternion(stream);
-    key.mTime = ReadStreamFiniteF32(stream);
-    key.mHold = ReadStreamFiniteF32(stream);
-    key.mFlags = ReadStreamU32(stream);
-    key.mSpeed = ReadStreamF32(stream);
-    key.mLength = ReadStreamF32(stream);
-    key.mDistance = ReadStreamF32(stream);
-    ReadStoredArray(stream, key.mEvenParts);
-    return key;
+    fields(key.mPosition, key.mTangentIn, key.mTangentOut, key.mRotation, key.mTime, key.mHold, key.mFlags);
+    fields(key.mSpeed, key.mLength, key.mDistance, key.mEvenParts);
+}
+
+static void TransferFields(RecordFields &fields, const CutsceneTrack &track)
+{
+    const u32 extension = fields.Value(1u);
+    fields(track.mName, track.mFlags, track.mLength, track.mKeys);
+    fields.If(extension > 0, track.mSeconds, track.mSpeedScale);
+    if (track.mFlags & CutsceneTrack::HasSpeedCurve)
+    {
+        if (fields.IsReading())
+        {
+            InitCurveFromPoints(fields.Edit(track.mSpeeds), 16, 1.0f, 1.0f, 0, 1);
+        }
+        fields.If(extension > 0, track.mSpeeds);
+    }
 }
 
 void ReadCutsceneTrack(CutsceneTrack &track, const ChunkHeader &header, Stream &stream, u32 extraFlags)
 {
-    constexpr u32 kLeastKey = 80;
-    if (header.mVersion < kTrackVersion)
-    {
-        ReadOldTrack(track, header, stream, extraFlags);
-    }
-    else
-    {
-        const u32 extension = ReadStreamU32(stream);
-        ReadStreamString(stream, track.mName);
-        track.mFlags = ReadStreamU32(stream);
-        track.mLength = ReadStreamF32(stream);
-        ReadStoredArray(stream, track.mKeys, kLeastKey, [&] { return ReadKey(stream); });
-        if (extension > 0)
-        {
-            track.mSeconds = ReadStreamF32(stream);
-            track.mSpeedScale = ReadStreamF32(stream);
-        }
-        if (track.mFlags & CutsceneTrack::HasSpeedCurve)
-        {
-            InitCurveFromPoints(track.mSpeeds, 16, 1.0f, 1.0f, 0, 1);
-            if (extension > 0)
-            {
-                ReadCurve(track.mSpeeds, stream);
-            }
-        }
-    }
+    header.mVersion < kTrackVersion ? ReadOldTrack(track, header, stream, extraFlags) : ReadRecord(stream, track);
     for (Key &key : track.mKeys)
     {
         key.mAngles = QuaternionToEulerAngles(key.mRotation);
@@ -518,31 +497,7 @@ void ReadCutsceneTrack(CutsceneTrack &track, const ChunkHeader &header, Stream &
 void WriteCutsceneTrackChunk(Stream &file, const CutsceneTrack &track)
 {
     BeginChunk(file, ChunkCode("CTTR"), kTrackVersion, 0);
-    WriteStreamU32(file, 1);
-    WriteStreamString(file, track.mName.GetText());
-    WriteStreamU32(file, track.mFlags);
-    WriteStreamF32(file, track.mLength);
-    WriteStreamU32(file, track.mKeys.GetCount());
-    for (const Key &key : track.mKeys)
-    {
-        WriteStreamVector3(file, key.mPosition);
-        WriteStreamVector3(file, key.mTangentIn);
-        WriteStreamVector3(file, key.mTangentOut);
-        WriteQuaternion(file, key.mRotation);
-        WriteStreamF32(file, key.mTime);
-        WriteStreamF32(file, key.mHold);
-        WriteStreamU32(file, key.mFlags);
-        WriteStreamF32(file, key.mSpeed);
-        WriteStreamF32(file, key.mLength);
-        WriteStreamF32(file, key.mDistance);
-        WriteStoredArray(file, key.mEvenParts);
-    }
-    WriteStreamF32(file, track.mSeconds);
-    WriteStreamF32(file, track.mSpeedScale);
-    if (track.mFlags & CutsceneTrack::HasSpeedCurve)
-    {
-        WriteCurve(track.mSpeeds, file, true, false);
-    }
+    WriteRecord(file, track);
     EndChunk(file);
 }
 }

@@ -125,7 +125,7 @@ void CutsceneEntityItem::FollowEntityBone()
     mHasMoved = true;
 }
 
-void CutsceneEntityItem::TransferFields(SceneFields &fields)
+void CutsceneEntityItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mEntity);

@@ -91,16 +91,13 @@ void CutsceneSceneObject::MoveBody()
     mBody->SetPhysicsBodyOrientation(mOrientation);
 }
 
-void CutsceneSceneObject::TransferFields(SceneFields &fields)
+void CutsceneSceneObject::TransferFields(SceneFields &fields) const
 {
     fields(mName);
     fields.From(5, mEntity);
     fields.From(14, mControlled);
     fields.From(12, mFlags);
-    if (fields.mVersion >= 20)
-    {
-        fields.Unused(4);
-    }
+    fields.Unused(fields.mVersion >= 20 ? 4 : 0);
 }
 
 // Camera
@@ -237,16 +234,10 @@ static f32 GetVerticalAngle(f32 horizontal)
     return 2 * std::atan(std::tan(horizontal / 2) / kWide);
 }
 
-void TransferShake(SceneFields &fields, NoiseRotation &shake)
+void TransferShake(SceneFields &fields, const NoiseRotation &shake)
 {
-    u32 version = 2;
-    u32 isOn = shake.mIsOn;
-    fields(version);
-    if (version > 1)
-    {
-        fields(isOn);
-    }
-    shake.mIsOn = version > 1 ? (isOn & 1) != 0 : version != 0;
+    const u32 version = fields.Value(2u);
+    fields.Set(shake.mIsOn, version > 1 ? fields.Value(u32(shake.mIsOn)) & 1 : version != 0);
     fields(shake.mFrequency,
            shake.mAngles.x,
            shake.mAngles.z,
@@ -255,24 +246,26 @@ void TransferShake(SceneFields &fields, NoiseRotation &shake)
            shake.mLeastStrength);
 }
 
-void CutsceneCamera::TransferFields(SceneFields &fields)
+void CutsceneCamera::TransferFields(SceneFields &fields) const
 {
     CutsceneSceneObject::TransferFields(fields);
     fields.From(12, mTargetName);
     if (fields.mVersion < 12)
     {
-        mTargetName.AssignText("Camera Target");
+        DynamicString &target = fields.Edit(mTargetName);
+        target.AssignText("Camera Target");
         for (const CutsceneSceneObject *object : mScene.mObjects)
         {
             if (object->mType == SceneObjectType::Plain)
             {
-                mTargetName.AssignText(object->mName.GetText());
+                target.AssignText(object->mName.GetText());
                 break;
             }
         }
     }
     fields.From(13, mFieldOfView);
-    mFieldOfView = fields.mVersion >= 13 && fields.mVersion < 23 ? GetVerticalAngle(mFieldOfView) : mFieldOfView;
+    fields.Set(mFieldOfView,
+               fields.mVersion >= 13 && fields.mVersion < 23 ? GetVerticalAngle(mFieldOfView) : mFieldOfView);
     if (fields.mVersion > 14)
     {
         TransferShake(fields, mShake);

@@ -49,7 +49,7 @@ public:
     virtual void AddShadows() {}
     /// Returns the ClipTag bits of the clips that play on it.
     virtual u32 GetAnimationFlags() { return 0; }
-    virtual void TransferFields(SceneFields &fields);
+    virtual void TransferFields(SceneFields &fields) const;
 
     bool IsCamera() const { return mType == SceneObjectType::Camera; }
     virtual CutsceneCamera *AsCamera() { return nullptr; }
@@ -108,7 +108,7 @@ public:
     void Begin() override;
     void Update(f32 dt) override;
     void End() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
     CutsceneCamera *AsCamera() override { return this; }
 
     /// Plays a clip that moves the camera on top of its tracks. index: in the scene's list of clips; SceneNames::kNone
@@ -144,7 +144,7 @@ private:
 };
 
 /// For cameras, and for events that change their shake.
-void TransferShake(SceneFields &fields, NoiseRotation &shake);
+void TransferShake(SceneFields &fields, const NoiseRotation &shake);
 
 /// Returns null for an unknown type.
 CutsceneSceneObject *CreateSceneObject(SceneObjectType type, CutsceneObject &scene);

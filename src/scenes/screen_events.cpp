@@ -35,7 +35,7 @@ void ChangeTimeScaleEvent::Stop()
     }
 }
 
-void ChangeTimeScaleEvent::TransferFields(SceneFields &fields)
+void ChangeTimeScaleEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mScale);
@@ -49,14 +49,10 @@ void FireLinksEvent::Trigger()
     }
 }
 
-void FireLinksEvent::TransferFields(SceneFields &fields)
+void FireLinksEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
-    if (fields.mVersion < 16)
-    {
-        return fields.Unused(4);
-    }
-    fields.IsReading() ? mLinks.Read(fields.GetStream()) : mLinks.Write(fields.GetStream());
+    fields.mVersion < 16 ? fields.Unused(4) : fields(mLinks);
 }
 
 void RepeatSectionEvent::Trigger()
@@ -83,7 +79,7 @@ void RepeatSectionEvent::Trigger()
     }
 }
 
-void RepeatSectionEvent::TransferFields(SceneFields &fields)
+void RepeatSectionEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mLength);
@@ -122,7 +118,7 @@ void FadeScreenEvent::Stop()
     }
 }
 
-void FadeScreenEvent::TransferFields(SceneFields &fields)
+void FadeScreenEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mColour, mSeconds, mFadeFlags);
@@ -154,7 +150,7 @@ void OverrideBloomSettingsEvent::Stop()
     gSceneTuning = gSceneTuning == &mTuning ? nullptr : gSceneTuning;
 }
 
-void OverrideBloomSettingsEvent::TransferFields(SceneFields &fields)
+void OverrideBloomSettingsEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (!fields.BeginPart(version, 2))
@@ -170,19 +166,14 @@ void OverrideBloomSettingsEvent::TransferFields(SceneFields &fields)
            mTuning.mMaxLuminance,
            mTuning.mMinLuminance,
            mTuning.mWhitePoint);
-    if (version >= 1)
-    {
-        fields(mTuning.mBlackLevel);
-    }
-    if (version >= 2)
-    {
-        fields(mTuning.mBloomEnabled,
-               mTuning.mBloomParam0,
-               mTuning.mBloomIntensity,
-               mTuning.mBloomParam2,
-               mTuning.mBloomPasses,
-               mTuning.mBloomParam1);
-    }
+    fields.If(version >= 1, mTuning.mBlackLevel);
+    fields.If(version >= 2,
+              mTuning.mBloomEnabled,
+              mTuning.mBloomParam0,
+              mTuning.mBloomIntensity,
+              mTuning.mBloomParam2,
+              mTuning.mBloomPasses,
+              mTuning.mBloomParam1);
 }
 
 void SetMaterialRemapEvent::Trigger()
@@ -202,7 +193,7 @@ void SetMaterialRemapEvent::Stop()
     }
 }
 
-void SetMaterialRemapEvent::TransferFields(SceneFields &fields)
+void SetMaterialRemapEvent::TransferFields(SceneFields &fields) const
 {
     fields.Unused(4);
     TransferBase(fields);
@@ -267,28 +258,27 @@ void BlendScreenEffectEvent::Stop()
     }
 }
 
-void BlendScreenEffectEvent::TransferFields(SceneFields &fields)
+void BlendScreenEffectEvent::TransferFields(SceneFields &fields) const
 {
-    u32 version = 1;
-    u32 format = kScreenEffectVersion;
     TransferBase(fields);
-    fields(version, mSeconds, mStartWeight, format);
-    const auto transfer = [&](ScreenEffectSet &set)
+    const u32 version = fields.Value(1u);
+    fields(mSeconds, mStartWeight);
+    const u32 format = fields.Value(kScreenEffectVersion);
+    const auto transfer = [&](const ScreenEffectSet &set)
     {
-        fields.IsReading() ? ReadScreenEffectSet(set, fields.GetStream(), format)
+        fields.IsReading() ? ReadScreenEffectSet(fields.Edit(set), fields.GetStream(), format)
                            : WriteScreenEffectSet(fields.GetStream(), "", set);
     };
     transfer(mFrom);
-    mEndWeight = version >= 1 ? mEndWeight : mStartWeight;
-    if (version >= 1)
+    if (version == 0)
     {
-        fields(mEndWeight, mEaseIn, mEaseOut);
-        transfer(mTo);
-        if (!mTo.mLayers.IsEmpty())
-        {
-            MakeMixed();
-            transfer(mMixed);
-        }
+        return fields.Set(mEndWeight, mStartWeight);
+    }
+    fields(mEndWeight, mEaseIn, mEaseOut);
+    transfer(mTo);
+    if (!mTo.mLayers.IsEmpty())
+    {
+        transfer(fields.IsReading() || !mMixed.mLayers.IsEmpty() ? mMixed : mFrom);
     }
 }
 
@@ -308,13 +298,13 @@ void ShowSubtitleEvent::Trigger()
     mScene.SetCaption(mText, mSeconds > 0 ? std::min(end, GetDueTime() + mSeconds) : end);
 }
 
-void ShowSubtitleEvent::TransferFields(SceneFields &fields)
+void ShowSubtitleEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mText, mSeconds);
 }
 
-void MarkerEvent::TransferFields(SceneFields &fields)
+void MarkerEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mName);
@@ -348,7 +338,7 @@ void PlayDialogueEvent::Stop()
     StopDialogue(&mDialogue);
 }
 
-void PlayDialogueEvent::TransferFields(SceneFields &fields)
+void PlayDialogueEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     u32 version;
@@ -358,7 +348,7 @@ void PlayDialogueEvent::TransferFields(SceneFields &fields)
     }
 }
 
-void SetMixerStateEvent::TransferFields(SceneFields &fields)
+void SetMixerStateEvent::TransferFields(SceneFields &fields) const
 {
     TransferBase(fields);
     fields(mState);
@@ -388,7 +378,7 @@ void ShowMenuPageEvent::Stop()
     }
 }
 
-void ShowMenuPageEvent::TransferFields(SceneFields &fields)
+void ShowMenuPageEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (fields.BeginPart(version, 0))
@@ -467,7 +457,7 @@ void SetConsoleVariableEvent::Stop()
     }
 }
 
-void SetConsoleVariableEvent::TransferFields(SceneFields &fields)
+void SetConsoleVariableEvent::TransferFields(SceneFields &fields) const
 {
     u32 version;
     if (!fields.BeginPart(version, 0))
@@ -475,7 +465,6 @@ void SetConsoleVariableEvent::TransferFields(SceneFields &fields)
         return;
     }
     TransferBase(fields);
-    fields(mValue);
-    fields.IsReading() ? ReadRecord(fields.GetStream(), mVariable) : WriteRecord(fields.GetStream(), mVariable);
+    fields(mValue, mVariable);
 }
 }

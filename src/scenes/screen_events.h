@@ -14,7 +14,7 @@ class ChangeTimeScaleEvent final : public EventOfKind<1>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mScale = 1;
 
@@ -30,7 +30,7 @@ class FireLinksEvent final : public EventOfKind<4>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     EventLinkSet mLinks;
 
@@ -43,7 +43,7 @@ class RepeatSectionEvent final : public EventOfKind<5>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mLength = 0;      // seconds
     i32 mFirstEvent = -1; // index in the scene; replaces the length
@@ -63,7 +63,7 @@ public:
 
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     Vector3 mColour; // 0 to 1
     f32 mSeconds = 1;
@@ -81,7 +81,7 @@ class PlainEvent final : public EventOfKind<13>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override { TransferBase(fields); }
+    void TransferFields(SceneFields &fields) const override { TransferBase(fields); }
 
 protected:
     void Trigger() override {}
@@ -92,7 +92,7 @@ class ShowSubtitleEvent final : public EventOfKind<15>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mText = 0;
     f32 mSeconds = 0;
@@ -106,7 +106,7 @@ class MarkerEvent final : public EventOfKind<16>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicString mName;
 
@@ -119,7 +119,7 @@ class ShowMenuPageEvent final : public EventOfKind<25>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     u32 mPage = 0;
     f32 mSeconds = 0;
@@ -138,7 +138,7 @@ public:
     using EventOfKind::EventOfKind;
     void Reset() override;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicString mValue;
     GUIVariableRef mVariable;
@@ -163,7 +163,7 @@ class OverrideBloomSettingsEvent final : public EventOfKind<27>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mSeconds = 0;
     ViewTuningBlock mTuning; // all but the metered part of the picture
@@ -177,7 +177,7 @@ class SetMixerStateEvent final : public EventOfKind<29>
 {
 public:
     using EventOfKind::EventOfKind;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mState = 0;
 
@@ -191,7 +191,7 @@ class PlayDialogueEvent final : public EventOfKind<30>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mLine = 0;            // an event of dialogue
     EntityId mSpeaker = kNoEntity; // or the mEntity of a character in the scene: his face speaks
@@ -209,7 +209,7 @@ class SetMaterialRemapEvent final : public EventOfKind<31>
 public:
     using EventOfKind::EventOfKind;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     u32 mSet = 0; // 0: none
 
@@ -227,7 +227,7 @@ public:
     using EventOfKind::EventOfKind;
     ~BlendScreenEffectEvent() override;
     void Stop() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     f32 mSeconds = 0; // 0: until something else replaces it
     f32 mStartWeight = 1, mEndWeight = 1;

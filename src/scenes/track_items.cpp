@@ -27,13 +27,12 @@ void CutsceneTrackItem::SetActive(bool isActive)
     }
 }
 
-void CutsceneTrackItem::TransferFields(SceneFields &fields)
+void CutsceneTrackItem::TransferFields(SceneFields &fields) const
 {
     fields(mLocator);
     if (fields.mVersion > 0)
     {
-        DynamicString unused;
-        fields(unused);
+        fields.UnusedTexts(1, nullptr);
         fields.Unused(4);
         fields(mFlags);
     }
@@ -82,17 +81,10 @@ bool CutsceneTrackItem::Attach(ModelAttachment &attachment)
 
 // Models
 
-void ModelItem::TransferFields(SceneFields &fields)
+void ModelItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
-    if (fields.mVersion < 2)
-    {
-        fields(mModels[0]);
-    }
-    else
-    {
-        TransferModelParts(fields, mModels);
-    }
+    fields.mVersion < 2 ? fields(mModels[0]) : TransferModelParts(fields, mModels);
     fields(mClip);
 }
 
@@ -155,7 +147,7 @@ void FollowerItem::Step()
     }
 }
 
-void FollowerItem::TransferFields(SceneFields &fields)
+void FollowerItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mFollowerName);
@@ -190,7 +182,7 @@ void GlowItem::Step()
     mCorona->mFlags = isThere ? 0 : u32(Corona::Hidden);
 }
 
-void GlowItem::TransferFields(SceneFields &fields)
+void GlowItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mColour, mSize, mGlowFlags, mTexture);
@@ -228,7 +220,7 @@ void EffectItem::End()
     SetActive(false);
 }
 
-void EffectItem::TransferFields(SceneFields &fields)
+void EffectItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mEffectName);
@@ -268,7 +260,7 @@ void CarriedSoundItem::Step()
     }
 }
 
-void CarriedSoundItem::TransferFields(SceneFields &fields)
+void CarriedSoundItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
     fields(mEvent);
@@ -291,12 +283,10 @@ void ObjectItem::OnActiveChanged()
     mWorn = Attach(*worn) ? worn : nullptr;
 }
 
-void ObjectItem::TransferFields(SceneFields &fields)
+void ObjectItem::TransferFields(SceneFields &fields) const
 {
     CutsceneTrackItem::TransferFields(fields);
-    fields(mTemplate);
-    fields.IsReading() ? void(mWords = ReadStateWords(fields.GetStream()))
-                       : WriteStateWords(fields.GetStream(), mWords);
+    fields(mTemplate, mWords);
 }
 
 CutsceneTrackItem *CreateTrackItem(u32 type, CutsceneCharacter &owner)

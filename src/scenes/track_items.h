@@ -37,7 +37,7 @@ public:
     virtual void End() { SetActive(false); }
     /// Called each frame after its bearer has moved.
     virtual void Step() {}
-    virtual void TransferFields(SceneFields &fields);
+    virtual void TransferFields(SceneFields &fields) const;
 
     DynamicString mLocator;
     u32 mFlags = StartsActive;
@@ -70,7 +70,7 @@ class ModelItem final : public ItemOfType<0>
 {
 public:
     using ItemOfType::ItemOfType;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     i32 mModels[3] = {SceneNames::kNone, SceneNames::kNone, SceneNames::kNone}; // its parts, in the scene's list
     i32 mClip = SceneNames::kNone;
@@ -89,7 +89,7 @@ public:
     using ItemOfType::ItemOfType;
     void Begin() override;
     void Step() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     DynamicString mFollowerName;
 
@@ -107,7 +107,7 @@ public:
     using ItemOfType::ItemOfType;
     void Begin() override;
     void Step() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     EntityId mEntity = kNoEntity;
 
@@ -128,7 +128,7 @@ class GlowItem final : public ItemOfType<4>
 public:
     using ItemOfType::ItemOfType;
     void Step() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     Vector3 mColour{0.5f, 0.5f, 0.5f};
     f32 mSize = 0.25f; // metres
@@ -148,7 +148,7 @@ public:
     using ItemOfType::ItemOfType;
     void Step() override;
     void End() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mEffectName = 0;
 
@@ -171,7 +171,7 @@ public:
 
     using ItemOfType::ItemOfType;
     void Step() override;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mEvent = 0;
     f32 mRange = 0; // metres
@@ -190,7 +190,7 @@ class ObjectItem final : public ItemOfType<7>
 {
 public:
     using ItemOfType::ItemOfType;
-    void TransferFields(SceneFields &fields) override;
+    void TransferFields(SceneFields &fields) const override;
 
     NameHash mTemplate = 0;
     StateWords mWords{.mWords = {kStateOn}};

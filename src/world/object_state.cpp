@@ -1,6 +1,5 @@
 #include "world/object_state.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/time/frame_timer.h"
 #include "world/compound_object.h"
@@ -120,25 +119,24 @@ void ObjectState::EndRecord(Stream &stream, u32 start)
     }
 }
 
+static void TransferBody(RecordFields &fields, const BodyStateRecord &state, bool hasVelocities = true)
+{
+    fields(state.mPosition, state.mOrientation);
+    fields.If(hasVelocities, state.mLinearVelocity, state.mAngularVelocity);
+}
+
 static void WriteBodyState(const BodyStateRecord &state, Stream &stream)
 {
-    WriteStreamVector3(stream, state.mPosition);
-    WriteQuaternion(stream, state.mOrientation);
-    WriteStreamVector3(stream, state.mLinearVelocity);
-    WriteStreamVector3(stream, state.mAngularVelocity);
+    RecordFields fields(stream, false);
+    TransferBody(fields, state);
 }
 
 /// Older forms have no velocities.
 static void ReadBodyState(BodyStateRecord *&state, Stream &stream, bool hasVelocities, StateContext &context)
 {
     BodyStateRecord read;
-    read.mPosition = ReadVector3(stream);
-    read.mOrientation = ReadQuaternion(stream);
-    if (hasVelocities)
-    {
-        read.mLinearVelocity = ReadVector3(stream);
-        read.mAngularVelocity = ReadVector3(stream);
-    }
+    RecordFields fields(stream, true);
+    TransferBody(fields, read, hasVelocities);
     if (stream.HasFailed())
     {
         return;
@@ -384,14 +382,7 @@ void ConstraintState::Save(Stream &stream) const
     if (hasTwo)
     {
         WriteStreamU32(stream, mHasFrames);
-    }
-    for (const Frame &frame : mFrames)
-    {
-        if (hasTwo && mHasFrames)
-        {
-            WriteStreamVector3(stream, frame.mPosition);
-            WriteQuaternion(stream, frame.mOrientation);
-        }
+        mHasFrames ? WriteRecord(stream, mFrames) : void();
     }
     EndRecord(stream, start);
 }
@@ -406,11 +397,7 @@ void ConstraintState::Load(Stream &stream, u32 layout, StateContext &)
     mStrength = stream.HasFailed() ? mStrength : strength;
     if (layout == 1 && ReadStreamU32(stream) & 1)
     {
-        for (Frame &frame : mFrames)
-        {
-            frame.mPosition = ReadVector3(stream);
-            frame.mOrientation = ReadQuaternion(stream);
-        }
+        ReadRecord(stream, mFrames);
         mHasFrames = !stream.HasFailed();
     }
 }
@@ -636,9 +623,7 @@ u32 CompoundState::WritePose(Stream &stream) const
     if (hasPose)
     {
         WriteStreamU32(stream, mPath);
-        WriteQuaternion(stream, pose.mOrientation);
-        WriteStreamVector3(stream, pose.mRootPosition);
-        WriteStreamVector3(stream, pose.mPosition);
+        WriteRecord(stream, pose);
     }
     return WriteWithMembers(GetMembers(), hasPose, [&](const ObjectState &member) { return member.WritePose(stream); });
 }
@@ -742,13 +727,11 @@ void CompoundState::Save(Stream &stream) const
     if (parts & HasWordsPart)
     {
         WriteStreamU32(stream, mChangedIds);
-        WriteStateWords(stream, mWords);
+        WriteRecord(stream, mWords);
     }
     if (parts & HasPosePart)
     {
-        WriteQuaternion(stream, pose.mOrientation);
-        WriteStreamVector3(stream, pose.mRootPosition);
-        WriteStreamVector3(stream, pose.mPosition);
+        WriteRecord(stream, pose);
     }
     EndRecord(stream, start);
 }
@@ -767,7 +750,8 @@ void CompoundState::Load(Stream &stream, u32 layout, StateContext &context)
     if (parts & HasWordsPart)
     {
         const u32 changedIds = ReadStreamU32(stream) | 1u << 31;
-        const StateWords words = ReadStateWords(stream);
+        StateWords words;
+        ReadRecord(stream, words);
         if (!stream.HasFailed())
         {
             SetOwnIdList(words, changedIds);
@@ -776,9 +760,8 @@ void CompoundState::Load(Stream &stream, u32 layout, StateContext &context)
     }
     if (parts & HasPosePart)
     {
-        const Quaternion orientation = ReadQuaternion(stream);
-        const Vector3 root = ReadVector3(stream);
-        const Pose pose{orientation, root, ReadVector3(stream)};
+        Pose pose;
+        ReadRecord(stream, pose);
         mPose = mPose || stream.HasFailed() ? mPose : new (std::nothrow) Pose;
         if (mPose && !stream.HasFailed())
         {

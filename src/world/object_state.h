@@ -233,6 +233,8 @@ public:
 private:
     struct Pose
     {
+        void TransferFields(RecordFields &fields) const { fields(mOrientation, mRootPosition, mPosition); }
+
         Quaternion mOrientation;
         Vector3 mRootPosition, mPosition;
     };
@@ -264,6 +266,8 @@ public:
     /// Where a body was held.
     struct Frame
     {
+        void TransferFields(RecordFields &fields) const { fields(mPosition, mOrientation); }
+
         Vector3 mPosition;
         Quaternion mOrientation;
     };

@@ -4,7 +4,6 @@
 #include "world/object_templates.h"
 
 #include "core/streams/record_fields.h"
-#include "core/streams/stored_arrays.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/rules/part_rules.h"
 
@@ -260,7 +259,7 @@ void EffectObjectTemplate::TransferFields(RecordFields &fields) const
     Vector3 place;     // counts only for those
     u32 rotation = PackQuaternion32({});
     fields(mEffect, place, rotation, mVectors);
-    fields.With(ReadSpawnShape, WriteSpawnShape, mShape);
+    fields(mShape);
     if (mShape.mKind > SpawnShape::Kind::EllipticTorus)
     {
         return fields.Fail("unknown place of emission");
@@ -357,20 +356,11 @@ void ToggleTemplate::TransferFields(RecordFields &fields) const
     TransferHeader(fields);
 }
 
-template <class Value>
-static void TransferCurve(RecordFields &fields, const Curve<Value> &curve)
-{
-    fields.IsReading() ? ReadCurve(fields.Edit(curve), fields.GetStream())
-                       : WriteCurve(curve, fields.GetStream(), true, false);
-}
-
 void ColourCurveTemplate::TransferFields(RecordFields &fields) const
 {
     fields.Version(0);
     fields.Version(0);
-    fields(mMode, mPeriod);
-    TransferCurve(fields, mColour);
-    TransferCurve(fields, mFlicker);
+    fields(mMode, mPeriod, mColour, mFlicker);
     TransferHeader(fields);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -26,32 +26,20 @@ struct StateWords
         }
         return true;
     }
+    /// Keeps the first eight.
+    void TransferFields(RecordFields &fields) const
+    {
+        fields.Set(*this, StateWords());
+        const u32 count = fields.Count(mCount, 4);
+        for (u32 i = 0; i < count; ++i)
+        {
+            i < kMost ? fields(mWords[i]) : fields.Unused(4);
+        }
+        fields.Set(mCount, count < 1 ? 1 : count < kMost ? count : kMost);
+    }
     bool operator==(const StateWords &other) const
     {
         return mCount == other.mCount && __builtin_memcmp(mWords, other.mWords, mCount * sizeof(u32)) == 0;
     }
 };
-
-/// Reads any number of words and keeps the first eight.
-inline StateWords ReadStateWords(Stream &stream)
-{
-    StateWords words;
-    const u32 count = ReadStreamCount(stream, 4);
-    words.mCount = count < 1 ? 1 : count < StateWords::kMost ? count : StateWords::kMost;
-    for (u32 i = 0; i < count; ++i)
-    {
-        const NameHash word = ReadStreamU32(stream);
-        if (i < StateWords::kMost)
-        {
-            words.mWords[i] = word;
-        }
-    }
-    return words;
-}
-
-inline void WriteStateWords(Stream &stream, const StateWords &words)
-{
-    WriteStreamU32(stream, words.mCount);
-    WriteStreamBytes(stream, words.mCount * sizeof(u32), words.mWords);
-}
 }

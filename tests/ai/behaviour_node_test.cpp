@@ -103,9 +103,9 @@ TEST(BehaviourTask, EveryKindIsMadeAndSaved)
         ASSERT_TRUE(task);
         EXPECT_EQ(task->mType, type->mId);
         MemoryStream stream;
-        task->Save(stream);
+        WriteRecord(stream, *task);
         MemoryStream again(stream.GetData());
-        task->Load(again);
+        ReadRecord(again, *task);
         EXPECT_FALSE(again.HasFailed()) << again.GetFailure();
         EXPECT_EQ(again.GetBytesLeft(), 0u);
         controller.FreeTask(task);

@@ -1,4 +1,5 @@
 #include "core/maths/random.h"
+#include "core/streams/record_fields.h"
 #include "tests/ai/mind_fixture.h"
 #include "tests/entity/flow_graph_records.h"
 
@@ -314,15 +315,15 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
         mController.Tick(0.1f);
     }
     MemoryStream saved;
-    mController.Save(saved);
+    WriteRecord(saved, mController);
 
     TestController other(mHost);
     MemoryStream stream(saved.GetData());
-    other.Load(stream);
+    ReadRecord(stream, other);
     ASSERT_FALSE(stream.HasFailed()) << stream.GetFailure();
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     MemoryStream again;
-    other.Save(again);
+    WriteRecord(again, other);
     EXPECT_EQ(std::vector<u8>(again.GetData().begin(), again.GetData().end()),
               std::vector<u8>(saved.GetData().begin(), saved.GetData().end()));
     for (u32 i = 0; i < 2; ++i)
@@ -341,7 +342,7 @@ TEST_F(BehaviourTasks, SavedMindGoesOnAsIfNothingHadHappened)
     {
         TestController damaged(mHost);
         MemoryStream cut(saved.GetData().mData, size);
-        damaged.Load(cut);
+        ReadRecord(cut, damaged);
         EXPECT_TRUE(cut.HasFailed()) << size;
         EXPECT_EQ(damaged.HasFlag(AiController::Ticks), size >= kFlagsEnd) << size;
     }

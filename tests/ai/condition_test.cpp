@@ -22,7 +22,7 @@ BehaviourNode *MakeNodeWith(u32 id, const Values &...values)
     {
         if constexpr (std::is_same_v<std::decay_t<decltype(value)>, NodeParameter>)
         {
-            SaveNodeParameter(fields, value);
+            WriteRecord(fields, value);
         }
         else
         {

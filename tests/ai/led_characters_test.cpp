@@ -5,6 +5,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/physics_object.h"
 #include "tests/ai/character_mind_fixture.h"
@@ -201,9 +202,9 @@ TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
     ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
     EXPECT_EQ(run(kAbove, kIdle), SpeedClass::Idle);
     MemoryStream checkpoint;
-    mMind->Save(checkpoint);
+    WriteRecord(checkpoint, *mMind);
     checkpoint.SetPosition(0);
-    mMind->Load(checkpoint);
+    ReadRecord(checkpoint, *mMind);
     mMind->Think(0.1f);
     EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
 

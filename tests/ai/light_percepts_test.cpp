@@ -3,6 +3,7 @@
 #include "ai/control/ai_system.h"
 #include "ai/perception/stimuli.h"
 #include "core/streams/memory_stream.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -46,10 +47,10 @@ TEST(LightPercepts, TablesForgetAfterTwoSecondsAndAreStored)
     EXPECT_EQ(table.FindPercept(7)->mKind, 2u);
 
     MemoryStream stream;
-    table.Save(stream);
+    WriteRecord(stream, table);
     stream.SetPosition(0);
     PerceptTableLite loaded;
-    loaded.Load(stream);
+    ReadRecord(stream, loaded);
     ASSERT_EQ(loaded.GetPercepts().GetCount(), 2u);
     EXPECT_EQ(loaded.FindPercept(7)->mSerial, table.FindPercept(7)->mSerial);
     loaded.Update(0.6f);

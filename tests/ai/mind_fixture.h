@@ -79,15 +79,10 @@ public:
     }
     bool CanInterrupt() override { return !Node().mHoldsOn; }
     void Interrupt() override { Node().mWasInterrupted = true; }
-    void Load(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        ActionTask::Load(stream);
-        mTicks = ReadStreamU32(stream);
-    }
-    void Save(Stream &stream) const override
-    {
-        ActionTask::Save(stream);
-        WriteStreamU32(stream, mTicks);
+        ActionTask::TransferFields(fields);
+        fields(mTicks);
     }
 
 private:

@@ -9,7 +9,7 @@
 #include "core/maths/spline.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/ai/fake_host.h"
@@ -478,11 +478,11 @@ TEST(RouteSettings, AreReadAsTheyWereWritten)
             static_cast<ReachRouteSettings *>(settings)->mCostLimit = 33;
         }
         MemoryStream first, second;
-        settings->Write(first);
+        WriteRecord(first, *settings);
         MemoryStream stream(first.GetData());
-        copy->Read(stream);
+        ReadRecord(stream, *copy);
         EXPECT_EQ(stream.GetBytesLeft(), 0u) << kind;
-        copy->Write(second);
+        WriteRecord(second, *copy);
         ASSERT_EQ(first.GetData().mCount, second.GetData().mCount) << kind;
         EXPECT_EQ(std::memcmp(first.GetData().mData, second.GetData().mData, first.GetData().mCount), 0) << kind;
         delete settings;

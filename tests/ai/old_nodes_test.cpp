@@ -2,7 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -109,7 +109,7 @@ void WriteField(Stream &stream, const std::string &field)
         parameter.SetParameterPathStep(0, property);
         break;
     }
-    SaveNodeParameter(stream, parameter);
+    WriteRecord(stream, parameter);
 }
 
 /// Returns the body as it is written after loading.

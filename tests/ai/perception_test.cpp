@@ -5,6 +5,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/stimuli.h"
+#include "core/streams/record_fields.h"
 #include "tests/game/character_fixture.h"
 
 #include <memory>
@@ -185,7 +186,7 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
     EXPECT_EQ(tell(MessageId::AddTarget, TargetPayload{.mTarget = enemy.GetId()}), enemy.GetId());
 
     MemoryStream saved;
-    mMind->Save(saved);
+    WriteRecord(saved, *mMind);
     EXPECT_EQ(tell(MessageId::SetTargetFilter, TargetFilterPayload{1, 1, 0, enemy.GetId()}), kNoEntity);
     EXPECT_EQ(tell(MessageId::SetTargetFilter, TargetFilterPayload{2, 7, 0, kNoEntity}), enemy.GetId());
     EXPECT_EQ(tell(MessageId::RemoveTarget, RemoveTargetPayload{.mTarget = enemy.GetId()}), kNoEntity);
@@ -195,7 +196,7 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
         CharacterAiController other(*mSelf);
         other.Initialise();
         MemoryStream stream(saved.GetData().mData, size);
-        other.Load(stream);
+        ReadRecord(stream, other);
         ASSERT_EQ(stream.HasFailed(), size != saved.GetData().mCount) << size;
         ASSERT_TRUE(stream.HasFailed() || other.GetCurrentTargetId() == enemy.GetId());
         other.Shutdown();

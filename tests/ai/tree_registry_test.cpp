@@ -14,18 +14,19 @@ TEST_F(BehaviourTrees, AreReadAsTheyWereWritten)
     u32 last = 0;
     NumberNodes(tree.mRoot, last);
     MemoryStream stream;
-    SaveBehaviourTree(tree, stream);
+    WriteRecord(stream, tree);
 
     MemoryStream reader(stream.GetData());
     BehaviourTree copy;
-    ASSERT_TRUE(LoadBehaviourTree(copy, reader)) << reader.GetFailure();
+    ReadRecord(reader, copy);
+    ASSERT_FALSE(reader.HasFailed()) << reader.GetFailure();
     EXPECT_EQ(copy.mTreeId, 7u);
     const BehaviourNode *node = FindTreeNode(copy, 3);
     ASSERT_TRUE(node);
     EXPECT_EQ(node->mClassId, 812u);
     EXPECT_EQ(node->mParent->mClassId, 701u);
     MemoryStream again;
-    SaveBehaviourTree(copy, again);
+    WriteRecord(again, copy);
     ASSERT_EQ(again.GetData().mCount, stream.GetData().mCount);
     EXPECT_EQ(memcmp(again.GetData().mData, stream.GetData().mData, again.GetData().mCount), 0);
 
@@ -33,7 +34,8 @@ TEST_F(BehaviourTrees, AreReadAsTheyWereWritten)
     {
         MemoryStream cut(stream.GetData().mData, size);
         BehaviourTree damaged;
-        EXPECT_FALSE(LoadBehaviourTree(damaged, cut)) << size;
+        ReadRecord(cut, damaged);
+        EXPECT_TRUE(cut.HasFailed()) << size;
         EXPECT_FALSE(damaged.mRoot);
     }
 }

@@ -2,7 +2,7 @@
 #include "audio/dialogue/dialogue.h"
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/dialogue/spoken_lines.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
 #include "play/subtitle.h"
@@ -275,7 +275,7 @@ TEST_F(Dialogue, EventsOfAllVersionsAreRead)
             WriteStreamString(file, "when he is seen");
             EventLinkSet links;
             links.AddLink(MessageId::SetInputOn, 5, WordPayload{9});
-            links.Write(file);
+            WriteRecord(file, links);
         }
         for (u32 i = 0; hasRules && i < (version >= 4 ? 2u : 1u); ++i)
         {

@@ -2,7 +2,7 @@
 #include "audio/music/music.h"
 #include "audio/music/music_sequences.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "play/level_state.h"
 #include "resources/chunks/buffer_streams.h"
@@ -211,11 +211,11 @@ TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
     start->AddFlowNodeLink(queue->GetId());
     queue->AddFlowNodeLink(FlowGraph::kEndNode);
     MemoryStream node;
-    queue->Write(node);
+    WriteRecord(node, *queue);
     std::vector<u8> bytes(node.GetData().begin(), node.GetData().end());
     bytes[bytes.size() - 4] = 1; // its last word is the cue
     MemoryStream withCue(bytes.data(), static_cast<u32>(bytes.size()));
-    queue->Read(withCue);
+    ReadRecord(withCue, *queue);
 
     const MusicTrack track = MakeTrack("track", {"first"});
     const MusicCue cue = MakeCue(1, MusicCue::Type::Play, "track");
@@ -227,7 +227,7 @@ TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
     {
         WriteStreamU32(file, word);
     }
-    steps.Write(file);
+    WriteRecord(file, steps);
     WriteStreamString(file, "");
     EndChunk(file);
     Load(file);

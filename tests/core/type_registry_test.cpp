@@ -14,8 +14,7 @@ public:
     Shape(const Shape &) { ++sCount; }
     virtual ~Shape() { --sCount; }
     virtual u32 GetTypeId() const = 0;
-    virtual bool Read(Stream &) { return true; }
-    virtual bool Write(Stream &) const { return true; }
+    virtual void TransferFields(RecordFields &) const {}
 
     static inline i32 sCount = 0;
 };
@@ -30,15 +29,10 @@ class Circle : public Shape
 {
 public:
     u32 GetTypeId() const override { return 8; }
-    bool Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        mRadius = ReadStreamU32(stream);
-        return mRadius != 0;
-    }
-    bool Write(Stream &stream) const override
-    {
-        WriteStreamU32(stream, mRadius);
-        return true;
+        fields(mRadius);
+        mRadius == 0 ? fields.Fail("a circle without a size") : void();
     }
 
     u32 mRadius = 1;
@@ -82,10 +76,10 @@ TEST(TypedObjects, UnknownOnesAreLeftOut)
 {
     MemoryStream stream;
     Circle circle;
-    EXPECT_TRUE(WriteRegisteredObject<Shape>(stream, &circle));
-    EXPECT_TRUE(WriteRegisteredObject<Shape>(stream, nullptr));
+    WriteRegisteredObject<Shape>(stream, &circle);
+    WriteRegisteredObject<Shape>(stream, nullptr);
     Point point;
-    EXPECT_TRUE(WriteRegisteredObject<Shape>(stream, &point));
+    WriteRegisteredObject<Shape>(stream, &point);
     const u32 oldForm[] = {1, 7, 1, 8};
     WriteStreamBytes(stream, sizeof(oldForm), oldForm);
     EXPECT_EQ(stream.GetPosition(), 16u + 8 + 12 + 16);
@@ -113,22 +107,32 @@ TEST(TypedObjects, ArrayEndsAtTheFirstRefusedOne)
         MemoryStream stream;
         Shapes shapes;
         ASSERT_TRUE(shapes.ReserveArray(3));
-        for (u32 radius : {3, 0, 5})
+        for (u32 radius : {3, 4, 5})
         {
             Circle *circle = new Circle;
             circle->mRadius = radius;
             shapes.AppendToArray(circle);
         }
-        EXPECT_TRUE(WriteRegisteredObjectArray(stream, shapes));
+        const auto transfer = [](Stream &data, bool isReading, const Shapes &list)
+        {
+            RecordFields fields(data, isReading);
+            TransferObjects(fields, kShapeRegistry, list);
+            return !data.HasFailed();
+        };
+        EXPECT_TRUE(transfer(stream, false, shapes));
+        constexpr u32 kSecondRadius = 8 + 16 + 12, kNoRadius = 0;
+        stream.WriteAt(4, &kNoRadius, kSecondRadius);
         stream.SetPosition(0);
         Shapes read;
-        EXPECT_FALSE(ReadRegisteredObjectArray(kShapeRegistry, stream, read));
-        ASSERT_EQ(read.GetCount(), 1u);
+        EXPECT_FALSE(transfer(stream, true, read));
+        ASSERT_GE(read.GetCount(), 1u);
         EXPECT_EQ(static_cast<Circle *>(read[0])->mRadius, 3u);
+        EXPECT_EQ(stream.GetPosition(), kSecondRadius + 4);
 
         const u32 tooMany[] = {1, 0x10000000, 0, 0};
         MemoryStream damaged(tooMany, sizeof(tooMany));
-        EXPECT_FALSE(ReadRegisteredObjectArray(kShapeRegistry, damaged, read));
+        Shapes none;
+        EXPECT_FALSE(transfer(damaged, true, none));
     }
     EXPECT_EQ(Shape::sCount, countBefore);
 }

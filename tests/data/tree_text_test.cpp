@@ -1,4 +1,5 @@
 #include "core/streams/memory_stream.h"
+#include "core/streams/record_fields.h"
 #include "data/trees/tree_text.h"
 
 #include <gtest/gtest.h>
@@ -22,10 +23,11 @@ TEST(TreeText, BecomesATree)
     EXPECT_EQ(FindTreeNode(tree, 7)->mClassId, 1040u);
 
     MemoryStream stream;
-    SaveBehaviourTree(tree, stream);
+    WriteRecord(stream, tree);
     stream.SetPosition(0);
     BehaviourTree copy;
-    EXPECT_TRUE(LoadBehaviourTree(copy, stream)) << stream.GetFailure();
+    ReadRecord(stream, copy);
+    EXPECT_FALSE(stream.HasFailed()) << stream.GetFailure();
     EXPECT_EQ(copy.mTreeId, tree.mTreeId);
 }
 

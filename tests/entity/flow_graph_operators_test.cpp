@@ -20,10 +20,10 @@ static TypedValue Evaluate(const Record &expression, const FlowGraphContext &con
     const std::vector<u8> bytes = ToBytes(Slot(expression));
     MemoryStream in(bytes.data(), static_cast<u32>(bytes.size()));
     OperatorSlot slot;
-    slot.Read(in);
+    ReadRecord(in, slot);
     EXPECT_FALSE(in.HasFailed()) << in.GetFailure();
     EXPECT_EQ(in.GetBytesLeft(), 0u);
-    EXPECT_EQ(ToBytes([&](Stream &stream) { slot.Write(stream); }), bytes);
+    EXPECT_EQ(ToBytes([&](Stream &stream) { WriteRecord(stream, slot); }), bytes);
 
     TypedValue before = MakeAssetRefValue(1, 1), result = before;
     if (!slot.Evaluate(result, context))
@@ -113,7 +113,7 @@ TEST(FlowGraphOperators, CopyOutlivesItsSource)
     {
         MemoryStream in(bytes.data(), static_cast<u32>(bytes.size()));
         OperatorSlot source;
-        source.Read(in);
+        ReadRecord(in, source);
         ASSERT_TRUE(CopyOptionalObject(copy, source));
     }
     ASSERT_TRUE(CopyOptionalObject(copy, copy));
@@ -149,7 +149,7 @@ TEST(FlowGraphOperators, RefuseDamagedRecords)
         const std::vector<u8> bytes = ToBytes(Slot(test.mExpression));
         MemoryStream stream(bytes.data(), static_cast<u32>(bytes.size()));
         OperatorSlot slot;
-        slot.Read(stream);
+        ReadRecord(stream, slot);
         EXPECT_TRUE(stream.HasFailed()) << test.mWhat;
         TypedValue value;
         EXPECT_FALSE(slot.Evaluate(value, {}));

@@ -3,7 +3,7 @@
 // Flow graphs in the exact format of level files.
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/values/typed_value.h"
 

@@ -294,7 +294,8 @@ TEST_F(FlowGraphs, DamagedGraphsAreRefusedWhole)
         const std::vector<u8> graphBytes = ToBytes(test.mGraph);
         MemoryStream stream(graphBytes.data(), static_cast<u32>(graphBytes.size()));
         FlowGraph graph;
-        EXPECT_FALSE(graph.Read(stream)) << test.mWhat;
+        ReadRecord(stream, graph);
+        EXPECT_TRUE(stream.HasFailed()) << test.mWhat;
         EXPECT_EQ(graph.GetNodeCount(), 2u) << test.mWhat;
         graph.StartFlowGraph();
         EXPECT_FALSE(graph.IsPaused());
@@ -380,7 +381,8 @@ TEST(FlowGraphBuilding, NewNodesTakeNoStoredId)
         });
     bytes.insert(bytes.end(), labels.begin(), labels.end());
     MemoryStream stream(bytes.data(), u32(bytes.size()));
-    ASSERT_TRUE(graph.Read(stream)) << stream.GetFailure();
+    ReadRecord(stream, graph);
+    ASSERT_FALSE(stream.HasFailed()) << stream.GetFailure();
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     EXPECT_EQ(graph.AddNode(kRelay)->GetId(), first + 91);
 }

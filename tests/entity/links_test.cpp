@@ -1,6 +1,6 @@
 #include "tests/entity/logic_fixture.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -189,7 +189,7 @@ TEST_F(EventLinks, DamagedSavedMessagesAreDropped)
 static std::vector<u8> WriteSet(const EventLinkSet &set)
 {
     MemoryStream stream;
-    set.Write(stream);
+    WriteRecord(stream, set);
     return {stream.GetData().begin(), stream.GetData().end()};
 }
 
@@ -209,14 +209,14 @@ TEST_F(EventLinks, EveryMessageSurvivesInLevelData)
     const u32 size = static_cast<u32>(written.size());
     MemoryStream stream(written.data(), size);
     EventLinkSet read;
-    read.Read(stream);
+    ReadRecord(stream, read);
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     EXPECT_EQ(WriteSet(read), written);
     for (u32 cut = 0; cut < size; cut += 7)
     {
         const std::vector<u8> part(written.begin(), written.begin() + cut);
         MemoryStream cutStream(part.data(), cut);
-        read.Read(cutStream);
+        ReadRecord(cutStream, read);
         EXPECT_TRUE(cutStream.HasFailed()) << cut;
     }
 }
@@ -259,7 +259,7 @@ TEST_F(EventLinks, OlderSetsAreRead)
             }
             stream.SetPosition(0);
             EventLinkSet set;
-            set.Read(stream);
+            ReadRecord(stream, set);
             EXPECT_FALSE(stream.HasFailed());
             EXPECT_EQ(stream.GetBytesLeft(), 0u) << version << " " << padding;
             ASSERT_EQ(set.mLinks.GetCount(), 2u);

@@ -3,7 +3,7 @@
 #include "core/maths/random.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/classes/nodes/lift_path.h"
 #include "entity/classes/nodes/node_tree.h"
@@ -236,7 +236,8 @@ TEST_F(Nodes, LiftTravelsItsPath)
     // The first form had no other duration, and pairs of numbers behind it.
     MemoryStream old;
     WriteStreamU32(old, 0);
-    path.SplineEntity::Write(old);
+    RecordFields fields(old, false);
+    path.SplineEntity::TransferFields(fields);
     WriteStreamU32(old, TimedPath::OtherDuration | 1);
     WriteCurve(path.mSpeed, old, true, false);
     WriteStreamF32(old, 4);

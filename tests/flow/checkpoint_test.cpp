@@ -87,12 +87,12 @@ public:
     void Read(Stream &stream) override
     {
         LogicBlock::Read(stream);
-        mGraph.Read(stream);
+        ReadRecord(stream, mGraph);
     }
     void Write(Stream &stream) const override
     {
         LogicBlock::Write(stream);
-        mGraph.Write(stream);
+        WriteRecord(stream, mGraph);
     }
 
     FlowGraph mGraph;
@@ -205,7 +205,8 @@ protected:
             10));
         auto *entity = new GraphEntity(kGraph);
         MemoryStream record(graph.data(), static_cast<u32>(graph.size()));
-        ASSERT_TRUE(entity->mGraph.Read(record));
+        ReadRecord(record, entity->mGraph);
+        ASSERT_FALSE(record.HasFailed());
         WriteEntityChunk(*entity, 0, file);
         delete entity;
 

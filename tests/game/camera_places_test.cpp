@@ -1,3 +1,4 @@
+#include "core/streams/record_fields.h"
 #include "game/cameras/places/camera_volume.h"
 #include "game/cameras/places/view_point.h"
 #include "tests/entity/logic_fixture.h"
@@ -33,7 +34,7 @@ TEST_F(CameraPlaces, UnknownSettingsAreTheUsualOnes)
     {
         MemoryStream stream(Span<const u8>(reinterpret_cast<const u8 *>(words.begin()), u32(words.size() * 4)));
         CameraSettings settings;
-        settings.Read(stream);
+        ReadRecord(stream, settings);
         return settings;
     };
     EXPECT_EQ(read({7, 1, 0}).mMode, CameraSettings::Mode::Behind);

@@ -4,7 +4,7 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/navigation.h"
 #include "animation/animation_template.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
 #include "entity/classes/places/teleporter.h"
@@ -462,8 +462,7 @@ static void ShowCracks(u32 templateId)
     struct ShowCrack final : ResponseDefinition
     {
         u32 GetTypeId() const override { return 0; }
-        bool Read(Stream &) override { return true; }
-        bool Write(Stream &) const override { return true; }
+        void TransferFields(RecordFields &) const override {}
         bool Applies(RuleSide side) const override { return side == RuleSide::Client; }
         void Run(const RuleContext &context, RuleObject &) const override { sShown.push_back(context.mEntity); }
     };
@@ -607,8 +606,7 @@ public:
     void Stop() override { mIsRunning = false; }
     bool IsRunning() const override { return mIsRunning; }
     void QueueMessageCopy(const EntityMessage &message) override { mHeard.push_back(message.mId); }
-    void Read(Stream &stream) override { mKnown = ReadStreamU32(stream); }
-    void Write(Stream &stream) const override { WriteStreamU32(stream, mKnown); }
+    void TransferFields(RecordFields &fields) const override { fields(mKnown); }
 
     std::vector<MessageId> mHeard;
     u32 mKnown = 7;

@@ -1,5 +1,6 @@
 #include "physics/joints.h"
 
+#include "core/streams/record_fields.h"
 #include "physics/joint_solver.h"
 #include "test_bodies.h"
 
@@ -234,7 +235,7 @@ TEST_F(JointTest, IsReadAsItWasWrittenAndRefusedWithoutNumbers)
         joint.mSides[0] = {TransposeMatrix3ToRows(MatrixFromEulerAngles({1, 2, 3})), {1, 2, 3}};
         joint.mSides[1] = {TransposeMatrix3ToRows(MatrixFromEulerAngles({3, 2, 1})), {4, 5, 6}};
         MemoryStream stream;
-        WriteJoint(stream, joint);
+        WriteRecord(stream, joint);
         ASSERT_EQ(stream.GetData().mCount, 4 * words);
         f32 head[5];
         std::memcpy(head, stream.GetData().begin(), sizeof(head));
@@ -242,15 +243,15 @@ TEST_F(JointTest, IsReadAsItWasWrittenAndRefusedWithoutNumbers)
 
         Joint read{.mKind = kind};
         MemoryStream input(stream.GetData()), again;
-        ReadJoint(input, read);
-        WriteJoint(again, read);
+        ReadRecord(input, read);
+        WriteRecord(again, read);
         EXPECT_TRUE(std::equal(stream.GetData().begin(), stream.GetData().end(), again.GetData().begin()));
 
         joint.mSides[1].mAnchor.y = NAN;
         MemoryStream damaged;
-        WriteJoint(damaged, joint);
+        WriteRecord(damaged, joint);
         MemoryStream damagedInput(damaged.GetData());
-        ReadJoint(damagedInput, read);
+        ReadRecord(damagedInput, read);
         EXPECT_TRUE(damagedInput.HasFailed());
     }
 }

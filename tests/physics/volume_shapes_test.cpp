@@ -2,7 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -235,7 +235,7 @@ TEST(VolumeShapes, AreHitByRays)
 static std::vector<u8> WriteSet(const VolumeShapeSet &set)
 {
     MemoryStream stream;
-    set.Write(stream);
+    WriteRecord(stream, set);
     return {stream.GetData().begin(), stream.GetData().end()};
 }
 
@@ -255,14 +255,14 @@ TEST(VolumeShapeSets, ComeBackFromAStream)
     const u32 size = static_cast<u32>(written.size());
     MemoryStream stream(written.data(), size);
     VolumeShapeSet read;
-    read.Read(stream);
+    ReadRecord(stream, read);
     EXPECT_FALSE(stream.HasFailed());
     EXPECT_EQ(WriteSet(read), written);
     for (u32 cut = 0; cut < size; ++cut)
     {
         const std::vector<u8> part(written.begin(), written.begin() + cut);
         MemoryStream cutStream(part.data(), cut);
-        read.Read(cutStream);
+        ReadRecord(cutStream, read);
         EXPECT_TRUE(cutStream.HasFailed()) << cut;
     }
 }
@@ -294,7 +294,7 @@ static void WriteSetWithTree(Stream &stream, u32 innerCount)
     for (const f32 place : {20.0f, 30.0f, 40.0f, 0.0f, 10.0f})
     {
         WriteStreamU32(stream, static_cast<u32>(VolumeKind::Sphere));
-        VolumeSphere({place, 0, 0}, 1).Save(stream);
+        WriteRecord(stream, VolumeSphere({place, 0, 0}, 1));
     }
     WriteStreamU32(stream, innerCount);
     for (const f32 end : {-1.0f, 41.0f, -1.0f, 1.0f, -1.0f, 1.0f})
@@ -314,7 +314,7 @@ TEST(VolumeShapeSets, TreesFindTheSameShapes)
     const std::vector<u8> written(stream.GetData().begin(), stream.GetData().end());
     stream.SetPosition(0);
     VolumeShapeSet set;
-    set.Read(stream);
+    ReadRecord(stream, set);
     ASSERT_FALSE(stream.HasFailed());
     EXPECT_EQ(WriteSet(set), written);
     for (f32 x = -3; x < 43; x += 0.25f)
@@ -329,7 +329,7 @@ TEST(VolumeShapeSets, TreesFindTheSameShapes)
     MemoryStream damaged;
     WriteSetWithTree(damaged, 3);
     damaged.SetPosition(0);
-    set.Read(damaged);
+    ReadRecord(damaged, set);
     EXPECT_TRUE(damaged.HasFailed());
 }
 
@@ -353,7 +353,7 @@ TEST(VolumeShapeSets, LargeSetsGetATree)
         const std::vector<u8> written = WriteSet(sorted);
         MemoryStream stream(written.data(), static_cast<u32>(written.size()));
         VolumeShapeSet read;
-        read.Read(stream);
+        ReadRecord(stream, read);
         ASSERT_FALSE(stream.HasFailed());
         for (u32 i = 0; i < 5000; ++i)
         {

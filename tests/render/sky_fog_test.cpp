@@ -1,4 +1,4 @@
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "render/screen/fog.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -116,15 +116,16 @@ TEST_F(Fog, ComesFromChunks)
 TEST_F(Fog, SettingsAreStoredWithTheirCurve)
 {
     MemoryStream stream;
-    WriteFogSettings(gLevelFog, stream);
+    WriteRecord(stream, gLevelFog);
     EXPECT_EQ(stream.GetData().mCount, 4u + 8 * 4 + 4 + 4 + 1 + 8 + 1);
     SetFogUseCurve(true);
     SetFogCurveShape(0.5f, 0.9f);
     stream.Clear();
-    WriteFogSettings(gLevelFog, stream);
+    WriteRecord(stream, gLevelFog);
     stream.SetPosition(0);
     FogSettings read;
-    EXPECT_TRUE(ReadFogSettings(read, stream));
+    ReadRecord(stream, read);
+    EXPECT_FALSE(stream.HasFailed());
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     ResetFog();
     SetFogSwitch(true);
@@ -133,6 +134,7 @@ TEST_F(Fog, SettingsAreStoredWithTheirCurve)
     stream.Clear();
     WriteStreamU32(stream, 2);
     stream.SetPosition(0);
-    EXPECT_FALSE(ReadFogSettings(read, stream));
+    ReadRecord(stream, read);
+    EXPECT_TRUE(stream.HasFailed());
 }
 }

@@ -1,6 +1,6 @@
 #include "audio/music/music.h"
 #include "audio/music/music_data.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -29,7 +29,7 @@ static void WriteMusic(ChunkFileWriter &file)
     {
         WriteStreamU32(file, word);
     }
-    FlowGraph(kMusicFlowNodes).Write(file);
+    WriteRecord(file, FlowGraph(kMusicFlowNodes));
     WriteStreamString(file, "");
     EndChunk(file);
 }

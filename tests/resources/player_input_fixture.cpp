@@ -1,3 +1,4 @@
+#include "core/streams/record_fields.h"
 #include "game/moves/player/player_checkpoint.h"
 #include "game/moves/player/player_object.h"
 #include "render/screen/layers/effect_stacks.h"
@@ -18,7 +19,7 @@ ReaderFixture Fixture_PlayerInput()
             [](ChunkFileWriter &file)
             {
                 BeginChunk(file, ChunkCode("inpt"), 0, 0);
-                GetLocalPlayer()->mController.WritePlayerControllerState(file);
+                WriteRecord(file, GetLocalPlayer()->mController);
                 EndChunk(file);
                 BeginChunk(file, ChunkCode("FSXG"), 0, 0);
                 const ScreenEffectStack stack(1);

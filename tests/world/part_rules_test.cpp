@@ -235,18 +235,19 @@ TEST_F(RulesOfParts, RulesAreStoredByteForByte)
     EXPECT_TRUE(rule.Applies(RuleSide::Client));
 
     MemoryStream written;
-    rule.Write(written);
+    WriteRecord(written, rule);
     const Span<const u8> bytes = written.GetData();
     for (u32 size = 0; size <= bytes.mCount; ++size)
     {
         std::vector<u8> cut(bytes.begin(), bytes.begin() + size); // of its own, so that reads beyond its end show
         MemoryStream stream(Span<const u8>{cut.data(), size});
         PartRuleDefinition read;
-        ASSERT_EQ(read.Read(stream) && !stream.HasFailed(), size == bytes.mCount) << size;
+        ReadRecord(stream, read);
+        ASSERT_EQ(!stream.HasFailed(), size == bytes.mCount) << size;
         if (size == bytes.mCount)
         {
             MemoryStream again;
-            read.Write(again);
+            WriteRecord(again, read);
             EXPECT_TRUE(std::equal(bytes.begin(), bytes.end(), again.GetData().begin(), again.GetData().end()));
         }
     }

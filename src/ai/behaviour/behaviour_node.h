@@ -45,11 +45,12 @@ public:
     virtual bool IsKindOf(u32 kind) const { return kind == kAnyNode || kind == mClassId; }
     /// Returns true if the node gets no task and its first child stands in its place.
     virtual bool SkipAtBuild() const { return false; }
-    /// Overrides read their own version, then call the base. An unknown version fails the stream.
-    virtual void Load(Stream &stream);
-    virtual void Save(Stream &stream) const;
+    void Load(Stream &stream);
+    void Save(Stream &stream) const;
+    /// Transfers all that the node stores, beginning with its version. An unknown one fails the stream.
+    virtual void TransferBody(NodeFields &fields) const;
     /// Transfers the node's own fields, in the order of the newest body. The version is that of the body being read.
-    virtual void TransferFields(NodeFields &, u32 /*version*/) {}
+    virtual void TransferFields(NodeFields &, u32 /*version*/) const {}
     virtual u32 GetBodyVersion() const { return 0; }
     /// Returns true if the message was for this node.
     virtual bool HandleMessage(const EntityMessage &) { return false; }
@@ -78,8 +79,7 @@ class TaskNode : public BehaviourNode
 public:
     TaskNode(u32 classId, u32 taskType) : BehaviourNode(classId, taskType) {}
     bool IsKindOf(u32 kind) const override { return kind == kTaskNode || BehaviourNode::IsKindOf(kind); }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 };
 
 class ActionNode : public TaskNode
@@ -87,8 +87,7 @@ class ActionNode : public TaskNode
 public:
     ActionNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
     bool IsKindOf(u32 kind) const override { return kind == kActionNode || TaskNode::IsKindOf(kind); }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 };
 
 class DecoratorNode : public TaskNode
@@ -96,8 +95,7 @@ class DecoratorNode : public TaskNode
 public:
     DecoratorNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
     bool IsKindOf(u32 kind) const override { return kind == kDecoratorNode || TaskNode::IsKindOf(kind); }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 };
 
 /// Which results of its children end a composite. Stored numbers; any other counts as FirstEnd.
@@ -115,8 +113,7 @@ class CompositeNode : public TaskNode
 public:
     CompositeNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
     bool IsKindOf(u32 kind) const override { return kind == kCompositeNode || TaskNode::IsKindOf(kind); }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 
     u32 mMode = u32(CompositeMode::FirstFailure);
 };
@@ -126,8 +123,7 @@ class ConditionNode : public TaskNode
 public:
     ConditionNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
     bool IsKindOf(u32 kind) const override { return kind == kConditionNode || TaskNode::IsKindOf(kind); }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 
     bool mIsMonitor = false;                     // its task keeps asking, and ends when the answer is no
     NodeParameter mInterval{MakeFloatValue(-1)}; // seconds for which an answer holds
@@ -164,8 +160,7 @@ class StateMachineNodeA final : public BehaviourNode
 {
 public:
     explicit StateMachineNodeA(u32 taskType = u32(GuidanceStepType::ActAtNode));
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
     /// MessageId::SetStateMachineNode changes the node for all agents.
     bool HandleMessage(const EntityMessage &message) override;
 
@@ -180,8 +175,7 @@ class StateMachineNodeB final : public BehaviourNode
 {
 public:
     explicit StateMachineNodeB(u32 taskType = u32(GuidanceStepType::TravelAlongSpline));
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 
     u32 mAnimation = ~0u; // template; ~0: none
     SplineTravel mTravel = SplineTravel::OnFoot;
@@ -200,14 +194,10 @@ public:
         : BehaviourNode(kStateMachineNodeC, taskType)
     {
     }
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferBody(NodeFields &fields) const override;
 
     bool mIsScatterEnabled = false;
     f32 mScatter = 0;  // metres around the attractor, when enabled
     u32 mAttempts = 1; // to find a path
 };
-
-/// Reads the version that a body begins with. Fails the stream and returns false if it is above `newest`.
-bool ReadNodeVersion(Stream &stream, u32 newest, u32 &outVersion);
 }

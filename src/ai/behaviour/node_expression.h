@@ -8,11 +8,6 @@
 
 namespace Kovra
 {
-inline void TransferExpression(NodeFields &fields, OperatorSlot &slot)
-{
-    fields.IsReading() ? slot.Read(fields.GetStream()) : slot.Write(fields.GetStream());
-}
-
 inline FlowGraphContext GetExpressionContext(BehaviourTask &task)
 {
     const auto findScope = [](u64 address, NameHash set)

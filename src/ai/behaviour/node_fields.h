@@ -5,7 +5,7 @@
 //     struct TimeLimitDecorator final : NodeWithFields<DecoratorNode, 801, 2>
 //     {
 //         using NodeWithFields::NodeWithFields;
-//         void TransferFields(NodeFields &fields, u32) override { fields(mTimeLimit); }
+//         void TransferFields(NodeFields &fields, u32) const override { fields(mTimeLimit); }
 //
 //         NodeParameter mTimeLimit{MakeFloatValue(5)}; // seconds
 //     };
@@ -28,15 +28,6 @@ protected:
     ~FieldSource() = default;
 };
 
-inline void TransferFields(RecordFields &fields, const NodeParameter &parameter)
-{
-    fields.With(LoadNodeParameter, SaveNodeParameter, parameter);
-}
-inline void TransferFields(RecordFields &fields, const TypedValue &value)
-{
-    fields.With(ReadTypedValue, WriteTypedValue, value);
-}
-
 /// Reads fields from a stream, writes them there, or takes them from a source.
 class NodeFields : public RecordFields
 {
@@ -46,65 +37,62 @@ public:
     NodeFields(Stream &stream, FieldSource &source) : RecordFields(stream, true), mSource(&source) {}
 
     template <class... Fields>
-    void operator()(Fields &...fields)
+    void operator()(const Fields &...fields)
     {
         mSource ? (Take(fields), ...) : RecordFields::operator()(fields...);
     }
     template <class... Fields>
-    void If(bool isThere, Fields &...fields)
+    void If(bool isThere, const Fields &...fields)
     {
         isThere ? (*this)(fields...) : void();
     }
+    /// Transfers what no source can set: texts, expressions, whole records.
+    template <class... Fields>
+    void Stored(const Fields &...fields)
+    {
+        RecordFields::operator()(fields...);
+    }
+
     // For older versions.
     /// Reads a field that could only be a variable.
-    void ReadVariable(NodeParameter &field)
+    void ReadVariable(const NodeParameter &field)
     {
         VariableRefValue variable;
         (*this)(variable.mSet, variable.mName);
-        field = NodeParameter();
-        field.mValue.AssignVariableRefValue(variable);
+        NodeParameter parameter;
+        parameter.mValue.AssignVariableRefValue(variable);
+        Set(field, std::move(parameter));
     }
     /// Reads a field that could only be a number.
-    void ReadNumber(NodeParameter &field) { field = NodeParameter(MakeFloatValue(Value(0.0f))); }
+    void ReadNumber(const NodeParameter &field) { Set(field, NodeParameter(MakeFloatValue(Value(0.0f)))); }
     /// Reads a field that could only be an entity of this class.
-    void ReadEntity(NodeParameter &field, u32 classId)
+    void ReadEntity(const NodeParameter &field, u32 classId)
     {
-        field = NodeParameter(MakeEntityRefValue(Value(0u), classId));
+        Set(field, NodeParameter(MakeEntityRefValue(Value(0u), classId)));
     }
 
 private:
-    void Take(NodeParameter &field) { mSource->Set(field); }
+    void Take(const NodeParameter &field) { mSource->Set(Edit(field)); }
     /// Sources set it like a constant parameter.
-    void Take(TypedValue &field)
+    void Take(const TypedValue &field)
     {
         NodeParameter constant;
         mSource->Set(constant);
-        field = constant.mValue;
+        Set(field, constant.mValue);
     }
-    void Take(bool &field) { mSource->Set(field); }
-    void Take(f32 &field) { mSource->Set(field); }
+    void Take(const bool &field) { mSource->Set(Edit(field)); }
+    void Take(const f32 &field) { mSource->Set(Edit(field)); }
     template <class Word>
-    void Take(Word &field)
+    void Take(const Word &field)
     {
         static_assert(sizeof(Word) == 4);
         u32 word = u32(field);
         mSource->Set(word);
-        field = Word(word);
+        Set(field, Word(word));
     }
 
     FieldSource *const mSource = nullptr;
 };
-
-/// Reads a version and calls read(version) unless it is unknown.
-template <class Read>
-void ReadVersioned(Stream &stream, u32 newest, Read read)
-{
-    u32 version;
-    if (ReadNodeVersion(stream, newest, version))
-    {
-        read(version);
-    }
-}
 
 /// A class of nodes with the newest version of its body.
 template <class Family, u32 kClassId, u32 kVersion = 0>
@@ -114,23 +102,11 @@ struct NodeWithFields : Family
 
     u32 GetBodyVersion() const override { return kVersion; }
 
-    void Load(Stream &stream) override
+    void TransferBody(NodeFields &fields) const override
     {
-        ReadVersioned(stream,
-                      kVersion,
-                      [&](u32 version)
-                      {
-                          Family::Load(stream);
-                          NodeFields fields(stream, true);
-                          this->TransferFields(fields, version);
-                      });
-    }
-    void Save(Stream &stream) const override
-    {
-        WriteStreamU32(stream, kVersion);
-        Family::Save(stream);
-        NodeFields fields(stream, false);
-        const_cast<NodeWithFields *>(this)->TransferFields(fields, kVersion);
+        const u32 version = fields.Version(kVersion);
+        Family::TransferBody(fields);
+        fields.HasFailed() ? void() : this->TransferFields(fields, version);
     }
 };
 }

@@ -1,7 +1,7 @@
 #include "ai/behaviour/node_parameter.h"
 
 #include "ai/control/ai_controller.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/values/variable_set.h"
@@ -9,8 +9,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kParameterVersion = 7;
-
 static TypedValue MakeDefaultValue(ParameterMode mode, const TypedValue &constant)
 {
     switch (mode)
@@ -40,19 +38,15 @@ void NodeParameter::SetParameterPathStep(u32 index, NameHash name)
     }
 }
 
-// Streams
+// Records
 
-/// Reads a path and keeps its first three names.
-static void ReadPath(Stream &stream, NameHash (&outPath)[NodeParameter::kPathLength])
+/// Keeps the first three names.
+static void TransferPath(RecordFields &fields, const NameHash (&path)[NodeParameter::kPathLength])
 {
-    const u32 count = ReadStreamCount(stream, 4);
+    const u32 count = fields.Count(NodeParameter::kPathLength, sizeof(NameHash));
     for (u32 i = 0; i < count; ++i)
     {
-        const NameHash name = ReadStreamU32(stream);
-        if (i < NodeParameter::kPathLength)
-        {
-            outPath[i] = name;
-        }
+        i < NodeParameter::kPathLength ? fields(path[i]) : fields.Unused(sizeof(NameHash));
     }
 }
 
@@ -70,51 +64,26 @@ static ParameterMode ConvertMode(u32 mode, u32 version)
     return ParameterMode(mode);
 }
 
-void LoadNodeParameter(Stream &stream, NodeParameter &parameter)
+void TransferFields(RecordFields &fields, const NodeParameter &parameter)
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kParameterVersion)
-    {
-        stream.Fail("a node's parameter of an unknown version");
-        return;
-    }
-    parameter.mMode = ConvertMode(ReadStreamU32(stream), version);
-    ReadTypedValue(stream, parameter.mValue);
+    const u32 version = fields.Version(7);
+    fields(parameter.mMode);
+    fields.Set(parameter.mMode, ConvertMode(u32(parameter.mMode), version));
+    fields(parameter.mValue);
     if (version >= 3)
     {
-        ReadPath(stream, parameter.mPath);
+        TransferPath(fields, parameter.mPath);
     }
-    else if (version > 0)
+    fields.If(version == 1 || version == 2, parameter.mPath[0]);
+    if (version >= 7)
     {
-        parameter.mPath[0] = ReadStreamU32(stream);
-    }
-    if (version == kParameterVersion)
-    {
-        ReadPath(stream, parameter.mCategories);
+        TransferPath(fields, parameter.mCategories);
     }
     EntityRefValue entity;
     if (version < 6 && parameter.mValue.GetEntityRefValue(entity))
     {
-        parameter.mValue = MakeEntityRefValue(entity.mEntity, ConvertLegacyEntityType(entity.mClass));
+        fields.Set(parameter.mValue, MakeEntityRefValue(entity.mEntity, ConvertLegacyEntityType(entity.mClass)));
     }
-}
-
-static void WritePath(Stream &stream, const NameHash (&path)[NodeParameter::kPathLength])
-{
-    WriteStreamU32(stream, NodeParameter::kPathLength);
-    for (NameHash name : path)
-    {
-        WriteStreamU32(stream, name);
-    }
-}
-
-void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
-{
-    WriteStreamU32(stream, kParameterVersion);
-    WriteStreamU32(stream, u32(parameter.mMode));
-    WriteTypedValue(stream, parameter.mValue);
-    WritePath(stream, parameter.mPath);
-    WritePath(stream, parameter.mCategories);
 }
 
 // Values

@@ -13,6 +13,7 @@
 namespace Kovra
 {
 class BehaviourTask;
+class RecordFields;
 
 /// The source of a value. Stored numbers; any other counts as Constant.
 enum class ParameterMode : u32
@@ -43,8 +44,7 @@ struct NodeParameter
     NameHash mCategories[kPathLength] = {}; // of the blueprints that a path leads to
 };
 
-void LoadNodeParameter(Stream &stream, NodeParameter &parameter);
-void SaveNodeParameter(Stream &stream, const NodeParameter &parameter);
+void TransferFields(RecordFields &fields, const NodeParameter &parameter);
 
 /// Returns false if there is no value; outValue is then meaningless.
 bool EvaluateParameter(const NodeParameter &parameter, BehaviourTask &task, TypedValue &outValue);

@@ -78,36 +78,25 @@ const CharacterAiController *GetMind(const BehaviourTask &task)
 
 // Records
 
-static void TransferBase(NodeFields &fields, QueryScorer::Kind &kind, f32 &weight)
+static void TransferBase(NodeFields &fields, const QueryScorer::Kind &kind, const f32 &weight)
 {
     u32 version = 0;
     fields(version, kind, weight);
-    if (fields.IsReading())
-    {
-        ReadStreamString(fields.GetStream(), nullptr, 0);
-    }
-    else
-    {
-        WriteStreamString(fields.GetStream(), nullptr);
-    }
+    fields.UnusedTexts(1, nullptr); // a note for designers
 }
 
-void QueryScorer::Transfer(NodeFields &fields)
+void QueryScorer::Transfer(NodeFields &fields) const
 {
     const u32 newest = mKind == Direction || mKind == Covers ? 1 : 0;
     u32 version = newest, outer = 0;
-    if (mKind == IsOfClass)
-    {
-        fields(outer);
-    }
+    fields.If(mKind == IsOfClass, outer);
     fields(version);
     if (version > newest)
     {
-        fields.GetStream().Fail("a search by a measure of an unknown version");
-        return;
+        return fields.Fail("a search by a measure of an unknown version");
     }
     TransferBase(fields, mKind, mWeight);
-    NodeParameter *p = mParameters;
+    const NodeParameter *p = mParameters;
     switch (mKind)
     {
     case IsOfClass:
@@ -128,11 +117,7 @@ void QueryScorer::Transfer(NodeFields &fields)
         break;
     case Direction:
         fields(p[0], p[1], p[2], p[3]);
-        if (version == 0)
-        {
-            p[4] = NodeParameter(MakeFloatValue(180));
-        }
-        fields.If(version > 0, p[4]);
+        version == 0 ? fields.Set(p[4], NodeParameter(MakeFloatValue(180))) : fields(p[4]);
         break;
     case Covers:
         fields(p[0]);
@@ -151,12 +136,12 @@ void QueryScorer::Transfer(NodeFields &fields)
     case IsNotHeld:
         break;
     default:
-        fields.GetStream().Fail("a search by an unknown measure");
+        fields.Fail("a search by an unknown measure");
         break;
     }
 }
 
-void NodeQuery::TransferSource(NodeFields &fields)
+void NodeQuery::TransferSource(NodeFields &fields) const
 {
     constexpr auto kSourceKind = QueryScorer::Kind(8);
     u32 outer = 0, version = 2;
@@ -165,18 +150,18 @@ void NodeQuery::TransferSource(NodeFields &fields)
     fields(outer, version);
     TransferBase(fields, kind, weight);
     fields(mSource);
-    mSource = version == 0 && mSource == 0 ? u32(Nodes) : mSource;
+    fields.Set(mSource, version == 0 && mSource == 0 ? u32(Nodes) : mSource);
     fields.If(version > 1, mTakesUsed);
 }
 
-void NodeQuery::Transfer(NodeFields &fields, u32 version)
+void NodeQuery::Transfer(NodeFields &fields, u32 version) const
 {
     constexpr u32 kMostScorers = 64;
     u32 count = mScorers.GetCount();
     if (version < 2)
     {
         constexpr f32 kAnywhere = 5000; // metres
-        mRadius = NodeParameter(MakeFloatValue(kAnywhere));
+        fields.Set(mRadius, NodeParameter(MakeFloatValue(kAnywhere)));
     }
     else
     {
@@ -184,25 +169,23 @@ void NodeQuery::Transfer(NodeFields &fields, u32 version)
         TransferSource(fields);
     }
     fields.If(version > 0, count);
-    if (count > kMostScorers || !ResizeArray(mScorers, count))
+    if (count > kMostScorers)
     {
-        fields.GetStream().Fail("a search by too many measures");
-        return;
+        return fields.Fail("a search by too many measures");
     }
-    for (QueryScorer &scorer : mScorers)
-    {
-        fields(scorer.mKind);
-        scorer.Transfer(fields);
-    }
+    fields.Elements(count,
+                    mScorers,
+                    [&](const QueryScorer &scorer)
+                    {
+                        fields(scorer.mKind);
+                        scorer.Transfer(fields);
+                    });
     if (version == 5)
     {
         u32 words[2] = {};
         fields(mSelector, words[0], words[1]);
     }
-    if (mSelector != Best)
-    {
-        fields(mAmount);
-    }
+    fields.If(mSelector != Best, mAmount);
     fields.Unused(version == 0 ? 4 : 0);
     version < 3 ? fields.ReadVariable(mResult) : fields(mResult);
     fields.Unused(version == 4 ? 1 : 0);

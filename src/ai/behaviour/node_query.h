@@ -45,7 +45,7 @@ struct QueryScorer
         MiddleIsBest = 3,
     };
 
-    void Transfer(NodeFields &fields);
+    void Transfer(NodeFields &fields) const;
 
     Kind mKind{};
     f32 mWeight = 1;
@@ -60,7 +60,7 @@ struct NodeQuery
     static constexpr u32 kOtherSide = 1000; // a source: all characters who aren't on the players' side
 
     /// version: of the node that it belongs to.
-    void Transfer(NodeFields &fields, u32 version);
+    void Transfer(NodeFields &fields, u32 version) const;
     /// Returns false if nothing was found.
     bool Run(BehaviourTask &task, EntityRefValue &outFound) const;
 
@@ -74,6 +74,6 @@ struct NodeQuery
     NodeParameter mResult; // where the found entity is written
 
 private:
-    void TransferSource(NodeFields &fields);
+    void TransferSource(NodeFields &fields) const;
 };
 }

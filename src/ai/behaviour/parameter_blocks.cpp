@@ -66,15 +66,10 @@ const AiMoveType *FindAiMoveType(NameHash move)
 
 // The blocks
 
-void PositionParameterBlock::Read(Stream &stream)
+void PositionParameterBlock::TransferBody(RecordFields &fields) const
 {
-    ReadVersioned(stream, 0, [&](u32) { LoadNodeParameter(stream, mPosition); });
-}
-
-void PositionParameterBlock::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    SaveNodeParameter(stream, mPosition);
+    fields.Version(0);
+    fields(mPosition);
 }
 
 bool PositionParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &request) const
@@ -82,15 +77,10 @@ bool PositionParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &r
     return EvaluateVector(mPosition, task, static_cast<JumpMoveRequest &>(request).mStart);
 }
 
-void EntityParameterBlock::Read(Stream &stream)
+void EntityParameterBlock::TransferBody(RecordFields &fields) const
 {
-    ReadVersioned(stream, 4, [&](u32) { LoadNodeParameter(stream, mEntity); });
-}
-
-void EntityParameterBlock::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 4);
-    SaveNodeParameter(stream, mEntity);
+    fields.Version(4);
+    fields(mEntity);
 }
 
 bool EntityParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &request) const
@@ -98,25 +88,9 @@ bool EntityParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &req
     return EvaluateEntity(mEntity, task, static_cast<MeleeMoveRequest &>(request).mTarget);
 }
 
-void EntityAnimationParameterBlock::Read(Stream &stream)
+void EntityAnimationParameterBlock::TransferBody(RecordFields &fields) const
 {
-    ReadVersioned(stream,
-                  1,
-                  [&](u32 version)
-                  {
-                      if (version == 1)
-                      {
-                          LoadNodeParameter(stream, mEntity);
-                          LoadNodeParameter(stream, mAnimation);
-                      }
-                  });
-}
-
-void EntityAnimationParameterBlock::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    SaveNodeParameter(stream, mEntity);
-    SaveNodeParameter(stream, mAnimation);
+    fields.If(fields.Version(1) == 1, mEntity, mAnimation);
 }
 
 bool EntityAnimationParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &request) const
@@ -154,25 +128,12 @@ AnimationParameterBlock::AnimationParameterBlock()
 {
 }
 
-void AnimationParameterBlock::Read(Stream &stream)
+void AnimationParameterBlock::TransferBody(RecordFields &fields) const
 {
-    ReadVersioned(stream,
-                  kAnimationVersion,
-                  [&](u32 version)
-                  {
-                      for (u32 i = 0; i < kCounts[version]; ++i)
-                      {
-                          LoadNodeParameter(stream, mParameters[i]);
-                      }
-                  });
-}
-
-void AnimationParameterBlock::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kAnimationVersion);
-    for (const NodeParameter &parameter : mParameters)
+    const u32 version = fields.Version(kAnimationVersion);
+    for (u32 i = 0; !fields.HasFailed() && i < kCounts[version]; ++i)
     {
-        SaveNodeParameter(stream, parameter);
+        fields(mParameters[i]);
     }
 }
 

@@ -13,10 +13,9 @@ class ParameterBlock
 public:
     virtual ~ParameterBlock() = default;
 
-    virtual void Read(Stream &) {}
-    virtual void Write(Stream &) const {}
+    virtual void TransferBody(RecordFields &) const {}
     /// Transfers the parameters that authors of trees can set.
-    virtual void TransferFields(NodeFields &) {}
+    virtual void TransferFields(NodeFields &) const {}
     /// Fills in the request of the move. Returns false if a value is missing or of another kind; don't request the move
     /// then.
     virtual bool Evaluate(BehaviourTask &, MoveRequestPayload &) const { return true; }
@@ -26,8 +25,7 @@ public:
 class PositionParameterBlock final : public ParameterBlock
 {
 public:
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferBody(RecordFields &fields) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;
 
     NodeParameter mPosition;
@@ -37,8 +35,7 @@ public:
 class EntityParameterBlock final : public ParameterBlock
 {
 public:
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferBody(RecordFields &fields) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;
 
     NodeParameter mEntity;
@@ -48,9 +45,8 @@ public:
 class EntityAnimationParameterBlock final : public ParameterBlock
 {
 public:
-    void TransferFields(NodeFields &fields) override { fields(mEntity, mAnimation); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(NodeFields &fields) const override { fields(mEntity, mAnimation); }
+    void TransferBody(RecordFields &fields) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;
 
     NodeParameter mEntity;
@@ -62,9 +58,8 @@ class AnimationParameterBlock final : public ParameterBlock
 {
 public:
     AnimationParameterBlock();
-    void TransferFields(NodeFields &fields) override { fields(mParameters[0], mParameters[1], mParameters[8]); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(NodeFields &fields) const override { fields(mParameters[0], mParameters[1], mParameters[8]); }
+    void TransferBody(RecordFields &fields) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;
 
     static constexpr u32 kCount = 15;

@@ -1,18 +1,19 @@
 #include "ai/behaviour/tree_registry.h"
 
+#include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
 #include "core/containers/dynamic_array.h"
 #include "core/containers/hash_table.h"
-#include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "resources/chunks/chunk_file.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static constexpr u32 kTreesType = ChunkCode("AXBT");
-static constexpr u32 kTreeVersion = 3;
 static constexpr u32 kLeastNodeSize = 16; // marker, class, task, count of children
 
 static HashTable<BehaviourTree *> sTrees(256);
@@ -103,52 +104,7 @@ const BehaviourNode *FindTreeNode(const BehaviourTree &tree, u32 nodeId)
     return FindNode(tree.mRoot, nodeId);
 }
 
-// Reading and writing. A node's children precede its body.
-
-static BehaviourNode *ReadNode(Stream &stream)
-{
-    const RecordScope scope(stream);
-    const u32 marker = ReadStreamU32(stream);
-    const u32 classId = ReadStreamU32(stream);
-    const u32 taskType = ReadStreamU32(stream);
-    if (stream.HasFailed() || marker != 0 || classId == 0 || taskType == 0)
-    {
-        return nullptr;
-    }
-    BehaviourNode *node = CreateBehaviourNode(classId, taskType);
-    if (!node)
-    {
-        stream.Fail("a behaviour node of an unknown class");
-        return nullptr;
-    }
-    for (u32 left = ReadStreamCount(stream, kLeastNodeSize); left > 0 && !stream.HasFailed(); --left)
-    {
-        if (BehaviourNode *child = ReadNode(stream))
-        {
-            node->AppendChild(child);
-        }
-        else
-        {
-            stream.Fail("a behaviour node without its child");
-        }
-    }
-    if (!stream.HasFailed())
-    {
-        node->Load(stream);
-    }
-    return node;
-}
-
-BehaviourNode *ReadEmbeddedBehaviourTree(Stream &stream)
-{
-    BehaviourNode *root = ReadNode(stream);
-    if (stream.HasFailed())
-    {
-        delete root;
-        return nullptr;
-    }
-    return root;
-}
+// Records
 
 static u32 CountChildren(const BehaviourNode &node)
 {
@@ -160,48 +116,60 @@ static u32 CountChildren(const BehaviourNode &node)
     return count;
 }
 
-void WriteEmbeddedBehaviourTree(Stream &stream, const BehaviourNode *root)
+/// A node's children precede its body. Leaves the node null if there is none.
+static void TransferNode(NodeFields &fields, BehaviourNode *const &node)
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, root ? root->mClassId : 0);
-    WriteStreamU32(stream, root ? root->mTaskType : 0);
-    if (!root)
+    const RecordScope scope(fields.GetStream());
+    const u32 marker = fields.Value(0u);
+    const u32 classId = fields.Value(node ? node->mClassId : 0);
+    const u32 taskType = fields.Value(node ? node->mTaskType : 0);
+    if (fields.HasFailed() || marker != 0 || classId == 0 || taskType == 0)
     {
         return;
     }
-    WriteStreamU32(stream, CountChildren(*root));
-    for (const BehaviourNode *child = root->mFirstChild; child; child = child->mNextSibling)
+    if (fields.IsReading())
     {
-        WriteEmbeddedBehaviourTree(stream, child);
+        fields.Edit(node) = CreateBehaviourNode(classId, taskType);
     }
-    root->Save(stream);
+    if (!node)
+    {
+        return fields.Fail("a behaviour node of an unknown class");
+    }
+    BehaviourNode *child = node->mFirstChild;
+    for (u32 left = fields.Count(CountChildren(*node), kLeastNodeSize); left > 0 && !fields.HasFailed(); --left)
+    {
+        TransferNode(fields, child);
+        if (!child)
+        {
+            fields.Fail("a behaviour node without its child");
+        }
+        else if (fields.IsReading())
+        {
+            node->AppendChild(std::exchange(child, nullptr));
+        }
+        else
+        {
+            child = child->mNextSibling;
+        }
+    }
+    fields.HasFailed() ? void() : node->TransferBody(fields);
 }
 
-bool LoadBehaviourTree(BehaviourTree &tree, Stream &stream)
+void TransferFields(RecordFields &fields, const BehaviourTree &tree)
 {
-    u32 version;
-    if (!ReadNodeVersion(stream, kTreeVersion, version))
+    const u32 version = fields.Version(3);
+    fields(tree.mTreeId, tree.mNodeCount);
+    fields.Unused(version == 0 ? 0 : version == 1 ? 4 : 12);
+    if (fields.IsReading())
     {
-        return false;
+        delete std::exchange(fields.Edit(tree).mRoot, nullptr);
     }
-    tree.mTreeId = ReadStreamU32(stream);
-    tree.mNodeCount = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version == 0 ? 0 : version == 1 ? 4 : 12);
-    delete tree.mRoot;
-    tree.mRoot = ReadEmbeddedBehaviourTree(stream);
-    return !stream.HasFailed();
-}
-
-void SaveBehaviourTree(const BehaviourTree &tree, Stream &stream)
-{
-    WriteStreamU32(stream, kTreeVersion);
-    WriteStreamU32(stream, tree.mTreeId);
-    WriteStreamU32(stream, tree.mNodeCount);
-    for (u32 i = 0; i < 3; ++i)
+    NodeFields nodes(fields.GetStream(), fields.IsReading());
+    TransferNode(nodes, tree.mRoot);
+    if (fields.IsReading() && fields.HasFailed())
     {
-        WriteStreamU32(stream, 0);
+        delete std::exchange(fields.Edit(tree).mRoot, nullptr);
     }
-    WriteEmbeddedBehaviourTree(stream, tree.mRoot);
 }
 
 bool ReadBehaviourTreesChunk(const ChunkHeader &header, Stream &stream)
@@ -222,7 +190,8 @@ bool ReadBehaviourTreesChunk(const ChunkHeader &header, Stream &stream)
         {
             return false;
         }
-        if (!LoadBehaviourTree(*tree, stream) || !RegisterBehaviourTree(tree))
+        ReadRecord(stream, *tree);
+        if (stream.HasFailed() || !RegisterBehaviourTree(tree))
         {
             delete tree;
             return false;
@@ -237,7 +206,7 @@ void WriteBehaviourTreesChunk(Stream &stream, Span<const BehaviourTree *const> t
     WriteStreamU32(stream, trees.mCount);
     for (const BehaviourTree *tree : trees)
     {
-        SaveBehaviourTree(*tree, stream);
+        WriteRecord(stream, *tree);
     }
     EndChunk(stream);
 }

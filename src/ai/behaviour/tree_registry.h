@@ -42,12 +42,8 @@ u32 ChooseTreeId(const char *name);
 /// Returns the first node with this id, parents before children, or null.
 const BehaviourNode *FindTreeNode(const BehaviourTree &tree, u32 nodeId);
 
-/// The caller owns the result. Returns null if there is no tree; damaged data also fails the stream.
-BehaviourNode *ReadEmbeddedBehaviourTree(Stream &stream);
-void WriteEmbeddedBehaviourTree(Stream &stream, const BehaviourNode *root);
-/// Returns false if the data is damaged; the tree is then empty.
-bool LoadBehaviourTree(BehaviourTree &tree, Stream &stream);
-void SaveBehaviourTree(const BehaviourTree &tree, Stream &stream);
+/// The tree has no nodes if the data is damaged.
+void TransferFields(RecordFields &fields, const BehaviourTree &tree);
 
 /// "AXBT". Keeps the trees before a damaged one.
 bool ReadBehaviourTreesChunk(const ChunkHeader &header, Stream &stream);

@@ -11,7 +11,7 @@
 #include "ai/squads/squad.h"
 #include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -26,12 +26,10 @@
 
 #include <cmath>
 #include <new>
-#include <type_traits>
 #include <utility>
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 13;
 static constexpr HostState kUsualState = ~0u; // not changed by any task
 static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
@@ -528,98 +526,54 @@ bool CharacterAiController::HandleMessage(const EntityMessage &message)
 
 /// Transfers everything except its tasks and its brain. Fields of features that it doesn't have are written with their
 /// initial values.
-template <class Transfer>
-void CharacterAiController::TransferState(Transfer &transfer, HostState &hostState)
+void CharacterAiController::TransferState(RecordFields &fields) const
 {
-    u32 tuningVersion = 2;
-    u8 flag = 1, turretFlags[2] = {};
-    transfer(tuningVersion);
-    transfer(flag);
-    transfer(mMemory.mPendingSniperPoint);
-    transfer(mAim.mFirstShots);
-    transfer(mAim.mShotsBeforeMove);
-    transfer(hostState);
-    transfer(mMemory.mScriptedTarget.mEntity);
-    transfer(mMemory.mScriptedTarget.mClass);
-    transfer(mMemory.mSavedWord);
-    transfer(mAwareness);
-    transfer(mMemory.mIsEngaged);
-    transfer(mMemory.mHasModeChanged);
-    transfer(mMemory.mFallbackTarget);
-    transfer(mMemory.mDefaultMode.mValue);
-    transfer(mMemory.mDefaultMode.mType);
-    transfer(mMemory.mPointB);
-    transfer(mMemory.mTurret);
-    transfer(turretFlags);
-    for (EntityRefValue *noted :
-         {&mMemory.mCover[0], &mMemory.mCover[1], &mMemory.mSniperPoints[0], &mMemory.mSniperPoints[1]})
-    {
-        transfer(noted->mEntity);
-    }
+    fields.Value(2u);    // version of its tuning
+    fields.Value(u8(1)); // a flag
+    fields(mMemory.mPendingSniperPoint, mAim.mFirstShots, mAim.mShotsBeforeMove);
+    fields.Set(mStoredHostState, fields.Value(mSavedHostStates.IsEmpty() ? kUsualState : mCharacterHost.GetState()));
+    fields(mMemory.mScriptedTarget.mEntity, mMemory.mScriptedTarget.mClass, mMemory.mSavedWord, mAwareness);
+    fields(mMemory.mIsEngaged, mMemory.mHasModeChanged, mMemory.mFallbackTarget);
+    fields(mMemory.mDefaultMode.mValue, mMemory.mDefaultMode.mType, mMemory.mPointB, mMemory.mTurret);
+    fields.Unused(2); // of turrets
+    fields(mMemory.mCover[0].mEntity, mMemory.mCover[1].mEntity);
+    fields(mMemory.mSniperPoints[0].mEntity, mMemory.mSniperPoints[1].mEntity);
+    fields.Set(mAwareness, Awareness(u32(mAwareness) & 3));
 }
 
-void CharacterAiController::Save(Stream &stream) const
+void CharacterAiController::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    AiController::Save(stream);
-    WriteStreamBool(stream, mVariables != nullptr);
-    if (mVariables)
+    fields.Expect(13);
+    if (fields.HasFailed())
     {
-        mVariables->SaveVariableSet(stream);
-    }
-    const auto write = [&stream](const auto &field) { WriteStreamBytes(stream, sizeof(field), &field); };
-    HostState hostState = mSavedHostStates.IsEmpty() ? kUsualState : mCharacterHost.GetState();
-    const_cast<CharacterAiController *>(this)->TransferState(write, hostState);
-    const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();
-    WriteStreamU32(stream, top ? top->GetTreeId() : 0);
-    WriteStreamBool(stream, mBrain != nullptr);
-    if (mBrain)
-    {
-        mBrain->Save(stream);
-    }
-    WriteStreamU32(stream, 0); // count of nodes reserved for it
-}
-
-void CharacterAiController::Load(Stream &stream)
-{
-    if (ReadStreamU32(stream) != kVersion)
-    {
-        stream.Fail("a character's mind of an unknown version");
         return;
     }
-    AiController::Load(stream);
-    if (ReadStreamBool(stream))
+    AiController::TransferFields(fields);
+    if (fields.Value(mVariables != nullptr))
     {
-        mVariables = mVariables ? mVariables : new (std::nothrow) VariableSet;
-        if (!mVariables || !mVariables->LoadVariableSet(stream))
+        if (fields.IsReading() && !mVariables)
         {
-            stream.Fail("a character's variables");
-            return;
+            fields.Edit(mVariables) = new (std::nothrow) VariableSet;
         }
-    }
-    const auto read = [&stream]<class Field>(Field &field)
-    {
-        if constexpr (std::is_same_v<Field, bool>)
+        if (!mVariables)
         {
-            field = ReadStreamBool(stream);
+            return fields.Fail("no memory for a character's variables");
         }
-        else
-        {
-            ReadStreamBytes(stream, sizeof(field), &field);
-        }
-    };
-    TransferState(read, mStoredHostState);
-    mAwareness = Awareness(u32(mAwareness) & 3);
-    GetActor().mAlertness = u32(mAwareness);
-    if (const u32 tree = ReadStreamU32(stream))
-    {
-        PushTreeById(tree, false);
+        fields(*mVariables);
     }
-    if (ReadStreamBool(stream))
+    TransferState(fields);
+    const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();
+    const u32 tree = fields.Value(top ? top->GetTreeId() : 0);
+    if (fields.IsReading())
     {
-        mBrain ? mBrain->Load(stream) : stream.Fail("what a mind without a brain knew");
+        GetActor().mAlertness = u32(mAwareness);
+        tree != 0 ? void(fields.Edit(*this).PushTreeById(tree, false)) : void();
     }
-    SkipStreamBytes(stream, ReadStreamCount(stream, sizeof(EntityId)) * sizeof(EntityId));
+    if (fields.Value(mBrain != nullptr))
+    {
+        mBrain ? fields(*mBrain) : fields.Fail("what a mind without a brain knew");
+    }
+    fields.Unused(fields.Count(0, sizeof(EntityId)) * sizeof(EntityId)); // nodes reserved for it
 }
 
 static ObjectAi *CreateMind(PhysicalObject &object)

@@ -51,8 +51,7 @@ public:
     void Shutdown() override;
     void Think(f32 step) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 GetTreeId() const override;
     void StartTree() override;
     void OnPause() override;
@@ -120,8 +119,7 @@ public:
     TacticalPath mTacticalPath;
 
 private:
-    template <class Transfer>
-    void TransferState(Transfer &transfer, HostState &hostState);
+    void TransferState(RecordFields &fields) const;
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();

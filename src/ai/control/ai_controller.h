@@ -63,8 +63,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     virtual void ApplyBlueprintFirst(const Blueprint &) {}
     virtual void ApplyBlueprintSecond(const Blueprint &) {}
-    virtual void Load(Stream &stream);
-    virtual void Save(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const override;
 
     // Its own variables.
     virtual VariableSet *FindScope(NameHash /*id*/) { return nullptr; }
@@ -152,8 +151,6 @@ public:
     bool IsRunning() const final { return (mFlags & Active) != 0; }
     void QueueMessageCopy(const EntityMessage &message) final;
     void TellAnimationTo(EntityId player) final;
-    void Read(Stream &stream) final { Load(stream); }
-    void Write(Stream &stream) const final { Save(stream); }
 
     AiHost &GetHost() const { return mHost; }
     u32 GetFlags() const { return mFlags; }
@@ -192,7 +189,8 @@ private:
     template <class Run>
     void RunTop(Run run);
     void RunTaskStack();
-    bool ReadTaskStack(Stream &stream);
+    void TransferTaskStack(RecordFields &fields) const;
+    void RestartTree();
     void ProcessPendingMessages();
     bool DeliverMessage(const EntityMessage &message);
     bool HandleTreeMessage(const EntityMessage &message);

@@ -3,82 +3,56 @@
 
 #include "ai/control/ai_controller.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
+
+#include <utility>
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 16;
-static constexpr u32 kLeastTaskSize = 12; // version, type, count of children
-
-static void WriteTaskTree(Stream &stream, const BehaviourTask &task)
+/// Leaves the task null if it is of an unknown kind. May leave an incomplete tree if the stream has failed.
+static void TransferTask(RecordFields &fields, const AiController &controller, BehaviourTask *const &task)
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, task.mType);
-    WriteStreamU32(stream, CountChildTasks(task, true));
-    for (const BehaviourTask *child = task.mFirstChild; child; child = child->mNextSibling)
+    constexpr u32 kLeastSize = 12; // bytes
+    const RecordScope scope(fields.GetStream());
+    const u32 version = fields.Value(0u);
+    const u32 type = fields.Value(task ? task->mType : 0);
+    if (fields.IsReading() && version == 0 && !fields.HasFailed())
     {
-        WriteTaskTree(stream, *child);
+        fields.Edit(task) = fields.Edit(controller).CreateTask(type);
     }
-    task.Save(stream);
-}
-
-/// May return an incomplete tree if the stream has failed.
-static BehaviourTask *ReadTaskTree(AiController &controller, Stream &stream)
-{
-    const RecordScope scope(stream);
-    const u32 version = ReadStreamU32(stream);
-    const u32 type = ReadStreamU32(stream);
-    BehaviourTask *task = version == 0 && !stream.HasFailed() ? controller.CreateTask(type) : nullptr;
     if (!task)
     {
-        stream.Fail("a task of an unknown kind");
-        return nullptr;
+        return fields.Fail("a task of an unknown kind");
     }
-    for (u32 left = ReadStreamCount(stream, kLeastTaskSize); left > 0 && !stream.HasFailed(); --left)
+    BehaviourTask *child = task->mFirstChild;
+    for (u32 left = fields.Count(CountChildTasks(*task, true), kLeastSize); left > 0 && !fields.HasFailed(); --left)
     {
-        if (BehaviourTask *child = ReadTaskTree(controller, stream))
+        TransferTask(fields, controller, child);
+        if (!fields.IsReading())
         {
-            AppendChildTask(*task, *child);
+            child = child->mNextSibling;
+        }
+        else if (child)
+        {
+            AppendChildTask(*task, *std::exchange(child, nullptr));
         }
     }
-    if (!stream.HasFailed())
-    {
-        task->Load(stream);
-    }
-    return task;
+    fields.HasFailed() ? void() : fields(*task);
 }
 
-void AiController::Save(Stream &stream) const
+void AiController::TransferTaskStack(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    WriteStreamU32(stream, mFlags & ~u32(IsWorking | HasThought));
-    WriteStreamU32(stream, kNoEntity); // a target for guidance
-    WriteStreamU32(stream, mTreeIdOverride);
-    WriteStreamU32(stream, mSavedHostStates.GetCount());
-    for (HostState state : mSavedHostStates)
-    {
-        WriteStreamU32(stream, state);
-    }
     u32 count = 0;
     for (const BehaviourTask *task = HasFlag(SavesStack) ? mTaskStackTop : nullptr; task; task = task->mNextOnStack)
     {
         ++count;
     }
-    WriteStreamU32(stream, count);
-    for (const BehaviourTask *task = count ? mTaskStackTop : nullptr; task; task = task->mNextOnStack)
+    BehaviourTask *const *task = &mTaskStackTop;
+    for (u32 left = fields.Count(count); left > 0 && !fields.HasFailed(); --left)
     {
-        WriteTaskTree(stream, *task);
-    }
-    WriteStreamI32(stream, mAnimation.mTemplate);
-    if (mAnimation.mTemplate != -1)
-    {
-        AiAnimation animation = mAnimation;
-        animation.mStartTime = gFrameTimer.mScaledTime - mAnimation.mStartTime; // its age
-        WriteStreamF32(stream, animation.mStartTime);
-        WriteStreamBytes(stream, sizeof(animation.mPoint), &animation.mPoint);
-        WriteStreamBytes(stream, sizeof(animation.mOrientation), &animation.mOrientation);
-        WriteStreamU32(stream, animation.mFlags);
+        TransferTask(fields, *this, *task);
+        task = *task ? &(*task)->mNextOnStack : task;
     }
 }
 
@@ -92,70 +66,53 @@ static void MarkIdle(BehaviourTask &task)
     }
 }
 
-/// Returns false if the stack is damaged and can't be used.
-bool AiController::ReadTaskStack(Stream &stream)
+/// Starts its tree again instead of continuing with half a mind.
+void AiController::RestartTree()
 {
-    BehaviourTask **bottom = &mTaskStackTop;
-    for (u32 left = ReadStreamCount(stream, kLeastTaskSize); left > 0 && !stream.HasFailed(); --left)
-    {
-        if (BehaviourTask *task = ReadTaskTree(*this, stream))
-        {
-            *bottom = task;
-            bottom = &task->mNextOnStack;
-        }
-    }
-    for (BehaviourTask *task = stream.HasFailed() ? mTaskStackTop : nullptr; task; task = task->mNextOnStack)
+    for (BehaviourTask *task = mTaskStackTop; task; task = task->mNextOnStack)
     {
         MarkIdle(*task);
     }
-    return !stream.HasFailed();
+    ClearTaskStack();
+    if (HasFlag(Active))
+    {
+        StartTree();
+    }
 }
 
-void AiController::Load(Stream &stream)
+void AiController::TransferFields(RecordFields &fields) const
 {
-    ClearTaskStack();
-    mIsFresh = true;
-    if (ReadStreamU32(stream) != kVersion)
+    fields.IsReading() ? fields.Edit(*this).ClearTaskStack() : void();
+    fields.Set(mIsFresh, true);
+    fields.Expect(16);
+    if (fields.HasFailed())
     {
-        stream.Fail("a controller of an unknown version");
         return;
     }
-    const u32 flags = ReadStreamU32(stream);
-    mFlags = (mFlags & Ticks) | (flags & (Paused | Active | StartsCommands | SavesStack));
-    mCommandTaskCount = 0;
-    SkipStreamBytes(stream, 4);
-    mTreeIdOverride = ReadStreamU32(stream);
-    mSavedHostStates.TruncateArray(0);
-    for (u32 left = ReadStreamCount(stream, 4); left > 0; --left)
+    const u32 flags = fields.Value(mFlags & ~u32(IsWorking | HasThought));
+    fields.Set(mFlags, (mFlags & Ticks) | (flags & (Paused | Active | StartsCommands | SavesStack)));
+    fields.Set(mCommandTaskCount, 0);
+    fields.Value(kNoEntity); // a target for guidance
+    fields(mTreeIdOverride, mSavedHostStates);
+    TransferTaskStack(fields);
+    if (fields.IsReading() && fields.HasFailed())
     {
-        mSavedHostStates.GrowAndAppend(ReadStreamU32(stream));
+        fields.Edit(*this).RestartTree();
     }
-    if (!ReadTaskStack(stream))
+    else
     {
-        // Damaged: restarts the tree instead of continuing with half a mind.
-        ClearTaskStack();
-        if (HasFlag(Active))
+        const f32 now = gFrameTimer.mScaledTime;
+        fields.Set(mAnimation, AiAnimation());
+        fields(mAnimation.mTemplate);
+        if (mAnimation.mTemplate != -1)
         {
-            StartTree();
+            fields.Set(mAnimation.mStartTime, now - fields.Value(now - mAnimation.mStartTime));
+            fields(mAnimation.mPoint, mAnimation.mOrientation, mAnimation.mFlags);
         }
-        if (flags & Ticks)
-        {
-            ScheduleTick();
-        }
-        return;
     }
-    mAnimation = AiAnimation{};
-    mAnimation.mTemplate = ReadStreamI32(stream);
-    if (mAnimation.mTemplate != -1)
+    if (fields.IsReading() && (flags & Ticks))
     {
-        mAnimation.mStartTime = gFrameTimer.mScaledTime - ReadStreamF32(stream);
-        mAnimation.mPoint = ReadStreamValue<Vector3>(stream);
-        mAnimation.mOrientation = ReadStreamValue<Quaternion>(stream);
-        mAnimation.mFlags = ReadStreamU32(stream);
-    }
-    if (flags & Ticks)
-    {
-        ScheduleTick();
+        fields.Edit(*this).ScheduleTick();
     }
 }
 }

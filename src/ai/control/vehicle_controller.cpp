@@ -5,7 +5,7 @@
 #include "ai/control/tick_scheduler.h"
 #include "ai/perception/character_brain.h"
 #include "ai/tasks/tank_drive.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/friend_place.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
@@ -17,7 +17,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 4;
 
 VehicleBodyHolder::VehicleBodyHolder(Vehicle &vehicle) : mBody(vehicle) {}
 
@@ -86,29 +85,14 @@ bool VehicleAiController::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void VehicleAiController::Save(Stream &stream) const
+void VehicleAiController::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    AiController::Save(stream);
-    WriteStreamU32(stream, mLastNode);
-    WriteStreamU32(stream, mTargets[0]);
-    WriteStreamU32(stream, mTargets[1]);
-    mBrain.Save(stream);
-}
-
-void VehicleAiController::Load(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version != kVersion)
+    fields.Expect(4);
+    if (!fields.HasFailed())
     {
-        stream.Fail("a vehicle's mind of an unknown version");
-        return;
+        AiController::TransferFields(fields);
+        fields(mLastNode, mTargets, mBrain);
     }
-    AiController::Load(stream);
-    mLastNode = ReadStreamU32(stream);
-    mTargets[0] = ReadStreamU32(stream);
-    mTargets[1] = ReadStreamU32(stream);
-    mBrain.Load(stream);
 }
 
 static VehicleAiController *FindDriver(const Vehicle &vehicle)

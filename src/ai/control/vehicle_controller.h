@@ -41,8 +41,7 @@ public:
     void ApplyBlueprintFirst(const Blueprint &vehicle) override;
     void ScheduleTick() override;
     void UnscheduleTick() override;
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector2 GetBurstPause(EntityId) const override { return mBurstPause; }
 

@@ -2,7 +2,7 @@
 
 #include "ai/behaviour/tree_registry.h"
 #include "core/maths/random.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -133,37 +133,28 @@ bool GuideTree::HandleMessage(const EntityMessage &message) const
     return TellNodes(const_cast<BehaviourNode *>(FindRoot()), message);
 }
 
-void GuideTree::Read(Stream &stream, bool isOwn, const char *name)
+void GuideTree::TransferFields(RecordFields &fields, bool isOwn, const char *name) const
 {
     if (!isOwn)
     {
-        Refer(ReadStreamU32(stream));
-        return;
-    }
-    Drop();
-    BehaviourTree stored;
-    if (LoadBehaviourTree(stored, stream))
-    {
-        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name ? ChooseTreeId(name) : stored.mTreeId);
-    }
-}
-
-void GuideTree::Write(Stream &stream) const
-{
-    if (!mIsOwn)
-    {
-        WriteStreamU32(stream, mId);
-        return;
+        const u32 treeId = fields.Value(mId);
+        return fields.IsReading() ? fields.Edit(*this).Refer(treeId) : void();
     }
     // The id isn't stored: the reader derives it from the name.
     BehaviourTree stored;
-    if (const BehaviourTree *tree = FindBehaviourTree(mId))
+    if (const BehaviourTree *tree = fields.IsReading() ? nullptr : FindBehaviourTree(mId))
     {
         stored.mNodeCount = tree->mNodeCount;
         stored.mRoot = tree->mRoot;
     }
-    SaveBehaviourTree(stored, stream);
-    stored.mRoot = nullptr;
+    fields(stored);
+    BehaviourNode *root = std::exchange(stored.mRoot, nullptr);
+    if (fields.IsReading())
+    {
+        GuideTree &read = fields.Edit(*this);
+        read.Drop();
+        fields.HasFailed() || read.Own(root, stored.mNodeCount, name ? ChooseTreeId(name) : stored.mTreeId);
+    }
 }
 
 // Messages that entities pass on to the agents under their guidance
@@ -316,59 +307,45 @@ bool GuidanceNode::GetProperty(NameHash key, TypedValue &outValue, const TypedVa
     return OrientedNode::GetProperty(key, outValue, query);
 }
 
-void GuidanceNode::Read(Stream &stream)
+void GuidanceNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    OrientedNode::Read(stream);
+    const u32 version = fields.Value(kNodeVersion);
+    OrientedNode::TransferFields(fields);
     if (version < 7 || version > kNodeVersion)
     {
         return;
     }
-    const u32 flags = ReadStreamU32(stream) & (version < 10 ? ~IgnoredInOldRecords : ~0u);
-    mIsWeighted = flags & IsWeighted;
-    mComing = flags >> kComingShift & kComingMask;
-    mOtherFlags = flags & ~(IsWeighted | NodeHasTree | kComingMask << kComingShift);
-    ReadStoredArray(stream, mUsers);
+    u32 flags = fields.Value(mOtherFlags | (mIsWeighted ? u32(IsWeighted) : 0) |
+                             (mTree.IsOwn() ? u32(NodeHasTree) : 0) | mComing << kComingShift);
+    flags &= version < 10 ? ~IgnoredInOldRecords : ~0u;
+    fields.Set(mIsWeighted, flags & IsWeighted);
+    fields.Set(mComing, flags >> kComingShift & kComingMask);
+    fields.Set(mOtherFlags, flags & ~(IsWeighted | NodeHasTree | kComingMask << kComingShift));
+    fields(mUsers);
     if (version <= 8)
     {
         constexpr NameHash kOldCategory = 0xCE7C09B1;
-        mBlueprintName = ReadStreamU32(stream);
-        mBlueprintCategory = kOldCategory;
+        fields(mBlueprintName);
+        fields.Set(mBlueprintCategory, kOldCategory);
     }
     if (version == 7)
     {
-        ReadStreamU32(stream);
+        fields.Unused(4);
     }
     else
     {
-        mTree.Read(stream, flags & NodeHasTree, version == 8 ? nullptr : TreeName("Node", GetId(), "BT").mText);
+        const TreeName name("Node", GetId(), "BT");
+        mTree.TransferFields(fields, flags & NodeHasTree, version == 8 ? nullptr : name.mText);
     }
-    mLinkWeights.TruncateArray(0);
+    fields.Set(mLinkWeights, DynamicArray<f32>());
     for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
     {
-        mLinkWeights.GrowAndAppend(ReadStreamF32(stream));
+        const f32 weight = fields.Value(i < mLinkWeights.GetCount() ? mLinkWeights[i] : 0);
+        fields.IsReading() ? void(fields.Edit(mLinkWeights).GrowAndAppend(weight)) : void();
     }
-    ReadStreamU16(stream);
-    mShort = ReadStreamU16(stream);
-    mFloat = version == kNodeVersion ? ReadStreamF32(stream) : 0;
-}
-
-void GuidanceNode::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNodeVersion);
-    OrientedNode::Write(stream);
-    WriteStreamU32(stream,
-                   mOtherFlags | (mIsWeighted ? u32(IsWeighted) : 0) | (mTree.IsOwn() ? u32(NodeHasTree) : 0) |
-                       mComing << kComingShift);
-    WriteStoredArray(stream, mUsers);
-    mTree.Write(stream);
-    for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
-    {
-        WriteStreamF32(stream, i < mLinkWeights.GetCount() ? mLinkWeights[i] : 0);
-    }
-    WriteStreamU16(stream, 0);
-    WriteStreamU16(stream, mShort);
-    WriteStreamF32(stream, mFloat);
+    fields.Unused(2);
+    fields(mShort);
+    fields.If(version == kNodeVersion, mFloat);
 }
 
 // Splines
@@ -427,42 +404,20 @@ bool GuidanceSpline::GetProperty(NameHash key, TypedValue &outValue, const Typed
     return SplineEntity::GetProperty(key, outValue, query);
 }
 
-void GuidanceSpline::Read(Stream &stream)
+void GuidanceSpline::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    SplineEntity::Read(stream);
+    const u32 version = fields.Value(kSplineVersion);
+    SplineEntity::TransferFields(fields);
     if (version != 4 && version != kSplineVersion)
     {
         return;
     }
-    const u32 flags = ReadStreamU32(stream);
-    mGuideFlags = flags & ~kSplineHasTree;
-    ReadCurve(mSpeed, stream);
-    mValues[0] = ReadStreamF32(stream);
-    mValues[1] = ReadStreamF32(stream);
-    ReadStoredArray(stream, mUsers);
-    if (version == 4)
-    {
-        ReadStreamU32(stream);
-    }
-    else
-    {
-        mTree.Read(stream, flags & kSplineHasTree, TreeName("Spline", GetId(), "BT").mText);
-    }
-    ReadStreamU16(stream);
-}
-
-void GuidanceSpline::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kSplineVersion);
-    SplineEntity::Write(stream);
-    WriteStreamU32(stream, mGuideFlags | (mTree.IsOwn() ? kSplineHasTree : 0));
-    WriteCurve(mSpeed, stream, true, false);
-    WriteStreamF32(stream, mValues[0]);
-    WriteStreamF32(stream, mValues[1]);
-    WriteStoredArray(stream, mUsers);
-    mTree.Write(stream);
-    WriteStreamU16(stream, 0);
+    const u32 flags = fields.Value(mGuideFlags | (mTree.IsOwn() ? kSplineHasTree : 0));
+    fields.Set(mGuideFlags, flags & ~kSplineHasTree);
+    fields(mSpeed, mValues, mUsers);
+    version == 4 ? fields.Unused(4)
+                 : mTree.TransferFields(fields, flags & kSplineHasTree, TreeName("Spline", GetId(), "BT").mText);
+    fields.Unused(2);
 }
 
 // Attractors
@@ -598,41 +553,21 @@ bool GuidanceAttractor::HandleMessage(const EntityMessage &message)
     return wasHandled || GuidanceNode::HandleMessage(message);
 }
 
-void GuidanceAttractor::Read(Stream &stream)
+void GuidanceAttractor::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    GuidanceNode::Read(stream);
+    const u32 version = fields.Value(kAttractorVersion);
+    GuidanceNode::TransferFields(fields);
     if (version != 4 && version != kAttractorVersion)
     {
         return;
     }
-    mRadius = ReadStreamF32(stream);
-    mOrder = version == kAttractorVersion ? ReadStreamU32(stream) : 0;
-    mWhom = Whom(ReadStreamU32(stream));
-    mTarget = ReadStreamU32(stream);
-    if (version == kAttractorVersion)
-    {
-        mCategory = ReadStreamU32(stream);
-        mName = ReadStreamU32(stream);
-    }
-    mOccupant = ReadStreamU32(stream);
-    const bool hasTree = ReadStreamBool(stream);
-    mWayTree.Read(stream, hasTree, TreeName("Attractor", GetId(), "En-Route BT").mText);
-}
-
-void GuidanceAttractor::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kAttractorVersion);
-    GuidanceNode::Write(stream);
-    WriteStreamF32(stream, mRadius);
-    WriteStreamU32(stream, mOrder);
-    WriteStreamU32(stream, u32(mWhom));
-    WriteStreamU32(stream, mTarget);
-    WriteStreamU32(stream, mCategory);
-    WriteStreamU32(stream, mName);
-    WriteStreamU32(stream, mOccupant);
-    WriteStreamBool(stream, mWayTree.IsOwn());
-    mWayTree.Write(stream);
+    fields(mRadius);
+    fields.If(version == kAttractorVersion, mOrder);
+    fields(mWhom, mTarget);
+    fields.If(version == kAttractorVersion, mCategory, mName);
+    fields(mOccupant);
+    const bool hasTree = fields.Value(mWayTree.IsOwn());
+    mWayTree.TransferFields(fields, hasTree, TreeName("Attractor", GetId(), "En-Route BT").mText);
 }
 
 // Switches
@@ -666,20 +601,11 @@ void AttractorController::OnDeactivated()
     BaseEntity::OnDeactivated();
 }
 
-void AttractorController::Read(Stream &stream)
+void AttractorController::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    mValue = ReadStreamU32(stream);
-    ReadStoredArray(stream, mAttractors);
-}
-
-void AttractorController::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mValue);
-    WriteStoredArray(stream, mAttractors);
+    fields.Unused(4);
+    BaseEntity::TransferFields(fields);
+    fields(mValue, mAttractors);
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_GS2NODE = {

@@ -36,8 +36,7 @@ public:
     bool HandleMessage(const EntityMessage &message) const;
 
     /// name: null keeps the id with which the tree was stored.
-    void Read(Stream &stream, bool isOwn, const char *name);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields, bool isOwn, const char *name) const;
 
 private:
     bool Own(BehaviourNode *root, u32 nodeCount, u32 treeId);
@@ -77,8 +76,7 @@ public:
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     GuideTree mTree;
 
@@ -118,8 +116,7 @@ public:
     bool IsKindOf(u16 classId) const override { return classId == kClass || SplineEntity::IsKindOf(classId); }
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     GuideTree mTree;
     u32 mGuideFlags = KeepsOthersApart;
@@ -155,8 +152,7 @@ public:
     void Update() override;
     void OnActivated() override;
     void OnDeactivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Whom mWhom = Whom::Anybody;
     EntityId mTarget = kNoEntity;
@@ -188,8 +184,7 @@ public:
     bool IsSaved() const override { return true; }
     void OnActivated() override;
     void OnDeactivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<EntityId> mAttractors;
 

@@ -61,14 +61,10 @@ protected:
     }
     bool IsAnimationOver() const { return gFrameTimer.mScaledTime >= mAnimationEnd; }
     /// Stores 0 for an animation that is over but hasn't been ended yet.
-    void TransferAnimation(NodeFields &state)
+    void TransferAnimation(RecordFields &state) const
     {
-        f32 left = mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1;
-        state(left);
-        if (state.IsReading())
-        {
-            mAnimationEnd = left >= 0 ? gFrameTimer.mScaledTime + left : -1;
-        }
+        const f32 left = state.Value(mAnimationEnd >= 0 ? std::max(mAnimationEnd - gFrameTimer.mScaledTime, 0.0f) : -1);
+        state.Set(mAnimationEnd, left >= 0 ? gFrameTimer.mScaledTime + left : -1);
     }
     void Face(const Matrix3 &orientation)
     {
@@ -116,7 +112,7 @@ class NodeWaitTask final : public TaskWithState<GuidanceStep, u32(GuidanceStepTy
 public:
     using TaskWithState::TaskWithState;
 
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mIsActing, mActs, mAnimation, mWait, mTime, mNext);
         TransferAnimation(state);
@@ -405,7 +401,7 @@ class SplineTravelTask final : public TaskWithState<WalkToNodeStep, u32(Guidance
 public:
     using TaskWithState::TaskWithState;
 
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mAnimation, mTravel, mScatter, mAttempts, mElapsed, mDuration, mDistance, mNextMarker, mKeepsMoving);
         state(mOffset.x, mOffset.y, mOffset.z);
@@ -637,7 +633,7 @@ class AttractorApproachTask final : public TaskWithState<WalkToNodeStep, u32(Gui
 public:
     using TaskWithState::TaskWithState;
 
-    void TransferState(NodeFields &state) override { state(mScatter, mAttempts); }
+    void TransferState(RecordFields &state) const override { state(mScatter, mAttempts); }
     f32 GetCarriedTime() const override { return 0; }
     TaskStatus GetStatus() override { return TaskStatus::Holds; }
 

@@ -588,42 +588,12 @@ bool GuidanceTask::HandleMessage(const EntityMessage &message)
 
 // Checkpoints
 
-void GuidanceTask::Save(Stream &stream) const
+void GuidanceTask::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    BehaviourTask::Save(stream);
-    WriteStreamU32(stream, u32(mState));
-    WriteStreamBool(stream, mWantsToLeave);
-    WriteStreamBool(stream, mIsPutThere);
-    WriteStreamU32(stream, mFirstNode);
-    WriteStreamU32(stream, mCurrent);
-    WriteStreamU32(stream, mPendingTree);
-    WriteStoredArray(stream, mPreferred);
-    WriteStreamBool(stream, mSkipsNext);
-    WriteStreamBool(stream, mSkipsAll);
-    WriteStoredArray(stream, mSkipped);
-    WriteStoredArray(stream, mRoute);
-}
-
-void GuidanceTask::Load(Stream &stream)
-{
-    ReadVersioned(stream,
-                  kVersion,
-                  [&](u32)
-                  {
-                      BehaviourTask::Load(stream);
-                      mState = State(ReadStreamU32(stream));
-                      mWantsToLeave = ReadStreamBool(stream);
-                      mIsPutThere = ReadStreamBool(stream);
-                      mFirstNode = ReadStreamU32(stream);
-                      mCurrent = ReadStreamU32(stream);
-                      mPendingTree = ReadStreamU32(stream);
-                      ReadStoredArray(stream, mPreferred);
-                      mSkipsNext = ReadStreamBool(stream);
-                      mSkipsAll = ReadStreamBool(stream);
-                      ReadStoredArray(stream, mSkipped);
-                      ReadStoredArray(stream, mRoute);
-                  });
+    fields.Version(kVersion);
+    BehaviourTask::TransferFields(fields);
+    fields(mState, mWantsToLeave, mIsPutThere, mFirstNode, mCurrent, mPendingTree, mPreferred);
+    fields(mSkipsNext, mSkipsAll, mSkipped, mRoute);
 }
 
 const NodeType kGuidanceTaskType{GuidanceTask::kType, nullptr, MakeTask<GuidanceTask>(), MakeTask<GuidanceTask>()};

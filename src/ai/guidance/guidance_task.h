@@ -31,8 +31,7 @@ public:
     void Stop() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Think(f32 step) override;
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     enum class State : u32 // stored

@@ -1,6 +1,6 @@
 #include "ai/navigation/route_settings.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <new>
 
@@ -9,157 +9,58 @@ namespace Kovra
 // Each class begins its record with a version, 0. The rest of a record with another version can't be read, and the
 // fields keep their defaults.
 
-static bool IsKnownVersion(Stream &stream)
+static bool IsKnownVersion(RecordFields &fields)
 {
-    return ReadStreamU32(stream) == 0;
+    return fields.Value(0u) == 0;
 }
 
-void RouteSettings::Read(Stream &stream)
+void RouteSettings::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream);
+    fields.Unused(4);
 }
 
-void RouteSettings::Write(Stream &stream) const
+void TacticalSettings::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
+    fields(mTestsSight);
+    fields.If(mTestsSight, mSightWeight, mWantsVisible, mReference);
+    fields(mTestsClearance);
+    fields.If(mTestsClearance, mClearanceWeight, mPreferredClearance);
+    fields(mAvoids);
+    fields.If(mAvoids, mAvoidWeight, mAvoidRadius, mAvoidPosition);
 }
 
-void TacticalSettings::Read(Stream &stream)
+void TacticalRouteSettings::TransferFields(RecordFields &fields) const
 {
-    mTestsSight = ReadStreamBool(stream);
-    if (mTestsSight)
+    if (IsKnownVersion(fields))
     {
-        mSightWeight = ReadStreamF32(stream);
-        mWantsVisible = ReadStreamBool(stream);
-        LoadNodeParameter(stream, mReference);
-    }
-    mTestsClearance = ReadStreamBool(stream);
-    if (mTestsClearance)
-    {
-        mClearanceWeight = ReadStreamF32(stream);
-        mPreferredClearance = ReadStreamF32(stream);
-    }
-    mAvoids = ReadStreamBool(stream);
-    if (mAvoids)
-    {
-        mAvoidWeight = ReadStreamF32(stream);
-        LoadNodeParameter(stream, mAvoidRadius);
-        LoadNodeParameter(stream, mAvoidPosition);
+        RouteSettings::TransferFields(fields);
+        fields(mTactics);
     }
 }
 
-void TacticalSettings::Write(Stream &stream) const
+void RingRouteSettings::TransferFields(RecordFields &fields) const
 {
-    WriteStreamBool(stream, mTestsSight);
-    if (mTestsSight)
+    if (IsKnownVersion(fields))
     {
-        WriteStreamF32(stream, mSightWeight);
-        WriteStreamBool(stream, mWantsVisible);
-        SaveNodeParameter(stream, mReference);
-    }
-    WriteStreamBool(stream, mTestsClearance);
-    if (mTestsClearance)
-    {
-        WriteStreamF32(stream, mClearanceWeight);
-        WriteStreamF32(stream, mPreferredClearance);
-    }
-    WriteStreamBool(stream, mAvoids);
-    if (mAvoids)
-    {
-        WriteStreamF32(stream, mAvoidWeight);
-        SaveNodeParameter(stream, mAvoidRadius);
-        SaveNodeParameter(stream, mAvoidPosition);
+        RouteSettings::TransferFields(fields);
+        fields(mCentre, mRadius, mInsideWeight, mOutsideWeight);
     }
 }
 
-void TacticalRouteSettings::Read(Stream &stream)
+void FleeRouteSettings::TransferFields(RecordFields &fields) const
 {
-    if (IsKnownVersion(stream))
-    {
-        RouteSettings::Read(stream);
-        mTactics.Read(stream);
-    }
-}
-
-void TacticalRouteSettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    RouteSettings::Write(stream);
-    mTactics.Write(stream);
-}
-
-void RingRouteSettings::Read(Stream &stream)
-{
-    if (IsKnownVersion(stream))
-    {
-        RouteSettings::Read(stream);
-        LoadNodeParameter(stream, mCentre);
-        mRadius = ReadStreamF32(stream);
-        mInsideWeight = ReadStreamF32(stream);
-        mOutsideWeight = ReadStreamF32(stream);
-    }
-}
-
-void RingRouteSettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    RouteSettings::Write(stream);
-    SaveNodeParameter(stream, mCentre);
-    WriteStreamF32(stream, mRadius);
-    WriteStreamF32(stream, mInsideWeight);
-    WriteStreamF32(stream, mOutsideWeight);
-}
-
-void FleeRouteSettings::Read(Stream &stream)
-{
-    if (mKind != RouteSettingsKind::Flee && !IsKnownVersion(stream))
+    if (mKind != RouteSettingsKind::Flee && !IsKnownVersion(fields))
     {
         return;
     }
-    if (IsKnownVersion(stream))
+    if (IsKnownVersion(fields))
     {
-        RouteSettings::Read(stream);
-        LoadNodeParameter(stream, mThreat);
-        mDistance = ReadStreamF32(stream);
+        RouteSettings::TransferFields(fields);
+        fields(mThreat, mDistance);
     }
-    if (mKind == RouteSettingsKind::TacticalFlee)
-    {
-        mTactics.Read(stream);
-    }
-    else if (mKind == RouteSettingsKind::FleeAlong)
-    {
-        LoadNodeParameter(stream, mDirection);
-    }
-    else if (mKind == RouteSettingsKind::FleeWithin)
-    {
-        mAreaRadius = ReadStreamF32(stream);
-        LoadNodeParameter(stream, mAreaCentre);
-    }
-}
-
-void FleeRouteSettings::Write(Stream &stream) const
-{
-    if (mKind != RouteSettingsKind::Flee)
-    {
-        WriteStreamU32(stream, 0);
-    }
-    WriteStreamU32(stream, 0);
-    RouteSettings::Write(stream);
-    SaveNodeParameter(stream, mThreat);
-    WriteStreamF32(stream, mDistance);
-    if (mKind == RouteSettingsKind::TacticalFlee)
-    {
-        mTactics.Write(stream);
-    }
-    else if (mKind == RouteSettingsKind::FleeAlong)
-    {
-        SaveNodeParameter(stream, mDirection);
-    }
-    else if (mKind == RouteSettingsKind::FleeWithin)
-    {
-        WriteStreamF32(stream, mAreaRadius);
-        SaveNodeParameter(stream, mAreaCentre);
-    }
+    fields.If(mKind == RouteSettingsKind::TacticalFlee, mTactics);
+    fields.If(mKind == RouteSettingsKind::FleeAlong, mDirection);
+    fields.If(mKind == RouteSettingsKind::FleeWithin, mAreaRadius, mAreaCentre);
 }
 
 bool ReachRouteSettings::IsKindOf(RouteSettingsKind kind) const
@@ -177,108 +78,59 @@ bool ReachRouteSettings::IsKindOf(RouteSettingsKind kind) const
     }
 }
 
-/// Records are nested: each class first reads that of its base class.
-static void ReadReach(Stream &stream, ReachRouteSettings &settings, RouteSettingsKind kind)
+/// Records are nested: each class begins with that of its base class.
+static void TransferReach(RecordFields &fields, const ReachRouteSettings &settings, RouteSettingsKind kind)
 {
-    if (!IsKnownVersion(stream))
+    if (!IsKnownVersion(fields))
     {
         return;
     }
     switch (kind)
     {
     case RouteSettingsKind::ReachAlong:
-        ReadReach(stream, settings, RouteSettingsKind::Reach);
-        LoadNodeParameter(stream, settings.mDirection);
+        TransferReach(fields, settings, RouteSettingsKind::Reach);
+        fields(settings.mDirection);
         break;
     case RouteSettingsKind::ReachDistance:
-        ReadReach(stream, settings, RouteSettingsKind::ReachAlong);
-        settings.mDistance = ReadStreamF32(stream);
+        TransferReach(fields, settings, RouteSettingsKind::ReachAlong);
+        fields(settings.mDistance);
         break;
     case RouteSettingsKind::Spot:
-        ReadReach(stream, settings, RouteSettingsKind::Reach);
-        settings.mWantsVisible = ReadStreamBool(stream);
+        TransferReach(fields, settings, RouteSettingsKind::Reach);
+        fields(settings.mWantsVisible);
         break;
     case RouteSettingsKind::SpotAlong:
-        ReadReach(stream, settings, RouteSettingsKind::Spot);
-        LoadNodeParameter(stream, settings.mFrom);
-        LoadNodeParameter(stream, settings.mTo);
+        TransferReach(fields, settings, RouteSettingsKind::Spot);
+        fields(settings.mFrom, settings.mTo);
         break;
     default:
-        settings.RouteSettings::Read(stream);
-        settings.mCostLimit = ReadStreamF32(stream);
+        settings.RouteSettings::TransferFields(fields);
+        fields(settings.mCostLimit);
         break;
     }
 }
 
-static void WriteReach(Stream &stream, const ReachRouteSettings &settings, RouteSettingsKind kind)
+void ReachRouteSettings::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    switch (kind)
+    TransferReach(fields, *this, mKind);
+}
+
+void UnseenRouteSettings::TransferFields(RecordFields &fields) const
+{
+    if (IsKnownVersion(fields))
     {
-    case RouteSettingsKind::ReachAlong:
-        WriteReach(stream, settings, RouteSettingsKind::Reach);
-        SaveNodeParameter(stream, settings.mDirection);
-        break;
-    case RouteSettingsKind::ReachDistance:
-        WriteReach(stream, settings, RouteSettingsKind::ReachAlong);
-        WriteStreamF32(stream, settings.mDistance);
-        break;
-    case RouteSettingsKind::Spot:
-        WriteReach(stream, settings, RouteSettingsKind::Reach);
-        WriteStreamBool(stream, settings.mWantsVisible);
-        break;
-    case RouteSettingsKind::SpotAlong:
-        WriteReach(stream, settings, RouteSettingsKind::Spot);
-        SaveNodeParameter(stream, settings.mFrom);
-        SaveNodeParameter(stream, settings.mTo);
-        break;
-    default:
-        settings.RouteSettings::Write(stream);
-        WriteStreamF32(stream, settings.mCostLimit);
-        break;
+        RouteSettings::TransferFields(fields);
+        fields(mWatched);
     }
 }
 
-void ReachRouteSettings::Read(Stream &stream)
+void SmoothingRouteSettings::TransferFields(RecordFields &fields) const
 {
-    ReadReach(stream, *this, mKind);
-}
-
-void ReachRouteSettings::Write(Stream &stream) const
-{
-    WriteReach(stream, *this, mKind);
-}
-
-void UnseenRouteSettings::Read(Stream &stream)
-{
-    if (IsKnownVersion(stream))
+    if (fields.Value(1u) <= 1)
     {
-        RouteSettings::Read(stream);
-        LoadNodeParameter(stream, mWatched);
+        RouteSettings::TransferFields(fields);
+        fields(mJitters);
     }
-}
-
-void UnseenRouteSettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    RouteSettings::Write(stream);
-    SaveNodeParameter(stream, mWatched);
-}
-
-void SmoothingRouteSettings::Read(Stream &stream)
-{
-    if (ReadStreamU32(stream) <= 1)
-    {
-        RouteSettings::Read(stream);
-        LoadNodeParameter(stream, mJitters);
-    }
-}
-
-void SmoothingRouteSettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    RouteSettings::Write(stream);
-    SaveNodeParameter(stream, mJitters);
 }
 
 RouteSettings *CreateRouteSettings(RouteSettingsKind kind)

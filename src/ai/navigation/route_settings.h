@@ -32,8 +32,7 @@ public:
     virtual ~RouteSettings() = default;
 
     /// If the record has another version, the rest keeps its defaults.
-    virtual void Read(Stream &stream);
-    virtual void Write(Stream &stream) const;
+    virtual void TransferFields(RecordFields &fields) const;
     virtual bool IsKindOf(RouteSettingsKind kind) const { return kind == mKind; }
 
     const RouteSettingsKind mKind;
@@ -42,8 +41,7 @@ public:
 /// Extra costs of links, each of which can be off.
 struct TacticalSettings
 {
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     bool mTestsSight = false;
     f32 mSightWeight = 1;
@@ -64,8 +62,7 @@ class TacticalRouteSettings : public RouteSettings
 {
 public:
     TacticalRouteSettings() : RouteSettings(RouteSettingsKind::Tactical) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     TacticalSettings mTactics;
 };
@@ -74,8 +71,7 @@ class RingRouteSettings : public RouteSettings
 {
 public:
     RingRouteSettings() : RouteSettings(RouteSettingsKind::Ring) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NodeParameter mCentre{MakeVector3Value({})};
     f32 mRadius = 5;
@@ -87,8 +83,7 @@ class FleeRouteSettings : public RouteSettings
 {
 public:
     explicit FleeRouteSettings(RouteSettingsKind kind = RouteSettingsKind::Flee) : RouteSettings(kind) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsKindOf(RouteSettingsKind kind) const override { return kind == mKind || kind == RouteSettingsKind::Flee; }
 
     NodeParameter mThreat{MakeVector3Value({})};
@@ -104,8 +99,7 @@ class ReachRouteSettings : public RouteSettings
 {
 public:
     explicit ReachRouteSettings(RouteSettingsKind kind = RouteSettingsKind::Reach) : RouteSettings(kind) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsKindOf(RouteSettingsKind kind) const override;
 
     f32 mCostLimit = 20;
@@ -119,8 +113,7 @@ class UnseenRouteSettings : public RouteSettings
 {
 public:
     UnseenRouteSettings() : RouteSettings(RouteSettingsKind::Unseen) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NodeParameter mWatched; // avoids being seen from there
 };
@@ -129,8 +122,7 @@ class SmoothingRouteSettings : public RouteSettings
 {
 public:
     SmoothingRouteSettings() : RouteSettings(RouteSettingsKind::Smoothing) {}
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NodeParameter mJitters;
 };

@@ -1,7 +1,7 @@
 #include "ai/navigation/way_blocker.h"
 
 #include "ai/navigation/nav_graph.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 
 namespace Kovra
@@ -44,53 +44,27 @@ void WaypointBlocker::Shutdown()
     VolumeBase::Shutdown();
 }
 
-void WaypointBlocker::Read(Stream &stream)
+void WaypointBlocker::TransferFields(RecordFields &fields) const
 {
-    SetBlocking(false); // the record may name other links
-    VolumeBase::Read(stream);
-    SetUpdateListExcluded(true);
-    const u32 version = ReadStreamU32(stream);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).SetBlocking(false); // the record may name other links
+    }
+    VolumeBase::TransferFields(fields);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).SetUpdateListExcluded(true);
+    }
+    const u32 version = fields.Value(kNewestVersion);
     if (version > kNewestVersion)
     {
         return;
     }
-    mExtent = ReadStreamF32(stream);
-    ReadStoredArray(stream, mBoxes, kStoredBoxSize, [&stream] { return ReadTurnedBox(stream); });
-    const u32 count = version == 2 ? ReadStreamCount(stream, sizeof(BlockedLink))
-                                   : CheckStreamCount(stream, ReadStreamU8(stream), sizeof(BlockedLink));
-    mLinks.TruncateArray(0);
-    for (u32 i = 0; i < count; ++i)
-    {
-        const u16 node = ReadStreamU16(stream);
-        if (!mLinks.GrowAndAppend({node, ReadStreamU16(stream)}))
-        {
-            stream.Fail("no memory for the links that are closed");
-            return;
-        }
-    }
-    if (version < 2)
-    {
-        SkipStreamBytes(stream, 4);
-    }
-    if (version > 0)
-    {
-        AlignStreamRead(stream);
-    }
-}
-
-void WaypointBlocker::Write(Stream &stream) const
-{
-    VolumeBase::Write(stream);
-    WriteStreamU32(stream, kNewestVersion);
-    WriteStreamF32(stream, mExtent);
-    WriteStreamU32(stream, mBoxes.GetCount());
-    for (const TurnedBox &box : mBoxes)
-    {
-        WriteTurnedBox(stream, box);
-    }
-    WriteStreamU32(stream, mLinks.GetCount());
-    WriteStreamBytes(stream, mLinks.GetCount() * sizeof(BlockedLink), mLinks.GetData());
-    AlignStreamWrite(stream);
+    fields(mExtent, mBoxes);
+    const u32 count = version == 2 ? fields.Count(mLinks.GetCount(), sizeof(BlockedLink)) : fields.Value(u8(0));
+    fields.Elements(count, mLinks, [&](const BlockedLink &link) { fields(link.mNode, link.mLink); });
+    fields.Unused(version < 2 ? 4 : 0);
+    version > 0 ? fields.Align() : void();
 }
 
 extern const EntityClass KovraEntityClass_WaypointBlockerVolume = {

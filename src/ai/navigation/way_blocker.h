@@ -25,8 +25,7 @@ public:
 
     void ReapplyState() override;
     void Shutdown() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     f32 mExtent = 5;
     DynamicArray<TurnedBox> mBoxes; // from which the links were found when the level was made

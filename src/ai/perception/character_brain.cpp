@@ -2,7 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/squads/squad.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -239,36 +239,6 @@ bool CharacterPerceptionBrain::HandleMessage(const EntityMessage &message)
 
 // Checkpoints
 
-void CharacterPerceptionBrain::Save(Stream &stream) const
-{
-    const PerceptionRecord *focus = GetFocusRecord();
-    const bool isScripted = mScripted.mEntity != kNoEntity;
-    const bool savesHeard = focus && mController.mMemory.mIsEngaged;
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, isScripted || focus);
-    if (isScripted)
-    {
-        WriteStreamBool(stream, true);
-        WritePerceptionRecord(mScripted, stream);
-    }
-    else if (focus)
-    {
-        WriteStreamBool(stream, false);
-        WriteStreamBool(stream, savesHeard);
-        const bool isWithHeard = savesHeard && focus->mOrigin == PerceptionOrigin::Heard;
-        if (savesHeard)
-        {
-            mHeard.Save(stream);
-            WriteStreamBool(stream, !isWithHeard);
-        }
-        if (!isWithHeard)
-        {
-            WritePerceptionRecord(*focus, stream);
-        }
-    }
-    WriteStreamBytes(stream, sizeof(mFilter), &mFilter);
-}
-
 /// Replaces what it knew about the entity, if anything.
 static void MergeLoadedRecord(PerceptionComponent &component, PerceptionRecord *known, const PerceptionRecord &record)
 {
@@ -284,41 +254,46 @@ static void MergeLoadedRecord(PerceptionComponent &component, PerceptionRecord *
     }
 }
 
-void CharacterPerceptionBrain::Load(Stream &stream)
+void CharacterPerceptionBrain::MergeLoaded(const PerceptionRecord &record)
 {
-    ReadStreamU32(stream);
-    if (ReadStreamBool(stream))
+    PerceptionComponent *component = FindComponent(record.mOrigin);
+    if (component == &mSeen)
     {
-        if (ReadStreamBool(stream))
+        MergeLoadedRecord(mSeen, mSeen.FindRecord(record.mEntity), record);
+    }
+    else if (component == &mHeard)
+    {
+        PerceptionRecord *known = mHeard.FindRecord(record.mEntity, record.mKind, record.mStimulusSerial);
+        MergeLoadedRecord(mHeard, known, record);
+    }
+    else if (component)
+    {
+        MergeLoadedRecord(mTouched, mTouched.FindRecord(record.mEntity), record);
+    }
+}
+
+void CharacterPerceptionBrain::TransferFields(RecordFields &fields) const
+{
+    const PerceptionRecord *known = GetFocusRecord();
+    PerceptionRecord focus = known ? *known : PerceptionRecord();
+    const bool isScripted = mScripted.mEntity != kNoEntity;
+    fields.Unused(4);
+    const bool hasFocus = fields.Value(isScripted || known);
+    if (hasFocus && fields.Value(isScripted))
+    {
+        fields(mScripted);
+    }
+    else if (hasFocus)
+    {
+        const bool hasHeard = fields.Value(mController.mMemory.mIsEngaged);
+        fields.If(hasHeard, mHeard);
+        if (!hasHeard || fields.Value(focus.mOrigin != PerceptionOrigin::Heard))
         {
-            mScripted = ReadPerceptionRecord(stream);
-        }
-        else
-        {
-            bool hasRecord = true;
-            if (ReadStreamBool(stream))
-            {
-                mHeard.Load(stream);
-                hasRecord = ReadStreamBool(stream);
-            }
-            const PerceptionRecord record = hasRecord ? ReadPerceptionRecord(stream) : PerceptionRecord();
-            PerceptionComponent *component = stream.HasFailed() ? nullptr : FindComponent(record.mOrigin);
-            if (component == &mSeen)
-            {
-                MergeLoadedRecord(mSeen, mSeen.FindRecord(record.mEntity), record);
-            }
-            else if (component == &mHeard)
-            {
-                PerceptionRecord *known = mHeard.FindRecord(record.mEntity, record.mKind, record.mStimulusSerial);
-                MergeLoadedRecord(mHeard, known, record);
-            }
-            else if (component)
-            {
-                MergeLoadedRecord(mTouched, mTouched.FindRecord(record.mEntity), record);
-            }
+            fields(focus);
+            fields.IsReading() && !fields.HasFailed() ? fields.Edit(*this).MergeLoaded(focus) : void();
         }
     }
-    mFilter = ReadStreamValue<TargetFilterPayload>(stream);
-    ChooseFocus();
+    fields(mFilter.mMode, mFilter.mRule, mFilter.mTeam, mFilter.mTarget);
+    fields.IsReading() ? fields.Edit(*this).ChooseFocus() : void();
 }
 }

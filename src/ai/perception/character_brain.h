@@ -31,9 +31,8 @@ public:
     /// Makes it aware of the nearest enemy at once.
     void AcquireNearestTarget(bool playersOnly);
 
-    // For checkpoints: the focus, and the target filter.
-    void Load(Stream &stream);
-    void Save(Stream &stream) const;
+    /// For checkpoints: the focus, and the target filter.
+    void TransferFields(RecordFields &fields) const;
 
     /// Returns the focus, or null. Like every record it is valid until the brain's next call.
     const PerceptionRecord *GetFocusRecord() const;
@@ -80,6 +79,7 @@ private:
     void ChooseFocus();
     void AnnounceFocusChange(const PerceptionRecord *seen, const PerceptionRecord *heard);
     PerceptionComponent *FindComponent(PerceptionOrigin origin);
+    void MergeLoaded(const PerceptionRecord &record);
     const PerceptionRecord *FindRecord(RecordRef ref) const;
     PerceptionRecord *FindDesignated();
 

@@ -1,8 +1,7 @@
 #include "ai/perception/light_percepts.h"
 
 #include "ai/perception/stimuli.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,44 +12,13 @@ static constexpr u32 kVersion = 1;
 
 static u32 sLastSerial = 0;
 
-LightPercept ReadLightPercept(Stream &stream)
+void TransferFields(RecordFields &fields, const LightPercept &percept)
 {
-    LightPercept percept;
-    const u32 version = ReadStreamU32(stream);
-    percept.mSerial = ReadStreamU32(stream);
-    percept.mEntity = ReadStreamU32(stream);
-    percept.mClass = ReadStreamU32(stream);
-    percept.mOrigin = PerceptionOrigin(ReadStreamI32(stream));
-    percept.mKind = ReadStreamU32(stream);
-    percept.mAge = ReadStreamFiniteF32(stream);
-    percept.mExtra = ReadStreamU32(stream);
-    percept.mPosition = ReadVector3(stream);
-    percept.mDirection = ReadVector3(stream);
-    percept.mDistance = ReadStreamFiniteF32(stream);
-    percept.mStimulusSerial = ReadStreamU32(stream);
-    if (version >= kVersion)
-    {
-        ReadStreamU32(stream);
-    }
+    const u32 version = fields.Value(kVersion);
+    fields(percept.mSerial, percept.mEntity, percept.mClass, percept.mOrigin, percept.mKind, percept.mAge);
+    fields(percept.mExtra, percept.mPosition, percept.mDirection, percept.mDistance, percept.mStimulusSerial);
+    fields.Unused(version >= kVersion ? 4 : 0);
     sLastSerial = std::max(sLastSerial, percept.mSerial);
-    return percept;
-}
-
-void WriteLightPercept(const LightPercept &percept, Stream &stream)
-{
-    WriteStreamU32(stream, kVersion);
-    WriteStreamU32(stream, percept.mSerial);
-    WriteStreamU32(stream, percept.mEntity);
-    WriteStreamU32(stream, percept.mClass);
-    WriteStreamI32(stream, i32(percept.mOrigin));
-    WriteStreamU32(stream, percept.mKind);
-    WriteStreamF32(stream, percept.mAge);
-    WriteStreamU32(stream, percept.mExtra);
-    WriteStreamVector3(stream, percept.mPosition);
-    WriteStreamVector3(stream, percept.mDirection);
-    WriteStreamF32(stream, percept.mDistance);
-    WriteStreamU32(stream, percept.mStimulusSerial);
-    WriteStreamU32(stream, 0);
 }
 
 // Common to all senses
@@ -63,48 +31,26 @@ LightPercept *LightSense::FindPercept(EntityId entity)
     return found != end ? found : nullptr;
 }
 
-void LightSense::SavePercepts(Stream &stream) const
-{
-    WriteStreamU32(stream, mPercepts.GetCount());
-    for (const LightPercept &percept : mPercepts)
-    {
-        WriteLightPercept(percept, stream);
-    }
-}
-
-void LightSense::LoadPercepts(Stream &stream, bool isOnePerEntity)
+void LightSense::TransferPercepts(RecordFields &fields, bool isOnePerEntity) const
 {
     constexpr u32 kLeast = 60; // bytes
-    const u32 count = ReadStreamCount(stream, kLeast);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const u32 count = fields.Count(mPercepts.GetCount(), kLeast);
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
-        const LightPercept percept = ReadLightPercept(stream);
-        if (!isOnePerEntity || !FindPercept(percept.mEntity))
+        const LightPercept percept = fields.Value(fields.IsReading() ? LightPercept() : mPercepts[i]);
+        if (fields.IsReading() && !(isOnePerEntity && fields.Edit(*this).FindPercept(percept.mEntity)))
         {
-            mPercepts.GrowAndAppend(percept);
+            fields.Edit(mPercepts).GrowAndAppend(percept);
         }
     }
 }
 
-static void SaveGains(Stream &stream, f32 gain, f32 scale)
+/// Returns false if no percepts follow. Newer versions aren't read.
+static bool TransferGains(RecordFields &fields, const f32 &gain, const f32 &scale)
 {
-    WriteStreamU32(stream, kVersion);
-    WriteStreamF32(stream, gain);
-    WriteStreamF32(stream, scale);
-}
-
-/// Returns false if no percepts follow.
-static bool LoadGains(Stream &stream, f32 &outGain, f32 &outScale)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version == kVersion)
-    {
-        outGain = ReadStreamFiniteF32(stream);
-    }
-    if (version <= kVersion)
-    {
-        outScale = ReadStreamFiniteF32(stream);
-    }
+    const u32 version = fields.Value(kVersion);
+    fields.If(version == kVersion, gain);
+    fields.If(version <= kVersion, scale);
     return version == kVersion;
 }
 
@@ -141,17 +87,11 @@ void StimulusListener::Update()
     }
 }
 
-void StimulusListener::Save(Stream &stream) const
+void StimulusListener::TransferFields(RecordFields &fields) const
 {
-    SaveGains(stream, mGain, mGainScale);
-    SavePercepts(stream);
-}
-
-void StimulusListener::Load(Stream &stream)
-{
-    if (LoadGains(stream, mGain, mGainScale))
+    if (TransferGains(fields, mGain, mGainScale))
     {
-        LoadPercepts(stream, false);
+        TransferPercepts(fields, false);
     }
 }
 
@@ -185,17 +125,11 @@ void PerceptTableLite::Consider(const LightPercept &percept)
     known ? void(*known = record) : void(mPercepts.GrowAndAppend(record));
 }
 
-void PerceptTableLite::Save(Stream &stream) const
+void PerceptTableLite::TransferFields(RecordFields &fields) const
 {
-    SaveGains(stream, mGain, mGainScale);
-    SavePercepts(stream);
-}
-
-void PerceptTableLite::Load(Stream &stream)
-{
-    if (LoadGains(stream, mGain, mGainScale))
+    if (TransferGains(fields, mGain, mGainScale))
     {
-        LoadPercepts(stream, true);
+        TransferPercepts(fields, true);
     }
 }
 
@@ -213,30 +147,14 @@ bool SightFrustum::IsOutsideView(const Vector3 &direction) const
     return !IsInsideFrustum(ToLocal(MatrixFromDirection(mLook), direction));
 }
 
-void SightFrustum::Save(Stream &stream) const
+void SightFrustum::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    for (const f32 value : {mGain, mSideTangent, mDownTangent, mUpTangent, mRange})
+    const u32 version = fields.Value(kVersion);
+    fields.If(version == 0, mRange);
+    if (version == kVersion)
     {
-        WriteStreamF32(stream, value);
-    }
-    SavePercepts(stream);
-}
-
-void SightFrustum::Load(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version == 0)
-    {
-        mRange = ReadStreamFiniteF32(stream);
-    }
-    else if (version == kVersion)
-    {
-        for (f32 *value : {&mGain, &mSideTangent, &mDownTangent, &mUpTangent, &mRange})
-        {
-            *value = ReadStreamFiniteF32(stream);
-        }
-        LoadPercepts(stream, true);
+        fields(mGain, mSideTangent, mDownTangent, mUpTangent, mRange);
+        TransferPercepts(fields, true);
     }
 }
 }

@@ -28,8 +28,7 @@ struct LightPercept
     u32 mStimulusSerial = 0;
 };
 
-LightPercept ReadLightPercept(Stream &stream);
-void WriteLightPercept(const LightPercept &percept, Stream &stream);
+void TransferFields(RecordFields &fields, const LightPercept &percept);
 
 class LightSense
 {
@@ -44,9 +43,7 @@ public:
 protected:
     ~LightSense() = default;
 
-    // State that all of them store. Newer versions aren't read.
-    void SavePercepts(Stream &stream) const;
-    void LoadPercepts(Stream &stream, bool isOnePerEntity);
+    void TransferPercepts(RecordFields &fields, bool isOnePerEntity) const;
 
     DynamicArray<LightPercept> mPercepts;
 };
@@ -56,8 +53,7 @@ class StimulusListener final : public LightSense
 {
 public:
     void Update();
-    void Save(Stream &stream) const;
-    void Load(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
 
     f32 mGainScale = 1;
 
@@ -74,8 +70,7 @@ public:
     void Update(f32 step);
     /// Records a report. Sets its serial, origin and age.
     void Consider(const LightPercept &percept);
-    void Save(Stream &stream) const;
-    void Load(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
 
     f32 mGainScale = 1;
 };
@@ -90,8 +85,7 @@ public:
     bool IsOutsideView(const Vector3 &direction) const;
     /// direction: in view space.
     bool IsInsideFrustum(const Vector3 &direction) const;
-    void Save(Stream &stream) const;
-    void Load(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
 
     f32 mSideTangent = 1, mDownTangent = 1, mUpTangent = 1;
     f32 mRange = 1; // metres

@@ -62,6 +62,8 @@ constexpr bool IsOnGround(u32 kind)
 }
 }
 
+class RecordFields;
+
 struct PerceptionRecord
 {
     static constexpr f32 kNotCounting = 1e30f;
@@ -89,7 +91,6 @@ struct PerceptionRecord
 
 u32 TakePerceptionSerial();
 
-// For checkpoints. Serials given out later are above those that were read.
-PerceptionRecord ReadPerceptionRecord(Stream &stream);
-void WritePerceptionRecord(const PerceptionRecord &record, Stream &stream);
+/// For checkpoints. Serials given out later are above those that were read.
+void TransferFields(RecordFields &fields, const PerceptionRecord &record);
 }

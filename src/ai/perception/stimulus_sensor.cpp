@@ -5,7 +5,7 @@
 #include "ai/perception/speech_events.h"
 #include "ai/perception/squad_reports.h"
 #include "ai/perception/stimuli.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 
@@ -247,38 +247,23 @@ bool StimulusSensor::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-static constexpr u32 kVersion = 1;
-static constexpr f32 kGain = 1; // kept in checkpoints; hearing can't be turned off
-
-void StimulusSensor::Save(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, kVersion);
-    WriteStreamF32(stream, kGain);
-    WriteStreamF32(stream, kGain);
-    WriteStreamU32(stream, mRecords.GetCount());
-    for (u32 i = mRecords.GetCount(); i > 0; --i)
-    {
-        WritePerceptionRecord(mRecords[i - 1], stream);
-    }
-}
-
-void StimulusSensor::Load(Stream &stream)
+void StimulusSensor::TransferFields(RecordFields &fields) const
 {
     constexpr u32 kLeastRecord = 68; // bytes
-    ReadStreamU32(stream);
-    const u32 version = ReadStreamU32(stream);
-    ReadStreamF32(stream);
-    if (version != kVersion)
+    constexpr f32 kGain = 1;         // hearing can't be turned off
+    fields.Unused(4);
+    const u32 version = fields.Value(1u);
+    fields.Value(kGain);
+    if (version != 1)
     {
         return;
     }
-    ReadStreamF32(stream);
-    const u32 count = ReadStreamCount(stream, kLeastRecord);
+    fields.Value(kGain);
     const u32 first = mRecords.GetCount();
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    for (u32 left = fields.Count(first, kLeastRecord); left > 0 && !fields.HasFailed(); --left)
     {
-        mRecords.InsertArrayElement(first, ReadPerceptionRecord(stream));
+        const PerceptionRecord record = fields.Value(fields.IsReading() ? PerceptionRecord() : mRecords[left - 1]);
+        fields.IsReading() ? void(fields.Edit(mRecords).InsertArrayElement(first, record)) : void();
     }
 }
 }

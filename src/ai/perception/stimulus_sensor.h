@@ -25,9 +25,8 @@ public:
     /// Counts other people's shots. youngerThan: seconds.
     u32 CountShots(f32 youngerThan) const;
 
-    // For checkpoints.
-    void Load(Stream &stream);
-    void Save(Stream &stream) const;
+    /// For checkpoints.
+    void TransferFields(RecordFields &fields) const;
 
 private:
     bool IgnoresStimulus(const StimulusRecord &stimulus) const;

@@ -1,7 +1,7 @@
 #include "ai/perception/vehicle_sight.h"
 
 #include "core/maths/scalar.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/event_links.h"
@@ -244,52 +244,21 @@ void VehicleTargetMemory::MergeAttackerRecord(const GamePhysicalObject &attacker
     TakePlace(*known, mVehicle.GetPosition(), attacker.GetPosition(), attacker.GetPosition());
 }
 
-void VehicleTargetMemory::Save(Stream &stream) const
+void VehicleTargetMemory::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, mRecords.GetCount());
-    for (const PerceptionRecord &record : mRecords)
-    {
-        WritePerceptionRecord(record, stream);
-    }
-}
-
-void VehicleTargetMemory::Load(Stream &stream)
-{
-    mRecords.TruncateArray(0);
-    for (u32 left = ReadStreamU32(stream); left > 0 && !stream.HasFailed(); --left)
-    {
-        mRecords.GrowAndAppend(ReadPerceptionRecord(stream));
-    }
+    fields(mRecords);
 }
 
 // Choice of targets
 
-void VehiclePerceptionBrain::Save(Stream &stream) const
+void VehiclePerceptionBrain::TransferFields(RecordFields &fields) const
 {
-    mSeen.Save(stream);
-    for (const PerceptionRecord *record : {&mPrimary, &mSecondary, &mNearest})
+    fields(mSeen, mPrimary, mSecondary, mNearest, mFilter.mMode, mFilter.mRule, mFilter.mTeam, mFilter.mTarget);
+    fields.Set(mHasSpotted, fields.Value(u32(mHasSpotted)) != 0);
+    if (fields.IsReading())
     {
-        WritePerceptionRecord(*record, stream);
+        mVehicle.mNearestEnemy = mNearest.mEntity;
     }
-    for (const u32 word : {mFilter.mMode, mFilter.mRule, mFilter.mTeam, mFilter.mTarget, u32(mHasSpotted)})
-    {
-        WriteStreamU32(stream, word);
-    }
-}
-
-void VehiclePerceptionBrain::Load(Stream &stream)
-{
-    mSeen.Load(stream);
-    for (PerceptionRecord *record : {&mPrimary, &mSecondary, &mNearest})
-    {
-        *record = ReadPerceptionRecord(stream);
-    }
-    for (u32 *word : {&mFilter.mMode, &mFilter.mRule, &mFilter.mTeam, &mFilter.mTarget})
-    {
-        *word = ReadStreamU32(stream);
-    }
-    mHasSpotted = ReadStreamU32(stream) != 0;
-    mVehicle.mNearestEnemy = mNearest.mEntity;
 }
 
 void VehiclePerceptionBrain::FindNearest()

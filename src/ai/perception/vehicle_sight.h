@@ -49,8 +49,7 @@ public:
     const DynamicArray<PerceptionRecord> &GetRecords() const { return mRecords; }
     /// Returns the seconds for which it must see somebody before it is sure of him.
     f32 GetReactionTime() const { return mReactionTime; }
-    void Save(Stream &stream) const;
-    void Load(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
     /// Returns true if something blocks its view of the other one.
     bool IsLineBlocked(const GamePhysicalObject &other) const;
 
@@ -80,9 +79,8 @@ public:
     /// Called twice a second. firstTarget, secondTarget: whom level logic orders it to shoot at; kNoEntity: it chooses.
     void Update(f32 step, EntityId firstTarget, EntityId secondTarget);
     void SetTargetFilter(const TargetFilterPayload &filter) { mFilter = filter; }
-    /// Saves whom it knows of and whom it deals with, so that a fight goes on from a checkpoint.
-    void Save(Stream &stream) const;
-    void Load(Stream &stream);
+    /// Transfers whom it knows of and whom it deals with, so that a fight goes on from a checkpoint.
+    void TransferFields(RecordFields &fields) const;
 
     VehicleTargetMemory &GetTargetMemory() { return mSeen; }
     const VehicleTargetMemory &GetTargetMemory() const { return mSeen; }

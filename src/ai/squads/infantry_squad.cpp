@@ -2,7 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/squads/squad.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -444,31 +444,13 @@ bool InfantrySquad::HandleMessage(const EntityMessage &message)
     return Squad::HandleMessage(message);
 }
 
-void InfantrySquad::Read(Stream &stream)
+void InfantrySquad::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    Squad::Read(stream);
-    mTurretWeight = version >= 2 ? ReadStreamF32(stream) : 1;
-    mOtherTurretWeight = version >= 3 ? ReadStreamF32(stream) : 1;
-    if (version >= 4)
-    {
-        for (bool *told : {&mTold.mAllCalm, &mTold.mSuspicion, &mTold.mFight, &mTold.mSearch})
-        {
-            *told = ReadStreamBool(stream);
-        }
-    }
-}
-
-void InfantrySquad::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kVersion);
-    Squad::Write(stream);
-    WriteStreamF32(stream, mTurretWeight);
-    WriteStreamF32(stream, mOtherTurretWeight);
-    for (const bool told : {mTold.mAllCalm, mTold.mSuspicion, mTold.mFight, mTold.mSearch})
-    {
-        WriteStreamBool(stream, told);
-    }
+    const u32 version = fields.Value(kVersion);
+    Squad::TransferFields(fields);
+    fields.If(version >= 2, mTurretWeight);
+    fields.If(version >= 3, mOtherTurretWeight);
+    fields.If(version >= 4, mTold.mAllCalm, mTold.mSuspicion, mTold.mFight, mTold.mSearch);
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_SQUAD_INFANTRY = {

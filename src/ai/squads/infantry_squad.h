@@ -34,8 +34,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Update() override;
     void Shutdown() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     struct Noted

@@ -2,8 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/entity_message.h"
@@ -451,133 +450,58 @@ bool Squad::HandleMessage(const EntityMessage &message)
     return BaseEntity::HandleMessage(message);
 }
 
-// Reading and writing
+// Records
 
-static SquadMember ReadMember(Stream &stream)
+static void TransferFields(RecordFields &fields, const SquadMember &member)
 {
-    const u32 version = ReadStreamU32(stream);
-    SquadMember member;
-    member.mEntity = ReadStreamU32(stream);
-    member.mTarget = ReadStreamU32(stream);
-    if (version == 1)
-    {
-        ReadStreamU32(stream);
-        ReadStreamU32(stream);
-        ReadStreamU8(stream);
-    }
-    member.mUsesStoredPlace = ReadStreamF32(stream);
-    member.mTargetPlace = ReadVector3(stream);
-    member.mTime = ReadStreamF32(stream);
-    member.mValue = i32(ReadStreamU32(stream));
-    return member;
+    const u32 version = fields.Value(kMemberVersion);
+    fields(member.mEntity, member.mTarget);
+    fields.Unused(version == 1 ? 9 : 0);
+    fields(member.mUsesStoredPlace, member.mTargetPlace, member.mTime, member.mValue);
 }
 
-static void WriteMember(const SquadMember &member, Stream &stream)
+static void TransferFields(RecordFields &fields, const SquadTarget &target)
 {
-    WriteStreamU32(stream, kMemberVersion);
-    WriteStreamU32(stream, member.mEntity);
-    WriteStreamU32(stream, member.mTarget);
-    WriteStreamF32(stream, member.mUsesStoredPlace);
-    WriteStreamVector3(stream, member.mTargetPlace);
-    WriteStreamF32(stream, member.mTime);
-    WriteStreamU32(stream, u32(member.mValue));
+    const u32 version = fields.Value(kTargetVersion);
+    fields(target.mTarget);
+    fields.Unused(version >= 1 && version <= 3 ? 8 : 0);
+    fields.Set(target.mTime, fields.Value(target.mTime - gFrameTimer.mScaledTime) + gFrameTimer.mScaledTime);
+    fields(target.mPerceivedPosition);
+    fields.If(version >= 3, target.mSourcePosition);
+    fields(target.mOrigin);
+    fields.If(version >= 2, target.mReporter);
+    fields.If(version >= 5, target.mDetail);
 }
 
-// Times are stored relative to the present.
-static SquadTarget ReadTarget(Stream &stream)
+void Squad::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    SquadTarget target;
-    target.mTarget = ReadStreamU32(stream);
-    if (version >= 1 && version <= 3)
-    {
-        ReadStreamU32(stream);
-        ReadStreamU32(stream);
-    }
-    target.mTime = ReadStreamF32(stream) + gFrameTimer.mScaledTime;
-    target.mPerceivedPosition = ReadVector3(stream);
-    target.mSourcePosition = version >= 3 ? ReadVector3(stream) : Vector3();
-    target.mOrigin = PerceptionOrigin(ReadStreamU32(stream));
-    target.mReporter = version >= 2 ? ReadStreamU32(stream) : kNoEntity;
-    target.mDetail = version >= 5 ? ReadStreamU32(stream) : 0;
-    return target;
-}
-
-static void WriteTarget(const SquadTarget &target, Stream &stream)
-{
-    WriteStreamU32(stream, kTargetVersion);
-    WriteStreamU32(stream, target.mTarget);
-    WriteStreamF32(stream, target.mTime - gFrameTimer.mScaledTime);
-    WriteStreamVector3(stream, target.mPerceivedPosition);
-    WriteStreamVector3(stream, target.mSourcePosition);
-    WriteStreamU32(stream, u32(target.mOrigin));
-    WriteStreamU32(stream, target.mReporter);
-    WriteStreamU32(stream, target.mDetail);
-}
-
-void Squad::Read(Stream &stream)
-{
-    constexpr u32 kLeastMember = 36, kLeastTarget = 28; // bytes
-    const u32 version = ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    ReadStoredArray(stream, mMembers, kLeastMember, [&] { return ReadMember(stream); });
-    const u32 flags = ReadStreamU32(stream);
-    ReadStoredArray(stream, mTargets, kLeastTarget, [&] { return ReadTarget(stream); });
-    const u32 count = version >= 2 ? ReadStreamCount(stream, sizeof(u32)) : 2;
+    const u32 version = fields.Value(kSquadVersion);
+    BaseEntity::TransferFields(fields);
+    fields(mMembers);
+    const auto bit = [](bool isSet, u32 flag) { return isSet ? flag : 0; };
+    const u32 flags = fields.Value(bit(mIsTeamSquad, IsTeamSquad) | bit(mHasHadMembers, HasHadMembers) |
+                                   bit(mMustAssign, MustAssign) | bit(mKeepsTargets, KeepsTargets) |
+                                   bit(mOtherKeepsTargets, OtherKeepsTargets) | bit(mAnswersCompany, AnswersCompany) |
+                                   bit(mHasSharedFirst, HasSharedFirst));
+    fields.Set(mHasHadMembers, flags & HasHadMembers);
+    fields.Set(mMustAssign, flags & MustAssign);
+    fields.Set(mKeepsTargets, flags & KeepsTargets);
+    fields.Set(mOtherKeepsTargets, flags & OtherKeepsTargets);
+    fields.Set(mAnswersCompany, flags & AnswersCompany);
+    fields.Set(mHasSharedFirst, flags & HasSharedFirst);
+    fields(mTargets);
+    const u32 count = version >= 2 ? fields.Count(std::size(mSettings), sizeof(u32)) : 2;
     for (u32 i = 0; i < count; ++i)
     {
-        const u32 value = ReadStreamU32(stream);
         const u32 index = version >= 2 ? i : i - 1;
-        if (index < std::size(mSettings))
-        {
-            mSettings[index] = value;
-        }
+        index < std::size(mSettings) ? fields(mSettings[index]) : fields.Unused(4);
     }
-    mTeam = version >= 1 ? ReadStreamU32(stream) : 0;
-    mCountdown = version >= 3 ? ReadStreamF32(stream) : 0;
-    if (version >= 4)
+    fields.If(version >= 1, mTeam);
+    fields.If(version >= 3, mCountdown);
+    fields.If(version >= 4, mUsesAlternative, mOtherFrontLimit, mOtherRearLimit);
+    if (fields.IsReading() && (flags & IsTeamSquad))
     {
-        mUsesAlternative = ReadStreamBool(stream);
-        mOtherFrontLimit = ReadStreamU32(stream);
-        mOtherRearLimit = ReadStreamU32(stream);
+        fields.Edit(*this).MakeTeamSquad();
     }
-    mHasHadMembers = flags & HasHadMembers;
-    mMustAssign = flags & MustAssign;
-    mKeepsTargets = flags & KeepsTargets;
-    mOtherKeepsTargets = flags & OtherKeepsTargets;
-    mAnswersCompany = flags & AnswersCompany;
-    mHasSharedFirst = flags & HasSharedFirst;
-    if (flags & IsTeamSquad)
-    {
-        MakeTeamSquad();
-    }
-}
-
-void Squad::Write(Stream &stream) const
-{
-    const auto bit = [](bool isSet, u32 flag) { return isSet ? flag : 0; };
-    WriteStreamU32(stream, kSquadVersion);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mMembers.GetCount());
-    for (const SquadMember &member : mMembers)
-    {
-        WriteMember(member, stream);
-    }
-    WriteStreamU32(stream,
-                   bit(mIsTeamSquad, IsTeamSquad) | bit(mHasHadMembers, HasHadMembers) | bit(mMustAssign, MustAssign) |
-                       bit(mKeepsTargets, KeepsTargets) | bit(mOtherKeepsTargets, OtherKeepsTargets) |
-                       bit(mAnswersCompany, AnswersCompany) | bit(mHasSharedFirst, HasSharedFirst));
-    WriteStreamU32(stream, mTargets.GetCount());
-    for (const SquadTarget &target : mTargets)
-    {
-        WriteTarget(target, stream);
-    }
-    WriteStreamU32(stream, std::size(mSettings));
-    WriteStreamBytes(stream, sizeof(mSettings), mSettings);
-    WriteStreamU32(stream, mTeam);
-    WriteStreamF32(stream, mCountdown);
-    WriteStreamBool(stream, mUsesAlternative);
-    WriteStreamU32(stream, mOtherFrontLimit);
-    WriteStreamU32(stream, mOtherRearLimit);
 }
 }

@@ -96,8 +96,7 @@ public:
     void Update() override;
     void Shutdown() override;
     void ReapplyState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     /// Decides who deals with whom, and who advances.

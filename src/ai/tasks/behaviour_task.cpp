@@ -2,7 +2,7 @@
 
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -18,28 +18,18 @@ BehaviourTask::~BehaviourTask()
     FreeChildTasks(*this);
 }
 
-void BehaviourTask::Load(Stream &stream)
+void BehaviourTask::TransferFields(RecordFields &fields) const
 {
-    u32 version;
-    if (!ReadNodeVersion(stream, 3, version))
-    {
-        return;
-    }
+    const u32 version = fields.Version(3);
     if (version >= 2)
     {
-        mFlags = ReadStreamU32(stream);
+        fields(mFlags);
     }
     else if (version == 1)
     {
-        const u32 old = ReadStreamU32(stream);
-        mFlags = (mFlags & NotifyOnDone) | (old & (Running | Suspended)) | (old >> 1 & (Done | Failed));
+        const u32 old = fields.Value(0u);
+        fields.Set(mFlags, (mFlags & NotifyOnDone) | (old & (Running | Suspended)) | (old >> 1 & (Done | Failed)));
     }
-}
-
-void BehaviourTask::Save(Stream &stream) const
-{
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, mFlags);
 }
 
 void BehaviourTask::Suspend()
@@ -75,32 +65,16 @@ bool BehaviourTask::Start()
 
 // Tasks made from nodes
 
-void NodeTask::Load(Stream &stream)
+void NodeTask::TransferFields(RecordFields &fields) const
 {
-    u32 version;
-    if (!ReadNodeVersion(stream, 2, version))
-    {
-        return;
-    }
-    BehaviourTask::Load(stream);
+    const u32 version = fields.Version(2);
+    BehaviourTask::TransferFields(fields);
     if (version > 0)
     {
-        mNodeId = ReadStreamU32(stream);
-        mTreeId = ReadStreamU32(stream);
-        mDefinition = nullptr;
+        fields(mNodeId, mTreeId);
+        fields.Set(mDefinition, nullptr);
     }
-    if (version == 1)
-    {
-        SkipStreamBytes(stream, 8);
-    }
-}
-
-void NodeTask::Save(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BehaviourTask::Save(stream);
-    WriteStreamU32(stream, mNodeId);
-    WriteStreamU32(stream, mTreeId);
+    fields.Unused(version == 1 ? 8 : 0);
 }
 
 void NodeTask::BindDefinition(const BehaviourNode *node)

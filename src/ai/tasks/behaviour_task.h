@@ -52,9 +52,8 @@ public:
     BehaviourTask(const BehaviourTask &) = delete;
     BehaviourTask &operator=(const BehaviourTask &) = delete;
 
-    /// Restores a saved agent's task. Overrides read their own version, then call the base.
-    virtual void Load(Stream &stream);
-    virtual void Save(Stream &stream) const;
+    /// Transfers its state for a saved agent. Overrides begin with their own version, then call the base.
+    virtual void TransferFields(RecordFields &fields) const;
 
     virtual void Suspend();
     virtual void Tick(f32 step);
@@ -112,8 +111,7 @@ class NodeTask : public BehaviourTask
 public:
     NodeTask(u32 type, AiController &controller) : BehaviourTask(type, controller) {}
 
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsKindOf(u32 kind) const override { return kind == kTaskNode || kind == mType; }
     void BindDefinition(const BehaviourNode *node) override;
     void SetTreeId(u32 tree) override { mTreeId = tree; }

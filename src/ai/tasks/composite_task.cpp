@@ -126,31 +126,21 @@ void CompositeTask::StopCurrentChild()
     }
 }
 
-void CompositeTask::Load(Stream &stream)
+void CompositeTask::TransferFields(RecordFields &fields) const
 {
-    NodeTask::Load(stream);
-    mMode = ReadStreamU32(stream);
-    mHasFailure = ReadStreamBool(stream);
-    mHasSuccess = ReadStreamBool(stream);
-    u32 current = ReadStreamU32(stream);
-    mCurrent = current == kNoChild ? nullptr : mFirstChild;
-    for (; mCurrent && current > 0; --current)
-    {
-        mCurrent = mCurrent->mNextSibling;
-    }
-}
-
-void CompositeTask::Save(Stream &stream) const
-{
-    NodeTask::Save(stream);
-    WriteStreamU32(stream, mMode);
-    WriteStreamBool(stream, mHasFailure);
-    WriteStreamBool(stream, mHasSuccess);
+    NodeTask::TransferFields(fields);
+    fields(mMode, mHasFailure, mHasSuccess);
     u32 current = 0;
     for (const BehaviourTask *child = mFirstChild; child && child != mCurrent; child = child->mNextSibling)
     {
         ++current;
     }
-    WriteStreamU32(stream, mCurrent ? current : kNoChild);
+    current = fields.Value(mCurrent ? current : kNoChild);
+    BehaviourTask *child = current == kNoChild ? nullptr : mFirstChild;
+    for (; child && current > 0; --current)
+    {
+        child = child->mNextSibling;
+    }
+    fields.Set(mCurrent, child);
 }
 }

@@ -14,8 +14,7 @@ public:
     void BindDefinition(const BehaviourNode *node) override;
     TaskStatus GetStatus() override;
     void Tick(f32 step) override;
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     /// Returns true if FirstFailure and FirstSuccess also end with the last child.

@@ -717,78 +717,29 @@ void FollowPathTask::Think(f32 step)
     }
 }
 
-// Saving and loading
+// Checkpoints
 
-static constexpr u32 kVersion = 5;
-static constexpr u8 kDetourPoint = 0x80;
-
-static void SavePath(Stream &stream, const NavPath &path)
+static void TransferFields(RecordFields &fields, const PathPoint &point)
 {
-    WriteStreamU32(stream, path.GetCount());
-    for (const PathPoint &point : path)
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamU16(stream, point.mNode);
-        WriteStreamU8(stream, point.mLink);
-        WriteStreamU8(stream, u8(point.mIsNode | point.mIsDetour * kDetourPoint));
-        WriteStreamVector3(stream, point.mPosition);
-    }
+    constexpr u8 kDetour = 0x80;
+    fields.Unused(4);
+    fields(point.mNode, point.mLink);
+    const u8 flags = fields.Value(u8(point.mIsNode | point.mIsDetour * kDetour));
+    fields.Set(point.mIsNode, flags & 1);
+    fields.Set(point.mIsDetour, flags & kDetour);
+    fields(point.mPosition);
 }
 
-static void LoadPath(Stream &stream, NavPath &path)
+void FollowPathTask::TransferFields(RecordFields &fields) const
 {
-    const u32 count = ReadStreamCount(stream, 20);
-    if (!path.ReserveArray(count))
-    {
-        stream.Fail("no memory for a path");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        PathPoint point;
-        ReadStreamU32(stream);
-        point.mNode = ReadStreamU16(stream);
-        point.mLink = ReadStreamU8(stream);
-        const u8 flags = ReadStreamU8(stream);
-        point.mIsNode = flags & 1;
-        point.mIsDetour = flags & kDetourPoint;
-        point.mPosition = ReadVector3(stream);
-        path.AppendToArray(point);
-    }
-}
-
-void FollowPathTask::Save(Stream &stream) const
-{
-    WriteStreamU32(stream, kVersion);
-    BehaviourTask::Save(stream);
-    SavePath(stream, mFound);
-    SavePath(stream, mPath);
-    WriteStreamU32(stream, mWaypoint);
-    WriteStreamU32(stream, static_cast<u32>(mPhase));
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, mArrivalRadius);
-    WriteStreamI32(stream, mRevision);
-    WriteStreamVector3(stream, mFinalFacing);
-}
-
-void FollowPathTask::Load(Stream &stream)
-{
-    if (ReadStreamU32(stream) != kVersion)
-    {
-        stream.Fail("a path of another program");
-        return;
-    }
-    BehaviourTask::Load(stream);
-    LoadPath(stream, mFound);
-    LoadPath(stream, mPath);
-    mWaypoint = ReadStreamU32(stream);
-    const Phase phase = static_cast<Phase>(ReadStreamU32(stream));
-    ReadStreamU32(stream);
-    mArrivalRadius = ReadStreamFiniteF32(stream);
-    ReadStreamI32(stream);
-    mFinalFacing = ReadVector3(stream);
-    mRevision = GetNavRevision();
-    mWaypoint = std::min(mWaypoint, mPath.GetCount());
-    mPhase = phase == Phase::Following ? phase : Phase::Idle; // searches aren't saved
+    fields.Expect(5);
+    BehaviourTask::TransferFields(fields);
+    fields(mFound, mPath, mWaypoint, mPhase);
+    fields.Unused(4);
+    fields(mArrivalRadius, mRevision, mFinalFacing);
+    fields.Set(mRevision, GetNavRevision());
+    fields.Set(mWaypoint, std::min(mWaypoint, mPath.GetCount()));
+    fields.Set(mPhase, mPhase == Phase::Following ? mPhase : Phase::Idle); // searches aren't saved
 }
 
 const NodeType kFollowPathTaskType{

@@ -124,8 +124,7 @@ public:
     explicit FollowPathTask(AiController &controller);
     ~FollowPathTask() override;
 
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsKindOf(u32 kind) const override { return kind == kType; }
     void Stop() override;
     void Think(f32 step) override;

@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-void TankDriveTask::TransferState(NodeFields &state)
+void TankDriveTask::TransferState(RecordFields &state) const
 {
     VehicleDriveTask::TransferState(state);
     state(mTurns, mTurnRate);

@@ -11,7 +11,7 @@ class TankDriveTask final : public VehicleDriveTask
 public:
     explicit TankDriveTask(AiController &controller) : VehicleDriveTask(controller) {}
 
-    void TransferState(NodeFields &state) override;
+    void TransferState(RecordFields &state) const override;
 
 protected:
     void Move(const Vector3 &target, f32 step) override;

@@ -108,19 +108,10 @@ void ConditionTask::OnFrame()
     }
 }
 
-void ConditionTask::Load(Stream &stream)
+void ConditionTask::TransferFields(RecordFields &fields) const
 {
-    NodeTask::Load(stream);
-    mIsMonitor = ReadStreamBool(stream);
-    mLastAnswer = ReadStreamBool(stream);
-    mLastEvaluation = gFrameTimer.mScaledTime - ReadStreamF32(stream);
-}
-
-void ConditionTask::Save(Stream &stream) const
-{
-    NodeTask::Save(stream);
-    WriteStreamBool(stream, mIsMonitor);
-    WriteStreamBool(stream, mLastAnswer);
-    WriteStreamF32(stream, gFrameTimer.mScaledTime - mLastEvaluation);
+    NodeTask::TransferFields(fields);
+    fields(mIsMonitor, mLastAnswer);
+    fields.Set(mLastEvaluation, gFrameTimer.mScaledTime - fields.Value(gFrameTimer.mScaledTime - mLastEvaluation));
 }
 }

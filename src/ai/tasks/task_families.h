@@ -5,7 +5,7 @@
 //     class TimeLimitTask final : public TaskWithState<DecoratorTask, 801>
 //     {
 //         using TaskWithState::TaskWithState;
-//         void TransferState(NodeFields &state) override { state(mTimeLeft); }
+//         void TransferState(RecordFields &state) const override { state(mTimeLeft); }
 //         ...
 //     };
 //
@@ -68,8 +68,7 @@ public:
     bool Start() override;
     void OnFrame() override;
     void OnTick(f32 step) override;
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     /// Returns true if its parent asks it. It then neither asks nor ends by itself.
@@ -88,25 +87,13 @@ class TaskWithState : public Family
 public:
     explicit TaskWithState(AiController &controller) : Family(kType, controller) {}
 
-    virtual void TransferState(NodeFields &) {}
+    virtual void TransferState(RecordFields &) const {}
 
-    void Load(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        ReadVersioned(stream,
-                      kVersion,
-                      [&](u32)
-                      {
-                          Family::Load(stream);
-                          NodeFields fields(stream, true);
-                          TransferState(fields);
-                      });
-    }
-    void Save(Stream &stream) const override
-    {
-        WriteStreamU32(stream, kVersion);
-        Family::Save(stream);
-        NodeFields fields(stream, false);
-        const_cast<TaskWithState *>(this)->TransferState(fields);
+        fields.Version(kVersion);
+        Family::TransferFields(fields);
+        fields.HasFailed() ? void() : TransferState(fields);
     }
 };
 }

@@ -34,7 +34,7 @@ VehicleDriveTask::VehicleDriveTask(AiController &controller)
 {
 }
 
-void VehicleDriveTask::TransferState(NodeFields &state)
+void VehicleDriveTask::TransferState(RecordFields &state) const
 {
     state(mState, mWay, mNextWay, mGoal, mDistance, mSpeed, mTopSpeed, mNextMarker, mMayBrake, mBrakesSoon, mForcedWay);
 }

@@ -20,7 +20,7 @@ class VehicleDriveTask : public TaskWithState<BehaviourTask, 5, 4>
 public:
     explicit VehicleDriveTask(AiController &controller);
 
-    void TransferState(NodeFields &state) override;
+    void TransferState(RecordFields &state) const override;
     bool Start() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Think(f32 step) override;

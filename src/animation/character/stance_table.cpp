@@ -1,7 +1,6 @@
 #include "animation/character/stance_table.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
 
@@ -55,40 +54,14 @@ PoseTable::~PoseTable()
     }
 }
 
-/// Reads the part that all entries have in common.
-static bool ReadBase(Stream &stream, PoseClips &clips)
+/// Transfers the part that all entries have in common.
+static void TransferBase(RecordFields &fields, const PoseClips &clips)
 {
-    const u32 version = ReadStreamU32(stream);
-    const u32 flag = ReadStreamU32(stream);
-    if (version > 2 || flag != 0)
-    {
-        stream.Fail("a pose entry of an unknown version");
-        return false;
-    }
-    clips.mClip = ReadStreamU32(stream);
-    clips.mRateFactor = ReadStreamFiniteF32(stream);
-    clips.mHitReaction = ReadStreamU32(stream);
-    clips.mKept[0] = ReadStreamU32(stream);
-    clips.mKept[1] = version > 0 ? ReadStreamU32(stream) : 0;
-    if (version > 1)
-    {
-        clips.mPitchRange = ReadStreamFiniteF32(stream);
-        clips.mYawRange = ReadStreamFiniteF32(stream);
-    }
-    return true;
-}
-
-static void WriteBase(Stream &stream, const PoseClips &clips)
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, clips.mClip);
-    WriteStreamF32(stream, clips.mRateFactor);
-    WriteStreamU32(stream, clips.mHitReaction);
-    WriteStreamU32(stream, clips.mKept[0]);
-    WriteStreamU32(stream, clips.mKept[1]);
-    WriteStreamF32(stream, clips.mPitchRange);
-    WriteStreamF32(stream, clips.mYawRange);
+    const u32 version = fields.Version(2);
+    fields.Expect(0);
+    fields(clips.mClip, clips.mRateFactor, clips.mHitReaction, clips.mKept[0]);
+    fields.If(version > 0, clips.mKept[1]);
+    fields.If(version > 1, clips.mPitchRange, clips.mYawRange);
 }
 
 // The clips that both an entry and the items of a group have, in their stored order.
@@ -100,110 +73,62 @@ static constexpr NameHash PoseClips::*kCommonClips[] = {&PoseClips::mIdleClip,
                                                         &PoseClips::mLeanLeftClip,
                                                         &PoseClips::mLeanRightClip};
 
-static void ReadCommonClips(Stream &stream, PoseClips &clips)
+static void TransferCommonClips(RecordFields &fields, const PoseClips &clips)
 {
     for (NameHash PoseClips::*clip : kCommonClips)
     {
-        clips.*clip = ReadStreamU32(stream);
+        fields(clips.*clip);
     }
 }
 
-static void WriteCommonClips(Stream &stream, const PoseClips &clips)
+static void TransferPlainEntry(RecordFields &fields, const PoseClips &clips)
 {
-    for (NameHash PoseClips::*clip : kCommonClips)
+    const u32 version = fields.Version(1);
+    TransferBase(fields, clips);
+    TransferCommonClips(fields, clips);
+    fields.If(version > 0, clips.mIdleTemplate);
+}
+
+static void TransferExtendedEntry(RecordFields &fields, const PoseClips &clips)
+{
+    const u32 version = fields.Version(1);
+    TransferPlainEntry(fields, clips);
+    fields(clips.mTurnClips);
+    fields.Unused(version == 0 ? 4 : 0);
+}
+
+static void TransferGroup(RecordFields &fields, const PoseEntryGroup &group)
+{
+    fields.Version(0);
+    fields(group.mStart, group.mEnd);
+    const u32 count = fields.Count(group.mItemCount, kLeastItemSize);
+    fields.Set(group.mItemCount, count <= PoseEntryGroup::kMostItems ? count : 0); // else all are dropped
+    TransferCommonClips(fields, group.mShared);
+    fields(group.mShared.mHitReaction, group.mShared.mKept[0]);
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
-        WriteStreamU32(stream, clips.*clip);
+        const PoseEntryGroup::Item dropped, &item = i < group.mItemCount ? group.mItems[i] : dropped;
+        fields(item.mAngle, item.mKept);
+        fields.Version(0);
+        TransferBase(fields, item.mClips);
     }
 }
 
-/// Reads the version of a part that only has versions 0 and 1.
-static u32 ReadVersion(Stream &stream)
+static void TransferSet(RecordFields &fields, const PoseTableEntry &entry)
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > 1)
-    {
-        stream.Fail("a pose entry of an unknown version");
-    }
-    return version;
-}
-
-static void ReadPlainEntry(Stream &stream, PoseClips &clips)
-{
-    const u32 version = ReadVersion(stream);
-    if (ReadBase(stream, clips))
-    {
-        ReadCommonClips(stream, clips);
-        clips.mIdleTemplate = version > 0 ? ReadStreamU32(stream) : ~0u;
-    }
-}
-
-static void ReadExtendedEntry(Stream &stream, PoseClips &clips)
-{
-    const u32 version = ReadVersion(stream);
-    ReadPlainEntry(stream, clips);
-    for (NameHash &clip : clips.mTurnClips)
-    {
-        clip = ReadStreamU32(stream);
-    }
-    if (version == 0)
-    {
-        SkipStreamBytes(stream, 4);
-    }
-}
-
-static void ReadGroup(Stream &stream, PoseEntryGroup &group)
-{
-    if (ReadStreamU32(stream) != 0)
-    {
-        stream.Fail("a pose group of an unknown version");
-        return;
-    }
-    group.mStart = ReadStreamFiniteF32(stream);
-    group.mEnd = ReadStreamFiniteF32(stream);
-    const u32 count = ReadStreamCount(stream, kLeastItemSize);
-    ReadCommonClips(stream, group.mShared);
-    group.mShared.mHitReaction = ReadStreamU32(stream);
-    group.mShared.mKept[0] = ReadStreamU32(stream);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        PoseEntryGroup::Item item;
-        item.mAngle = ReadStreamFiniteF32(stream);
-        item.mKept = ReadStreamU32(stream);
-        if (ReadStreamU32(stream) != 0)
-        {
-            stream.Fail("a pose entry of an unknown version");
-            return;
-        }
-        ReadBase(stream, item.mClips);
-        if (count <= PoseEntryGroup::kMostItems) // else all are dropped
-        {
-            group.mItems[group.mItemCount++] = item;
-        }
-    }
-}
-
-static void ReadSet(Stream &stream, PoseTableEntry &entry)
-{
-    const u32 version = ReadVersion(stream);
-    if (ReadStreamU32(stream) != 0)
-    {
-        stream.Fail("a pose set of an unknown version");
-        return;
-    }
-    entry.mKept = ReadStreamU32(stream);
-    const u32 count = ReadStreamCount(stream, kLeastItemSize);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const u32 version = fields.Version(1);
+    fields.Version(0);
+    fields(entry.mKept);
+    const u32 count = fields.Count(entry.mGroupCount, kLeastItemSize);
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
         PoseEntryGroup dropped;
-        PoseEntryGroup *group = count <= PoseTableEntry::kMostGroups ? entry.AddGroup() : &dropped;
-        if (!group)
-        {
-            stream.Fail("no memory for a pose set");
-            return;
-        }
-        ReadGroup(stream, *group);
+        const PoseEntryGroup *group = !fields.IsReading()                    ? entry.mGroups[i]
+                                      : count <= PoseTableEntry::kMostGroups ? fields.Edit(entry).AddGroup()
+                                                                             : &dropped;
+        group ? TransferGroup(fields, *group) : fields.Fail("no memory for a pose set");
     }
-    entry.mClips.mIdleTemplate = version > 0 ? ReadStreamU32(stream) : ~0u;
+    fields.If(version > 0, entry.mClips.mIdleTemplate);
 }
 
 /// Returns null if the type is unknown.
@@ -227,13 +152,12 @@ static PoseTableEntry *ReadEntry(Stream &stream)
     {
         stream.Fail("no memory for a pose entry");
     }
-    else if (type == kSetType)
-    {
-        ReadSet(stream, *entry);
-    }
     else
     {
-        type == kPlainType ? ReadPlainEntry(stream, entry->mClips) : ReadExtendedEntry(stream, entry->mClips);
+        RecordFields fields(stream, true);
+        type == kSetType     ? TransferSet(fields, *entry)
+        : type == kPlainType ? TransferPlainEntry(fields, entry->mClips)
+                             : TransferExtendedEntry(fields, entry->mClips);
     }
     return entry;
 }
@@ -272,33 +196,6 @@ static bool ReadPoseTableChunk(const ChunkHeader &header, Stream &stream)
     return StorePoseTable(key, table) != nullptr;
 }
 
-static void WritePlainEntry(Stream &stream, const PoseClips &clips)
-{
-    WriteStreamU32(stream, 1);
-    WriteBase(stream, clips);
-    WriteCommonClips(stream, clips);
-    WriteStreamU32(stream, clips.mIdleTemplate);
-}
-
-static void WriteGroup(Stream &stream, const PoseEntryGroup &group)
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, group.mStart);
-    WriteStreamF32(stream, group.mEnd);
-    WriteStreamU32(stream, group.mItemCount);
-    WriteCommonClips(stream, group.mShared);
-    WriteStreamU32(stream, group.mShared.mHitReaction);
-    WriteStreamU32(stream, group.mShared.mKept[0]);
-    for (u32 i = 0; i < group.mItemCount; ++i)
-    {
-        const PoseEntryGroup::Item &item = group.mItems[i];
-        WriteStreamF32(stream, item.mAngle);
-        WriteStreamU32(stream, item.mKept);
-        WriteStreamU32(stream, 0);
-        WriteBase(stream, item.mClips);
-    }
-}
-
 static void WriteEntry(Stream &stream, const PoseTableEntry &entry)
 {
     const bool isSet = entry.mGroupCount > 0;
@@ -306,23 +203,8 @@ static void WriteEntry(Stream &stream, const PoseTableEntry &entry)
     WriteStreamU32(stream, isSet ? kSetType : kExtendedType);
     const u32 sizeAt = stream.GetPosition();
     WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 1);
-    if (isSet)
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, entry.mKept);
-        WriteStreamU32(stream, entry.mGroupCount);
-        for (u32 i = 0; i < entry.mGroupCount; ++i)
-        {
-            WriteGroup(stream, *entry.mGroups[i]);
-        }
-        WriteStreamU32(stream, entry.mClips.mIdleTemplate);
-    }
-    else
-    {
-        WritePlainEntry(stream, entry.mClips);
-        WriteStreamBytes(stream, sizeof(entry.mClips.mTurnClips), entry.mClips.mTurnClips);
-    }
+    RecordFields fields(stream, false);
+    isSet ? TransferSet(fields, entry) : TransferExtendedEntry(fields, entry.mClips);
     const u32 size = stream.GetPosition() - sizeAt - 4;
     stream.WriteAt(4, &size, sizeAt);
 }

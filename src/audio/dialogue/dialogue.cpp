@@ -4,7 +4,7 @@
 #include "audio/dialogue/event_player.h"
 #include "audio/dialogue/subtitles.h"
 #include "core/maths/random.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
 #include "entity/core/machine_table.h"
@@ -471,7 +471,7 @@ static void SavePlayers(Stream &stream, Span<std::unique_ptr<Player>> players)
     {
         if (isSaved(player))
         {
-            player->Save(stream);
+            WriteRecord(stream, *player);
         }
     }
 }
@@ -496,12 +496,13 @@ static bool RestorePlayers(Stream &stream, Span<std::unique_ptr<Player>> players
     for (u32 i = count; i-- > 0;)
     {
         players.mData[i].reset(new (std::nothrow) Player);
-        if (!players.mData[i] || !players.mData[i]->Restore(stream))
+        if (!players.mData[i])
         {
             return false;
         }
+        ReadRecord(stream, *players.mData[i]);
     }
-    return true;
+    return !stream.HasFailed();
 }
 
 bool RestoreDialoguePlayers(const ChunkHeader &header, Stream &stream)

@@ -3,7 +3,7 @@
 #include "audio/engine/wave_samples.h"
 #include "core/maths/random.h"
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/event_links.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/load_set_store.h"
@@ -189,12 +189,34 @@ static std::unique_ptr<T> BeginItem(Stream &stream)
     return item;
 }
 
-static void ReadLevels(Stream &stream, DialogueTypeSettings &type)
+static void TransferLevels(RecordFields &fields, const DialogueTypeSettings &type)
 {
-    type.mVolume = ReadStreamFiniteF32(stream);
-    type.mLeastDistance = ReadStreamFiniteF32(stream);
-    type.mMostDistance = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, 4);
+    fields(type.mVolume, type.mLeastDistance, type.mMostDistance);
+    fields.Unused(4);
+}
+
+static void TransferType(RecordFields &fields, u32 version, const DialogueTypeSettings &type)
+{
+    TransferLevels(fields, type);
+    fields(type.mFlags, type.mMixerState, type.mEffectChain);
+    fields.If(version >= 2, type.mIntroSound, type.mStartSound, type.mOutroSound);
+}
+
+static void TransferTypeFlags(RecordFields &fields, u32 version, const DialogueTypeFlags &flags)
+{
+    fields(flags.mIsStreamed);
+    fields.Unused(6);
+    fields.If(version >= 9, flags.mIsPrepared);
+}
+
+static void TransferLine(RecordFields &fields, u32 version, const DialogueLine &line)
+{
+    fields(line.mSpeakerKey, line.mType, line.mWave);
+    fields.If(version >= 4, line.mForcesSubtitle);
+    fields.If(version >= 3, line.mAnimation);
+    fields.Unused(version >= 1 ? 4 : 0);
+    fields.If(version >= 2, line.mSubtitleSeconds);
+    fields(line.mText);
 }
 
 static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &stream)
@@ -207,16 +229,8 @@ static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &str
         return false;
     }
     type->mCategory = ReadCategory(stream);
-    ReadLevels(stream, *type);
-    type->mFlags = ReadStreamU32(stream);
-    type->mMixerState = ReadStreamU32(stream);
-    type->mEffectChain = ReadStreamU32(stream);
-    if (header.mVersion >= kWithSounds)
-    {
-        type->mIntroSound = ReadStreamU32(stream);
-        type->mStartSound = ReadStreamU32(stream);
-        type->mOutroSound = ReadStreamU32(stream);
-    }
+    RecordFields fields(stream, true);
+    TransferType(fields, header.mVersion, *type);
     return Enter(stream, sSettings, std::move(type));
 }
 
@@ -230,7 +244,8 @@ static bool ReadOldType(u32 version, Stream &stream)
         return false;
     }
     type->mCategory = ReadCategory(stream);
-    ReadLevels(stream, *type);
+    RecordFields fields(stream, true);
+    TransferLevels(fields, *type);
     if (version == 7)
     {
         type->mFlags = ReadStreamU32(stream);
@@ -265,9 +280,8 @@ static bool ReadDialogueTypeChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    flags->mIsStreamed = ReadStreamBool(stream);
-    SkipStreamBytes(stream, 6);
-    flags->mIsPrepared = header.mVersion >= kWithPreparation && ReadStreamBool(stream);
+    RecordFields fields(stream, true);
+    TransferTypeFlags(fields, header.mVersion, *flags);
     return Enter(stream, sFlags, std::move(flags));
 }
 
@@ -279,21 +293,11 @@ static bool ReadDialogueLineChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    line->mSpeakerKey = ReadStreamU32(stream);
-    line->mType = ReadStreamU32(stream);
-    line->mWave = ReadStreamU32(stream);
-    line->mForcesSubtitle = header.mVersion >= 4 && ReadStreamBool(stream);
-    line->mAnimation = header.mVersion >= 3 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, header.mVersion >= 1 ? 4 : 0);
-    line->mSubtitleSeconds = header.mVersion >= 2 ? ReadStreamFiniteF32(stream) : 0;
-    const u32 letters = ReadStreamCount(stream, sizeof(char16_t));
-    if (letters > 0 && line->mText.ReserveArray(letters + 1))
+    RecordFields fields(stream, true);
+    TransferLine(fields, header.mVersion, *line);
+    if (!line->mText.IsEmpty())
     {
-        for (u32 i = 0; i < letters; ++i)
-        {
-            line->mText.AppendToArray(ReadStreamU16(stream));
-        }
-        line->mText.AppendToArray(0); // whether it had one or not
+        line->mText.GrowAndAppend(0); // whether it had one or not
     }
     return Enter(stream, sLines, std::move(line));
 }
@@ -312,55 +316,51 @@ static void SkipRules(Stream &stream, u32 version)
     {
         SkipStreamBytes(stream, 4);
         ReadStreamString(stream, nullptr, 0);
-        EventLinkSet().Read(stream);
+        EventLinkSet unused;
+        ReadRecord(stream, unused);
     }
     SkipStreamBytes(stream, version >= 4 ? 8 : 4);
+}
+
+static void TransferEntry(RecordFields &fields, u32 version, const DialogueEvent::Entry &entry)
+{
+    fields(entry.mLine);
+    fields.Unused(version < 8 ? 4 : 0);
+    fields(entry.mPauseAfter, entry.mWeight);
+    fields.Unused(HasRules(version) ? (version >= 2 ? 8 : 4) : 0);
+    fields.UnusedTexts(version >= 3 ? 1 : 0);
+}
+
+static void TransferEvent(RecordFields &fields, u32 version, const DialogueEvent &event)
+{
+    fields(event.mSelection, event.mLeastInterval, event.mChance, event.mPriority, event.mStartsPaused);
+    HasRules(version) ? SkipRules(fields.GetStream(), version) : void();
+    fields.List(event.mEntries, [&](const DialogueEvent::Entry &entry) { TransferEntry(fields, version, entry); });
+    fields.UnusedTexts(1);
+    if (version >= 6)
+    {
+        fields(event.mType);
+    }
+    else if (const DialogueLine *first = event.mEntries.IsEmpty() ? nullptr : FindDialogueLine(event.mEntries[0].mLine))
+    {
+        fields.Set(event.mType, first->mType);
+    }
+    fields.If(version >= 9, event.mLeastDelay, event.mMostDelay);
 }
 
 static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLatest = 9;
-    const u32 version = header.mVersion;
-    std::unique_ptr<DialogueEvent> event = version <= kLatest ? BeginItem<DialogueEvent>(stream) : nullptr;
+    std::unique_ptr<DialogueEvent> event = header.mVersion <= kLatest ? BeginItem<DialogueEvent>(stream) : nullptr;
     if (!event)
     {
         return false;
     }
-    event->mSelection = static_cast<DialogueEvent::Selection>(ReadStreamU32(stream));
-    event->mLeastInterval = ReadStreamFiniteF32(stream);
-    event->mChance = ReadStreamU8(stream);
-    event->mPriority = ReadStreamU8(stream);
-    event->mStartsPaused = ReadStreamBool(stream);
-    if (HasRules(version))
+    RecordFields fields(stream, true);
+    TransferEvent(fields, header.mVersion, *event);
+    if (event->mSelection == DialogueEvent::Selection::Shuffled && !event->mEntries.IsEmpty())
     {
-        SkipRules(stream, version);
-    }
-    const u32 count = ReadStreamCount(stream, 9);
-    if (!event->mEntries.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        DialogueEvent::Entry entry = {.mLine = ReadStreamU32(stream)};
-        SkipStreamBytes(stream, version < 8 ? 4 : 0);
-        entry.mPauseAfter = ReadStreamFiniteF32(stream);
-        entry.mWeight = ReadStreamU8(stream);
-        SkipStreamBytes(stream, HasRules(version) ? (version >= 2 ? 8 : 4) : 0);
-        if (version >= 3)
-        {
-            ReadStreamString(stream, nullptr, 0);
-        }
-        event->mEntries.AppendToArray(entry);
-    }
-    ReadStreamString(stream, nullptr, 0);
-    const DialogueLine *first = count > 0 ? FindDialogueLine(event->mEntries[0].mLine) : nullptr;
-    event->mType = version >= 6 ? ReadStreamU32(stream) : first ? first->mType : event->mType;
-    event->mLeastDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
-    event->mMostDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
-    if (event->mSelection == DialogueEvent::Selection::Shuffled && count > 0)
-    {
-        InitShuffledSequence(event->mShuffle, count);
+        InitShuffledSequence(event->mShuffle, event->mEntries.GetCount());
     }
     return Enter(stream, sEvents, std::move(event));
 }
@@ -381,25 +381,13 @@ void WriteDialogueType(Stream &stream, const char *name, const DialogueTypeSetti
     BeginChunk(stream, ChunkCode("DLET"), 2, 0);
     WriteStreamString(stream, name);
     WriteStreamString(stream, category);
-    for (const f32 value : {type.mVolume, type.mLeastDistance, type.mMostDistance, 0.0f})
-    {
-        WriteStreamF32(stream, value);
-    }
-    for (const u32 value :
-         {type.mFlags, type.mMixerState, type.mEffectChain, type.mIntroSound, type.mStartSound, type.mOutroSound})
-    {
-        WriteStreamU32(stream, value);
-    }
+    RecordFields fields(stream, false);
+    TransferType(fields, 2, type);
     EndChunk(stream);
 
     BeginChunk(stream, ChunkCode("DLLT"), 9, 0);
     WriteStreamString(stream, name);
-    WriteStreamBool(stream, flags.mIsStreamed);
-    for (u32 i = 0; i < 3; ++i)
-    {
-        WriteStreamU16(stream, 0);
-    }
-    WriteStreamBool(stream, flags.mIsPrepared);
+    TransferTypeFlags(fields, 9, flags);
     EndChunk(stream);
 }
 
@@ -407,15 +395,8 @@ void WriteDialogueLine(Stream &stream, const char *name, const DialogueLine &lin
 {
     BeginChunk(stream, ChunkCode("DLLN"), 4, 0);
     WriteStreamString(stream, name);
-    WriteStreamU32(stream, line.mSpeakerKey);
-    WriteStreamU32(stream, line.mType);
-    WriteStreamU32(stream, line.mWave);
-    WriteStreamBool(stream, line.mForcesSubtitle);
-    WriteStreamU32(stream, line.mAnimation);
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, line.mSubtitleSeconds);
-    WriteStreamU32(stream, line.mText.GetCount());
-    WriteStreamBytes(stream, line.mText.GetCount() * sizeof(char16_t), line.mText.GetData());
+    RecordFields fields(stream, false);
+    TransferLine(fields, 4, line);
     EndChunk(stream);
 }
 
@@ -423,23 +404,8 @@ void WriteDialogueEvent(Stream &stream, const char *name, const DialogueEvent &e
 {
     BeginChunk(stream, ChunkCode("DLEV"), 9, 0);
     WriteStreamString(stream, name);
-    WriteStreamU32(stream, static_cast<u32>(event.mSelection));
-    WriteStreamF32(stream, event.mLeastInterval);
-    WriteStreamU8(stream, event.mChance);
-    WriteStreamU8(stream, event.mPriority);
-    WriteStreamBool(stream, event.mStartsPaused);
-    WriteStreamU32(stream, event.mEntries.GetCount());
-    for (const DialogueEvent::Entry &entry : event.mEntries)
-    {
-        WriteStreamU32(stream, entry.mLine);
-        WriteStreamF32(stream, entry.mPauseAfter);
-        WriteStreamU8(stream, entry.mWeight);
-        WriteStreamString(stream, "");
-    }
-    WriteStreamString(stream, "");
-    WriteStreamU32(stream, event.mType);
-    WriteStreamF32(stream, event.mLeastDelay);
-    WriteStreamF32(stream, event.mMostDelay);
+    RecordFields fields(stream, false);
+    TransferEvent(fields, 9, event);
     EndChunk(stream);
 }
 }

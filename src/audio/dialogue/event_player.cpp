@@ -2,8 +2,7 @@
 
 #include "audio/dialogue/dialogue_data.h"
 #include "core/maths/random.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 
 #include <algorithm>
@@ -168,60 +167,23 @@ bool DialogueEventPlayer::IsSaidBy(EntityId speaker) const
     return !IsFinished() && mLinePlayer && mLinePlayer->IsLinePlayerActive() && mLinePlayer->GetSpeaker() == speaker;
 }
 
-void DialogueEventPlayer::Save(Stream &stream) const
+void DialogueEventPlayer::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, mLinePlayer != nullptr);
-    if (mLinePlayer)
+    fields.Expect(0);
+    if (fields.Value(mLinePlayer != nullptr))
     {
-        mLinePlayer->Save(stream);
+        fields.IsReading() ? fields.Edit(mLinePlayer).reset(new (std::nothrow) DialogueLinePlayer) : void();
+        mLinePlayer ? fields(*mLinePlayer) : fields.Fail("no memory for a spoken line");
     }
-    WriteStreamU32(stream, mEvent);
-    WriteStreamI32(stream, mLine);
-    WriteStreamF32(stream, mDelayLeft);
-    WriteStreamU32(stream, mSpeaker);
-    WriteStreamBool(stream, !mSpeakers.IsEmpty());
-    if (!mSpeakers.IsEmpty())
+    fields(mEvent, mLine, mDelayLeft, mSpeaker);
+    if (fields.Value(!mSpeakers.IsEmpty()))
     {
-        WriteSpeakers(stream, mSpeakers);
+        fields.Expect(0);
+        fields(mSpeakers);
     }
-    WriteStreamVector3(stream, mPosition);
-    WriteStreamBool(stream, mHasPosition);
-    WriteStreamBool(stream, mFreesItself);
-    WriteStreamU32(stream, static_cast<u32>(mState));
-    WriteStreamI32(stream, mHandle);
-}
-
-bool DialogueEventPlayer::Restore(Stream &stream)
-{
-    if (ReadStreamU32(stream) != 0)
-    {
-        return false;
-    }
-    if (ReadStreamBool(stream))
-    {
-        mLinePlayer.reset(new (std::nothrow) DialogueLinePlayer);
-        if (!mLinePlayer || !mLinePlayer->Restore(stream))
-        {
-            return false;
-        }
-    }
-    mEvent = ReadStreamU32(stream);
-    mLine = ReadStreamI32(stream);
-    mDelayLeft = ReadStreamFiniteF32(stream);
-    mSpeaker = ReadStreamU32(stream);
-    if (ReadStreamBool(stream))
-    {
-        ReadSpeakers(stream, mSpeakers);
-    }
-    mPosition = ReadVector3(stream);
-    mHasPosition = ReadStreamBool(stream);
-    mFreesItself = ReadStreamBool(stream);
-    mState = static_cast<State>(std::min(ReadStreamU32(stream), static_cast<u32>(State::Finished)));
-    mHandle = ReadStreamI32(stream);
+    fields(mPosition, mHasPosition, mFreesItself, mState, mHandle);
     const DialogueEvent *event = GetEvent();
     const bool isInEvent = event && mLine < static_cast<i32>(event->mEntries.GetCount());
-    mState = isInEvent ? mState : State::Finished;
-    return !stream.HasFailed();
+    fields.Set(mState, isInEvent ? std::min(mState, State::Finished) : State::Finished);
 }
 }

@@ -28,8 +28,7 @@ public:
     /// Returns true if `speaker` is saying a line of the event right now.
     bool IsSaidBy(EntityId speaker) const;
 
-    void Save(Stream &stream) const;
-    bool Restore(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
 
     DialogueHandle mHandle = kNoDialogue;
     bool mFreesItself = false; // nobody holds its handle

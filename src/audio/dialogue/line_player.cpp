@@ -4,8 +4,7 @@
 #include "audio/dialogue/dialogue_data.h"
 #include "audio/dialogue/subtitles.h"
 #include "audio/sounds/sound_events.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
@@ -288,37 +287,10 @@ void DialogueLinePlayer::UpdateLinePlayer()
     }
 }
 
-void DialogueLinePlayer::Save(Stream &stream) const
+void DialogueLinePlayer::TransferFields(RecordFields &fields) const
 {
-    for (const u32 value : {0u, static_cast<u32>(mHandle), mLine, mSpeaker, mType})
-    {
-        WriteStreamU32(stream, value);
-    }
-    WriteStreamVector3(stream, mPosition);
-    WriteStreamBool(stream, mHasPosition);
-    WriteStreamBool(stream, mFreesItself);
-    WriteStreamU32(stream, mOwner);
-    WriteStreamU32(stream, mToken);
-    WriteStreamU8(stream, mPriority);
-}
-
-bool DialogueLinePlayer::Restore(Stream &stream)
-{
-    if (ReadStreamU32(stream) != 0)
-    {
-        return false;
-    }
-    mHandle = ReadStreamI32(stream);
-    mLine = ReadStreamU32(stream);
-    mSpeaker = ReadStreamU32(stream);
-    mType = ReadStreamU32(stream);
-    mPosition = ReadVector3(stream);
-    mHasPosition = ReadStreamBool(stream);
-    mFreesItself = ReadStreamBool(stream);
-    mOwner = ReadStreamU32(stream);
-    mToken = ReadStreamU32(stream);
-    mPriority = ReadStreamU8(stream);
-    mState = State::Restart;
-    return !stream.HasFailed();
+    fields.Expect(0);
+    fields(mHandle, mLine, mSpeaker, mType, mPosition, mHasPosition, mFreesItself, mOwner, mToken, mPriority);
+    fields.Set(mState, State::Restart);
 }
 }

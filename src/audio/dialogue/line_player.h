@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 struct DialogueLine;
 struct DialogueTypeSettings;
 
@@ -42,9 +43,8 @@ public:
     NameHash GetLine() const { return mLine; }
     EntityId GetSpeaker() const { return mSpeaker; }
 
-    // For saved states. A restored line restarts.
-    void Save(Stream &stream) const;
-    bool Restore(Stream &stream);
+    /// For saved states. A restored line restarts.
+    void TransferFields(RecordFields &fields) const;
 
     // Kept for the owner.
     EntityId mOwner = kNoEntity; // gets the result

@@ -5,7 +5,6 @@
 #include "audio/effects/modulation.h"
 #include "core/console/print.h"
 #include "core/containers/tree_map.h"
-#include "core/streams/primitives.h"
 #include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
@@ -101,24 +100,19 @@ void ApplyEffectChain(NameHash name, AudioVoice *voice)
     SetAudioEffects(voice, effects, chain->mBlocks.GetCount());
 }
 
-static bool ReadChain(Stream &stream, EffectChain &outChain)
+static void TransferFields(RecordFields &fields, const EffectChain &chain)
 {
-    ReadStreamString(stream, outChain.mName);
-    const u32 count = ReadStreamCount(stream, kLeastBlockSize);
-    for (u32 i = 0; i < count; ++i)
-    {
-        EffectParameters block;
-        if (!CreateEffectParameters(EffectType(ReadStreamU32(stream)), block))
-        {
-            return false;
-        }
-        ReadRecord(stream, block);
-        if (stream.HasFailed() || !outChain.mBlocks.GrowAndAppend(block))
-        {
-            return false;
-        }
-    }
-    return !stream.HasFailed();
+    fields(chain.mName);
+    fields.List(chain.mBlocks,
+                [&](const EffectParameters &block)
+                {
+                    const EffectType type = fields.Value(fields.IsReading() ? EffectType() : block.TypeId());
+                    if (fields.IsReading() && !CreateEffectParameters(type, fields.Edit(block)))
+                    {
+                        return fields.Fail("an effect of an unknown type");
+                    }
+                    fields(block);
+                });
 }
 
 /// The chains before a damaged one are kept.
@@ -132,7 +126,8 @@ static bool ReadEffectChainChunk(const ChunkHeader &header, Stream &stream)
     for (u32 i = 0; i < count; ++i)
     {
         EffectChain chain;
-        if (!ReadChain(stream, chain) || !StoreEffectChain(HashName(chain.mName.GetText()), chain))
+        ReadRecord(stream, chain);
+        if (stream.HasFailed() || !StoreEffectChain(HashName(chain.mName.GetText()), chain))
         {
             return false;
         }
@@ -146,13 +141,7 @@ void WriteEffectChainChunk(ChunkFileWriter &file, Span<const EffectChain> chains
     WriteStreamU32(file, chains.mCount);
     for (const EffectChain &chain : chains)
     {
-        WriteStreamString(file, chain.mName.GetText());
-        WriteStreamU32(file, chain.mBlocks.GetCount());
-        for (const EffectParameters &block : chain.mBlocks)
-        {
-            WriteStreamU32(file, u32(block.TypeId()));
-            WriteRecord(file, block);
-        }
+        WriteRecord(file, chain);
     }
     EndChunk(file);
 }

@@ -3,7 +3,6 @@
 #include "audio/engine/audio_engine.h"
 #include "audio/mixer/mixer.h"
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
 #include "core/streams/record_fields.h"
 #include "entity/messages/system_messages.h"
 #include "resources/chunks/chunk_file.h"
@@ -39,56 +38,42 @@ static constexpr u32 kNameSize = 128;
 static constexpr u32 kLeastSettingsSize = 15;
 static constexpr f32 kFirstFadeSeconds = 1; // to the limiter and the compressor of the data
 
-static f32 ReadSendLevel(Stream &stream, u32 version)
+/// Old versions only have it on or off.
+static void TransferSendLevel(RecordFields &fields, u32 version, const f32 &level)
 {
-    return version >= kWithSendLevels ? ReadStreamFiniteF32(stream) : f32(ReadStreamBool(stream));
+    version >= kWithSendLevels ? fields(level) : fields.Set(level, f32(fields.Value(false)));
 }
 
-static CategorySettings ReadCategorySettings(Stream &stream, u32 version)
+static void TransferCategory(RecordFields &fields, u32 version, const CategorySettings &settings)
 {
-    CategorySettings settings;
-    settings.mVolume = ReadStreamFiniteF32(stream);
-    settings.mCarriedA = ReadStreamF32(stream);
-    settings.mCarriedB = ReadStreamF32(stream);
-    settings.mCarriedFlag = ReadStreamBool(stream);
-    settings.mMute = ReadStreamBool(stream);
-    settings.mSolo = ReadStreamBool(stream);
-    if (version >= kWithTimeScale)
-    {
-        settings.mIgnoresTimeScale = ReadStreamBool(stream);
-    }
+    fields(settings.mVolume, settings.mCarriedA, settings.mCarriedB);
+    fields(settings.mCarriedFlag, settings.mMute, settings.mSolo);
+    fields.If(version >= kWithTimeScale, settings.mIgnoresTimeScale);
     if (version >= kWithReverbSend)
     {
-        settings.mReverbSend = ReadSendLevel(stream, version);
-        settings.mDistanceFilterAllowed = ReadStreamBool(stream);
+        TransferSendLevel(fields, version, settings.mReverbSend);
+        fields(settings.mDistanceFilterAllowed);
     }
-    if (version >= kWithDoppler)
-    {
-        settings.mDopplerAllowed = ReadStreamBool(stream);
-        settings.mOcclusionAllowed = ReadStreamBool(stream);
-    }
-    SkipStreamBytes(stream, version == kWithSpareSetting ? 4 : 0);
+    fields.If(version >= kWithDoppler, settings.mDopplerAllowed, settings.mOcclusionAllowed);
+    fields.Unused(version == kWithSpareSetting ? 4 : 0);
     if (version >= kWithEnvironmentSend)
     {
-        settings.mEnvironmentSend = ReadSendLevel(stream, version);
+        TransferSendLevel(fields, version, settings.mEnvironmentSend);
     }
-    return settings;
 }
 
-static void WriteCategorySettings(Stream &stream, const CategorySettings &settings)
+static void TransferState(RecordFields &fields, u32 version, const MixerStateSettings &state)
 {
-    WriteStreamF32(stream, settings.mVolume);
-    WriteStreamF32(stream, settings.mCarriedA);
-    WriteStreamF32(stream, settings.mCarriedB);
-    WriteStreamBool(stream, settings.mCarriedFlag);
-    WriteStreamBool(stream, settings.mMute);
-    WriteStreamBool(stream, settings.mSolo);
-    WriteStreamBool(stream, settings.mIgnoresTimeScale);
-    WriteStreamF32(stream, settings.mReverbSend);
-    WriteStreamBool(stream, settings.mDistanceFilterAllowed);
-    WriteStreamBool(stream, settings.mDopplerAllowed);
-    WriteStreamBool(stream, settings.mOcclusionAllowed);
-    WriteStreamF32(stream, settings.mEnvironmentSend);
+    fields.If(version >= kWithStateTimes, state.mPriority, state.mFadeIn, state.mFadeOut, state.mDuration);
+    fields.If(version >= kWithEnvironmentChain, state.mEnvironmentChain);
+    fields.Unused(version == kWithSpareStateWord ? 4 : 0);
+    fields.If(version >= kWithDuckingSwitch, state.mUseDataDucking);
+}
+
+static void TransferDefaults(RecordFields &fields, u32 version, const DefaultCategories &defaults)
+{
+    fields.If(version >= kWithDefaultCategories, defaults.mCutscene, defaults.mMusic, defaults.mAmbient);
+    fields.If(version >= kWithMovieCategory, defaults.mMovie);
 }
 
 /// Reads the number of records that follow, and reserves memory for them.
@@ -106,6 +91,7 @@ static u32 ReadCountAndReserve(Stream &stream, u32 leastSize, DynamicArray<Recor
 
 static void ReadCategories(Mixer &mixer, Stream &stream, u32 version)
 {
+    RecordFields fields(stream, true);
     const u32 count = ReadCountAndReserve(stream, 8 + kLeastSettingsSize, mixer.mCategories);
     for (u32 i = 0; i < count; ++i)
     {
@@ -120,7 +106,9 @@ static void ReadCategories(Mixer &mixer, Stream &stream, u32 version)
         SoundCategory **parent = mixer.mCategoriesByName.FindHashEntry(HashName(name));
         category.mParent = parent ? *parent : nullptr;
 
-        ApplyCategorySettings(category, ReadCategorySettings(stream, version), 0);
+        CategorySettings settings;
+        TransferCategory(fields, version, settings);
+        ApplyCategorySettings(category, settings, 0);
         mixer.mCategories.AppendToArray(category);
         mixer.mCategoriesByName.InsertHashEntry(category.mNameHash, &mixer.mCategories[i]);
     }
@@ -128,6 +116,7 @@ static void ReadCategories(Mixer &mixer, Stream &stream, u32 version)
 
 static MixerState ReadState(Stream &stream, u32 version)
 {
+    RecordFields fields(stream, true);
     MixerState state;
     char name[kNameSize];
     ReadStreamString(stream, name, sizeof(name));
@@ -138,29 +127,17 @@ static MixerState ReadState(Stream &stream, u32 version)
     for (u32 i = 0; i < count; ++i)
     {
         ReadStreamString(stream, nullptr, 0);
-        state.mChanges.AppendToArray({ReadStreamU32(stream), ReadCategorySettings(stream, version)});
+        CategoryChange change{.mCategory = ReadStreamU32(stream)};
+        TransferCategory(fields, version, change.mSettings);
+        state.mChanges.AppendToArray(change);
     }
-    if (version >= kWithStateTimes)
-    {
-        state.mPriority = ReadStreamU8(stream);
-        state.mFadeIn = ReadStreamFiniteF32(stream);
-        state.mFadeOut = ReadStreamFiniteF32(stream);
-        state.mDuration = ReadStreamFiniteF32(stream);
-    }
-    if (version >= kWithEnvironmentChain)
-    {
-        state.mEnvironmentChain = ReadStreamU32(stream);
-    }
-    SkipStreamBytes(stream, version == kWithSpareStateWord ? 4 : 0);
-    if (version >= kWithDuckingSwitch)
-    {
-        state.mUseDataDucking = ReadStreamBool(stream);
-    }
+    TransferState(fields, version, state);
     return state;
 }
 
 static void WriteState(Stream &stream, const MixerStateData &state)
 {
+    RecordFields fields(stream, false);
     WriteStreamString(stream, state.mName);
     WriteStreamU32(stream, 0);
     WriteStreamU32(stream, state.mChanges.mCount);
@@ -168,14 +145,9 @@ static void WriteState(Stream &stream, const MixerStateData &state)
     {
         WriteStreamString(stream, "");
         WriteStreamU32(stream, change.mCategory);
-        WriteCategorySettings(stream, change.mSettings);
+        TransferCategory(fields, kMixerVersion, change.mSettings);
     }
-    WriteStreamU8(stream, state.mSettings.mPriority);
-    WriteStreamF32(stream, state.mSettings.mFadeIn);
-    WriteStreamF32(stream, state.mSettings.mFadeOut);
-    WriteStreamF32(stream, state.mSettings.mDuration);
-    WriteStreamU32(stream, state.mSettings.mEnvironmentChain);
-    WriteStreamBool(stream, state.mSettings.mUseDataDucking);
+    TransferState(fields, kMixerVersion, state.mSettings);
 }
 
 template <class Parameters>
@@ -203,14 +175,8 @@ static void ReadMixer(Mixer &mixer, LimiterParameters &outLimiter, Stream &strea
     {
         mixer.mStates.AppendToArray(ReadState(stream, version));
     }
-    if (version >= kWithDefaultCategories)
-    {
-        mixer.mDefaults = {ReadStreamU32(stream), ReadStreamU32(stream), ReadStreamU32(stream)};
-    }
-    if (version >= kWithMovieCategory)
-    {
-        mixer.mDefaults.mMovie = ReadStreamU32(stream);
-    }
+    RecordFields fields(stream, true);
+    TransferDefaults(fields, version, mixer.mDefaults);
 }
 
 bool ReadMixerChunk(const ChunkHeader &header, Stream &stream)
@@ -249,6 +215,7 @@ bool ReadMixerChunk(const ChunkHeader &header, Stream &stream)
 void WriteMixerChunk(Stream &stream, const MixerData &data)
 {
     BeginChunk(stream, ChunkCode("SDMX"), kMixerVersion, 0);
+    RecordFields fields(stream, false);
     WriteStreamF32(stream, data.mMasterVolume);
     WriteRecord(stream, EffectParameters(data.mLimiter));
     WriteRecord(stream, EffectParameters(data.mDucking));
@@ -257,17 +224,14 @@ void WriteMixerChunk(Stream &stream, const MixerData &data)
     {
         WriteStreamString(stream, category.mName);
         WriteStreamString(stream, category.mParent);
-        WriteCategorySettings(stream, category.mSettings);
+        TransferCategory(fields, kMixerVersion, category.mSettings);
     }
     WriteStreamU32(stream, data.mStates.mCount);
     for (const MixerStateData &state : data.mStates)
     {
         WriteState(stream, state);
     }
-    WriteStreamU32(stream, data.mDefaults.mCutscene);
-    WriteStreamU32(stream, data.mDefaults.mMusic);
-    WriteStreamU32(stream, data.mDefaults.mAmbient);
-    WriteStreamU32(stream, data.mDefaults.mMovie);
+    TransferDefaults(fields, kMixerVersion, data.mDefaults);
     EndChunk(stream);
 }
 

@@ -1,7 +1,7 @@
 #include "audio/music/music_sequences.h"
 
 #include "core/containers/hash_table.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 
@@ -76,15 +76,11 @@ void ReleaseMusicSequences()
     sSequences.DeleteHashTableValues();
 }
 
-/// Reads the graph, and skips a text that only the editor needs.
-static bool ReadSequence(Stream &stream, MusicSequence &sequence)
+static void TransferFields(RecordFields &fields, const MusicSequence &sequence)
 {
-    if (ReadStreamU32(stream) != 0 || !sequence.mSteps.Read(stream))
-    {
-        return false;
-    }
-    ReadStreamString(stream, nullptr, 0);
-    return !stream.HasFailed();
+    fields.Expect(0);
+    fields(sequence.mSteps);
+    fields.UnusedTexts(1, nullptr); // for the editor
 }
 
 bool ReadMusicSequences(Stream &stream)
@@ -95,7 +91,8 @@ bool ReadMusicSequences(Stream &stream)
     {
         const u32 key = ReadStreamU32(stream);
         MusicSequence *sequence = new (std::nothrow) MusicSequence;
-        if (!sequence || !ReadSequence(stream, *sequence) || !sSequences.InsertHashEntry(key, sequence))
+        sequence ? ReadRecord(stream, *sequence) : void();
+        if (!sequence || stream.HasFailed() || !sSequences.InsertHashEntry(key, sequence))
         {
             delete sequence;
             return false;
@@ -110,9 +107,7 @@ void SaveMusicSequence(Stream &stream)
     WriteStreamU32(stream, sCurrentKey);
     if (const MusicSequence *sequence = FindCurrent())
     {
-        WriteStreamU32(stream, 0);
-        sequence->mSteps.Write(stream);
-        WriteStreamString(stream, nullptr);
+        WriteRecord(stream, *sequence);
     }
 }
 
@@ -123,9 +118,10 @@ void RestoreMusicSequence(Stream &stream)
         return;
     }
     sCurrentKey = ReadStreamU32(stream);
-    if (MusicSequence *sequence = FindCurrent(); sequence && !ReadSequence(stream, *sequence))
+    if (MusicSequence *sequence = FindCurrent())
     {
-        StopMusicSequence();
+        ReadRecord(stream, *sequence);
+        stream.HasFailed() ? StopMusicSequence() : void();
     }
 }
 }

@@ -59,12 +59,12 @@ static void SkipStrings(Stream &stream, u32 count)
     }
 }
 
-void SkipSoundToolData(Stream &stream)
+void SkipSoundToolData(RecordFields &fields)
 {
-    if (ReadStreamU32(stream) != 0)
+    if (fields.Value(0u) != 0)
     {
-        SkipStrings(stream, 2);
-        SkipStreamBytes(stream, 16);
+        fields.UnusedTexts(2);
+        fields.Unused(16);
     }
 }
 
@@ -222,10 +222,9 @@ static void TransferAdditions(RecordFields &fields, u32 version, const SoundEven
     fields.Set(event.mFlags, version < kWithEnvironmentFlag ? event.mFlags | kSoundEnvironment : event.mFlags);
     fields.If(version >= kWithFades, event.mFadeInTime, event.mFadeOutTime);
     fields.If(version >= kWithOverLimitRule, event.mOverLimitRule);
-    if (version >= kWithToolData && fields.Value(0u) != 0)
+    if (version >= kWithToolData)
     {
-        fields.UnusedTexts(2);
-        fields.Unused(16);
+        SkipSoundToolData(fields);
     }
     fields.If(version >= kWithIntro, event.mIntroEvent, event.mOutroEvent);
     fields.If(version >= kWithMixerState, event.mMixerState);

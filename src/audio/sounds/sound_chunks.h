@@ -49,5 +49,5 @@ void WriteDefaultSoundLimitChunk(Stream &stream, u32 limit);
 
 /// Skips the optional block for the sound designers' tools in events, phonons and ambient zones. It is a single 0 if
 /// there is none.
-void SkipSoundToolData(Stream &stream);
+void SkipSoundToolData(RecordFields &fields);
 }

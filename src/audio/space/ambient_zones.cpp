@@ -2,8 +2,7 @@
 
 #include "audio/sounds/sound_chunks.h"
 #include "audio/space/ambience.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/system_messages.h"
 #include "physics/collision/volume_shapes.h"
@@ -137,119 +136,61 @@ static Bounds GetOuterBounds(const AmbientZone &zone)
 
 // Files
 
-static NameHash ReadSampleName(Stream &stream, u32 version)
+static void TransferSampleName(RecordFields &fields, u32 version, const NameHash &sample)
 {
-    if (version >= kWithSampleHash)
-    {
-        return ReadStreamU32(stream);
-    }
-    char name[256];
-    ReadStreamString(stream, name, sizeof(name));
-    return HashName(name);
+    version >= kWithSampleHash ? fields(sample)
+                               : fields.Text(nullptr, [&](const char *name) { fields.Set(sample, HashName(name)); });
 }
 
-static void ReadRoundRegions(AmbientZone &zone, Stream &stream, u32 version)
-{
-    zone.mCentre = zone.mInnerBox.GetCentre();
-    if (version >= kWithSphere)
-    {
-        zone.mInnerRadius = ReadStreamF32(stream);
-        zone.mOuterRadius = ReadStreamF32(stream);
-        zone.mCentre = ReadVector3(stream);
-    }
-}
-
-static void ReadShapeKind(AmbientZone &zone, Stream &stream, u32 version)
+static void TransferShapeKind(RecordFields &fields, u32 version, const AmbientZone &zone)
 {
     if (version >= kWithCylinder)
     {
-        zone.mShape = AmbientShape(ReadStreamU32(stream));
-        zone.mInnerHeight = ReadStreamF32(stream);
-        zone.mOuterHeight = ReadStreamF32(stream);
+        fields(zone.mShape, zone.mInnerHeight, zone.mOuterHeight);
     }
     else if (zone.mFlags & kOldSphereFlag)
     {
-        zone.mShape = AmbientShape::Sphere;
-        zone.mFlags &= ~kOldSphereFlag;
+        fields.Set(zone.mShape, AmbientShape::Sphere);
+        fields.Set(zone.mFlags, zone.mFlags & ~kOldSphereFlag);
     }
 }
 
-/// Old zones have their index as their id.
-static AmbientZone ReadZone(Stream &stream, u32 version, u32 index)
+static void TransferZone(RecordFields &fields, u32 version, const AmbientZone &zone)
 {
-    AmbientZone zone = {.mId = index};
-    SkipStreamBytes(stream, version < kWithoutFirstSpareWord ? 8 : 4);
-    zone.mInnerBox = ReadBounds(stream);
-    zone.mOuterBox = ReadBounds(stream);
-    zone.mRotation = version >= kWithRotation ? ReadQuaternion(stream) : Quaternion();
-    zone.mCategory = version >= kWithCategory ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, version >= kWithEntryCount ? 4 : 0);
-    zone.mSample = ReadSampleName(stream, version);
+    fields.Unused(version < kWithoutFirstSpareWord ? 8 : 4);
+    fields(zone.mInnerBox, zone.mOuterBox);
+    fields.If(version >= kWithRotation, zone.mRotation);
+    fields.If(version >= kWithCategory, zone.mCategory);
+    fields.Unused(version >= kWithEntryCount ? 4 : 0);
+    TransferSampleName(fields, version, zone.mSample);
     if (version >= kWithIds)
     {
-        zone.mFlags = ReadStreamU32(stream);
-        zone.mId = ReadStreamU32(stream);
-        SkipStreamBytes(stream, 4);
+        const u32 others = zone.mFlags & ~kAmbientZoneHasShapes;
+        fields.Set(zone.mFlags, fields.Value(zone.mShapes ? others | kAmbientZoneHasShapes : others));
+        fields(zone.mId);
+        fields.Unused(4);
     }
-    ReadRoundRegions(zone, stream, version);
-    zone.mPriority = version >= kWithPriority ? ReadStreamI32(stream) : 0;
-    SkipStreamBytes(stream, version >= kWithSpareWords ? 8 : 0);
-    ReadShapeKind(zone, stream, version);
-    ReadStreamString(stream, nullptr, 0); // its name in the editor
-    if (zone.mFlags & kAmbientZoneHasShapes)
+    fields.Set(zone.mCentre, zone.mInnerBox.GetCentre());
+    fields.If(version >= kWithSphere, zone.mInnerRadius, zone.mOuterRadius, zone.mCentre);
+    fields.If(version >= kWithPriority, zone.mPriority);
+    fields.Unused(version >= kWithSpareWords ? 8 : 0);
+    TransferShapeKind(fields, version, zone);
+    fields.UnusedTexts(1); // its name in the editor
+    if (fields.IsReading() && zone.mFlags & kAmbientZoneHasShapes)
     {
-        VolumeShapeSet *shapes = new VolumeShapeSet;
-        shapes->Read(stream);
-        zone.mShapes = shapes;
+        fields.Edit(zone.mShapes) = new VolumeShapeSet;
     }
-    if (version >= kWithToolData)
-    {
-        SkipSoundToolData(stream);
-    }
-    return zone;
+    zone.mShapes ? fields(*zone.mShapes) : void();
+    version >= kWithToolData ? SkipSoundToolData(fields) : void();
 }
 
-static void WriteZone(Stream &stream, const AmbientZone &zone)
+static void TransferDefault(RecordFields &fields, u32 version, const DefaultAmbience &ambience)
 {
-    WriteStreamU32(stream, 0);
-    WriteBounds(stream, zone.mInnerBox);
-    WriteBounds(stream, zone.mOuterBox);
-    WriteQuaternion(stream, zone.mRotation);
-    WriteStreamU32(stream, zone.mCategory);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, zone.mSample);
-    WriteStreamU32(stream, zone.mShapes ? zone.mFlags | kAmbientZoneHasShapes : zone.mFlags & ~kAmbientZoneHasShapes);
-    WriteStreamU32(stream, zone.mId);
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, zone.mInnerRadius);
-    WriteStreamF32(stream, zone.mOuterRadius);
-    WriteStreamVector3(stream, zone.mCentre);
-    WriteStreamI32(stream, zone.mPriority);
-    WriteVector2(stream, {});
-    WriteStreamU32(stream, u32(zone.mShape));
-    WriteStreamF32(stream, zone.mInnerHeight);
-    WriteStreamF32(stream, zone.mOuterHeight);
-    WriteStreamString(stream, "");
-    if (zone.mShapes)
-    {
-        zone.mShapes->Write(stream);
-    }
-    WriteStreamU32(stream, 0); // no tool data
-}
-
-static DefaultAmbience ReadDefaultAmbience(const ChunkHeader &header, Stream &stream)
-{
-    const u32 version = header.mVersion;
-    if (version >= kWithEntryCount && ReadStreamU32(stream) != 1)
-    {
-        stream.Fail("a level has one default ambience");
-    }
-    SkipStreamBytes(stream, version >= kWithEntryMask ? 4 : 0);
-    const f32 volume = ReadStreamFiniteF32(stream);
-    return {.mSample = ReadSampleName(stream, version),
-            .mVolume = volume,
-            .mCategory = version >= kWithCategory ? ReadStreamU32(stream) : 0,
-            .mYieldsToMusic = version >= kWithHeaderFlags && header.mMore[1] & kYieldsToMusicFlag};
+    version >= kWithEntryCount ? fields.Expect(1) : void();
+    fields.Unused(version >= kWithEntryMask ? 4 : 0);
+    fields(ambience.mVolume);
+    TransferSampleName(fields, version, ambience.mSample);
+    fields.If(version >= kWithCategory, ambience.mCategory);
 }
 
 bool ReadAmbientZoneChunk(const ChunkHeader &header, Stream &stream)
@@ -260,7 +201,9 @@ bool ReadAmbientZoneChunk(const ChunkHeader &header, Stream &stream)
         return SkipChunk(stream);
     }
     SkipStreamBytes(stream, header.mVersion >= kWithIds ? 4 : 0); // the editor's next id
-    sSet.mDefault = ReadDefaultAmbience(header, stream);
+    RecordFields fields(stream, true);
+    TransferDefault(fields, header.mVersion, sSet.mDefault);
+    sSet.mDefault.mYieldsToMusic = header.mVersion >= kWithHeaderFlags && header.mMore[1] & kYieldsToMusicFlag;
     const u32 count = CheckStreamCount(stream, header.mMore[0], kLeastZoneSize);
     if (!sSet.mZones.ReserveArray(count))
     {
@@ -268,7 +211,8 @@ bool ReadAmbientZoneChunk(const ChunkHeader &header, Stream &stream)
     }
     for (u32 index = 0; index < count && !stream.HasFailed(); ++index)
     {
-        sSet.mZones.AppendToArray(ReadZone(stream, header.mVersion, index));
+        sSet.mZones.AppendToArray({.mId = index}); // old zones have no other
+        TransferZone(fields, header.mVersion, sSet.mZones[index]);
     }
     sSet.mTree.Read(stream, count);
     if (stream.HasFailed())
@@ -294,14 +238,11 @@ void WriteAmbientZoneChunk(Stream &stream, const DefaultAmbience &fallback, Span
     WriteStreamU32(stream, zones.mCount);
     WriteStreamU32(stream, fallback.mYieldsToMusic ? kYieldsToMusicFlag : 0);
     WriteStreamU32(stream, nextId);
-    WriteStreamU32(stream, 1); // default ambiences
-    WriteStreamU32(stream, 0);
-    WriteStreamF32(stream, fallback.mVolume);
-    WriteStreamU32(stream, fallback.mSample);
-    WriteStreamU32(stream, fallback.mCategory);
+    RecordFields fields(stream, false);
+    TransferDefault(fields, kAmbienceVersion, fallback);
     for (const AmbientZone &zone : zones)
     {
-        WriteZone(stream, zone);
+        TransferZone(fields, kAmbienceVersion, zone);
     }
     WriteZoneTree(stream, boxes);
     EndChunk(stream);

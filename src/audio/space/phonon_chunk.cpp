@@ -1,8 +1,7 @@
 #include "audio/space/phonon_chunk.h"
 
 #include "audio/sounds/sound_chunks.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <initializer_list>
@@ -28,91 +27,65 @@ static constexpr u32 kHasEditorData = 1; // in the header's fourth word
 static constexpr u32 kLeastPhononSize = 100;
 
 /// Old files store each flag as a byte.
-static void ReadOldFlags(Phonon &phonon, Stream &stream, u32 version, std::initializer_list<u32> flags)
+static void ReadOldFlags(RecordFields &fields, u32 version, const PhononSettings &phonon,
+                         std::initializer_list<u32> flags)
 {
     for (const u32 flag : flags)
     {
-        phonon.mFlags |= version < kWithFlagWord && ReadStreamBool(stream) ? flag : 0;
+        fields.Set(phonon.mFlags, phonon.mFlags | (version < kWithFlagWord && fields.Value(false) ? flag : 0));
     }
 }
 
-static void ReadZoneShapes(Phonon &phonon, Stream &stream, u32 version)
+static void ReadOldZone(RecordFields &fields, u32 version, const PhononSettings &phonon, VolumeShapeSet &outShapes)
 {
-    if (version >= kWithShapeSet)
-    {
-        return phonon.mShapes.Read(stream);
-    }
-    const Bounds box = ReadBounds(stream);
-    const Quaternion rotation = version >= kWithTurnedZone ? ReadQuaternion(stream) : Quaternion();
+    const Bounds box = fields.Value(Bounds());
+    const Quaternion rotation = version >= kWithTurnedZone ? fields.Value(Quaternion()) : Quaternion();
     if (phonon.mFlags & kPhononHasZone)
     {
-        phonon.mShapes.AddShape(new (std::nothrow) VolumeBox(box, rotation));
+        outShapes.AddShape(new (std::nothrow) VolumeBox(box, rotation));
     }
 }
 
+static void TransferPhonon(RecordFields &fields, u32 version, bool hasEditorData, const PhononSettings &phonon,
+                           const VolumeShapeSet &shapes)
+{
+    fields.If(version >= kWithFlagWord, phonon.mFlags);
+    fields(phonon.mPosition);
+    ReadOldFlags(fields, version, phonon, {kPhononIsTurned});
+    fields(phonon.mOrientation, phonon.mMinDistance, phonon.mRadius, phonon.mInnerHalfExtents, phonon.mHalfExtents);
+    ReadOldFlags(fields,
+                 version,
+                 phonon,
+                 {kPhononIsBox, kPhononStartsActive, kPhononRetriggers, kPhononHasZone, kPhononZoneInverted});
+    version >= kWithShapeSet ? fields(shapes) : ReadOldZone(fields, version, phonon, fields.Edit(shapes));
+    ReadOldFlags(fields, version, phonon, {kPhononTriggeredByRadius});
+    fields(phonon.mTriggerRadius);
+    ReadOldFlags(fields, version, phonon, {kPhononTriggeredByBox});
+    fields(phonon.mTriggerBox);
+    fields.If(version >= kWithFlagWord, phonon.mOuterRadius);
+    if (hasEditorData)
+    {
+        fields.Unused(8);
+        fields.UnusedTexts(1);
+        fields.Unused(version >= kWithEditorWord ? 4 : 0);
+    }
+    version >= kWithToolData ? SkipSoundToolData(fields) : void();
+    fields.If(version >= kWithZoneFade, phonon.mZoneFadeDistance);
+    fields.If(version >= kWithRetriggerInterval, phonon.mRetriggerInterval);
+}
+
+/// A damaged one stays silent.
 static void ReadPhonon(Phonon &phonon, const ChunkHeader &header, Stream &stream)
 {
-    const u32 version = header.mVersion;
     const NameHash eventName = ReadStreamU32(stream);
-    phonon.mFlags = version >= kWithFlagWord ? ReadStreamU32(stream) : 0;
-    phonon.mPosition = ReadVector3(stream);
-    ReadOldFlags(phonon, stream, version, {kPhononIsTurned});
-    phonon.mOrientation = ReadQuaternion(stream);
-    phonon.mMinDistance = ReadStreamF32(stream);
-    phonon.mRadius = ReadStreamF32(stream);
-    phonon.mInnerHalfExtents = ReadVector3(stream);
-    phonon.mHalfExtents = ReadVector3(stream);
-    ReadOldFlags(phonon,
-                 stream,
-                 version,
-                 {kPhononIsBox, kPhononStartsActive, kPhononRetriggers, kPhononHasZone, kPhononZoneInverted});
-    ReadZoneShapes(phonon, stream, version);
-    ReadOldFlags(phonon, stream, version, {kPhononTriggeredByRadius});
-    phonon.mTriggerRadius = ReadStreamF32(stream);
-    ReadOldFlags(phonon, stream, version, {kPhononTriggeredByBox});
-    phonon.mTriggerBox = ReadBounds(stream);
-    phonon.mOuterRadius = version >= kWithFlagWord ? ReadStreamF32(stream) : 0;
-    if (header.mFourth & kHasEditorData)
-    {
-        SkipStreamBytes(stream, 8);
-        ReadStreamString(stream, nullptr, 0);
-        SkipStreamBytes(stream, version >= kWithEditorWord ? 4 : 0);
-    }
-    if (version >= kWithToolData)
-    {
-        SkipSoundToolData(stream);
-    }
-    phonon.mZoneFadeDistance = version >= kWithZoneFade ? ReadStreamF32(stream) : 0;
-    phonon.mRetriggerInterval = version >= kWithRetriggerInterval ? ReadStreamF32(stream) : 0;
-
-    // One that is damaged stays silent.
+    RecordFields fields(stream, true);
+    TransferPhonon(fields, header.mVersion, header.mFourth & kHasEditorData, phonon, phonon.mShapes);
     phonon.mIsActive = phonon.mFlags & kPhononStartsActive;
     phonon.mSoundEvent = eventName && !stream.HasFailed() ? FindSoundEvent(eventName) : nullptr;
     if (phonon.mSoundEvent)
     {
         AddSoundUser(*phonon.mSoundEvent);
     }
-}
-
-static void WritePhonon(Stream &stream, const PhononData &data)
-{
-    const PhononSettings &phonon = data.mSettings;
-    const VolumeShapeSet noShapes;
-    WriteStreamU32(stream, data.mEvent);
-    WriteStreamU32(stream, phonon.mFlags);
-    WriteStreamVector3(stream, phonon.mPosition);
-    WriteQuaternion(stream, phonon.mOrientation);
-    WriteStreamF32(stream, phonon.mMinDistance);
-    WriteStreamF32(stream, phonon.mRadius);
-    WriteStreamVector3(stream, phonon.mInnerHalfExtents);
-    WriteStreamVector3(stream, phonon.mHalfExtents);
-    (data.mShapes ? *data.mShapes : noShapes).Write(stream);
-    WriteStreamF32(stream, phonon.mTriggerRadius);
-    WriteBounds(stream, phonon.mTriggerBox);
-    WriteStreamF32(stream, phonon.mOuterRadius);
-    WriteStreamU32(stream, 0); // no tool data
-    WriteStreamF32(stream, phonon.mZoneFadeDistance);
-    WriteStreamF32(stream, phonon.mRetriggerInterval);
 }
 
 bool ReadPhononChunk(const ChunkHeader &header, Stream &stream)
@@ -134,10 +107,13 @@ void WritePhononChunk(Stream &stream, Span<const PhononData> phonons)
 {
     BeginChunk(stream, ChunkCode("SDPH"), kPhononVersion, 0);
     WriteStreamU32(stream, phonons.mCount);
+    const VolumeShapeSet noShapes;
+    RecordFields fields(stream, false);
     for (const PhononData &phonon : phonons)
     {
         WriteStreamU32(stream, phonon.mGuid);
-        WritePhonon(stream, phonon);
+        WriteStreamU32(stream, phonon.mEvent);
+        TransferPhonon(fields, kPhononVersion, false, phonon.mSettings, phonon.mShapes ? *phonon.mShapes : noShapes);
     }
     EndChunk(stream);
 }

@@ -2,8 +2,7 @@
 
 #include "audio/engine/audio_engine.h"
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
@@ -119,19 +118,11 @@ ReverbPreset BlendReverbPresets(const ReverbPreset &from, const ReverbPreset &to
             .mHFReference = blend(&ReverbPreset::mHFReference)};
 }
 
-static ReverbPreset ReadPreset(Stream &stream)
+static void TransferFields(RecordFields &fields, const ReverbPreset &preset)
 {
-    return {.mRoom = ReadStreamI32(stream),
-            .mRoomHF = ReadStreamI32(stream),
-            .mRoomRolloffFactor = ReadStreamFiniteF32(stream),
-            .mDecayTime = ReadStreamFiniteF32(stream),
-            .mDecayHFRatio = ReadStreamFiniteF32(stream),
-            .mReflections = ReadStreamI32(stream),
-            .mReflectionsDelay = ReadStreamFiniteF32(stream),
-            .mReverb = ReadStreamI32(stream),
-            .mDiffusion = ReadStreamFiniteF32(stream),
-            .mDensity = ReadStreamFiniteF32(stream),
-            .mHFReference = ReadStreamFiniteF32(stream)};
+    fields(preset.mRoom, preset.mRoomHF, preset.mRoomRolloffFactor, preset.mDecayTime, preset.mDecayHFRatio);
+    fields(preset.mReflections, preset.mReflectionsDelay, preset.mReverb, preset.mDiffusion, preset.mDensity);
+    fields(preset.mHFReference);
 }
 
 bool ReadReverbPresetChunk(const ChunkHeader &header, Stream &stream)
@@ -144,7 +135,8 @@ bool ReadReverbPresetChunk(const ChunkHeader &header, Stream &stream)
     {
         char name[256];
         ReadStreamString(stream, name, sizeof(name));
-        const ReverbPreset preset = ReadPreset(stream);
+        ReverbPreset preset;
+        ReadRecord(stream, preset);
         if (!stream.HasFailed())
         {
             sPresets.InsertStoreEntry(HashName(name), new ReverbPreset(preset));
@@ -160,17 +152,7 @@ void WriteReverbPresetChunk(Stream &stream, Span<const NamedReverbPreset> preset
     for (const auto &[name, preset] : presets)
     {
         WriteStreamString(stream, name);
-        WriteStreamI32(stream, preset.mRoom);
-        WriteStreamI32(stream, preset.mRoomHF);
-        WriteStreamF32(stream, preset.mRoomRolloffFactor);
-        WriteStreamF32(stream, preset.mDecayTime);
-        WriteStreamF32(stream, preset.mDecayHFRatio);
-        WriteStreamI32(stream, preset.mReflections);
-        WriteStreamF32(stream, preset.mReflectionsDelay);
-        WriteStreamI32(stream, preset.mReverb);
-        WriteStreamF32(stream, preset.mDiffusion);
-        WriteStreamF32(stream, preset.mDensity);
-        WriteStreamF32(stream, preset.mHFReference);
+        WriteRecord(stream, preset);
     }
     EndChunk(stream);
 }

@@ -1,7 +1,8 @@
 #include "core/maths/curve.h"
 
 #include "core/containers/resize_array.h"
-#include "core/streams/primitives.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -219,7 +220,10 @@ void ReadCurve(Curve<Value> &curve, Stream &stream)
     for (u32 i = 0; i < count; ++i)
     {
         Value value{};
-        ReadStreamBytes(stream, sizeof(value), &value);
+        for (u32 part = 0; part < kFloats<Value>; ++part)
+        {
+            reinterpret_cast<f32 *>(&value)[part] = ReadStreamFiniteF32(stream);
+        }
         curve.mSamples.AppendToArray(value);
     }
 }
@@ -276,6 +280,13 @@ void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool in
     WriteStreamU32(stream, curve.mSamples.GetCount());
     WriteStreamF32(stream, curve.mRangeStart);
     WriteStreamF32(stream, curve.mRangeEnd);
+}
+
+template <class Value>
+void TransferFields(RecordFields &fields, const Curve<Value> &curve)
+{
+    fields.IsReading() ? ReadCurve(fields.Edit(curve), fields.GetStream())
+                       : WriteCurve(curve, fields.GetStream(), true, false);
 }
 
 void FinishCurveKeys(FloatCurve &curve)
@@ -379,7 +390,8 @@ f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold)
     template void InitCurveFromPoints(Curve<Value> &, u32, const Value &, const Value &, f32, f32);                    \
     template void CopyCurve(Curve<Value> &, const Curve<Value> &);                                                     \
     template void ReadCurve(Curve<Value> &, Stream &);                                                                 \
-    template void WriteCurve(const Curve<Value> &, Stream &, bool, bool);
+    template void WriteCurve(const Curve<Value> &, Stream &, bool, bool);                                              \
+    template void TransferFields(RecordFields &, const Curve<Value> &);
 
 KOVRA_CURVE(f32)
 KOVRA_CURVE(Vector2)

@@ -9,6 +9,8 @@
 
 namespace Kovra
 {
+class RecordFields;
+
 /// Value is f32, Vector2, Vector3 or Vector4. Copy with CopyCurve.
 template <class Value>
 struct Curve
@@ -86,6 +88,10 @@ void ReadCurve(Curve<Value> &curve, Stream &stream);
 /// sampled: writes what ReadCurve reads, on request the integral instead of the value. Otherwise the keys, for tools.
 template <class Value>
 void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool integral);
+
+/// Transfers the samples.
+template <class Value>
+void TransferFields(RecordFields &fields, const Curve<Value> &curve);
 
 // Extremes of a curve over 0 to 1, from its samples.
 

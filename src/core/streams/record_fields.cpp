@@ -38,11 +38,11 @@ void RecordFields::Unused(u32 bytes)
     }
 }
 
-void RecordFields::UnusedTexts(u32 count)
+void RecordFields::UnusedTexts(u32 count, const char *written)
 {
     for (; count > 0; --count)
     {
-        mIsReading ? void(ReadStreamString(mStream, nullptr, 0)) : WriteStreamString(mStream, "");
+        mIsReading ? void(ReadStreamString(mStream, nullptr, 0)) : WriteStreamString(mStream, written);
     }
 }
 

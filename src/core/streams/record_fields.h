@@ -101,10 +101,10 @@ public:
         Elements(count, list, [this](const T &element) { Transfer(element); });
     }
 
-    // Parts that nobody uses. Writes zeros and empty texts.
+    // Parts that nobody uses. Writes zeros and empty texts, or for null the mark for a missing one.
 
     void Unused(u32 bytes);
-    void UnusedTexts(u32 count);
+    void UnusedTexts(u32 count, const char *written = "");
     /// Up to the next position that is a multiple of 4.
     void Align() { mIsReading ? AlignStreamRead(mStream) : AlignStreamWrite(mStream); }
 
@@ -194,6 +194,7 @@ private:
     void Transfer(const Vector3 &field) { TransferFloats(&field.x, 3); }
     void Transfer(const Vector4 &field) { TransferFloats(&field.x, 4); }
     void Transfer(const Quaternion &field) { TransferFloats(&field.x, 4); }
+    void Transfer(const Matrix3 &field) { TransferFloats(&field.m[0][0], 9); }
     void Transfer(const Bounds &field) { TransferFloats(&field.x.mMin, 6); }
     void TransferFloats(const f32 *values, u32 count);
     /// Fails the stream if read() returns false.

@@ -3,8 +3,7 @@
 // An object of a family in a stream: a version, the number of its class, the size of its body, the body. A reader that
 // doesn't know the class skips the object.
 
-#include "core/containers/dynamic_array.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/type_registry/type_registry.h"
 
 namespace Kovra
@@ -21,22 +20,20 @@ TypedObjectHeader ReadTypedObjectHeader(Stream &stream);
 u32 BeginTypedObject(Stream &stream, u32 typeId);
 void EndTypedObject(Stream &stream, u32 sizePosition);
 
-/// Null writes the mark for a missing object. Returns the result of the object's Write.
+/// Null writes the mark for a missing object.
 template <class Family>
-bool WriteRegisteredObject(Stream &stream, const Family *object)
+void WriteRegisteredObject(Stream &stream, const Family *object)
 {
     const u32 sizePosition = BeginTypedObject(stream, object ? object->GetTypeId() : 0);
-    if (!object)
+    if (object)
     {
-        return true;
+        WriteRecord(stream, *object);
+        EndTypedObject(stream, sizePosition);
     }
-    const bool isWritten = object->Write(stream);
-    EndTypedObject(stream, sizePosition);
-    return isWritten;
 }
 
-/// Returns true and null for a missing object. Returns false if the class isn't in the registry or if the object
-/// rejected its data. The caller owns the object.
+/// Returns true and null for a missing object. Returns false if the class isn't in the registry or if its
+/// data are damaged. The caller owns the object.
 template <class Family>
 [[nodiscard]] bool ReadOptionalObject(const TypeRegistry<Family> &registry, Stream &stream, Family *&outObject)
 {
@@ -56,7 +53,11 @@ template <class Family>
     {
         stream.Fail("an object of an unknown type can't be skipped");
     }
-    else if (!object->Read(stream))
+    else
+    {
+        ReadRecord(stream, *object);
+    }
+    if (stream.HasFailed())
     {
         delete object;
         object = nullptr;
@@ -73,44 +74,31 @@ template <class Family>
     return ReadOptionalObject(registry, stream, object) ? object : nullptr;
 }
 
-/// Returns false at the first object that fails.
+/// Transfers an object that may be missing. Fails the stream if the class isn't in the registry.
 template <class Family>
-bool WriteRegisteredObjectArray(Stream &stream, const DynamicArray<Family *> &array)
+void TransferObject(RecordFields &fields, const TypeRegistry<Family> &registry, Family *const &object)
 {
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, array.GetCount());
-    for (const Family *object : array)
+    if (!fields.IsReading())
     {
-        if (!WriteRegisteredObject(stream, object))
-        {
-            return false;
-        }
+        return WriteRegisteredObject(fields.GetStream(), object);
     }
-    return true;
+    delete object;
+    if (!ReadOptionalObject(registry, fields.GetStream(), fields.Edit(object)))
+    {
+        fields.Fail("an object of an unknown class");
+    }
 }
 
-/// Appends to the array. Returns false at the first object that can't be read; those before it stay.
+/// For lists of objects, of which none may be missing. Delete the old ones before.
 template <class Family>
-bool ReadRegisteredObjectArray(const TypeRegistry<Family> &registry, Stream &stream, DynamicArray<Family *> &array)
+void TransferObjects(RecordFields &fields, const TypeRegistry<Family> &registry, const DynamicArray<Family *> &objects)
 {
-    if (ReadStreamU32(stream) != 1)
-    {
-        return false;
-    }
-    const u32 count = ReadStreamCount(stream, 8);
-    if (!array.ReserveArray(array.GetCount() + count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        Family *object = ReadRegisteredObject(registry, stream);
-        if (!object)
-        {
-            return false;
-        }
-        array.AppendToArray(object);
-    }
-    return !stream.HasFailed();
+    fields.Expect(1);
+    fields.List(objects,
+                [&](Family *const &object)
+                {
+                    TransferObject(fields, registry, object);
+                    object ? void() : fields.Fail("an object is missing");
+                });
 }
 }

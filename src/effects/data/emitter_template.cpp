@@ -6,75 +6,30 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 8;
 
+static void TransferFields(RecordFields &fields, const EmitterTemplate &emitter)
+{
+    fields(emitter.mSpeedCurve, emitter.mDirectionTrack, emitter.mSpeedSpreadCurve, emitter.mDirectionSpreadTrack);
+    fields(emitter.mRateCurve, emitter.mChanceCurve, emitter.mAccelerationCurve, emitter.mTurbulenceCurve);
+    fields(emitter.mAcceleration, emitter.mParticle, emitter.mDuration, emitter.mDrag, emitter.mBounce);
+    fields(emitter.mFriction, emitter.mTimeScale, emitter.mInheritVelocity, emitter.mTurbulenceFrequency);
+    fields(emitter.mActivationNear, emitter.mActivationFar, emitter.mActivationDelay, emitter.mBurstCount);
+    fields(emitter.mSourceElement, emitter.mWindFactor, emitter.mFlags);
+}
+
 bool ReadEmitterTemplate(EmitterTemplate &emitter, Stream &stream, u32 version)
 {
     if (version != kVersion)
     {
         return false;
     }
-    ReadFiniteCurve(emitter.mSpeedCurve, stream);
-    ReadFiniteCurve(emitter.mDirectionTrack, stream);
-    ReadFiniteCurve(emitter.mSpeedSpreadCurve, stream);
-    ReadFiniteCurve(emitter.mDirectionSpreadTrack, stream);
-    ReadFiniteCurve(emitter.mRateCurve, stream);
-    ReadFiniteCurve(emitter.mChanceCurve, stream);
-    ReadFiniteCurve(emitter.mAccelerationCurve, stream);
-    ReadFiniteCurve(emitter.mTurbulenceCurve, stream);
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        emitter.mAcceleration[axis] = ReadStreamFiniteF32(stream);
-    }
-    emitter.mParticle = ReadStreamU32(stream);
-    for (f32 *value : {&emitter.mDuration,
-                       &emitter.mDrag,
-                       &emitter.mBounce,
-                       &emitter.mFriction,
-                       &emitter.mTimeScale,
-                       &emitter.mInheritVelocity,
-                       &emitter.mTurbulenceFrequency,
-                       &emitter.mActivationNear,
-                       &emitter.mActivationFar,
-                       &emitter.mActivationDelay})
-    {
-        *value = ReadStreamFiniteF32(stream);
-    }
-    emitter.mBurstCount = ReadStreamU32(stream);
-    emitter.mSourceElement = ReadStreamI32(stream);
-    emitter.mWindFactor = ReadStreamFiniteF32(stream);
-    emitter.mFlags = ReadStreamU32(stream);
+    ReadRecord(stream, emitter);
     return !stream.HasFailed();
 }
 
 void WriteEmitterTemplate(Stream &file, const char *name, const EmitterTemplate &emitter)
 {
     BeginTemplateChunk(file, "FXST", kVersion, name);
-    WriteSampledCurve(emitter.mSpeedCurve, file);
-    WriteSampledCurve(emitter.mDirectionTrack, file);
-    WriteSampledCurve(emitter.mSpeedSpreadCurve, file);
-    WriteSampledCurve(emitter.mDirectionSpreadTrack, file);
-    WriteSampledCurve(emitter.mRateCurve, file);
-    WriteSampledCurve(emitter.mChanceCurve, file);
-    WriteSampledCurve(emitter.mAccelerationCurve, file);
-    WriteSampledCurve(emitter.mTurbulenceCurve, file);
-    WriteStreamVector3(file, emitter.mAcceleration);
-    WriteStreamU32(file, emitter.mParticle);
-    for (const f32 value : {emitter.mDuration,
-                            emitter.mDrag,
-                            emitter.mBounce,
-                            emitter.mFriction,
-                            emitter.mTimeScale,
-                            emitter.mInheritVelocity,
-                            emitter.mTurbulenceFrequency,
-                            emitter.mActivationNear,
-                            emitter.mActivationFar,
-                            emitter.mActivationDelay})
-    {
-        WriteStreamF32(file, value);
-    }
-    WriteStreamU32(file, emitter.mBurstCount);
-    WriteStreamI32(file, emitter.mSourceElement);
-    WriteStreamF32(file, emitter.mWindFactor);
-    WriteStreamU32(file, emitter.mFlags);
+    WriteRecord(file, emitter);
     EndChunk(file);
 }
 }

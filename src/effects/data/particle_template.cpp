@@ -29,41 +29,29 @@ f32 TakeCarriedProbeScale()
     return scale;
 }
 
+static void TransferParticle(RecordFields &fields, const ParticleTemplate &particle, u32 version, const char *texture)
+{
+    fields(particle.mColourTrack, particle.mSizeCurve, particle.mTurnCurve, particle.mSizeSpreadCurve);
+    TransferTextureRef(fields, particle.mTexture, texture);
+    fields(particle.mLifetime, particle.mLifetimeSpread, particle.mStretchTime, particle.mAngle, particle.mAngleCount);
+    fields.Unused(version == kOldVersion ? 4 : 0);
+    fields(particle.mNearFadeEnd, particle.mNearFadeStart, particle.mFlags);
+    fields(particle.mFarFadeStart, particle.mFarFadeEnd, particle.mSoftness, particle.mBirthSound);
+    const f32 probeScale = version == kOldVersion ? fields.Value(0.0f) : 0;
+    if (version == kOldVersion && particle.mFlags & ParticleTemplate::Lit)
+    {
+        CarryProbeScale(probeScale);
+    }
+}
+
 bool ReadParticleTemplate(ParticleTemplate &particle, Stream &stream, u32 version)
 {
     if (version != kOldVersion && version != kNewestVersion)
     {
         return false;
     }
-    ReadFiniteCurve(particle.mColourTrack, stream);
-    ReadFiniteCurve(particle.mSizeCurve, stream);
-    ReadFiniteCurve(particle.mTurnCurve, stream);
-    ReadFiniteCurve(particle.mSizeSpreadCurve, stream);
-    ReadTextureRef(particle.mTexture, stream);
-    particle.mLifetime = ReadStreamFiniteF32(stream);
-    particle.mLifetimeSpread = ReadStreamFiniteF32(stream);
-    particle.mStretchTime = ReadStreamFiniteF32(stream);
-    particle.mAngle = ReadStreamFiniteF32(stream);
-    particle.mAngleCount = ReadStreamU32(stream);
-    if (version == kOldVersion)
-    {
-        SkipStreamBytes(stream, 4);
-    }
-    particle.mNearFadeEnd = ReadStreamFiniteF32(stream);
-    particle.mNearFadeStart = ReadStreamFiniteF32(stream);
-    particle.mFlags = ReadStreamU32(stream);
-    particle.mFarFadeStart = ReadStreamFiniteF32(stream);
-    particle.mFarFadeEnd = ReadStreamFiniteF32(stream);
-    particle.mSoftness = ReadStreamFiniteF32(stream);
-    particle.mBirthSound = ReadStreamU32(stream);
-    if (version == kOldVersion)
-    {
-        const f32 scale = ReadStreamFiniteF32(stream);
-        if (particle.mFlags & ParticleTemplate::Lit)
-        {
-            CarryProbeScale(scale);
-        }
-    }
+    RecordFields fields(stream, true);
+    TransferParticle(fields, particle, version, nullptr);
     if (particle.mFlags & ParticleTemplate::KeepsAngle)
     {
         particle.mFlags &= ~u32(ParticleTemplate::KeepsAngle);
@@ -75,23 +63,8 @@ bool ReadParticleTemplate(ParticleTemplate &particle, Stream &stream, u32 versio
 void WriteParticleTemplate(Stream &file, const char *name, const ParticleTemplate &particle, const char *texture)
 {
     BeginTemplateChunk(file, "FXPT", kNewestVersion, name);
-    WriteSampledCurve(particle.mColourTrack, file);
-    WriteSampledCurve(particle.mSizeCurve, file);
-    WriteSampledCurve(particle.mTurnCurve, file);
-    WriteSampledCurve(particle.mSizeSpreadCurve, file);
-    WriteTextureRef(particle.mTexture, texture, file);
-    WriteStreamF32(file, particle.mLifetime);
-    WriteStreamF32(file, particle.mLifetimeSpread);
-    WriteStreamF32(file, particle.mStretchTime);
-    WriteStreamF32(file, particle.mAngle);
-    WriteStreamU32(file, particle.mAngleCount);
-    WriteStreamF32(file, particle.mNearFadeEnd);
-    WriteStreamF32(file, particle.mNearFadeStart);
-    WriteStreamU32(file, particle.mFlags);
-    WriteStreamF32(file, particle.mFarFadeStart);
-    WriteStreamF32(file, particle.mFarFadeEnd);
-    WriteStreamF32(file, particle.mSoftness);
-    WriteStreamU32(file, particle.mBirthSound);
+    RecordFields fields(file, false);
+    TransferParticle(fields, particle, kNewestVersion, texture);
     EndChunk(file);
 }
 }

@@ -1,7 +1,6 @@
 #include "effects/data/spawn_shape.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -152,24 +151,13 @@ f32 GetShapeArea(const SpawnShape &shape)
     }
 }
 
-void ReadSpawnShape(SpawnShape &shape, Stream &stream)
+void TransferFields(RecordFields &fields, const SpawnShape &shape)
 {
-    shape = {};
-    shape.mKind = SpawnShape::Kind(ReadStreamU32(stream));
-    shape.mFlags = ReadStreamU32(stream);
+    fields.Set(shape, SpawnShape());
+    fields(shape.mKind, shape.mFlags);
     for (u32 i = 0; i < GetSizeCount(shape.mKind); ++i)
     {
-        shape.mSize[i] = ReadStreamFiniteF32(stream);
-    }
-}
-
-void WriteSpawnShape(const SpawnShape &shape, Stream &stream)
-{
-    WriteStreamU32(stream, u32(shape.mKind));
-    WriteStreamU32(stream, shape.mFlags);
-    for (u32 i = 0; i < GetSizeCount(shape.mKind); ++i)
-    {
-        WriteStreamF32(stream, shape.mSize[i]);
+        fields(shape.mSize[i]);
     }
 }
 }

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// Where the particles of an emitter are born, around its place.
 struct SpawnShape
@@ -38,6 +38,5 @@ Bounds GetShapeBounds(const SpawnShape &shape);
 f32 GetShapeVolume(const SpawnShape &shape);
 f32 GetShapeArea(const SpawnShape &shape);
 
-void ReadSpawnShape(SpawnShape &shape, Stream &stream);
-void WriteSpawnShape(const SpawnShape &shape, Stream &stream);
+void TransferFields(RecordFields &fields, const SpawnShape &shape);
 }

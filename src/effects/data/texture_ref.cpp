@@ -1,17 +1,12 @@
 #include "effects/data/texture_ref.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
-static constexpr u32 kNewestVersion = 2;
-static constexpr u32 kFrameListVersion = 1;
-static constexpr u32 kMaxNameLength = 260;
-
 static FrameChoice ChooseTimedFrames(const TextureRef &texture, f32 seconds, u32 start)
 {
     const u32 count = texture.mFrames.GetCount();
@@ -64,65 +59,23 @@ FrameChoice ChooseTextureFrames(const TextureRef &texture, f32 age, f32 lifetime
                             : ChooseFramesByStart(texture, age);
 }
 
-static void ReadFrames(TextureRef &texture, Stream &stream)
+static void TransferFields(RecordFields &fields, const TextureFrame &frame)
 {
-    if (ReadStreamU32(stream) != kFrameListVersion)
+    fields(frame.mLeft, frame.mTop, frame.mRight, frame.mBottom, frame.mStart);
+}
+
+void TransferTextureRef(RecordFields &fields, const TextureRef &texture, const char *name)
+{
+    const u32 version = fields.Value(2u);
+    if (version != 1 && version != 2)
     {
         return;
     }
-    const u32 count = ReadStreamCount(stream, sizeof(TextureFrame));
-    if (!texture.mFrames.ReserveArray(count))
-    {
-        return stream.Fail("no memory for the frames of a texture");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        TextureFrame frame;
-        for (f32 *value : {&frame.mLeft, &frame.mTop, &frame.mRight, &frame.mBottom, &frame.mStart})
-        {
-            *value = ReadStreamFiniteF32(stream);
-        }
-        texture.mFrames.AppendToArray(frame);
-    }
-}
-
-void ReadTextureRef(TextureRef &texture, Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version != 1 && version != kNewestVersion)
-    {
-        return;
-    }
-    char name[kMaxNameLength];
-    ReadStreamString(stream, name, sizeof(name));
-    texture.mTexture = GetTextureIndex(HashNameNoExtension(name));
-    texture.mBlendMode = BlendMode(ReadStreamU32(stream));
-    ReadFrames(texture, stream);
-    texture.mFrameRate = ReadStreamFiniteF32(stream);
-    texture.mLoops = ReadStreamBool(stream);
-    texture.mIsTimed = ReadStreamBool(stream);
-    texture.mCrossfades = ReadStreamBool(stream);
-    texture.mStartsAnywhere = version >= 2 && ReadStreamBool(stream);
-}
-
-void WriteTextureRef(const TextureRef &texture, const char *name, Stream &stream)
-{
-    WriteStreamU32(stream, kNewestVersion);
-    WriteStreamString(stream, name);
-    WriteStreamU32(stream, u32(texture.mBlendMode));
-    WriteStreamU32(stream, kFrameListVersion);
-    WriteStreamU32(stream, texture.mFrames.GetCount());
-    for (const TextureFrame &frame : texture.mFrames)
-    {
-        for (const f32 value : {frame.mLeft, frame.mTop, frame.mRight, frame.mBottom, frame.mStart})
-        {
-            WriteStreamF32(stream, value);
-        }
-    }
-    WriteStreamF32(stream, texture.mFrameRate);
-    WriteStreamBool(stream, texture.mLoops);
-    WriteStreamBool(stream, texture.mIsTimed);
-    WriteStreamBool(stream, texture.mCrossfades);
-    WriteStreamBool(stream, texture.mStartsAnywhere);
+    fields.Text(
+        name, [&](const char *stored) { fields.Set(texture.mTexture, GetTextureIndex(HashNameNoExtension(stored))); });
+    fields(texture.mBlendMode);
+    fields.If(fields.Value(1u) == 1, texture.mFrames); // frames of another version are left out
+    fields(texture.mFrameRate, texture.mLoops, texture.mIsTimed, texture.mCrossfades);
+    fields.If(version >= 2, texture.mStartsAnywhere);
 }
 }

@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// A part of a picture, and when it is shown.
 struct TextureFrame
@@ -38,7 +38,7 @@ struct FrameChoice
 /// age: 0 to 1. lifetime: seconds. start: number of the first frame.
 FrameChoice ChooseTextureFrames(const TextureRef &texture, f32 age, f32 lifetime, u32 start);
 
-/// Looks the texture up by name, so it must have been loaded or named before. Otherwise nothing is drawn.
-void ReadTextureRef(TextureRef &texture, Stream &stream);
-void WriteTextureRef(const TextureRef &texture, const char *name, Stream &stream);
+/// Writes the texture's name. Looks it up while reading, so it must have been loaded or named before; otherwise nothing
+/// is drawn.
+void TransferTextureRef(RecordFields &fields, const TextureRef &texture, const char *name);
 }

@@ -1,6 +1,5 @@
 #include "entity/core/base_entity.h"
 
-#include "core/memory/aligned.h"
 #include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/entity_class.h"
@@ -37,24 +36,20 @@ BaseEntity::~BaseEntity()
     RemoveFromSyncTable(*this);
     SetUpdateListExcluded(true);
     LeaveAllEntities(*this);
-    FreeHeap(mLinks);
 }
 
 bool BaseEntity::SetEventLinks(Span<const EventLinkRef> links)
 {
-    EventLinkRef *copy = nullptr;
-    if (!links.IsEmpty())
+    DynamicArray<EventLinkRef> copy;
+    if (!copy.ReserveArray(links.mCount))
     {
-        copy = static_cast<EventLinkRef *>(AllocHeapArray(sizeof(EventLinkRef), links.mCount));
-        if (!copy)
-        {
-            return false;
-        }
-        __builtin_memcpy(copy, links.mData, sizeof(EventLinkRef) * links.mCount);
+        return false;
     }
-    FreeHeap(mLinks);
-    mLinks = copy;
-    mLinkCount = links.mCount;
+    for (const EventLinkRef &link : links)
+    {
+        copy.AppendToArray(link);
+    }
+    mLinks = std::move(copy);
     return true;
 }
 
@@ -173,80 +168,38 @@ void BaseEntity::Read(Stream &stream)
 
 void BaseEntity::TransferFields(RecordFields &fields) const
 {
-    fields.IsReading() ? fields.Edit(*this).ReadFields(fields.GetStream()) : WriteFields(fields.GetStream());
-}
-
-void BaseEntity::WriteFields(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    WriteStreamU32(stream, mBlueprintName);
-    WriteStreamU32(stream, mBlueprintCategory);
-    WriteStreamU8(stream, mOwnState);
-    WriteStreamU8(stream, mOuterState);
-    WriteStreamBool(stream, mFreezable);
-    WriteStreamU32(stream, mLinkCount);
-    for (const EventLinkRef &link : GetEventLinks())
-    {
-        WriteStreamU16(stream, link.mEvent);
-        WriteStreamU16(stream, link.mLinkSet);
-    }
-}
-
-void BaseEntity::ReadFields(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kRecordVersion);
     if (version < 2)
     {
         return;
     }
-    mBlueprintName = ReadStreamU32(stream);
-    mBlueprintCategory = ReadStreamU32(stream);
-    mStateApplied = false;
+    fields(mBlueprintName, mBlueprintCategory);
     if (version == 2)
     {
-        mOwnState = ReadStreamU32(stream) != 0 ? Enabled : 0;
+        fields.Set(mOwnState, fields.Value(0u) != 0 ? Enabled : 0);
     }
     else if (version < 5)
     {
-        mOwnState = ReadStreamBool(stream) ? Enabled : 0;
-        mOuterState = ReadStreamBool(stream) ? Enabled : 0;
-        SkipStreamBytes(stream, 2);
+        fields.Set(mOwnState, fields.Value(false) ? Enabled : 0);
+        fields.Set(mOuterState, fields.Value(false) ? Enabled : 0);
+        fields.Unused(2);
     }
     else
     {
-        mOwnState = ReadStreamU8(stream);
-        mOuterState = ReadStreamU8(stream);
-        mFreezable = version < 6 || ReadStreamBool(stream);
+        fields(mOwnState, mOuterState);
+        fields.Set(mFreezable, true);
+        fields.If(version >= 6, mFreezable);
     }
-    if (IsReadingSavedState())
+    fields.Set(mStateApplied, false);
+    if (fields.IsReading() && IsReadingSavedState())
     {
-        ApplyObjectBlueprint(*this);
+        ApplyObjectBlueprint(fields.Edit(*this));
     }
-    ReadLinks(stream, version > 3);
-}
-
-void BaseEntity::ReadLinks(Stream &stream, bool keepLinkSets)
-{
-    const u32 count = ReadStreamCount(stream, sizeof(EventLinkRef));
-    EventLinkRef *links = nullptr;
-    if (count)
+    fields.List(mLinks, [&](const EventLinkRef &link) { fields(link.mEvent, link.mLinkSet); });
+    for (const EventLinkRef &link : mLinks)
     {
-        links = static_cast<EventLinkRef *>(AllocHeapArray(sizeof(EventLinkRef), count));
-        if (!links)
-        {
-            stream.Fail("no memory for event links");
-            return;
-        }
+        fields.Set(link.mLinkSet, version > 3 ? link.mLinkSet : kNoLinkSet);
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        links[i].mEvent = ReadStreamU16(stream);
-        const u16 linkSet = ReadStreamU16(stream);
-        links[i].mLinkSet = keepLinkSets ? linkSet : kNoLinkSet;
-    }
-    FreeHeap(mLinks);
-    mLinks = links;
-    mLinkCount = count;
 }
 
 EntityId AllocateEntityId()

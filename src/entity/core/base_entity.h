@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/containers/dynamic_array.h"
 #include "entity/core/entity_object.h"
 #include "entity/core/entity_sync.h"
 
@@ -27,7 +28,7 @@ public:
 
     /// Returns false, and keeps the old links, if out of memory.
     bool SetEventLinks(Span<const EventLinkRef> links);
-    Span<const EventLinkRef> GetEventLinks() const { return {mLinks, mLinkCount}; }
+    Span<const EventLinkRef> GetEventLinks() const { return mLinks; }
 
     /// Excluded entities are never updated.
     void SetUpdateListExcluded(bool excluded);
@@ -78,13 +79,7 @@ protected:
     void FireEvent(u16 event);
 
 private:
-    void ReadFields(Stream &stream);
-    void WriteFields(Stream &stream) const;
-    void ReadLinks(Stream &stream, bool keepLinkSets);
-
-    EventLinkRef *mLinks = nullptr;
-    u32 mLinkCount = 0;
-
+    DynamicArray<EventLinkRef> mLinks;
     bool mWasUpdated = false; // was updated before it became inactive
 };
 

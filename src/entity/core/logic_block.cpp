@@ -1,6 +1,6 @@
 #include "entity/core/logic_block.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 
@@ -52,29 +52,23 @@ bool LogicBlock::HandleMessage(const EntityMessage &message)
     }
 }
 
-void LogicBlock::Read(Stream &stream)
+u32 LogicBlock::TransferLogicRecord(RecordFields &fields) const
 {
-    ReadLogicRecord(stream);
-}
-
-u32 LogicBlock::ReadLogicRecord(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(4u);
     if (version >= 3)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
     if (version < 4)
     {
-        mOwnState = ReadStreamU32(stream) != 0 ? Enabled : 0;
-        mStateApplied = false;
+        fields.Set(mOwnState, fields.Value(0u) != 0 ? Enabled : 0);
+        fields.Set(mStateApplied, false);
     }
     return version;
 }
 
-void LogicBlock::Write(Stream &stream) const
+void LogicBlock::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 4);
-    BaseEntity::Write(stream);
+    TransferLogicRecord(fields);
 }
 }

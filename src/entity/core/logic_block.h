@@ -18,8 +18,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void OnActivated() override;
     void OnDeactivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     // Called after the links of these events have fired.
@@ -32,7 +31,7 @@ protected:
 
     virtual void OnDestroy() { MarkForDestroy(); }
 
-    /// Implements Read. Returns the record's version, for classes that depend on it.
-    u32 ReadLogicRecord(Stream &stream);
+    /// Implements TransferFields. Returns the record's version, for classes that depend on it.
+    u32 TransferLogicRecord(RecordFields &fields) const;
 };
 }

@@ -1,6 +1,6 @@
 #include "entity/core/trigger_base.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/typed_value.h"
 
@@ -48,18 +48,11 @@ bool TriggerBase::GetProperty(NameHash key, TypedValue &outValue, const TypedVal
     return true;
 }
 
-void TriggerBase::Read(Stream &stream)
+void TriggerBase::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    SkipStreamBytes(stream, ReadStreamU32(stream) < 6 ? 10 : 0);
-    AlignStreamRead(stream);
-}
-
-void TriggerBase::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 6);
-    AlignStreamWrite(stream);
+    LogicBlock::TransferFields(fields);
+    fields.Unused(fields.Value(6u) < 6 ? 10 : 0);
+    fields.Align();
 }
 
 void TriggerBase::WriteClientState(Stream &stream) const

@@ -13,8 +13,7 @@ public:
 
     void Update() override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     virtual bool IsTriggered() const { return false; }
 

@@ -5,7 +5,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// A box from level data, rotated about its own centre.
 struct TurnedBox
@@ -16,7 +16,6 @@ struct TurnedBox
 
 inline constexpr u32 kStoredBoxSize = 40;
 
-// Stored as minimum corner, maximum corner and rotation.
-TurnedBox ReadTurnedBox(Stream &stream);
-void WriteTurnedBox(Stream &stream, const TurnedBox &box);
+/// Stored as minimum corner, maximum corner and rotation.
+void TransferFields(RecordFields &fields, const TurnedBox &box);
 }

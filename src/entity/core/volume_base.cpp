@@ -1,7 +1,6 @@
 #include "entity/core/volume_base.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/values/typed_value.h"
 
 namespace Kovra
@@ -56,21 +55,10 @@ bool VolumeBase::GetProperty(NameHash key, TypedValue &outValue, const TypedValu
     return GetPlaceProperty(key, mPosition, mRotation, outValue) || LogicBlock::GetProperty(key, outValue, query);
 }
 
-// The record is that of a logic block with a word and the place behind it.
-
-void VolumeBase::Read(Stream &stream)
+void VolumeBase::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    SkipStreamBytes(stream, 4);
-    mPosition = ReadVector3(stream);
-    mRotation = ReadMatrix3x3(stream);
-}
-
-void VolumeBase::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 0);
-    WriteStreamVector3(stream, mPosition);
-    WriteMatrix3x3(stream, mRotation);
+    LogicBlock::TransferFields(fields);
+    fields.Unused(4);
+    fields(mPosition, mRotation);
 }
 }

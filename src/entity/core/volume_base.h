@@ -29,8 +29,7 @@ public:
     VolumeBase(u16 classId, EntityId id) : LogicBlock(classId, id) {}
 
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mPosition;
     Matrix3 mRotation;

@@ -1,8 +1,7 @@
 #include "entity/core/volume_trigger_base.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
@@ -14,7 +13,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kRecordVersion = 5;
 constexpr u16 kVolumeTriggerClass = 78;
 
 enum PropertyKey : NameHash
@@ -159,54 +157,23 @@ void VolumeTriggerBase::WriteClientState(Stream &stream) const
     WriteStreamU32(stream, mTriggerFlags);
     WriteStreamU32(stream, mFilter);
     WriteStreamF32(stream, mHoldTime);
-    mVolume.Write(stream);
+    WriteRecord(stream, mVolume);
 }
 
-void VolumeTriggerBase::Read(Stream &stream)
+void VolumeTriggerBase::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kRecordVersion)
-    {
-        stream.Fail("a volume trigger is of a newer version");
-        return;
-    }
-    TriggerBase::Read(stream);
-    mTriggerFlags = ReadStreamU32(stream);
-    mFilter = ReadStreamU32(stream);
-    if (version >= 1)
-    {
-        mFollowed.mId = ReadStreamU32(stream);
-    }
-    if (version >= 2)
-    {
-        mFollowed.mPosition = ReadVector3(stream);
-        mFollowed.mRotation = ReadQuaternion(stream);
-    }
-    if (version >= 3)
-    {
-        mOccupant = ReadStreamU32(stream);
-    }
-    SkipStreamBytes(stream, version < 4 ? 1 : 0);
+    const u32 version = fields.Version(5);
+    TriggerBase::TransferFields(fields);
+    fields(mTriggerFlags, mFilter);
+    fields.If(version >= 1, mFollowed.mId);
+    fields.If(version >= 2, mFollowed.mPosition, mFollowed.mRotation);
+    fields.If(version >= 3, mOccupant);
+    fields.Unused(version < 4 ? 1 : 0);
     if (version >= 5)
     {
-        mHoldTime = ReadStreamF32(stream);
-        mUntriggerTime = gFrameTimer.mScaledTime + ReadStreamF32(stream);
+        fields(mHoldTime);
+        fields.Set(mUntriggerTime, gFrameTimer.mScaledTime + fields.Value(mUntriggerTime - gFrameTimer.mScaledTime));
     }
-    mVolume.Read(stream);
-}
-
-void VolumeTriggerBase::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, mTriggerFlags);
-    WriteStreamU32(stream, mFilter);
-    WriteStreamU32(stream, mFollowed.mId);
-    WriteStreamVector3(stream, mFollowed.mPosition);
-    WriteQuaternion(stream, mFollowed.mRotation);
-    WriteStreamU32(stream, mOccupant);
-    WriteStreamF32(stream, mHoldTime);
-    WriteStreamF32(stream, mUntriggerTime - gFrameTimer.mScaledTime);
-    mVolume.Write(stream);
+    fields(mVolume);
 }
 }

@@ -35,8 +35,7 @@ public:
     void Update() override;
     bool IsKindOf(u16 classId) const override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool MirrorsStateToClient() const override { return (mTriggerFlags & HasClient) != 0; }
     void ReplicateState(EntityId player, bool reliable) override;
     bool IsTriggered() const override { return (mTriggerFlags & Triggered) != 0; }

@@ -2,7 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/memory/aligned.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
@@ -321,84 +321,57 @@ void ClearEventLinks()
 
 // Level data
 
-static void ReadLink(Stream &stream, u32 version, bool hasPadding, EventLink &link)
+/// Everything but the message.
+static void TransferDelivery(RecordFields &fields, const EventLink &link, u32 version = kSetVersion)
+{
+    fields(link.mAddress, link.mDelay, link.mProbability);
+    fields.If(version >= 6, link.mUnused);
+}
+
+static void WriteSizedPayload(Stream &stream, const LinkPayload &message)
+{
+    const u32 start = stream.GetPosition();
+    WriteStreamU32(stream, 0);
+    WriteMessagePayload(stream, message);
+    const u32 size = stream.GetPosition() - start - 4;
+    stream.WriteAt(4, &size, start);
+}
+
+static void TransferLink(RecordFields &fields, const EventLink &link, u32 version, bool hasPadding)
 {
     StoredPayloadInfo info;
     info.mLinkVersion = version;
-    info.mId = static_cast<MessageId>(ReadStreamU16(stream));
-    info.mLength = ReadStreamU16(stream);
-    link.mAddress = ReadStreamU32(stream);
-    link.mDelay = ReadStreamF32(stream);
-    link.mProbability = ReadStreamF32(stream);
-    link.mUnused = version >= 6 ? ReadStreamU32(stream) : 0;
-    if (hasPadding)
+    info.mId = fields.Value(link.mMessage.mId);
+    info.mLength = fields.Value(link.mMessage.mSize);
+    TransferDelivery(fields, link, version);
+    fields.Unused(!hasPadding ? 0 : version >= 10 ? 8 : 4);
+    if (fields.IsReading())
     {
-        SkipStreamBytes(stream, version >= 10 ? 8 : 4);
+        info.mStoredSize = version < 11 ? (info.mLength + 3u) & ~3u : info.mLength ? fields.Value(0u) : 0;
+        fields.Edit(link).mMessage = ReadMessagePayload(fields.GetStream(), info);
     }
-    info.mStoredSize = version < 11 ? (info.mLength + 3u) & ~3u : info.mLength ? ReadStreamU32(stream) : 0;
-    link.mMessage = ReadMessagePayload(stream, info);
-}
-
-void EventLinkSet::Read(Stream &stream)
-{
-    const u32 form = ReadStreamU32(stream);
-    const u32 version = ReadStreamU32(stream);
-    const bool hasPadding = (ReadStreamU32(stream) & 1) != 0;
-    const u32 count = ReadStreamCount(stream, kLeastLinkSize);
-    mLinks.TruncateArray(0);
-    if (!mLinks.ReserveArray(count))
+    else if (info.mLength)
     {
-        stream.Fail("no memory for event links");
-    }
-    while (mLinks.GetCount() < count && !stream.HasFailed())
-    {
-        EventLink link;
-        ReadLink(stream, version, hasPadding, link);
-        mLinks.AppendToArray(std::move(link));
-    }
-    if (hasPadding && form >= 1)
-    {
-        SkipStreamBytes(stream, 4);
+        WriteSizedPayload(fields.GetStream(), link.mMessage);
     }
 }
 
-static void WriteLink(Stream &stream, const EventLink &link)
+void EventLinkSet::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU16(stream, static_cast<u16>(link.mMessage.mId));
-    WriteStreamU16(stream, link.mMessage.mSize);
-    WriteStreamU32(stream, link.mAddress);
-    WriteStreamF32(stream, link.mDelay);
-    WriteStreamF32(stream, link.mProbability);
-    WriteStreamU32(stream, link.mUnused);
-    if (link.mMessage.mSize)
-    {
-        const u32 start = stream.GetPosition();
-        WriteStreamU32(stream, 0);
-        WriteMessagePayload(stream, link.mMessage);
-        const u32 size = stream.GetPosition() - start - 4;
-        stream.WriteAt(4, &size, start);
-    }
-}
-
-void EventLinkSet::Write(Stream &stream) const
-{
-    if (mRefused != MessageId::None)
+    if (!fields.IsReading() && mRefused != MessageId::None)
     {
         static char sReason[80]; // streams don't copy it
         FormatString(sReason,
                      sizeof(sReason),
                      "event links can't send message %d, or not with such a payload",
                      static_cast<u32>(mRefused));
-        stream.Fail(sReason);
+        fields.Fail(sReason);
     }
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, kSetVersion);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mLinks.GetCount());
-    for (const EventLink &link : mLinks)
-    {
-        WriteLink(stream, link);
-    }
+    const u32 form = fields.Value(0u);
+    const u32 version = fields.Value(kSetVersion);
+    const bool hasPadding = fields.Value(0u) & 1;
+    fields.List(mLinks, [&](const EventLink &link) { TransferLink(fields, link, version, hasPadding); });
+    fields.Unused(hasPadding && form >= 1 ? 4 : 0);
 }
 
 bool ReadLinkSetsChunk(const ChunkHeader &header, Stream &stream)
@@ -407,18 +380,8 @@ bool ReadLinkSetsChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    sLinkSets.ClearBuffer();
-    const u32 count = CheckStreamCount(stream, header.mMore[0], kLeastLinkSize);
-    if (!sLinkSets.ReserveArray(count))
-    {
-        return false;
-    }
-    while (sLinkSets.GetCount() < count && !stream.HasFailed())
-    {
-        EventLinkSet linkSet;
-        linkSet.Read(stream);
-        sLinkSets.AppendToArray(std::move(linkSet));
-    }
+    RecordFields fields(stream, true);
+    fields.Elements(CheckStreamCount(stream, header.mMore[0], kLeastLinkSize), sLinkSets);
     if (stream.HasFailed())
     {
         sLinkSets.ClearBuffer();
@@ -432,25 +395,39 @@ void WriteLinkSetsChunk(Stream &stream, Span<const EventLinkSet> sets)
     WriteStreamU32(stream, sets.mCount);
     for (const EventLinkSet &linkSet : sets)
     {
-        linkSet.Write(stream);
+        WriteRecord(stream, linkSet);
     }
     EndChunk(stream);
 }
 
 // Checkpoints. Payloads stand there as in memory.
 
-static void WriteDelayedLink(Stream &stream, const DelayedLink &delayed)
+/// Drops a message that can't have such a payload: its receivers would read past the end.
+static void ReadSavedPayload(Stream &stream, LinkPayload &message)
+{
+    const u16 size = message.mSize;
+    const MessageKind *kind = FindMessagePayloadKind(message.mId);
+    const bool isRight = (kind ? kind->TakesPayloadSize(size) : size == 0) && CheckStreamCount(stream, size, 1) == size;
+    message.mData = isRight && size ? AllocHeap(size) : nullptr;
+    if (message.mData)
+    {
+        ReadStreamBytes(stream, size, message.mData);
+    }
+    else if (!isRight || size)
+    {
+        SkipStreamBytes(stream, size);
+        message = {};
+    }
+}
+
+static void TransferFields(RecordFields &fields, const DelayedLink &delayed)
 {
     const EventLink &link = delayed.mLink;
-    WriteStreamU16(stream, static_cast<u16>(link.mMessage.mId));
-    WriteStreamU16(stream, link.mMessage.mSize);
-    WriteStreamU32(stream, link.mAddress);
-    WriteStreamF32(stream, link.mDelay);
-    WriteStreamF32(stream, link.mProbability);
-    WriteStreamU32(stream, link.mUnused);
-    WriteStreamBytes(stream, link.mMessage.mSize, link.mMessage.mData);
-    WriteStreamF32(stream, delayed.mDue);
-    WriteStreamU32(stream, delayed.mSender);
+    fields(link.mMessage.mId, link.mMessage.mSize);
+    TransferDelivery(fields, link);
+    fields.IsReading() ? ReadSavedPayload(fields.GetStream(), fields.Edit(link).mMessage)
+                       : WriteStreamBytes(fields.GetStream(), link.mMessage.mSize, link.mMessage.mData);
+    fields(delayed.mDue, delayed.mSender);
 }
 
 void WriteSavedMessages(Stream &stream)
@@ -463,40 +440,13 @@ void WriteSavedMessages(Stream &stream)
     WriteStreamU32(stream, GetDelayedLinkCount());
     for (u32 i = 0; i < sWaitingCount; ++i)
     {
-        WriteDelayedLink(stream, sDelayed[i]);
+        WriteRecord(stream, sDelayed[i]);
     }
     for (u32 i = 1; i <= sDueCount; ++i)
     {
-        WriteDelayedLink(stream, sDelayed[kMostDelayed - i]);
+        WriteRecord(stream, sDelayed[kMostDelayed - i]);
     }
     EndChunk(stream);
-}
-
-/// Returns false if the message can't have such a payload: its receivers would read past the end.
-static bool ReadDelayedLink(Stream &stream, DelayedLink &delayed)
-{
-    EventLink &link = delayed.mLink;
-    const auto id = static_cast<MessageId>(ReadStreamU16(stream));
-    const u16 size = ReadStreamU16(stream);
-    link.mAddress = ReadStreamU32(stream);
-    link.mDelay = ReadStreamF32(stream);
-    link.mProbability = ReadStreamF32(stream);
-    link.mUnused = ReadStreamU32(stream);
-    const MessageKind *kind = FindMessagePayloadKind(id);
-    const bool isRight = (kind ? kind->TakesPayloadSize(size) : size == 0) && CheckStreamCount(stream, size, 1) == size;
-    link.mMessage = {id, size, isRight && size ? AllocHeap(size) : nullptr};
-    if (link.mMessage.mData)
-    {
-        ReadStreamBytes(stream, size, link.mMessage.mData);
-    }
-    else
-    {
-        link.mMessage.mSize = 0;
-        SkipStreamBytes(stream, size);
-    }
-    delayed.mDue = ReadStreamF32(stream);
-    delayed.mSender = ReadStreamU32(stream);
-    return isRight && link.mMessage.mSize == size && !stream.HasFailed();
 }
 
 bool ReadSavedMessages(const ChunkHeader &header, Stream &stream)
@@ -509,7 +459,8 @@ bool ReadSavedMessages(const ChunkHeader &header, Stream &stream)
     for (u32 count = ReadStreamCount(stream, kLeastSavedSize); count != 0; --count)
     {
         DelayedLink delayed;
-        if (ReadDelayedLink(stream, delayed) && sWaitingCount < kMostDelayed)
+        ReadRecord(stream, delayed);
+        if (!stream.HasFailed() && delayed.mLink.mMessage.mId != MessageId::None && sWaitingCount < kMostDelayed)
         {
             sDelayed[sWaitingCount++] = std::move(delayed);
         }

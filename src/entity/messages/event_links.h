@@ -16,6 +16,7 @@
 namespace Kovra
 {
 class BaseEntity;
+class RecordFields;
 struct ChunkHeader;
 
 enum EntityEvent : u16
@@ -53,7 +54,7 @@ struct EventLink
 struct EventLinkSet
 {
     /// Adds a link with the message's default payload. Returns null if out of memory, or if links can't carry this
-    /// message; Write then fails. The link is valid until the next one is added.
+    /// message; writing the set then fails. The link is valid until the next one is added.
     EventLink *AddLink(MessageId message, u32 address, f32 delay = 0);
     /// Adds a link with this payload. Also returns null if the message's payload has another size.
     template <class Payload>
@@ -75,8 +76,7 @@ struct EventLinkSet
         return link;
     }
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     DynamicArray<EventLink> mLinks;
     MessageId mRefused{}; // the last one that couldn't be added

@@ -1,21 +1,12 @@
 #include "entity/values/flow_graph.h"
 
 #include "core/containers/tree_map.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/values/variable_set.h"
 
 namespace Kovra
 {
-// All records here have had one version so far.
-static void ReadVersion(Stream &stream)
-{
-    if (ReadStreamU32(stream) != 0)
-    {
-        stream.Fail("a flow graph of an unknown version");
-    }
-}
-
 // Ids are unique among all graphs, since messages to an entity name its nodes by them.
 static u32 sNextNodeId = FlowGraph::kEndNode + 1;
 
@@ -126,46 +117,29 @@ void FlowNode::RemoveFlowNodeLink(u32 id)
     mLinkCount = static_cast<u8>(kept);
 }
 
-void FlowNode::Read(Stream &stream)
+void FlowNode::TransferFields(RecordFields &fields) const
 {
-    ReadVersion(stream);
-    ReadBase(stream);
+    fields.Expect(0);
+    TransferBase(fields);
 }
 
-void FlowNode::Write(Stream &stream) const
+void FlowNode::TransferBase(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0);
-    WriteBase(stream);
-}
-
-void FlowNode::ReadBase(Stream &stream)
-{
-    ReadVersion(stream);
-    mId = ReadStreamU32(stream);
-    const u32 linkCount = ReadStreamCount(stream, 4);
-    mLinkCount = static_cast<u8>(linkCount < kMostLinks ? linkCount : kMostLinks);
-    ReadStreamBytes(stream, 4 * mLinkCount, mLinks);
-    SkipStreamBytes(stream, 4 * (linkCount - mLinkCount));
-    SkipStreamBytes(stream, 8); // where the editor shows it
-    mIsPassThrough = !ReadStreamBool(stream);
-    SkipStreamBytes(stream, 1);
-    ReadStreamString(stream, nullptr, 0);
-    const u32 state = ReadStreamU32(stream);
-    mState = state == 0 ? State::Inactive : state == 2 ? State::Activated : State::Running;
-}
-
-void FlowNode::WriteBase(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mId);
-    WriteStreamU32(stream, mLinkCount);
-    WriteStreamBytes(stream, 4 * mLinkCount, mLinks);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, !mIsPassThrough);
-    WriteStreamU8(stream, 0);
-    WriteStreamString(stream, nullptr);
-    WriteStreamU32(stream, static_cast<u32>(mState));
+    fields.Expect(0);
+    fields(mId);
+    const u32 links = fields.Count(mLinkCount, 4);
+    fields.Set(mLinkCount, static_cast<u8>(links < kMostLinks ? links : kMostLinks));
+    for (u32 i = 0; i < mLinkCount; ++i)
+    {
+        fields(mLinks[i]);
+    }
+    fields.Unused(4 * (links - mLinkCount));
+    fields.Unused(8); // where the editor shows it
+    fields.Set(mIsPassThrough, !fields.Value(!mIsPassThrough));
+    fields.Unused(1);
+    fields.UnusedTexts(1, nullptr);
+    fields(mState);
+    fields.Set(mState, mState == State::Inactive || mState == State::Activated ? mState : State::Running);
 }
 
 // Graphs
@@ -203,21 +177,30 @@ void FlowGraph::Reset()
     }
 }
 
-FlowNode *FlowGraph::InsertNode(NameHash type, u32 id)
+FlowNode *FlowGraph::CreateNode(NameHash type, u32 id)
 {
     const FlowNodeType *nodeType = GetOutermostGraph().mFactory.FindType(type);
-    FlowNode *node = nodeType && mNodes.GrowArray() ? nodeType->mCreate() : nullptr;
+    FlowNode *node = nodeType ? nodeType->mCreate() : nullptr;
     if (node)
     {
         node->mGraph = this;
         node->mType = nodeType;
         node->mId = id;
-        mNodes.AppendToArray(node);
         if (FlowGraph *inner = node->GetSubGraph())
         {
             inner->mParent = this;
             inner->SetFlowGraphOwner(mOwner);
         }
+    }
+    return node;
+}
+
+FlowNode *FlowGraph::InsertNode(NameHash type, u32 id)
+{
+    FlowNode *node = mNodes.GrowArray() ? CreateNode(type, id) : nullptr;
+    if (node)
+    {
+        mNodes.AppendToArray(node);
     }
     return node;
 }
@@ -397,61 +380,71 @@ Delegate FlowGraph::GetVariableScope() const
 
 // Storage
 
-bool FlowGraph::Read(Stream &stream)
+void FlowGraph::TransferFields(RecordFields &fields) const
 {
-    RecordScope scope(stream);
-    Clear();
-    ReadExtension(stream);
-    ReadVersion(stream);
-    mPaused = ReadStreamBool(stream);
-    ReadNodes(stream);
-    ReadLabels(stream);
-    if (ReadStreamBool(stream))
+    RecordScope scope(fields.GetStream());
+    if (fields.IsReading())
     {
-        SetVariables(new (std::nothrow) VariableSet);
-        if (!mVariables || !mVariables->LoadVariableSet(stream))
+        fields.Edit(*this).Clear();
+    }
+    TransferExtension(fields);
+    fields.Expect(0);
+    fields(mPaused);
+    fields.List(mNodes,
+                [&](FlowNode *const &node)
+                {
+                    const NameHash type = fields.Value(node ? node->mType->mId : 0);
+                    if (fields.IsReading())
+                    {
+                        fields.Edit(node) = fields.Edit(*this).CreateNode(type, 0);
+                    }
+                    node ? fields(*node) : fields.Fail("a flow graph has an unknown kind of node");
+                });
+    fields.List(mLabels,
+                [&](const u32 &id)
+                {
+                    fields.Expect(0);
+                    fields(id);
+                    fields.UnusedTexts(1, nullptr);
+                    fields.Unused(9);
+                });
+    if (fields.Value(mVariables != nullptr))
+    {
+        fields.IsReading() ? fields.Edit(*this).SetVariables(new (std::nothrow) VariableSet) : void();
+        if (!mVariables)
         {
-            stream.Fail("no memory for the variables of a flow graph");
+            fields.Fail("no memory for the variables of a flow graph");
+        }
+        else
+        {
+            fields.IsReading() ? void(mVariables->LoadVariableSet(fields.GetStream()))
+                               : mVariables->SaveVariableSet(fields.GetStream());
         }
     }
-    if (!stream.HasFailed() && HasPassThroughCircle())
+    if (fields.IsReading())
     {
-        stream.Fail("nodes of a flow graph pass on in a circle");
+        fields.Edit(*this).FinishReading(fields);
     }
-    if (stream.HasFailed())
-    {
-        Reset();
-    }
-    return !stream.HasFailed();
 }
 
-void FlowGraph::ReadNodes(Stream &stream)
+void FlowGraph::FinishReading(RecordFields &fields)
 {
-    for (u32 count = ReadStreamCount(stream, 34); count > 0 && !stream.HasFailed(); --count)
+    if (!fields.HasFailed() && HasPassThroughCircle())
     {
-        FlowNode *node = AddNode(ReadStreamU32(stream));
-        if (!node)
-        {
-            stream.Fail("a flow graph has an unknown kind of node");
-            return;
-        }
-        node->Read(stream);
+        fields.Fail("nodes of a flow graph pass on in a circle");
+    }
+    if (fields.HasFailed())
+    {
+        return Reset();
+    }
+    for (const FlowNode *node : mNodes)
+    {
         KeepNodeIdsAbove(node->mId);
     }
-}
-
-void FlowGraph::ReadLabels(Stream &stream)
-{
-    const auto readLabel = [&]
+    for (const u32 label : mLabels)
     {
-        ReadVersion(stream);
-        const u32 id = ReadStreamU32(stream);
-        KeepNodeIdsAbove(id);
-        ReadStreamString(stream, nullptr, 0);
-        SkipStreamBytes(stream, 9);
-        return id;
-    };
-    ReadStoredArray(stream, mLabels, 21, readLabel);
+        KeepNodeIdsAbove(label);
+    }
 }
 
 bool FlowGraph::HasPassThroughCircle() const
@@ -482,33 +475,5 @@ bool FlowGraph::HasPassThroughCircle() const
         }
     }
     return false;
-}
-
-void FlowGraph::Write(Stream &stream) const
-{
-    WriteExtension(stream);
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, mPaused);
-    WriteStreamU32(stream, mNodes.GetCount());
-    for (const FlowNode *node : mNodes)
-    {
-        WriteStreamU32(stream, node->mType->mId);
-        node->Write(stream);
-    }
-    WriteStreamU32(stream, mLabels.GetCount());
-    for (const u32 id : mLabels)
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, id);
-        WriteStreamString(stream, nullptr);
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, 0);
-        WriteStreamU8(stream, 0);
-    }
-    WriteStreamBool(stream, mVariables != nullptr);
-    if (mVariables)
-    {
-        mVariables->SaveVariableSet(stream);
-    }
 }
 }

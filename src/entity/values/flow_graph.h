@@ -20,7 +20,7 @@
 namespace Kovra
 {
 class FlowGraph;
-class Stream;
+class RecordFields;
 class VariableSet;
 struct Delegate;
 struct DialogueSettings;
@@ -56,9 +56,7 @@ public:
     /// The graph that runs inside the node.
     virtual FlowGraph *GetSubGraph() { return nullptr; }
 
-    /// Damaged data fails the stream.
-    virtual void Read(Stream &stream);
-    virtual void Write(Stream &stream) const;
+    virtual void TransferFields(RecordFields &fields) const;
 
     void SetFlowNodeActive(bool active);
     // Activate the node with this id, or the one that a link leads to. If there is no such node, the graph stops
@@ -77,8 +75,7 @@ public:
 
 protected:
     /// The data common to all nodes, without the version number that precedes the node's own data.
-    void ReadBase(Stream &stream);
-    void WriteBase(Stream &stream) const;
+    void TransferBase(RecordFields &fields) const;
 
 private:
     friend class FlowGraph;
@@ -133,9 +130,8 @@ public:
     /// Returns true if a node handled the message.
     bool HandleMessage(const EntityMessage &message);
 
-    /// Returns false if the data is damaged. The stream has then failed, and the graph is reset.
-    bool Read(Stream &stream);
-    void Write(Stream &stream) const;
+    /// Damaged data reset the graph.
+    void TransferFields(RecordFields &fields) const;
     /// Resets the graph to its initial state.
     void Reset();
 
@@ -167,19 +163,18 @@ public:
     virtual const DialogueSettings *GetDialogueSettings() const { return nullptr; }
 
 protected:
-    // Override to read, write and reset a graph type's additional data.
-    virtual void ReadExtension(Stream &) {}
-    virtual void WriteExtension(Stream &) const {}
+    // Override to transfer and reset a graph type's additional data.
+    virtual void TransferExtension(RecordFields &) const {}
     virtual void ResetExtension() {}
 
 private:
     void Clear();
     void SetPaused(bool paused);
     void DeactivateNodes();
-    void ReadNodes(Stream &stream);
-    void ReadLabels(Stream &stream);
+    FlowNode *CreateNode(NameHash type, u32 id);
     FlowNode *InsertNode(NameHash type, u32 id);
     bool HasPassThroughCircle() const;
+    void FinishReading(RecordFields &fields);
 
     const FlowNodeFactory &mFactory;
     DynamicArray<FlowNode *> mNodes; // owned

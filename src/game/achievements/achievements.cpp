@@ -1,6 +1,6 @@
 #include "game/achievements/achievements.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/achievement_triggers.h"
 #include "game/characters/game_statistics.h"
 #include "game/objects/containers/container_client.h"
@@ -337,15 +337,18 @@ static constexpr struct
 static constexpr u32 kTrackingType = ChunkCode("rwrd");
 static constexpr u32 kTrackingVersion = 2;
 
+static void TransferFields(RecordFields &fields, const AchievementTracking &tracking)
+{
+    if (fields.Value(kTrackingVersion) == kTrackingVersion)
+    {
+        fields(tracking.mFlags, tracking.mMisses);
+    }
+}
+
 static void WriteTracking(Stream &stream)
 {
     BeginChunk(stream, kTrackingType, 0, 0);
-    WriteStreamU32(stream, kTrackingVersion);
-    for (const bool flag : sTracking.mFlags)
-    {
-        WriteStreamBool(stream, flag);
-    }
-    WriteStreamU32(stream, sTracking.mMisses);
+    WriteRecord(stream, sTracking);
     EndChunk(stream);
 }
 
@@ -355,14 +358,7 @@ static bool ReadTracking(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    if (ReadStreamU32(stream) == kTrackingVersion)
-    {
-        for (bool &flag : sTracking.mFlags)
-        {
-            flag = ReadStreamBool(stream);
-        }
-        sTracking.mMisses = ReadStreamU32(stream);
-    }
+    ReadRecord(stream, sTracking);
     SkipStreamBytes(stream, stream.GetReadableBytes());
     return !stream.HasFailed();
 }

@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
@@ -289,7 +290,8 @@ void Actor::WriteReplicatedState(Stream &stream) const
     WriteStreamF32(stream, mMaximumHealth);
     WriteStreamBool(stream, mFlags.mCarriesFlag);
     WriteStreamBool(stream, mFlags.mHasSecondAppearance);
-    mItems.WriteInventoryCategories(stream, true);
+    RecordFields fields(stream, false);
+    mItems.TransferFields(fields, true);
     WriteFallenPose(stream, GetId());
 }
 

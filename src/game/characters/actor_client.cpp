@@ -7,6 +7,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/core/machine_table.h"
@@ -153,7 +154,9 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     mFlags.mIsPlayers = player != kNoEntity;
     mFlags.mIsAiDriven = !mFlags.mIsPlayers;
     mFlags.mIsRagdollProtected = mFlags.mIsPlayers; // his camera and his respawn need it
-    if (!mItems.ReadInventoryCategories(stream, true))
+    RecordFields fields(stream, true);
+    mItems.TransferFields(fields, true);
+    if (stream.HasFailed())
     {
         return;
     }

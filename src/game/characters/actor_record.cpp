@@ -24,13 +24,13 @@ static void TransferFlags(RecordFields &fields, const ActorFlags &flags, const D
     fields.Set(flags.mIsTaken, false); // nobody holds anybody when a game is loaded
 }
 
-static void WriteInventory(const Actor &actor, const ItemHolder &items, Stream &stream)
+static void WriteInventory(RecordFields &fields, const Actor &actor, const ItemHolder &items)
 {
     // An object that he holds ready to throw, or on his back, isn't saved itself: it counts among his items again.
     const GenericProjectile *held = FindProjectileInHand(actor, kNoEntity);
     Item *item = held ? items.FindItem(kItemGroup, held->mBlueprintName) : nullptr;
     const u32 added = item ? item->AddCountReportAdded(1) : 0;
-    items.WriteInventoryCategories(stream, false);
+    fields(items);
     if (added != 0)
     {
         item->RemoveCount(added);
@@ -77,11 +77,12 @@ void Actor::TransferFields(RecordFields &fields) const
     }
     if (!fields.IsReading())
     {
-        return WriteInventory(*this, mItems, fields.GetStream());
+        return WriteInventory(fields, *this, mItems);
     }
-    Actor &actor = fields.Edit(*this);
-    if (!fields.HasFailed() && actor.mItems.ReadInventoryCategories(fields.GetStream(), false))
+    fields(mItems);
+    if (!fields.HasFailed())
     {
+        Actor &actor = fields.Edit(*this);
         actor.mPosture = posture;
         actor.RebuildCollisionShape();
     }

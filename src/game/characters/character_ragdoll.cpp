@@ -2,10 +2,8 @@
 
 #include "core/console/registry.h"
 #include "core/maths/quaternion.h"
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
@@ -63,38 +61,36 @@ struct FallenPose
 
 static DynamicArray<FallenPose> sFallenPoses;
 
+static void TransferFields(RecordFields &fields, const BodyPlace &place)
+{
+    fields(place.mPosition);
+    const Quaternion rotation = fields.Value(QuaternionFromMatrix3(place.mOrientation));
+    fields.Set(place.mOrientation, MatrixFromQuaternion(NormalisedQuaternion(rotation)));
+}
+
+static void TransferFields(RecordFields &fields, const FallenPose &pose)
+{
+    fields(pose.mIsAtRest, pose.mBodies);
+}
+
 void WriteFallenPose(Stream &stream, EntityId character)
 {
     const ActorClient *client = FindActorClient(character);
     const Ragdoll *ragdoll = client && client->GetRagdoll() ? client->GetRagdoll()->GetRagdoll() : nullptr;
-    const u32 count = ragdoll ? GetRagdollBodyCount(*ragdoll) : 0;
-    WriteStreamBool(stream, ragdoll && IsRagdollAtRest(*ragdoll));
-    WriteStreamU32(stream, count);
-    for (u32 i = 0; i < count; ++i)
+    FallenPose pose;
+    pose.mIsAtRest = ragdoll && IsRagdollAtRest(*ragdoll);
+    for (u32 i = 0; ragdoll && i < GetRagdollBodyCount(*ragdoll); ++i)
     {
-        const BodyPlace place = GetRagdollBodyPlace(*ragdoll, i);
-        WriteStreamVector3(stream, place.mPosition);
-        WriteQuaternion(stream, QuaternionFromMatrix3(place.mOrientation));
+        pose.mBodies.GrowAndAppend(GetRagdollBodyPlace(*ragdoll, i));
     }
-}
-
-static BodyPlace ReadBodyPlace(Stream &stream)
-{
-    f32 values[7];
-    for (f32 &value : values)
-    {
-        value = ReadStreamFiniteF32(stream);
-    }
-    return {{values[0], values[1], values[2]},
-            MatrixFromQuaternion(NormalisedQuaternion({values[3], values[4], values[5], values[6]}))};
+    WriteRecord(stream, pose);
 }
 
 void ReadFallenPose(Stream &stream, EntityId character)
 {
     FallenPose pose;
     pose.mCharacter = character;
-    pose.mIsAtRest = ReadStreamBool(stream);
-    ReadStoredArray(stream, pose.mBodies, 28, [&stream] { return ReadBodyPlace(stream); });
+    ReadRecord(stream, pose);
     if (!stream.HasFailed() && !pose.mBodies.IsEmpty())
     {
         sFallenPoses.GrowAndAppend(std::move(pose));

@@ -1,6 +1,6 @@
 #include "game/characters/inventory_category.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item.h"
@@ -188,38 +188,26 @@ void InventoryCategory::Update()
     }
 }
 
-void InventoryCategory::Write(Stream &stream, bool isReplicated) const
+void InventoryCategory::TransferFields(RecordFields &fields, bool isReplicated) const
 {
-    WriteStreamU32(stream, mKey);
-    WriteStreamI32(stream, mKind);
-    WriteStreamBool(stream, mIsFlagged);
-    WriteStreamU32(stream, mNextItem != 0 ? mNextItem : mCurrentItem);
-    WriteStreamU32(stream, mItems.GetCount());
-    for (const Item *item : mItems)
+    fields(mKind, mIsFlagged);
+    const NameHash current = fields.Value(mNextItem != 0 ? mNextItem : mCurrentItem);
+    const u32 count = fields.Count(mItems.GetCount(), 12);
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
-        WriteStreamU32(stream, item->GetId());
-        isReplicated ? item->WriteReplicatedItemState(stream) : item->WriteItemState(stream);
-    }
-}
-
-bool InventoryCategory::Read(Stream &stream, bool isReplicated)
-{
-    mKind = ReadStreamI32(stream);
-    mIsFlagged = ReadStreamBool(stream);
-    const NameHash current = ReadStreamU32(stream);
-    for (u32 count = ReadStreamCount(stream, 12); count > 0; --count)
-    {
-        const NameHash id = ReadStreamU32(stream);
-        Item *item = FindItem(id) ? nullptr : CreateInventoryItem(*this, id);
-        // If the item can't be created, the length of its record is unknown.
-        if (!item || !(isReplicated ? item->ReadReplicatedItemState(stream) : item->ReadItemState(stream)))
+        const Item *item = fields.IsReading() ? nullptr : mItems[i];
+        const NameHash id = fields.Value(item ? item->GetId() : 0);
+        if (fields.IsReading() && !FindItem(id))
         {
-            stream.Fail("an item is unknown or damaged");
-            return false;
+            item = CreateInventoryItem(fields.Edit(*this), id);
         }
+        // If the item can't be created, the length of its record is unknown.
+        item ? item->TransferFields(fields, isReplicated) : fields.Fail("an item is unknown");
     }
-    SetCurrentItem(current);
-    return !stream.HasFailed();
+    if (fields.IsReading() && !fields.HasFailed())
+    {
+        fields.Edit(*this).SetCurrentItem(current);
+    }
 }
 
 Item *FindCategoryItemByKind(const InventoryCategory *category, i32 kind)

@@ -7,7 +7,7 @@ namespace Kovra
 {
 class Item;
 class ItemHolder;
-class Stream;
+class RecordFields;
 
 inline constexpr NameHash kWeaponGroup = HashName("Weapon"); // guns and binoculars
 inline constexpr NameHash kItemGroup = HashName("Item");     // things to throw, place or eat
@@ -62,9 +62,8 @@ public:
     bool mIsFlagged = false; // made for an owner that had none: vehicles, turrets
     i32 mKind = 4;
 
-    void Write(Stream &stream, bool isReplicated) const;
-    /// Call it after the key has been read.
-    [[nodiscard]] bool Read(Stream &stream, bool isReplicated);
+    /// Call it after the key.
+    void TransferFields(RecordFields &fields, bool isReplicated) const;
 
 private:
     void StepSwitch();

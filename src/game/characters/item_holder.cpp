@@ -1,6 +1,6 @@
 #include "game/characters/item_holder.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -201,54 +201,40 @@ bool ItemHolder::DispatchItemMessage(const EntityMessage &message)
     return true;
 }
 
-void ItemHolder::WriteInventoryCategories(Stream &stream, bool isReplicated) const
+void ItemHolder::TransferFields(RecordFields &fields, bool isReplicated) const
 {
-    WriteStreamU32(stream, mCategories.GetCount());
-    for (const InventoryCategory *category : mCategories)
+    const bool isReading = fields.IsReading();
+    if (isReading)
     {
-        category->Write(stream, isReplicated);
+        fields.Edit(*this).RemoveAll();
     }
-    WriteStreamU32(stream, mAmmo.GetCount());
-    for (const AmmoRecord &record : mAmmo)
+    const u32 count = fields.Count(mCategories.GetCount(), 17);
+    for (u32 i = 0; i < count && !fields.HasFailed(); ++i)
     {
-        WriteAmmoRecord(record, stream);
-    }
-}
-
-bool ItemHolder::ReadInventoryCategories(Stream &stream, bool isReplicated)
-{
-    RemoveAll();
-    // Weapons need the rounds, which are read last. So all items are bound at the end.
-    for (u32 count = ReadStreamCount(stream, 17); count > 0 && !stream.HasFailed(); --count)
-    {
-        const NameHash key = ReadStreamU32(stream);
-        InventoryCategory *category = FindInventoryCategory(key) ? nullptr : MakeInventoryCategory(key);
-        if (!category || !category->Read(stream, isReplicated))
+        const InventoryCategory *category = isReading ? nullptr : mCategories[i];
+        const NameHash key = fields.Value(category ? category->GetKey() : 0);
+        if (isReading && !FindInventoryCategory(key))
         {
-            stream.Fail("a group of items is damaged");
+            category = fields.Edit(*this).MakeInventoryCategory(key);
         }
+        category ? category->TransferFields(fields, isReplicated) : fields.Fail("a group of items is there twice");
     }
-    for (u32 count = ReadStreamCount(stream, 13); count > 0 && !stream.HasFailed(); --count)
+    fields(mAmmo);
+    if (!isReading)
     {
-        AmmoRecord record;
-        if (!ReadAmmoRecord(record, stream) || !mAmmo.GrowAndAppend(record))
-        {
-            stream.Fail("rounds are damaged");
-        }
+        return;
     }
-    if (stream.HasFailed())
+    if (fields.HasFailed())
     {
-        RemoveAll();
-        return false;
+        return fields.Edit(*this).RemoveAll();
     }
     for (const InventoryCategory *category : mCategories)
     {
         for (Item *item : category->GetItems())
         {
-            item->BindToOwner();
+            item->BindToOwner(); // weapons need the rounds, which are read last
         }
     }
-    return true;
 }
 
 bool QueryOwnerState(const ItemHolder &holder)

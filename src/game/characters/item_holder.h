@@ -66,10 +66,8 @@ public:
     /// others, and for items that it doesn't have.
     bool DispatchItemMessage(const EntityMessage &message);
 
-    /// Includes all items. isReplicated: for another machine, else for a checkpoint.
-    void WriteInventoryCategories(Stream &stream, bool isReplicated) const;
-    /// Replaces all categories. Returns false, and leaves it empty, if the record is damaged.
-    [[nodiscard]] bool ReadInventoryCategories(Stream &stream, bool isReplicated);
+    /// Includes all items. isReplicated: for another machine, else for a checkpoint. A damaged record leaves it empty.
+    void TransferFields(RecordFields &fields, bool isReplicated = false) const;
     void RemoveAll();
     /// Adds an item, and all the rounds that a weapon can have. For the entity half before its client halves are
     /// created, and for those themselves. The first item of a group is taken into the hands.

@@ -2,7 +2,7 @@
 
 #include "core/containers/object_table.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "core/time/frame_timer.h"
@@ -278,27 +278,12 @@ bool PlayerInfo::IsSaved() const
     return !IsAdversarialGame();
 }
 
-void PlayerInfo::Write(Stream &stream) const
+void PlayerInfo::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mCharacter);
-    WriteStreamBool(stream, mMayRespawn);
-    WriteStreamBool(stream, mIsIdleExempt);
-}
-
-void PlayerInfo::Read(Stream &stream)
-{
-    if (ReadStreamU32(stream) != 1)
-    {
-        stream.Fail("a player of another version");
-        return;
-    }
-    BaseEntity::Read(stream);
-    mCharacter = ReadStreamU32(stream);
-    mMayRespawn = ReadStreamBool(stream);
-    mIsIdleExempt = ReadStreamBool(stream);
-    mCharacterChangeTime = gFrameTimer.mGameClock;
+    fields.Expect(1);
+    BaseEntity::TransferFields(fields);
+    fields(mCharacter, mMayRespawn, mIsIdleExempt);
+    fields.Set(mCharacterChangeTime, gFrameTimer.mGameClock);
 }
 
 /// Creates it while a checkpoint is loaded, which doesn't hold his side.

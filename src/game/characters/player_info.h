@@ -80,8 +80,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     PlayerInfoState BuildPlayerInfoState() const;
     f32 GetIdleTime() const { return mIdleTime; }

@@ -2,7 +2,7 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/creation_data.h"
@@ -36,21 +36,13 @@ void AmmoMarker::ReplicateState(EntityId player, bool reliable)
     SendCreationData(*this, data, player, reliable);
 }
 
-void AmmoMarker::Read(Stream &stream)
+void AmmoMarker::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) == 0)
+    if (fields.Value(0u) == 0)
     {
-        BaseEntity::Read(stream);
-        mPosition = ReadVector3(stream);
+        BaseEntity::TransferFields(fields);
+        fields(mPosition);
     }
-    SetUpdateListExcluded(true);
-}
-
-void AmmoMarker::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mPosition);
 }
 
 AmmoMarkerClient::AmmoMarkerClient(EntityId id) : PlacedClientObject(AmmoMarker::kClass, id)

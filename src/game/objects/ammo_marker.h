@@ -20,8 +20,7 @@ public:
     bool HasClientClass() const override { return true; }
     bool GetPosition(Vector3 &outPosition) const override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mPosition;
 };

@@ -1,8 +1,7 @@
 #include "game/objects/anim_preview.h"
 
 #include "animation/weight_modifier.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -28,48 +27,25 @@ AnimPreviewObject::AnimPreviewObject(EntityId id) : BaseEntity(kClass, id)
     SetUpdateListExcluded(true);
 }
 
-void AnimPreviewObject::Read(Stream &stream)
+void AnimPreviewObject::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    mContent.mParts.TruncateArray(0);
-    mContent.mClips.TruncateArray(0);
+    const u32 version = fields.Value(3u);
+    BaseEntity::TransferFields(fields);
     if (version <= 2)
     {
-        mContent.mParts.GrowAndAppend(ReadStreamU32(stream));
+        const u32 part = fields.Value(0u);
+        fields.Edit(mContent.mParts).GrowAndAppend(part);
     }
-    mContent.mPosition = ReadVector3(stream);
-    mContent.mRotation = ReadQuaternion(stream);
-    if (version < 2 || ReadStreamU32(stream) != 1) // older ones only have the hashes of the names
+    fields(mContent.mPosition, mContent.mRotation);
+    if (version < 2 || fields.Value(1u) != 1) // older ones only have the hashes of the names
     {
         return;
     }
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        DynamicString clip;
-        ReadStreamString(stream, clip);
-        mContent.mClips.GrowAndAppend(std::move(clip));
-    }
+    fields(mContent.mClips);
     if (version >= 3)
     {
-        ReadWordArray(stream, mContent.mParts);
+        fields.With(ReadWordArray, WriteWordArray, mContent.mParts);
     }
-}
-
-void AnimPreviewObject::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 3);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mContent.mPosition);
-    WriteQuaternion(stream, mContent.mRotation);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mContent.mClips.GetCount());
-    for (const DynamicString &clip : mContent.mClips)
-    {
-        WriteStreamString(stream, clip.GetText());
-    }
-    WriteWordArray(stream, mContent.mParts);
 }
 
 AnimPreviewClient::AnimPreviewClient(EntityId id) : PlacedClientObject(AnimPreviewObject::kClass, id)

@@ -33,8 +33,7 @@ public:
     explicit AnimPreviewObject(EntityId id);
 
     bool IsSaved() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     AnimPreviewContent mContent;
 };

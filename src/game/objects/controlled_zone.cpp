@@ -1,8 +1,7 @@
 #include "game/objects/controlled_zone.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/entity_message.h"
@@ -22,72 +21,30 @@ ZoneData::ZoneData()
     mLooks[1].mOffset = mOtherLooks[1].mOffset = 0.1f; // avoids flicker where the two overlap
 }
 
-static void ReadLook(Stream &stream, ZoneLook &look)
+static void TransferFields(RecordFields &fields, const ZoneLook &look)
 {
-    look.mColour = ReadVector4(stream);
-    look.mValue = ReadStreamU32(stream);
-    look.mScale = ReadStreamFiniteF32(stream);
-    look.mOffset = ReadStreamFiniteF32(stream);
-    ReadStreamString(stream, look.mName);
+    fields(look.mColour, look.mValue, look.mScale, look.mOffset, look.mName);
 }
 
-static void WriteLook(Stream &stream, const ZoneLook &look)
+void ZoneData::TransferFields(RecordFields &fields) const
 {
-    WriteVector4(stream, look.mColour);
-    WriteStreamU32(stream, look.mValue);
-    WriteStreamF32(stream, look.mScale);
-    WriteStreamF32(stream, look.mOffset);
-    WriteStreamString(stream, look.mName.GetText());
-}
-
-void ZoneData::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNewestData);
     if (version > kNewestData)
     {
         return;
     }
-    mKind = version > 4 ? ReadStreamU32(stream) : mKind;
-    mPosition = ReadVector3(stream);
+    fields.If(version > 4, mKind);
+    fields(mPosition);
     for (u32 side = 0; side < kSides; ++side)
     {
-        SkipStreamBytes(stream, version <= 2 ? 8 : 0);
-        ReadLook(stream, mLooks[side]);
-        if (version > 3)
-        {
-            ReadLook(stream, mOtherLooks[side]);
-        }
+        fields.Unused(version <= 2 ? 8 : 0);
+        fields(mLooks[side]);
+        fields.If(version > 3, mOtherLooks[side]);
     }
-    mRadius = ReadStreamFiniteF32(stream);
-    mHeight = ReadStreamFiniteF32(stream);
-    if (version > 3)
-    {
-        mNear = ReadStreamFiniteF32(stream);
-        mFar = ReadStreamFiniteF32(stream);
-    }
-    if (version > 5)
-    {
-        mOtherRadius = ReadStreamFiniteF32(stream);
-        mOtherHeight = ReadStreamFiniteF32(stream);
-    }
-    mCount = version > 1 ? ReadStreamU32(stream) : mCount;
-}
-
-void ZoneData::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestData);
-    WriteStreamU32(stream, mKind);
-    WriteStreamVector3(stream, mPosition);
-    for (u32 side = 0; side < kSides; ++side)
-    {
-        WriteLook(stream, mLooks[side]);
-        WriteLook(stream, mOtherLooks[side]);
-    }
-    for (const f32 value : {mRadius, mHeight, mNear, mFar, mOtherRadius, mOtherHeight})
-    {
-        WriteStreamF32(stream, value);
-    }
-    WriteStreamU32(stream, mCount);
+    fields(mRadius, mHeight);
+    fields.If(version > 3, mNear, mFar);
+    fields.If(version > 5, mOtherRadius, mOtherHeight);
+    fields.If(version > 1, mCount);
 }
 
 ControlledZone::ControlledZone(EntityId id) : BaseEntity(kClass, id)
@@ -113,7 +70,7 @@ void ControlledZone::ReplicateState(EntityId player, bool reliable)
     if (gGameSettings.mMode == GameMode::Domination)
     {
         MemoryStream &data = GetScratchStream();
-        mData.Write(data);
+        WriteRecord(data, mData);
         SendCreationData(*this, data, player, reliable);
         TellOwner();
     }
@@ -131,35 +88,19 @@ void ControlledZone::TellOwner() const
         *this, CreateEntityMessage(MessageId::ZoneOwner, FlagPayload{static_cast<u8>(mTeam)}, kClass), ToClientObjects);
 }
 
-void ControlledZone::Read(Stream &stream)
+void ControlledZone::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNewestZone);
     if (version > kNewestZone)
     {
         return;
     }
-    BaseEntity::Read(stream);
-    mData.Read(stream);
-    if (version > 1)
-    {
-        mIsForSide[0] = ReadStreamBool(stream);
-        mIsForSide[1] = ReadStreamBool(stream);
-    }
-    mExtraFlag = version > 2 ? ReadStreamBool(stream) : mExtraFlag;
-    mZoneOwner = version > 3 ? ReadStreamU32(stream) : mZoneOwner;
-    SetUpdateListExcluded(true);
-    mOwnState &= ~Enabled;
-}
-
-void ControlledZone::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestZone);
-    BaseEntity::Write(stream);
-    mData.Write(stream);
-    WriteStreamBool(stream, mIsForSide[0]);
-    WriteStreamBool(stream, mIsForSide[1]);
-    WriteStreamBool(stream, mExtraFlag);
-    WriteStreamU32(stream, mZoneOwner);
+    BaseEntity::TransferFields(fields);
+    fields(mData);
+    fields.If(version > 1, mIsForSide);
+    fields.If(version > 2, mExtraFlag);
+    fields.If(version > 3, mZoneOwner);
+    fields.Set(mOwnState, mOwnState & ~Enabled);
 }
 
 bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
@@ -177,7 +118,7 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
     ZoneData data;
-    data.Read(stream);
+    ReadRecord(stream, data);
     if (!stream.HasFailed())
     {
         mData = std::move(data);

@@ -27,8 +27,7 @@ struct ZoneData
     static constexpr u32 kSides = 2;
 
     ZoneData();
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     u32 mKind = 0;
     Vector3 mPosition;
@@ -52,8 +51,7 @@ public:
     bool HasClientClass() const override { return true; }
     bool GetPosition(Vector3 &outPosition) const override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     /// Sets a team or kNoTeam, and tells all machines.
     void SetOwner(i32 team);

@@ -1,9 +1,9 @@
 #include "game/objects/damage_volume.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/turned_box.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -102,72 +102,37 @@ void MultiDamageVolume::Update()
     }
 }
 
-static void ReadOldBoxes(Stream &stream, u32 count, VolumeShapeSet &volume)
-{
-    constexpr u32 kBoxSize = 10 * sizeof(f32);
-    count = CheckStreamCount(stream, count, kBoxSize);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const Vector3 least = ReadVector3(stream), most = ReadVector3(stream);
-        const Quaternion rotation = ReadQuaternion(stream);
-        volume.AddShape(new (std::nothrow)
-                            VolumeBox({{least.x, most.x}, {least.y, most.y}, {least.z, most.z}}, rotation));
-    }
-}
-
 /// The record begins with that of a logic entity, whose version also tells how this one goes on.
-void MultiDamageVolume::Read(Stream &stream)
+void MultiDamageVolume::TransferFields(RecordFields &fields) const
 {
-    const u32 logicVersion = ReadLogicRecord(stream);
-    const u32 version = ReadStreamU32(stream);
-    mDamageFlags = ReadStreamU32(stream);
-    mShapeFlags = ReadStreamU32(stream);
-    const u32 boxCount = version == 0 ? ReadStreamU32(stream) : 0;
-    mDamage = ReadStreamF32(stream);
-    if (version >= 2)
-    {
-        mFollowed.mId = ReadStreamU32(stream);
-        mFollowed.mPosition = ReadVector3(stream);
-        mFollowed.mRotation = ReadQuaternion(stream);
-    }
-    mVolume.Clear();
+    const u32 logicVersion = TransferLogicRecord(fields);
+    const u32 version = fields.Value(2u);
+    fields(mDamageFlags, mShapeFlags);
+    const u32 boxCount = version == 0 ? fields.Value(0u) : 0;
+    fields(mDamage);
+    fields.If(version >= 2, mFollowed.mId, mFollowed.mPosition, mFollowed.mRotation);
     if (version >= 1)
     {
-        mVolume.Read(stream);
+        fields(mVolume);
     }
     else
     {
-        ReadOldBoxes(stream, boxCount, mVolume);
-        mShapeFlags &= ~3u;
+        for (u32 left = CheckStreamCount(fields.GetStream(), boxCount, kStoredBoxSize); left > 0; --left)
+        {
+            TurnedBox box;
+            fields(box);
+            fields.Edit(mVolume).AddShape(new (std::nothrow) VolumeBox(box.mBounds, box.mRotation));
+        }
+        fields.Set(mShapeFlags, mShapeFlags & ~3u);
     }
     if (logicVersion >= 4)
     {
-        const u32 ownVersion = ReadStreamU32(stream);
-        mInterval = ReadStreamF32(stream);
-        mIsInverted = ownVersion >= 5 && ReadStreamBool(stream);
-        mDamageType = ownVersion >= 6 ? ReadStreamU32(stream) : mDamageType;
+        const u32 ownVersion = fields.Value(6u);
+        fields(mInterval);
+        fields.If(ownVersion >= 5, mIsInverted);
+        fields.If(ownVersion >= 6, mDamageType);
     }
-    else if (logicVersion <= 1)
-    {
-        mDamageFlags |= DealsDamage;
-    }
-}
-
-void MultiDamageVolume::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, mDamageFlags);
-    WriteStreamU32(stream, mShapeFlags);
-    WriteStreamF32(stream, mDamage);
-    WriteStreamU32(stream, mFollowed.mId);
-    WriteStreamVector3(stream, mFollowed.mPosition);
-    WriteQuaternion(stream, mFollowed.mRotation);
-    mVolume.Write(stream);
-    WriteStreamU32(stream, 6);
-    WriteStreamF32(stream, mInterval);
-    WriteStreamBool(stream, mIsInverted);
-    WriteStreamU32(stream, mDamageType);
+    fields.Set(mDamageFlags, mDamageFlags | (logicVersion <= 1 ? DealsDamage : 0u));
 }
 
 extern const EntityClass KovraEntityClass_MultiDamageVolume = {

@@ -25,8 +25,7 @@ public:
     explicit MultiDamageVolume(EntityId id) : LogicBlock(kClass, id) {}
 
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     VolumeShapeSet mVolume;
     u32 mDamageFlags = DealsDamage;

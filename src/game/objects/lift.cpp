@@ -1,8 +1,7 @@
 #include "game/objects/lift.h"
 
 #include "audio/sounds/play_sound.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/nodes/lift_path.h"
 #include "entity/core/entity_class.h"
@@ -458,50 +457,37 @@ void Lift::Update()
 
 // Stored record
 
-void Lift::Read(Stream &stream)
+void Lift::TransferFields(RecordFields &fields) const
 {
-    SkipStreamBytes(stream, 4);
-    const u32 version = ReadStreamU32(stream);
-    if (version < 2 || version > kMoverVersion)
+    fields.Unused(4);
+    const u32 version = fields.Version(kMoverVersion);
+    if (version < 2)
     {
-        stream.Fail("a lift of an unknown version");
+        return fields.Fail("a lift of an unknown version");
+    }
+    const u32 flags = fields.Value((mFlags & ~u32(GoesBack)) | mPlace.mGoesBack * GoesBack);
+    fields(mPlace.mPosition, mPlace.mSegment, mTarget);
+    PhysicsComponent *physics = GetPhysicsComponent();
+    const u32 shapeKind = fields.Value(physics ? u32(physics->GetPhysicsBodyShapeKind()) : 0u);
+    if (fields.IsReading() && physics)
+    {
+        physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
+    }
+    fields.If(version >= 3, mStartSound, mStopSound);
+    GamePhysicalObject::TransferFields(fields);
+    if (!fields.IsReading())
+    {
         return;
     }
-    mFlags = ReadStreamU32(stream);
-    mPlace.mPosition = ReadStreamFiniteF32(stream);
-    mPlace.mSegment = ReadStreamU32(stream);
-    mTarget = ReadStreamU32(stream);
-    const u32 shapeKind = ReadStreamU32(stream);
-    if (GetPhysicsComponent())
-    {
-        GetPhysicsComponent()->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
-    }
-    mStartSound = version >= 3 ? ReadStreamU32(stream) : 0;
-    mStopSound = version >= 3 ? ReadStreamU32(stream) : 0;
-    GamePhysicalObject::Read(stream);
-    mPlace.mGoesBack = mFlags & GoesBack;
+    Lift &lift = fields.Edit(*this);
+    lift.mFlags = flags | (flags & Moving ? StartIsNews : 0u);
+    lift.mPlace.mGoesBack = flags & GoesBack;
     if (version == 3)
     {
-        mOwnState = u8((mOwnState & ~Enabled) | (mFlags & EnabledInOldRecords ? Enabled : 0));
-        mStateApplied = false;
-        mFlags &= ~u32(EnabledInOldRecords);
+        lift.mOwnState = u8((mOwnState & ~Enabled) | (flags & EnabledInOldRecords ? Enabled : 0));
+        lift.mStateApplied = false;
+        lift.mFlags &= ~u32(EnabledInOldRecords);
     }
-    mFlags |= mFlags & Moving ? StartIsNews : 0u;
-}
-
-void Lift::Write(Stream &stream) const
-{
-    const PhysicsComponent *physics = GetPhysicsComponent();
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, kMoverVersion);
-    WriteStreamU32(stream, (mFlags & ~u32(GoesBack)) | mPlace.mGoesBack * GoesBack);
-    WriteStreamF32(stream, mPlace.mPosition);
-    WriteStreamU32(stream, mPlace.mSegment);
-    WriteStreamU32(stream, mTarget);
-    WriteStreamU32(stream, physics ? static_cast<u32>(physics->GetPhysicsBodyShapeKind()) : 0);
-    WriteStreamU32(stream, mStartSound);
-    WriteStreamU32(stream, mStopSound);
-    GamePhysicalObject::Write(stream);
 }
 
 // The client half is created by the state message, and only adds sounds to a physical object.

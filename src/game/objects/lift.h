@@ -53,8 +53,7 @@ public:
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool HasClientClass() const override { return false; } // its state message creates the client half
     void SendState() override;
 

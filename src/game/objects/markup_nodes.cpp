@@ -1,6 +1,6 @@
 #include "game/objects/markup_nodes.h"
 
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/volume_base.h"
 #include "entity/values/typed_value.h"
@@ -9,50 +9,23 @@
 
 namespace Kovra
 {
-void GameOrientedNode::Read(Stream &stream)
+void GameOrientedNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    OrientedNode::Read(stream);
-    if (version != 1 && version != 2)
+    const u32 version = fields.Value(2u);
+    OrientedNode::TransferFields(fields);
+    if (version == 1 || version == 2)
     {
-        return;
+        fields(mValues[0], mOrder, mDistances, mFlags);
+        fields.Unused(version == 1 ? 4 : 0);
+        fields(mValues[1]);
     }
-    mValues[0] = ReadStreamU32(stream);
-    mOrder = ReadStreamU32(stream);
-    mDistances[0] = ReadStreamF32(stream);
-    mDistances[1] = ReadStreamF32(stream);
-    mFlags = ReadStreamU32(stream);
-    if (version == 1)
-    {
-        ReadStreamU32(stream);
-    }
-    mValues[1] = ReadStreamU32(stream);
 }
 
-void GameOrientedNode::Write(Stream &stream) const
+void GameGuardZone::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 2);
-    OrientedNode::Write(stream);
-    WriteStreamU32(stream, mValues[0]);
-    WriteStreamU32(stream, mOrder);
-    WriteStreamF32(stream, mDistances[0]);
-    WriteStreamF32(stream, mDistances[1]);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, mValues[1]);
-}
-
-void GameGuardZone::Read(Stream &stream)
-{
-    ReadStreamU32(stream);
-    GuardZone::Read(stream);
-    mKind = ReadStreamU32(stream);
-}
-
-void GameGuardZone::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1000);
-    GuardZone::Write(stream);
-    WriteStreamU32(stream, mKind);
+    fields.Value(1000u);
+    GuardZone::TransferFields(fields);
+    fields(mKind);
 }
 
 bool GameCoverPointNode::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
@@ -72,17 +45,14 @@ bool GameCoverPointNode::GetProperty(NameHash key, TypedValue &outValue, const T
     return CoverpointNode::GetProperty(key, outValue, query);
 }
 
-void GameCoverPointNode::Read(Stream &stream)
+void GameCoverPointNode::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream);
-    CoverpointNode::Read(stream);
-    SetInUse(false); // its user looks for another one
-}
-
-void GameCoverPointNode::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    CoverpointNode::Write(stream);
+    fields.Value(0u);
+    CoverpointNode::TransferFields(fields);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).SetInUse(false); // its user looks for another one
+    }
 }
 
 // Anchors
@@ -144,68 +114,31 @@ void AnchorPoint::Deactivate()
     Node::Deactivate();
 }
 
-void AnchorPoint::Read(Stream &stream)
+void AnchorPoint::TransferFields(RecordFields &fields) const
 {
     constexpr u32 kVersion = 100;
-    if (ReadStreamU32(stream) < kVersion)
+    if (fields.Value(kVersion) >= kVersion)
     {
-        return;
+        Node::TransferFields(fields);
+        fields(mEntities, mShapes, mValue, mUsesShapes, mRadius, mAnswer);
     }
-    Node::Read(stream);
-    ReadStoredArray(stream, mEntities);
-    mShapes.Read(stream);
-    mValue = ReadStreamU32(stream);
-    mUsesShapes = ReadStreamBool(stream);
-    mRadius = ReadStreamF32(stream);
-    mAnswer = ReadStreamBool(stream);
-}
-
-void AnchorPoint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 100);
-    Node::Write(stream);
-    WriteStoredArray(stream, mEntities);
-    mShapes.Write(stream);
-    WriteStreamU32(stream, mValue);
-    WriteStreamBool(stream, mUsesShapes);
-    WriteStreamF32(stream, mRadius);
-    WriteStreamBool(stream, mAnswer);
 }
 
 // Other nodes
 
-void TacticalNode::Read(Stream &stream)
+void TacticalNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    Node::Read(stream);
-    for (u32 i = 0; i < 2 && i < version; ++i)
-    {
-        ReadStoredArray(stream, mLinks[i]);
-    }
+    const u32 version = fields.Value(2u);
+    Node::TransferFields(fields);
+    fields.If(version >= 1, mLinks[0]);
+    fields.If(version >= 2, mLinks[1]);
 }
 
-void TacticalNode::Write(Stream &stream) const
+void ShootAtTarget::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 2);
-    Node::Write(stream);
-    WriteStoredArray(stream, mLinks[0]);
-    WriteStoredArray(stream, mLinks[1]);
-}
-
-void ShootAtTarget::Read(Stream &stream)
-{
-    ReadStreamU32(stream);
-    Node::Read(stream);
-    ReadStreamBytes(stream, sizeof(mOptions), mOptions);
-    mEntity = ReadStreamU32(stream);
-}
-
-void ShootAtTarget::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    Node::Write(stream);
-    WriteStreamBytes(stream, sizeof(mOptions), mOptions);
-    WriteStreamU32(stream, mEntity);
+    fields.Value(1u);
+    Node::TransferFields(fields);
+    fields(mOptions, mEntity);
 }
 
 #define CLASS(name, Type) extern const EntityClass name = {Type::kClass, #name, CreateEntity<Type>}

@@ -17,8 +17,7 @@ public:
     explicit GameOrientedNode(EntityId id) : OrientedNode(kClass, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mOrder = 1; // rank among several
     f32 mDistances[2] = {10, 5};
@@ -34,8 +33,7 @@ public:
     explicit GameGuardZone(EntityId id) : GuardZone(kClass, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || GuardZone::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mKind = 0;
 };
@@ -50,8 +48,7 @@ public:
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || CoverpointNode::IsKindOf(classId); }
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 
 /// Keeps characters in an area: the listed ones are tied to it while it is active.
@@ -69,8 +66,7 @@ public:
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Activate() override;
     void Deactivate() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<EntityId> mEntities;
     VolumeShapeSet mShapes;
@@ -90,8 +86,7 @@ public:
     explicit TacticalNode(EntityId id) : Node(kClass, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<u32> mLinks[2];
 };
@@ -105,8 +100,7 @@ public:
     explicit ShootAtTarget(EntityId id) : Node(kClass, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u8 mOptions[2] = {};
     EntityId mEntity = kNoEntity;

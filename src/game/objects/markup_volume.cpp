@@ -1,7 +1,6 @@
 #include "game/objects/markup_volume.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -40,26 +39,15 @@ void MarkupVolume::ReapplyState()
     ReadSwitches();
 }
 
-void MarkupVolume::Read(Stream &stream)
+void MarkupVolume::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    if (version == 2)
+    const u32 version = fields.Value(2u);
+    BaseEntity::TransferFields(fields);
+    fields.If(version == 2, mPoint, mValue, mShapes);
+    if (fields.IsReading())
     {
-        mPoint = ReadVector3(stream);
-        mValue = ReadStreamU32(stream);
-        mShapes.Read(stream);
+        fields.Edit(*this).ReadSwitches();
     }
-    ReadSwitches();
-}
-
-void MarkupVolume::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mPoint);
-    WriteStreamU32(stream, mValue);
-    mShapes.Write(stream);
 }
 
 MarkupVolume *FindMarkupVolumeAt(const Vector3 &position, EntityId hint)

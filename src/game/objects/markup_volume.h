@@ -19,8 +19,7 @@ public:
     bool IsKindOf(u16 classId) const override { return classId == kClass || BaseEntity::IsKindOf(classId); }
     bool IsSaved() const override { return true; }
     void ReapplyState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     VolumeShapeSet mShapes;
     Vector3 mPoint;

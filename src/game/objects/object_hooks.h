@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class ContainerEntity;
 class PhysicalObjectClient;
 class Vehicle;
@@ -31,9 +32,8 @@ public:
     virtual bool GetProperty(NameHash, TypedValue &, const TypedValue *) { return false; }
     virtual bool SetProperty(NameHash, const TypedValue &) { return false; }
 
-    // Parts of the object's record.
-    virtual void Read(Stream &stream) = 0;
-    virtual void Write(Stream &stream) const = 0;
+    /// Transfers its part of the object's record.
+    virtual void TransferFields(RecordFields &fields) const = 0;
 };
 
 /// Passes on messages that only an AI handles; without an AI they are dropped. Returns false for all other messages.

@@ -1,7 +1,6 @@
 #include "game/objects/physics_object.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
@@ -84,87 +83,63 @@ void PhysicsObject::Update()
 
 // Stored record
 
-void PhysicsObject::ReadBodySettings(Stream &stream)
+void PhysicsObject::TransferBodySettings(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version < 2)
+    const u32 version = fields.Value(kSettingsVersion);
+    PhysicsComponent *body = GetPhysicsComponent();
+    const BodyKind kind = body ? body->GetKind() : HasStateFlag(Fixed) ? BodyKind::Fixed : BodyKind::Free;
+    const u32 stored = version >= 2 ? fields.Value(u32(kind)) : 1;
+    if (fields.IsReading())
     {
-        SetBodyKind(BodyKind::Fixed, version == 0);
-        return;
-    }
-    const u32 kind = ReadStreamU32(stream);
-    SetBodyKind(version >= 5 ? static_cast<BodyKind>(kind) : kind != 0 ? BodyKind::Fixed : BodyKind::Free);
-    PhysicsComponent *physics = GetPhysicsComponent();
-    if (!physics)
-    {
-        stream.Fail("a body of an unknown kind");
-        return;
+        const BodyKind old = stored != 0 ? BodyKind::Fixed : BodyKind::Free;
+        fields.Edit(*this).SetBodyKind(version >= 5 ? static_cast<BodyKind>(stored) : old, version != 1);
+        body = GetPhysicsComponent();
+        if (!body)
+        {
+            return fields.Fail("a body of an unknown kind");
+        }
     }
     if (version < 3)
     {
         return;
     }
-    physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(ReadStreamU32(stream)));
-    physics->SetGravityFactor(ReadStreamFiniteF32(stream));
-    physics->SetRestitution(ReadStreamFiniteF32(stream));
-    physics->SetFriction(ReadStreamFiniteF32(stream));
-    physics->SetBodyLinearDamping(ReadStreamFiniteF32(stream));
-    const f32 inverseMass = ReadStreamFiniteF32(stream);
-    physics->SetPhysicsBodyInverseMass(inverseMass > 0 ? inverseMass : 1);
-    if (version >= 4)
+    const u32 shapeKind = fields.Value(body ? u32(body->GetPhysicsBodyShapeKind()) : 0u);
+    const f32 gravityFactor = fields.Value(body ? body->GetGravityFactor() : 1);
+    const f32 restitution = fields.Value(body ? body->GetRestitution() : 1);
+    const f32 friction = fields.Value(body ? body->GetFriction() : 0.2f);
+    const f32 linearDamping = fields.Value(body ? body->GetLinearDamping() : 1 - 0.999f);
+    const f32 inverseMass = fields.Value(body ? body->GetPhysicsBodyInverseMass(false) : 1);
+    const f32 angularDamping = version >= 4 ? fields.Value(body ? body->GetAngularDamping() : 1 - 0.99f) : 0;
+    if (fields.IsReading())
     {
-        physics->SetBodyAngularDamping(ReadStreamFiniteF32(stream));
+        body->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
+        body->SetGravityFactor(gravityFactor);
+        body->SetRestitution(restitution);
+        body->SetFriction(friction);
+        body->SetBodyLinearDamping(linearDamping);
+        body->SetPhysicsBodyInverseMass(inverseMass > 0 ? inverseMass : 1);
+        version >= 4 ? body->SetBodyAngularDamping(angularDamping) : void();
     }
 }
 
-void PhysicsObject::WriteBodySettings(Stream &stream) const
+void PhysicsObject::TransferFields(RecordFields &fields) const
 {
+    const u32 version = fields.Version(kRecordVersion);
+    TransferBodySettings(fields);
+    GamePhysicalObject::TransferFields(fields);
+    const auto transferFlag = [&](const bool &flag)
+    { version < 5 ? fields.Set(flag, fields.Value(0u) != 0) : fields(flag); };
+    version >= 1 ? transferFlag(mProbePasses.m400) : void();
+    version >= 4 ? transferFlag(mProbePasses.m4000) : void();
+    fields.If(version >= 2, mFlagA);
+    fields.If(version >= 3, mBlocksView);
+    fields.If(version >= 6, mProbePasses.m2000);
     const PhysicsComponent *physics = GetPhysicsComponent();
-    const BodyKind kind = physics ? physics->GetKind() : HasStateFlag(Fixed) ? BodyKind::Fixed : BodyKind::Free;
-    WriteStreamU32(stream, kSettingsVersion);
-    WriteStreamU32(stream, static_cast<u32>(kind));
-    WriteStreamU32(stream, physics ? static_cast<u32>(physics->GetPhysicsBodyShapeKind()) : 0);
-    WriteStreamF32(stream, physics ? physics->GetGravityFactor() : 1);
-    WriteStreamF32(stream, physics ? physics->GetRestitution() : 1);
-    WriteStreamF32(stream, physics ? physics->GetFriction() : 0.2f);
-    WriteStreamF32(stream, physics ? physics->GetLinearDamping() : 1 - 0.999f);
-    WriteStreamF32(stream, physics ? physics->GetPhysicsBodyInverseMass(false) : 1);
-    WriteStreamF32(stream, physics ? physics->GetAngularDamping() : 1 - 0.99f);
-}
-
-void PhysicsObject::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kRecordVersion)
+    const bool isFixed = physics && physics->GetKind() == BodyKind::Fixed;
+    if (fields.IsReading() && !fields.HasFailed() && isFixed != HasStateFlag(Fixed))
     {
-        stream.Fail("a loose object of a later version");
-        return;
+        fields.Edit(*this).SetBodyKind(HasStateFlag(Fixed) ? BodyKind::Fixed : BodyKind::Free);
     }
-    ReadBodySettings(stream);
-    GamePhysicalObject::Read(stream);
-    const auto readFlag = [&] { return version < 5 ? ReadStreamU32(stream) != 0 : ReadStreamBool(stream); };
-    mProbePasses.m400 = version >= 1 && readFlag();
-    mProbePasses.m4000 = version >= 4 && readFlag();
-    mFlagA = version < 2 || ReadStreamBool(stream);
-    mBlocksView = version >= 3 && ReadStreamBool(stream);
-    mProbePasses.m2000 = version < 6 || ReadStreamBool(stream);
-    const PhysicsComponent *physics = GetPhysicsComponent();
-    if (!stream.HasFailed() && (physics && physics->GetKind() == BodyKind::Fixed) != HasStateFlag(Fixed))
-    {
-        SetBodyKind(HasStateFlag(Fixed) ? BodyKind::Fixed : BodyKind::Free);
-    }
-}
-
-void PhysicsObject::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    WriteBodySettings(stream);
-    GamePhysicalObject::Write(stream);
-    WriteStreamBool(stream, mProbePasses.m400);
-    WriteStreamBool(stream, mProbePasses.m4000);
-    WriteStreamBool(stream, mFlagA);
-    WriteStreamBool(stream, mBlocksView);
-    WriteStreamBool(stream, mProbePasses.m2000);
 }
 
 // State for client halves

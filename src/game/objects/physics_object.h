@@ -35,8 +35,7 @@ public:
 
     void ReapplyState() override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void SendState() override;
     void WriteReplicatedState(Stream &stream) const override;
     void OnAbsenceChanged() override { mIsAnnounced = false; }
@@ -47,8 +46,7 @@ protected:
     void SetUpdated(bool isUpdated) override;
 
 private:
-    void ReadBodySettings(Stream &stream);
-    void WriteBodySettings(Stream &stream) const;
+    void TransferBodySettings(RecordFields &fields) const;
 
     bool mIsAnnounced = false; // to its client halves
     bool mIsToldIdle = false;  // they know that it is at rest

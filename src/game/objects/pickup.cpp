@@ -1,8 +1,7 @@
 #include "game/objects/pickup.h"
 
 #include "core/maths/random.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -669,62 +668,36 @@ PickupObject *SpawnPickup(const PickupRequest &request)
 
 // Stored record
 
-void PickupObject::Read(Stream &stream)
+void PickupObject::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kRecordVersion || ReadStreamU32(stream) != kBaseRecordVersion)
+    const u32 version = fields.Version(kRecordVersion);
+    fields.Expect(kBaseRecordVersion);
+    fields(mSpawnPosition, mSpawnOrientation, mRespawnTimer, mAge);
+    fields.Value(mContent.mQuantity); // stored again below
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const bool hangs = mHangs || (IsActive() && !mIsTaken && physics && physics->IsPhysicsBodyInactive());
+    const u32 state = fields.Value(GetStateWord() | mIsListed * PickupIsListed | hangs * PickupHangs);
+    fields(mRespawns, mRemovalTime);
+    GamePhysicalObject::TransferFields(fields);
+    TransferPickupWords(fields, mContent);
+    fields.If(version >= 5, mContent.mOwner);
+    fields.If(version >= 3, mContent.mEventValue);
+    fields.If(version >= 2, mSpawnTime);
+    fields.If(version >= 1, mContent.mEffects[0], mContent.mEffects[1]);
+    if (!fields.IsReading())
     {
-        stream.Fail("a pickup of an unknown version");
         return;
     }
-    mSpawnPosition = ReadVector3(stream);
-    mSpawnOrientation = ReadMatrix3x3(stream);
-    mRespawnTimer = ReadStreamFiniteF32(stream);
-    mAge = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, 4); // the quantity, which is stored again below
-    mStoredState = ReadStreamU32(stream);
-    mRespawns = ReadStreamI32(stream);
-    mRemovalTime = ReadStreamFiniteF32(stream);
-    GamePhysicalObject::Read(stream);
-    ReadPickupWords(mContent, stream);
-    mContent.mOwner = version >= 5 ? ReadStreamU32(stream) : kNoEntity;
-    mContent.mEventValue = version >= 3 ? ReadStreamI32(stream) : -1;
-    mSpawnTime = version >= 2 ? ReadStreamFiniteF32(stream) : 0;
-    for (u32 effect = 0; effect < 2; ++effect)
+    PickupObject &pickup = fields.Edit(*this);
+    pickup.mStoredState = state;
+    pickup.mIsTaken = state & PickupIsTaken;
+    pickup.mIsExpiring = state & PickupIsExpiring;
+    pickup.mHangs = state & PickupHangs;
+    pickup.SetListed(state & PickupIsListed);
+    if (physics && !physics->IsPhysicsBodyAtRest())
     {
-        mContent.mEffects[effect] = version >= 1 ? ReadStreamU32(stream) : 0;
+        AddToSyncTable(pickup, false);
     }
-    mIsTaken = mStoredState & PickupIsTaken;
-    mIsExpiring = mStoredState & PickupIsExpiring;
-    mHangs = mStoredState & PickupHangs;
-    SetListed(mStoredState & PickupIsListed);
-    if (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyAtRest())
-    {
-        AddToSyncTable(*this, false);
-    }
-}
-
-void PickupObject::Write(Stream &stream) const
-{
-    const PhysicsComponent *physics = GetPhysicsComponent();
-    const bool hangs = IsActive() && !mIsTaken && physics && physics->IsPhysicsBodyInactive();
-    WriteStreamU32(stream, kRecordVersion);
-    WriteStreamU32(stream, kBaseRecordVersion);
-    WriteStreamVector3(stream, mSpawnPosition);
-    WriteMatrix3x3(stream, mSpawnOrientation);
-    WriteStreamF32(stream, mRespawnTimer);
-    WriteStreamF32(stream, mAge);
-    WriteStreamI32(stream, mContent.mQuantity);
-    WriteStreamU32(stream, GetStateWord() | mIsListed * PickupIsListed | (hangs || mHangs) * PickupHangs);
-    WriteStreamI32(stream, mRespawns);
-    WriteStreamF32(stream, mRemovalTime);
-    GamePhysicalObject::Write(stream);
-    WritePickupWords(mContent, stream);
-    WriteStreamU32(stream, mContent.mOwner);
-    WriteStreamI32(stream, mContent.mEventValue);
-    WriteStreamF32(stream, mSpawnTime);
-    WriteStreamU32(stream, mContent.mEffects[0]);
-    WriteStreamU32(stream, mContent.mEffects[1]);
 }
 
 // State for client halves
@@ -745,7 +718,7 @@ void PickupObject::WriteReplicatedState(Stream &stream) const
 {
     WriteStreamU32(stream, GetStateWord());
     GamePhysicalObject::WriteReplicatedState(stream);
-    WriteReplicatedContent(mContent, stream);
+    WriteRecord(stream, mContent);
 }
 
 extern const EntityClass KovraEntityClass_PickupObject = {

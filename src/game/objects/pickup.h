@@ -88,8 +88,7 @@ public:
     void Update() override;
     bool IsKindOf(u16 classId) const override { return classId == kClass; }
     void ApplyBlueprint(const Blueprint &blueprint) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     /// Flags aren't saved: each match creates its own.
     bool IsSaved() const override
     {

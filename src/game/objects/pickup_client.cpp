@@ -1,5 +1,6 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "effects/effects.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/player_info.h"
@@ -118,7 +119,7 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
 {
     const bool isTaken = ReadStreamU32(stream) & 1;
     PhysicalObjectClient::ReadSpawnData(stream, time);
-    ReadReplicatedContent(mContent, stream);
+    ReadRecord(stream, mContent);
     SetTaken(isTaken);
     RefreshTeamLook();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))

@@ -1,6 +1,6 @@
 #include "game/objects/pickup_records.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
@@ -28,57 +28,20 @@ void ReadPickupContent(PickupContent &content, const Blueprint &blueprint)
     }
 }
 
-void ReadPickupWords(PickupContent &content, Stream &stream)
+void TransferPickupWords(RecordFields &fields, const PickupContent &content)
 {
-    content.mMatch = ReadStreamU32(stream);
-    content.mItem = ReadStreamU32(stream);
-    content.mWeapon = ReadStreamU32(stream);
-    content.mKind = ToPickupKind(ReadStreamI32(stream));
-    content.mRefilled = ReadStreamI32(stream);
-    content.mValue = ReadStreamI32(stream);
-    content.mQuantity = ReadStreamI32(stream);
+    fields(content.mMatch, content.mItem, content.mWeapon, content.mKind);
+    fields.Set(content.mKind, ToPickupKind(i32(content.mKind)));
+    fields(content.mRefilled, content.mValue, content.mQuantity);
 }
 
-void WritePickupWords(const PickupContent &content, Stream &stream)
+void TransferFields(RecordFields &fields, const PickupContent &content)
 {
-    WriteStreamU32(stream, content.mMatch);
-    WriteStreamU32(stream, content.mItem);
-    WriteStreamU32(stream, content.mWeapon);
-    WriteStreamI32(stream, static_cast<i32>(content.mKind));
-    WriteStreamI32(stream, content.mRefilled);
-    WriteStreamI32(stream, content.mValue);
-    WriteStreamI32(stream, content.mQuantity);
-}
-
-void ReadReplicatedContent(PickupContent &content, Stream &stream)
-{
-    ReadPickupWords(content, stream);
-    content.mOwner = ReadStreamU32(stream);
-    content.mEventValue = ReadStreamI32(stream);
-    for (NameHash &effect : content.mEffects)
-    {
-        effect = ReadStreamU32(stream);
-    }
-    content.mWasSpawned = ReadStreamBool(stream);
-    content.mIsTransient = ReadStreamBool(stream);
-    content.mTeam = ReadStreamU32(stream) & 7;
-    SkipStreamBytes(stream, 4); // a clock of the flag games
-    content.mIsAtHome = ReadStreamBool(stream);
-}
-
-void WriteReplicatedContent(const PickupContent &content, Stream &stream)
-{
-    WritePickupWords(content, stream);
-    WriteStreamU32(stream, content.mOwner);
-    WriteStreamI32(stream, content.mEventValue);
-    for (const NameHash effect : content.mEffects)
-    {
-        WriteStreamU32(stream, effect);
-    }
-    WriteStreamBool(stream, content.mWasSpawned);
-    WriteStreamBool(stream, content.mIsTransient);
-    WriteStreamU32(stream, content.mTeam);
-    WriteStreamF32(stream, 0);
-    WriteStreamBool(stream, content.mIsAtHome);
+    TransferPickupWords(fields, content);
+    fields(content.mOwner, content.mEventValue, content.mEffects, content.mWasSpawned, content.mIsTransient);
+    fields(content.mTeam);
+    fields.Set(content.mTeam, content.mTeam & 7);
+    fields.Unused(4); // a clock of the flag games
+    fields(content.mIsAtHome);
 }
 }

@@ -22,11 +22,8 @@ static_assert(sizeof(PickupStatePayload) == 76);
 /// Reads the content that the blueprint defines; the rest stays unchanged.
 void ReadPickupContent(PickupContent &content, const Blueprint &blueprint);
 
-// The first seven words of records and creation data.
-void ReadPickupWords(PickupContent &content, Stream &stream);
-void WritePickupWords(const PickupContent &content, Stream &stream);
-
-// The whole content, for client halves.
-void ReadReplicatedContent(PickupContent &content, Stream &stream);
-void WriteReplicatedContent(const PickupContent &content, Stream &stream);
+/// The first seven words of records and creation data.
+void TransferPickupWords(RecordFields &fields, const PickupContent &content);
+/// The whole content, for client halves.
+void TransferFields(RecordFields &fields, const PickupContent &content);
 }

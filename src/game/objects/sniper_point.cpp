@@ -3,8 +3,7 @@
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/values/typed_value.h"
@@ -233,80 +232,34 @@ bool SniperPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedVal
 
 // Records
 
-void SniperPoint::Read(Stream &stream)
+void SniperPoint::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    OrientedNode::Read(stream);
+    const u32 version = fields.Value(kVersion);
+    OrientedNode::TransferFields(fields);
     if (version > kVersion + 1)
     {
-        StopAtNewerRecord(stream, kClass);
-        return;
+        return StopAtNewerRecord(fields.GetStream(), kClass);
     }
-    mValue = version >= 3 ? ReadStreamF32(stream) : mValue;
-    mRange = version >= 8 ? ReadStreamF32(stream) : mRange;
-    mRange = version < 9 ? 20 : mRange;
-    // Sectors are computed again.
-    constexpr u32 kSectorSize = 29;
-    const u32 stances = version < 4 ? 0 : version == 4 ? 1 : kStances;
-    SkipStreamBytes(stream, stances * kSectors * kSectorSize);
-    if (version >= 6)
+    fields.If(version >= 3, mValue);
+    fields.If(version >= 8, mRange);
+    fields.Set(mRange, version < 9 ? 20 : mRange);
+    constexpr u32 kSectorSize = 29; // bytes; sectors are computed again
+    fields.Unused((version < 4 ? 0 : version == 4 ? 1 : kStances) * kSectors * kSectorSize);
+    fields.If(version >= 6, mLeavesOutSectors, mIsLeftOut);
+    const u32 links = version >= 7 ? fields.Count(kLinks, sizeof(EntityId)) : 0;
+    for (u32 i = 0, next = 0; i < links; ++i)
     {
-        mLeavesOutSectors = ReadStreamBool(stream);
-        for (bool &isLeftOut : mIsLeftOut)
+        const EntityId id = fields.Value(i < kLinks ? mLinkedPoints[i] : kNoEntity);
+        if (id != kNoEntity && next < kLinks)
         {
-            isLeftOut = ReadStreamBool(stream);
+            fields.Set(mLinkedPoints[next++], id);
         }
     }
-    u32 count = 0;
-    for (u32 left = version >= 7 ? ReadStreamCount(stream, sizeof(EntityId)) : 0; left > 0; --left)
+    fields.If(version >= 10, mIsStanceLeftOut);
+    fields.Set(mIsStanceLeftOut[u32(FiringStance::Prone)], true);
+    if (fields.IsReading())
     {
-        const EntityId id = ReadStreamU32(stream);
-        if (id != kNoEntity && count < kLinks)
-        {
-            mLinkedPoints[count++] = id;
-        }
-    }
-    if (version >= 10)
-    {
-        for (bool &isLeftOut : mIsStanceLeftOut)
-        {
-            isLeftOut = ReadStreamBool(stream);
-        }
-    }
-    mIsStanceLeftOut[u32(FiringStance::Prone)] = true;
-    mIsComputed = false;
-    SetInUse(false);
-}
-
-void SniperPoint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kVersion);
-    OrientedNode::Write(stream);
-    WriteStreamF32(stream, mValue);
-    WriteStreamF32(stream, mRange);
-    for (const auto &stance : mSectors)
-    {
-        for (const Sector &sector : stance)
-        {
-            WriteStreamU32(stream, sector.mKind);
-            WriteStreamVector3(stream, sector.mFrom);
-            WriteStreamVector3(stream, sector.mTo);
-            WriteStreamBool(stream, sector.mIsEnabled);
-        }
-    }
-    WriteStreamBool(stream, mLeavesOutSectors);
-    for (const bool isLeftOut : mIsLeftOut)
-    {
-        WriteStreamBool(stream, isLeftOut);
-    }
-    WriteStreamU32(stream, kLinks);
-    for (const EntityId id : mLinkedPoints)
-    {
-        WriteStreamU32(stream, id);
-    }
-    for (const bool isLeftOut : mIsStanceLeftOut)
-    {
-        WriteStreamBool(stream, isLeftOut);
+        fields.Edit(*this).SetInUse(false);
     }
 }
 

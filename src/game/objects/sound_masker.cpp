@@ -1,36 +1,17 @@
 #include "game/objects/sound_masker.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 
 namespace Kovra
 {
-void SoundMasker::Read(Stream &stream)
+void SoundMasker::TransferFields(RecordFields &fields) const
 {
-    Node::Read(stream);
-    if (ReadStreamU32(stream) != 0)
+    Node::TransferFields(fields);
+    if (fields.Value(0u) == 0)
     {
-        return;
+        fields(mVolume, mValue, mFlag, mScale, mSource, mExtra);
     }
-    mVolume.Read(stream);
-    mValue = ReadStreamU32(stream);
-    mFlag = ReadStreamBool(stream);
-    mScale = ReadStreamFiniteF32(stream);
-    mSource = ReadStreamU32(stream);
-    mExtra = ReadStreamU32(stream);
-}
-
-void SoundMasker::Write(Stream &stream) const
-{
-    Node::Write(stream);
-    WriteStreamU32(stream, 0);
-    mVolume.Write(stream);
-    WriteStreamU32(stream, mValue);
-    WriteStreamBool(stream, mFlag);
-    WriteStreamF32(stream, mScale);
-    WriteStreamU32(stream, mSource);
-    WriteStreamU32(stream, mExtra);
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_SOUNDMASKER = {

@@ -15,8 +15,7 @@ public:
 
     bool ContainsPoint(const Vector3 &point) const { return mVolume.ContainsPoint(point); }
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     // For level designers; the game only stores these values.
     VolumeShapeSet mVolume;

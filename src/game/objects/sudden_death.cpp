@@ -1,6 +1,6 @@
 #include "game/objects/sudden_death.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 
 namespace Kovra
@@ -27,17 +27,10 @@ void SuddenDeath::Announce(bool begins)
     }
 }
 
-void SuddenDeath::Read(Stream &stream)
+void SuddenDeath::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream); // the version
-    BaseEntity::Read(stream);
-    SetUpdateListExcluded(true);
-}
-
-void SuddenDeath::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
+    fields.Value(1u);
+    BaseEntity::TransferFields(fields);
 }
 
 /// Reuses the existing instance for a level's second record.

@@ -20,8 +20,7 @@ public:
 
     bool MirrorsStateToClient() const override { return false; }
     bool IsSaved() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     /// Called by the match rules on the host. Does nothing if the level has none.
     static void Announce(bool begins);

@@ -2,7 +2,7 @@
 
 #include "core/maths/finite.h"
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/entity_class.h"
@@ -165,59 +165,26 @@ void Trap::EndExploded()
 
 // Stored record
 
-void Trap::Read(Stream &stream)
+void Trap::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > kTrapVersion)
-    {
-        stream.Fail("a trap of a later version");
-        return;
-    }
-    GamePhysicalObject::Read(stream);
-    SetOwnerId(ReadStreamU32(stream));
-    mEffect = ReadStreamU32(stream);
-    mDamageType = ReadStreamU32(stream);
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        mBox[axis].mMin = ReadStreamFiniteF32(stream);
-        mBox[axis].mMax = ReadStreamFiniteF32(stream);
-    }
-    mFlag = ReadStreamBool(stream);
-    mHasBox = ReadStreamBool(stream);
-    mHasExploded = ReadStreamBool(stream);
-    mInnerRadius = ReadStreamFiniteF32(stream);
-    mOuterRadius = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, version == 0 ? 4 : 0);
-    mDamage = ReadStreamFiniteF32(stream);
+    const u32 version = fields.Version(kTrapVersion);
+    GamePhysicalObject::TransferFields(fields);
+    const EntityId owner = fields.Value(GetOwnerId());
+    fields(mEffect, mDamageType, mBox, mFlag, mHasBox, mHasExploded, mInnerRadius, mOuterRadius);
+    fields.Unused(version == 0 ? 4 : 0);
+    fields(mDamage);
     // Stored in seconds before the checkpoint, since the clock restarts with the program.
-    mPlacementTime = gFrameTimer.mScaledTime + std::fmin(ReadStreamFiniteF32(stream), 0);
-    mArmingDelay = ReadStreamFiniteF32(stream);
-    SkipStreamBytes(stream, version <= 1 ? 4 : 0);
-    mKind = ReadStreamU32(stream);
-    mImpulse = GetBlueprintFloat(FindObjectBlueprint(*this), ThrownAttribute::kExplosionImpulse, 1);
-}
-
-void Trap::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kTrapVersion);
-    GamePhysicalObject::Write(stream);
-    WriteStreamU32(stream, GetOwnerId());
-    WriteStreamU32(stream, mEffect);
-    WriteStreamU32(stream, mDamageType);
-    for (u32 axis = 0; axis < 3; ++axis)
+    const f32 placementTime = fields.Value(mPlacementTime - gFrameTimer.mScaledTime);
+    fields(mArmingDelay);
+    fields.Unused(version <= 1 ? 4 : 0);
+    fields(mKind);
+    if (fields.IsReading())
     {
-        WriteStreamF32(stream, mBox[axis].mMin);
-        WriteStreamF32(stream, mBox[axis].mMax);
+        Trap &trap = fields.Edit(*this);
+        trap.SetOwnerId(owner);
+        trap.mPlacementTime = gFrameTimer.mScaledTime + std::fmin(placementTime, 0);
+        trap.mImpulse = GetBlueprintFloat(FindObjectBlueprint(*this), ThrownAttribute::kExplosionImpulse, 1);
     }
-    WriteStreamBool(stream, mFlag);
-    WriteStreamBool(stream, mHasBox);
-    WriteStreamBool(stream, mHasExploded);
-    WriteStreamF32(stream, mInnerRadius);
-    WriteStreamF32(stream, mOuterRadius);
-    WriteStreamF32(stream, mDamage);
-    WriteStreamF32(stream, mPlacementTime - gFrameTimer.mScaledTime);
-    WriteStreamF32(stream, mArmingDelay);
-    WriteStreamU32(stream, mKind);
 }
 
 void Trap::WriteReplicatedState(Stream &stream) const
@@ -249,20 +216,11 @@ OrientedBox Tripmine::GetTriggerVolume() const
             TransposeMatrix3ToRows(axes)};
 }
 
-void Tripmine::Read(Stream &stream)
+void Tripmine::TransferFields(RecordFields &fields) const
 {
-    SkipStreamBytes(stream, 4); // all versions are alike
-    Trap::Read(stream);
-    mWireEnd = ReadVector3(stream);
-    mPegRotation = ReadQuaternion(stream);
-}
-
-void Tripmine::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kTripmineVersion);
-    Trap::Write(stream);
-    WriteStreamVector3(stream, mWireEnd);
-    WriteQuaternion(stream, mPegRotation);
+    fields.Value(kTripmineVersion); // all versions are alike
+    Trap::TransferFields(fields);
+    fields(mWireEnd, mPegRotation);
 }
 
 void Tripmine::WriteReplicatedState(Stream &stream) const

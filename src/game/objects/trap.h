@@ -80,8 +80,7 @@ public:
 
     void Update() override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void WriteReplicatedState(Stream &stream) const override;
 
 protected:
@@ -114,8 +113,7 @@ public:
     void InitFromPlacement(const PlacementRecord &record) override;
     /// The space along the wire.
     OrientedBox GetTriggerVolume() const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void WriteReplicatedState(Stream &stream) const override;
 
 private:

@@ -1,8 +1,7 @@
 #include "game/objects/turret.h"
 
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -126,37 +125,20 @@ bool Turret::HandleMessage(const EntityMessage &message)
 void Turret::WriteReplicatedState(Stream &stream) const
 {
     GamePhysicalObject::WriteReplicatedState(stream);
-    WriteStreamF32(stream, mYawLimit);
-    WriteStreamF32(stream, mPitchLimit);
-    mItems.WriteInventoryCategories(stream, true);
+    RecordFields fields(stream, false);
+    fields(mYawLimit, mPitchLimit);
+    mItems.TransferFields(fields, true);
 }
 
-void Turret::Write(Stream &stream) const
+void Turret::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    GamePhysicalObject::Write(stream);
-    WriteStreamF32(stream, mReleaseDelay);
-    WriteStreamF32(stream, mReleaseTime - gFrameTimer.mScaledTime);
-    mItems.WriteInventoryCategories(stream, false);
-}
-
-void Turret::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        stream.Fail("a mounted gun of another version");
-        return;
-    }
-    GamePhysicalObject::Read(stream);
+    const u32 version = fields.Version(kVersion);
+    GamePhysicalObject::TransferFields(fields);
     if (version == kVersion)
     {
-        mReleaseDelay = ReadStreamFiniteF32(stream);
-        mReleaseTime = ReadStreamFiniteF32(stream) + gFrameTimer.mScaledTime;
-        if (!mItems.ReadInventoryCategories(stream, false))
-        {
-            stream.Fail("what a mounted gun fires is damaged");
-        }
+        fields(mReleaseDelay);
+        fields.Set(mReleaseTime, gFrameTimer.mScaledTime + fields.Value(mReleaseTime - gFrameTimer.mScaledTime));
+        fields(mItems);
     }
 }
 

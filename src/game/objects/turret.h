@@ -50,8 +50,7 @@ public:
     void Shutdown() override;
     bool HandleMessage(const EntityMessage &message) override;
     void WriteReplicatedState(Stream &stream) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     void StandOnCarrier();

@@ -2,6 +2,7 @@
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
@@ -74,7 +75,9 @@ void TurretClient::ReadSpawnData(Stream &stream, f32 time)
     PhysicalObjectClient::ReadSpawnData(stream, time);
     const f32 yaw = ReadStreamFiniteF32(stream);
     const f32 pitch = ReadStreamFiniteF32(stream);
-    if (stream.HasFailed() || !mItems.ReadInventoryCategories(stream, true))
+    RecordFields fields(stream, true);
+    mItems.TransferFields(fields, true);
+    if (stream.HasFailed())
     {
         return;
     }

@@ -1,9 +1,8 @@
 #include "game/objects/wind_affector.h"
 
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_class.h"
@@ -145,21 +144,11 @@ void WindAffector::SendState()
         *this, CreateEntityMessage(MessageId::ClassState, WindState{mWind}, GetClassId()), ToClientObjects);
 }
 
-void WindAffector::Read(Stream &stream)
+void WindAffector::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    if (version == 2)
-    {
-        mDirection = ReadVector3(stream);
-    }
-}
-
-void WindAffector::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mDirection);
+    const u32 version = fields.Value(2u);
+    BaseEntity::TransferFields(fields);
+    fields.If(version == 2, mDirection);
 }
 
 // Client half

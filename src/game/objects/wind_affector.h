@@ -42,8 +42,7 @@ public:
     void Update() override;
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mDirection;
 

@@ -295,82 +295,46 @@ bool SpawnPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValu
     }
 }
 
-void SpawnPoint::ReadPlainRecord(Stream &stream)
+void SpawnPoint::TransferPlainFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    OrientedNode::Read(stream);
+    const u32 version = fields.Value(kPlainVersion);
+    OrientedNode::TransferFields(fields);
     if (version > kPlainVersion)
     {
-        stream.Fail("a spawn point is of a newer version");
-        return;
+        return fields.Fail("a spawn point is of a newer version");
     }
-    mSpawnPointFlags = ReadStreamU32(stream) | (version < 4 ? UsesPositionNode : 0u);
-    mMaxToSpawn = ReadStreamValue<i32>(stream);
-    mMaxInPlay = ReadStreamValue<i32>(stream);
-    mReuseDelay = ReadStreamF32(stream);
-    mLastSpawnTime = gFrameTimer.mScaledTime - ReadStreamF32(stream);
-    const u32 count = ReadStreamCount(stream, 8);
-    mTemplates.TruncateArray(0);
-    if (version >= 2)
-    {
-        ReadSpawnTemplates(stream, count, mTemplates);
-    }
-    for (u32 i = 0; i < count && version < 2; ++i)
-    {
-        SpawnTemplate old;
-        old.mBlueprintName = ReadStreamU32(stream);
-        old.mBlueprintCategory = ReadStreamU32(stream);
-        mTemplates.GrowAndAppend(old);
-    }
-    mPositionNode = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version < 3 ? 4 : 0);
-    mSpawnedTotal = ReadStreamValue<i32>(stream);
-    ReadStoredArray(stream, mInPlay);
-    for (u32 i = 0; i < mTemplates.GetCount() && version == 1; ++i)
-    {
-        mTemplates[i].mWeight = ReadStreamF32(stream);
-    }
-    mChooser.SetKind(version >= 1 ? ReadStreamU32(stream) : 0);
-}
-
-void SpawnPoint::Read(Stream &stream)
-{
-    u32 version = 0;
-    if (stream.PeekWord() >= kFirstGameVersion)
-    {
-        version = ReadStreamU32(stream);
-    }
-    ReadPlainRecord(stream);
-    const bool isKnown = version <= kGameVersion;
-    mGuidanceNode = isKnown && version >= 1001 ? ReadStreamU32(stream) : kNoEntity;
-    mSquad = isKnown && version >= 1002 ? ReadStreamU32(stream) : kNoEntity;
-    mSpawnsHidden = isKnown && version >= 1003 && ReadStreamBool(stream);
-    mSpawnsDownAndOut = isKnown && version >= 1004 && ReadStreamBool(stream);
-}
-
-void SpawnPoint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kGameVersion);
-    WriteStreamU32(stream, kPlainVersion);
-    OrientedNode::Write(stream);
-    WriteStreamU32(stream, mSpawnPointFlags);
-    WriteStreamI32(stream, mMaxToSpawn);
-    WriteStreamI32(stream, mMaxInPlay);
-    WriteStreamF32(stream, mReuseDelay);
-    WriteStreamF32(stream, gFrameTimer.mScaledTime - mLastSpawnTime);
-    WriteStreamU32(stream, mTemplates.GetCount());
+    fields(mSpawnPointFlags, mMaxToSpawn, mMaxInPlay, mReuseDelay);
+    fields.Set(mSpawnPointFlags, mSpawnPointFlags | (version < 4 ? UsesPositionNode : 0u));
+    fields.Set(mLastSpawnTime, gFrameTimer.mScaledTime - fields.Value(gFrameTimer.mScaledTime - mLastSpawnTime));
+    fields.List(mTemplates,
+                [&](const SpawnTemplate &each)
+                { version >= 2 ? fields(each) : fields(each.mBlueprintName, each.mBlueprintCategory); });
+    fields(mPositionNode);
+    fields.Unused(version < 3 ? 4 : 0);
+    fields(mSpawnedTotal, mInPlay);
     for (const SpawnTemplate &each : mTemplates)
     {
-        WriteRecord(stream, each);
+        fields.If(version == 1, each.mWeight);
     }
-    WriteStreamU32(stream, mPositionNode);
-    WriteStreamI32(stream, mSpawnedTotal);
-    WriteStoredArray(stream, mInPlay);
-    WriteStreamU32(stream, mChooser.GetKind());
-    WriteStreamU32(stream, mGuidanceNode);
-    WriteStreamU32(stream, mSquad);
-    WriteStreamU8(stream, mSpawnsHidden);
-    WriteStreamU8(stream, mSpawnsDownAndOut);
+    const u32 kind = version >= 1 ? fields.Value(mChooser.GetKind()) : 0;
+    if (fields.IsReading())
+    {
+        fields.Edit(mChooser).SetKind(kind);
+    }
+}
+
+void SpawnPoint::TransferFields(RecordFields &fields) const
+{
+    const bool isOfGame = !fields.IsReading() || fields.GetStream().PeekWord() >= kFirstGameVersion;
+    const u32 version = isOfGame ? fields.Value(kGameVersion) : 0;
+    TransferPlainFields(fields);
+    if (version <= kGameVersion)
+    {
+        fields.If(version >= 1001, mGuidanceNode);
+        fields.If(version >= 1002, mSquad);
+        fields.If(version >= 1003, mSpawnsHidden);
+        fields.If(version >= 1004, mSpawnsDownAndOut);
+    }
 }
 
 extern const EntityClass KovraEntityClass_SpawnPoint = {

@@ -64,8 +64,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mSpawnPointFlags = UsesPositionNode;
     EntityId mPositionNode = kNoEntity; // spawned objects are placed there instead
@@ -83,7 +82,7 @@ private:
     void PlaceSpawned(PhysicalObject &object, const SpawnRequest &request) const;
     void AnswerRequest(const EntityMessage &message);
     void CheckLimits();
-    void ReadPlainRecord(Stream &stream);
+    void TransferPlainFields(RecordFields &fields) const;
 
     f32 mLastSpawnTime;
     i32 mSpawnedTotal = 0;

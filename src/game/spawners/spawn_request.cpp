@@ -1,7 +1,6 @@
 #include "game/spawners/spawn_request.h"
 
 #include "core/maths/random.h"
-#include "core/streams/primitives.h"
 #include "core/streams/record_fields.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/message_ids.h"
@@ -26,20 +25,10 @@ void SpawnTemplate::TransferFields(RecordFields &fields) const
     TypedValue value;
     EnumValue stance;
     value.AssignEnumValue({mStance, kStanceType});
-    fields.With(ReadTypedValue, WriteTypedValue, value);
+    fields(value);
     fields.Set(mStance, value.GetEnumValue(stance) ? stance.mValue : 0);
     gameVersion >= 1001 ? fields(mSeesPlayersOnly) : fields.Set(mSeesPlayersOnly, true);
     fields.If(gameVersion >= 1002, mIsDownAndOut);
-}
-
-void ReadSpawnTemplates(Stream &stream, u32 count, DynamicArray<SpawnTemplate> &templates)
-{
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        SpawnTemplate next;
-        ReadRecord(stream, next);
-        templates.GrowAndAppend(next);
-    }
 }
 
 SpawnTemplate MakeSpawnTemplate(const SpawnRequestPayload &asked, const GameSpawnRequestPayload *more)

@@ -8,7 +8,6 @@
 namespace Kovra
 {
 class RecordFields;
-class Stream;
 struct GameSpawnRequestPayload;
 struct SpawnRequestPayload;
 
@@ -75,6 +74,4 @@ private:
     u32 mNext = 0;
     DynamicArray<bool> mWasChosen;
 };
-
-void ReadSpawnTemplates(Stream &stream, u32 count, DynamicArray<SpawnTemplate> &templates);
 }

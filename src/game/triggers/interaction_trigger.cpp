@@ -1,7 +1,6 @@
 #include "game/triggers/interaction_trigger.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -25,36 +24,16 @@ enum PropertyKey : NameHash
 };
 }
 
-void InteractionSettings::Read(Stream &stream)
+void InteractionSettings::TransferFields(RecordFields &fields, bool hasText) const
 {
-    mNeedsFacing = ReadStreamBool(stream);
-    mFacingAngle = ReadStreamF32(stream);
-    mFacing = ReadVector3(stream);
-    mTextCategory = ReadStreamU32(stream);
-    mText = ReadStreamU32(stream);
+    fields(mNeedsFacing, mFacingAngle, mFacing);
+    fields.If(hasText, mTextCategory, mText);
 }
 
-void InteractionSettings::Write(Stream &stream) const
+void SearchSettings::TransferFields(RecordFields &fields, bool hasFlags) const
 {
-    WriteStreamBool(stream, mNeedsFacing);
-    WriteStreamF32(stream, mFacingAngle);
-    WriteStreamVector3(stream, mFacing);
-    WriteStreamU32(stream, mTextCategory);
-    WriteStreamU32(stream, mText);
-}
-
-void SearchSettings::Read(Stream &stream, bool hasFlags)
-{
-    mSeconds = ReadStreamF32(stream);
-    mGivesPart = hasFlags && ReadStreamBool(stream);
-    mTakesPart = hasFlags && ReadStreamBool(stream);
-}
-
-void SearchSettings::Write(Stream &stream) const
-{
-    WriteStreamF32(stream, mSeconds);
-    WriteStreamBool(stream, mGivesPart);
-    WriteStreamBool(stream, mTakesPart);
+    fields(mSeconds);
+    fields.If(hasFlags, mGivesPart, mTakesPart);
 }
 
 static constinit ClassInstanceTable<InteractionTrigger> sTriggers{32};
@@ -142,25 +121,22 @@ void InteractionTrigger::OnUntrigger()
 void InteractionTrigger::WriteClientState(Stream &stream) const
 {
     VolumeTriggerBase::WriteClientState(stream);
-    mSettings.Write(stream);
+    WriteRecord(stream, mSettings);
 }
 
-void InteractionTrigger::Read(Stream &stream)
+void InteractionTrigger::TransferFields(RecordFields &fields) const
 {
     constexpr u32 kLargestOldPrompt = 76;
-    const u32 version = ReadStreamU32(stream);
-    VolumeTriggerBase::Read(stream);
-    mTriggerFlags |= HasClient;
-    mSettings.mNeedsFacing = ReadStreamBool(stream);
-    mSettings.mFacingAngle = ReadStreamF32(stream);
-    mSettings.mFacing = ReadVector3(stream);
-    mSettings.mTextCategory = version >= 1 ? ReadStreamU32(stream) : 0;
-    mSettings.mText = version >= 1 ? ReadStreamU32(stream) : 0;
-    if (version == 1 && ReadStreamU32(stream) > kLargestOldPrompt)
+    const u32 version = fields.Value(kInteractionVersion);
+    VolumeTriggerBase::TransferFields(fields);
+    fields.Set(mTriggerFlags, mTriggerFlags | HasClient);
+    mSettings.TransferFields(fields, version >= 1);
+    if (version == 1 && fields.Value(0u) > kLargestOldPrompt)
     {
-        mSettings.mTextCategory = mSettings.mText = 0;
+        fields.Set(mSettings.mTextCategory, 0);
+        fields.Set(mSettings.mText, 0);
     }
-    mInteractor = version >= 3 ? ReadStreamU32(stream) : kNoEntity;
+    fields.If(version >= 3, mInteractor);
 }
 
 /// Tells a new client half who uses it, as it comes free when that user leaves: after a checkpoint, or on a machine
@@ -172,14 +148,6 @@ void InteractionTrigger::ReplicateState(EntityId player, bool reliable)
     {
         SendToClientObjects(*this, CreateEntityMessage(MessageId::Trigger, WordPayload{mInteractor}, GetClassId()));
     }
-}
-
-void InteractionTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kInteractionVersion);
-    VolumeTriggerBase::Write(stream);
-    mSettings.Write(stream);
-    WriteStreamU32(stream, mInteractor);
 }
 
 // Searching
@@ -313,21 +281,14 @@ bool SearchTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedV
 void SearchTrigger::WriteClientState(Stream &stream) const
 {
     InteractionTrigger::WriteClientState(stream);
-    mSearch.Write(stream);
+    WriteRecord(stream, mSearch);
 }
 
-void SearchTrigger::Read(Stream &stream)
+void SearchTrigger::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    InteractionTrigger::Read(stream);
-    mSearch.Read(stream, version >= 1);
-}
-
-void SearchTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kSearchVersion);
-    InteractionTrigger::Write(stream);
-    mSearch.Write(stream);
+    const u32 version = fields.Value(kSearchVersion);
+    InteractionTrigger::TransferFields(fields);
+    mSearch.TransferFields(fields, version >= 1);
 }
 
 void InteractionTrigger::LetGo(EntityId character)

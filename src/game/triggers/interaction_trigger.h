@@ -26,8 +26,7 @@ struct InteractionSettings
     NameHash mTextCategory = 0; // of the prompt text
     NameHash mText = 0;
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields, bool hasText = true) const;
 };
 
 struct SearchSettings
@@ -36,8 +35,7 @@ struct SearchSettings
     bool mGivesPart = false; // the searcher then carries a part
     bool mTakesPart = false; // requires a part, and uses it up
 
-    void Read(Stream &stream, bool hasFlags);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields, bool hasFlags = true) const;
 };
 
 class InteractionTrigger : public VolumeTriggerBase
@@ -49,8 +47,7 @@ public:
     ~InteractionTrigger() override;
 
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void ReplicateState(EntityId player, bool reliable) override;
 
     virtual void LetGo(EntityId character);
@@ -90,8 +87,7 @@ public:
     void Update() override;
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void LetGo(EntityId character) override;
 
     SearchSettings mSearch;

@@ -1,6 +1,6 @@
 #include "core/maths/scalar.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
@@ -37,7 +37,7 @@ InteractionTriggerClient::~InteractionTriggerClient()
 void InteractionTriggerClient::ReadCreationData(Stream &stream)
 {
     VolumeTriggerClient::ReadCreationData(stream);
-    mSettings.Read(stream);
+    ReadRecord(stream, mSettings);
     mFacingCosine = std::cos(mSettings.mFacingAngle * kDegree);
 }
 
@@ -124,7 +124,7 @@ void InteractionTriggerClient::OnUntriggered()
 void SearchTriggerClient::ReadCreationData(Stream &stream)
 {
     InteractionTriggerClient::ReadCreationData(stream);
-    mSearch.Read(stream, true);
+    ReadRecord(stream, mSearch);
 }
 
 f32 SearchTriggerClient::GetProgress() const

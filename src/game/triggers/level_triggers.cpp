@@ -1,7 +1,7 @@
 #include "game/triggers/level_triggers.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -84,18 +84,11 @@ bool StateTrigger::ShouldTrigger()
     return isKnown && holds;
 }
 
-void StateTrigger::Read(Stream &stream)
+void StateTrigger::TransferFields(RecordFields &fields) const
 {
-    SkipStreamBytes(stream, 4); // version
-    TriggerBase::Read(stream);
-    mConditions = ReadStreamU32(stream);
-}
-
-void StateTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, mConditions);
+    fields.Unused(4); // version
+    TriggerBase::TransferFields(fields);
+    fields(mConditions);
 }
 
 // Player-count trigger
@@ -143,16 +136,10 @@ void PlayerCountTrigger::OnTrigger()
     }
 }
 
-void PlayerCountTrigger::Read(Stream &stream)
+void PlayerCountTrigger::TransferFields(RecordFields &fields) const
 {
-    SkipStreamBytes(stream, 4); // version
-    TriggerBase::Read(stream);
-}
-
-void PlayerCountTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    TriggerBase::Write(stream);
+    fields.Unused(4); // version
+    TriggerBase::TransferFields(fields);
 }
 
 // Airlock
@@ -223,23 +210,14 @@ void Airlock::WriteClientState(Stream &stream) const
     WriteStreamBool(stream, mIsUsed);
 }
 
-void Airlock::Read(Stream &stream)
+void Airlock::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    VolumeTriggerBase::Read(stream);
-    mTriggerFlags |= HasClient;
-    mDirection = ReadVector3(stream);
-    mIsSealed = version >= 1 && ReadStreamBool(stream);
-    mIsUsed = ReadStreamBool(stream);
-}
-
-void Airlock::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    VolumeTriggerBase::Write(stream);
-    WriteStreamVector3(stream, mDirection);
-    WriteStreamBool(stream, mIsSealed);
-    WriteStreamBool(stream, mIsUsed);
+    const u32 version = fields.Value(1u);
+    VolumeTriggerBase::TransferFields(fields);
+    fields.Set(mTriggerFlags, mTriggerFlags | HasClient);
+    fields(mDirection);
+    fields.If(version >= 1, mIsSealed);
+    fields(mIsUsed);
 }
 
 static constinit ClassInstanceTable<AirlockClient> sAirlocks{8};

@@ -34,8 +34,7 @@ public:
 
     explicit StateTrigger(EntityId id) : TriggerBase(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mConditions = 0;
 
@@ -56,8 +55,7 @@ public:
 
     explicit PlayerCountTrigger(EntityId id) : TriggerBase(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     bool ShouldTrigger() override { return false; }
@@ -72,8 +70,7 @@ public:
 
     explicit Airlock(EntityId id);
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mDirection{0, 0, 1}; // points outwards, on the side that stays closed until then
     bool mIsSealed = false;      // nobody can enter

@@ -1,6 +1,6 @@
 #include "game/weapons/ammo_record.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/rounds_attributes.h"
 #include "game/weapons/weapon_attributes.h"
@@ -52,15 +52,7 @@ bool LoadAmmoData(AmmoRecord &record)
     return true;
 }
 
-void WriteAmmoRecord(const AmmoRecord &record, Stream &stream)
-{
-    WriteStreamU32(stream, kVersion);
-    WriteStreamU32(stream, record.mId);
-    WriteStreamU32(stream, record.mCount);
-    WriteStreamBool(stream, record.mIsUnlimited);
-}
-
-bool ReadAmmoRecord(AmmoRecord &record, Stream &stream)
+void TransferFields(RecordFields &fields, const AmmoRecord &record)
 {
     // Words to skip around the fields of older versions. The data has their values.
     struct Layout
@@ -83,26 +75,28 @@ bool ReadAmmoRecord(AmmoRecord &record, Stream &stream)
                                           {1, 4, 1, 23},
                                           {1, 5, 1, 23},
                                           {0, 0, 0, 0}};
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
+    const u32 version = fields.Version(kVersion);
+    if (fields.HasFailed())
     {
-        return false;
+        return;
     }
     const Layout &layout = kLayouts[version];
-    SkipStreamBytes(stream, layout.mBeforeId * 4);
-    record.mId = ReadStreamU32(stream);
-    LoadAmmoData(record);
+    fields.Unused(layout.mBeforeId * 4);
+    fields(record.mId);
+    if (fields.IsReading())
+    {
+        LoadAmmoData(fields.Edit(record));
+    }
     if (layout.mBeforeCount != kNone)
     {
-        SkipStreamBytes(stream, layout.mBeforeCount * 4);
-        record.mCount = ReadStreamU32(stream);
+        fields.Unused(layout.mBeforeCount * 4);
+        fields(record.mCount);
     }
     if (layout.mBeforeUnlimited != kNone)
     {
-        SkipStreamBytes(stream, layout.mBeforeUnlimited * 4);
-        record.mIsUnlimited = ReadStreamBool(stream);
+        fields.Unused(layout.mBeforeUnlimited * 4);
+        fields(record.mIsUnlimited);
     }
-    SkipStreamBytes(stream, layout.mAtEnd * 4);
-    return !stream.HasFailed();
+    fields.Unused(layout.mAtEnd * 4);
 }
 }

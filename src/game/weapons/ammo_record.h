@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 struct AmmoRecord
 {
@@ -37,7 +37,5 @@ struct AmmoRecord
 /// Fills the record from the data. Returns false, and leaves it unchanged, if the data has no such id.
 bool LoadAmmoData(AmmoRecord &record);
 
-// For checkpoints. Older versions can be read. Returns false if the version is unknown or the data is damaged.
-void WriteAmmoRecord(const AmmoRecord &record, Stream &stream);
-[[nodiscard]] bool ReadAmmoRecord(AmmoRecord &record, Stream &stream);
+void TransferFields(RecordFields &fields, const AmmoRecord &record);
 }

@@ -2,7 +2,7 @@
 
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/characters.h"
@@ -226,49 +226,21 @@ bool Firearm::HandleItemMessage(const EntityMessage &message)
 
 // Records
 
-void Firearm::WriteItemState(Stream &stream) const
+void Firearm::TransferFields(RecordFields &fields, bool isReplicated) const
 {
-    WriteStreamU32(stream, kVersion);
-    Weapon::WriteItemState(stream);
-    WriteStreamU32(stream, mBurstSize);
-    WriteStreamU32(stream, mTuning.mAmmoType);
-    WriteStreamU32(stream, mClipRounds);
-}
-
-bool Firearm::ReadItemState(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version < 4 || version > kVersion || !Weapon::ReadItemState(stream))
+    const u32 version = isReplicated ? kVersion : fields.Version(kVersion);
+    if (version < 4)
     {
-        return false;
+        return fields.Fail("a firearm of an unknown form");
     }
-    mBurstSize = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version >= 5 ? 4 : 0); // its rounds, which the data names now
+    Weapon::TransferFields(fields, isReplicated);
+    fields(mBurstSize);
+    version >= 5 ? void(fields.Value(mTuning.mAmmoType)) : void(); // which the data names now
     if (version >= 6)
     {
-        SetClipRounds(ReadStreamU32(stream));
+        const u32 rounds = fields.Value(mClipRounds);
+        fields.IsReading() ? fields.Edit(*this).SetClipRounds(rounds) : void();
     }
-    return !stream.HasFailed();
-}
-
-void Firearm::WriteReplicatedItemState(Stream &stream) const
-{
-    Weapon::WriteReplicatedItemState(stream);
-    WriteStreamU32(stream, mBurstSize);
-    WriteStreamU32(stream, mTuning.mAmmoType);
-    WriteStreamU32(stream, mClipRounds);
-}
-
-bool Firearm::ReadReplicatedItemState(Stream &stream)
-{
-    if (!Weapon::ReadReplicatedItemState(stream))
-    {
-        return false;
-    }
-    mBurstSize = ReadStreamU32(stream);
-    SkipStreamBytes(stream, 4);
-    SetClipRounds(ReadStreamU32(stream));
-    return !stream.HasFailed();
 }
 
 // Start-up

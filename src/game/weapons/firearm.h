@@ -97,10 +97,7 @@ public:
     Vector3 FindAimedPoint() const;
 
     void LoadItemData() override;
-    bool ReadItemState(Stream &stream) override;
-    void WriteItemState(Stream &stream) const override;
-    bool ReadReplicatedItemState(Stream &stream) override;
-    void WriteReplicatedItemState(Stream &stream) const override;
+    void TransferFields(RecordFields &fields, bool isReplicated) const override;
     void SetUnits(u32 count) override { SetClipRounds(count); }
     u32 GetUnits() const override { return mClipRounds; }
     bool IsEmpty() const override { return mClipRounds == 0; }

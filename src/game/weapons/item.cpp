@@ -1,6 +1,6 @@
 #include "game/weapons/item.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -114,69 +114,30 @@ void Item::SetCount(u32 count)
     }
 }
 
-void Item::WriteItemState(Stream &stream) const
+void Item::TransferFields(RecordFields &fields, bool isReplicated) const
 {
-    WriteStreamU32(stream, kVersion);
-    WriteStreamU32(stream, mTag);
-    WriteStreamU32(stream, mCount);
-    WriteStreamU32(stream, mMaximumCount);
-    WriteStreamBool(stream, mIsUnlimited);
-}
-
-bool Item::ReadItemState(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version < 3 || version > kVersion)
+    const u32 action = isReplicated ? fields.Value(u32(mActionCode)) : 0;
+    const u32 version = isReplicated ? kVersion : fields.Version(kVersion);
+    if (version < 3 || action > 15)
     {
-        return false;
+        return fields.Fail("an item of an unknown form");
     }
-    mTag = ReadStreamU32(stream);
-    if (version == 3)
-    {
-        ReadStreamU32(stream);
-    }
+    fields(mTag);
+    fields.Unused(version == 3 ? 4 : 0);
     if (version < 5)
     {
-        mCount = ToCount(ReadStreamF32(stream));
-        mMaximumCount = ToCount(ReadStreamF32(stream));
+        fields.Set(mCount, ToCount(fields.Value(0.0f)));
+        fields.Set(mMaximumCount, ToCount(fields.Value(0.0f)));
     }
     else
     {
-        mCount = ReadStreamU32(stream);
-        mMaximumCount = ReadStreamU32(stream);
+        fields(mCount, mMaximumCount);
     }
-    if (version >= 6)
+    fields.If(version >= 6, mIsUnlimited);
+    if (fields.IsReading() && !fields.HasFailed() && action != 0)
     {
-        mIsUnlimited = ReadStreamBool(stream);
+        fields.Edit(*this).ApplyItemSelection(ItemState::Stowed, static_cast<u8>(action), 0);
     }
-    return !stream.HasFailed();
-}
-
-void Item::WriteReplicatedItemState(Stream &stream) const
-{
-    WriteStreamU32(stream, mActionCode);
-    WriteStreamU32(stream, mTag);
-    WriteStreamU32(stream, mCount);
-    WriteStreamU32(stream, mMaximumCount);
-    WriteStreamBool(stream, mIsUnlimited);
-}
-
-bool Item::ReadReplicatedItemState(Stream &stream)
-{
-    const u32 action = ReadStreamU32(stream);
-    mTag = ReadStreamU32(stream);
-    mCount = ReadStreamU32(stream);
-    mMaximumCount = ReadStreamU32(stream);
-    mIsUnlimited = ReadStreamBool(stream);
-    if (stream.HasFailed() || action > 15)
-    {
-        return false;
-    }
-    if (action != 0)
-    {
-        ApplyItemSelection(ItemState::Stowed, static_cast<u8>(action), 0);
-    }
-    return true;
 }
 
 /// Returns null for types of weapons.

@@ -13,7 +13,7 @@ namespace Kovra
 class InventoryCategory;
 class ItemHolder;
 class ModelInstance;
-class Stream;
+class RecordFields;
 struct Blueprint;
 struct Bounds;
 struct EntityMessage;
@@ -72,12 +72,8 @@ public:
     /// Returns null without data.
     virtual const Blueprint *GetDataRecord() const;
 
-    // State for checkpoints and for other machines. Reading returns false if the version is unknown or the data is
-    // damaged.
-    virtual void WriteItemState(Stream &stream) const;
-    [[nodiscard]] virtual bool ReadItemState(Stream &stream);
-    virtual void WriteReplicatedItemState(Stream &stream) const;
-    [[nodiscard]] virtual bool ReadReplicatedItemState(Stream &stream);
+    /// The state for checkpoints, or for other machines.
+    virtual void TransferFields(RecordFields &fields, bool isReplicated) const;
 
     // How many there are.
     virtual bool HasCount() const { return !IsEmpty(); }

@@ -1,7 +1,7 @@
 #include "gui/core/animation.h"
 
 #include "core/containers/hash_table.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "gui/core/object_records.h"
@@ -78,81 +78,30 @@ void SetLegacyAnimationMode(bool on)
     sLegacyMode = on;
 }
 
-static void ReadKeys(Stream &stream, GUIAnimation &animation)
+static void TransferKeys(RecordFields &fields, const GUIAnimation &animation)
 {
     const u32 valueSize = animation.GetValueSize();
-    const u32 keys = ReadStreamCount(stream, 4 + valueSize * 4);
-    if (valueSize == 0)
+    const u32 keys = fields.Count(animation.mKeyTimes.GetCount(), 4 + valueSize * 4);
+    if (fields.IsReading() && valueSize == 0)
     {
-        stream.Fail("keys of an unknown type");
+        fields.Fail("keys of an unknown type");
     }
-    if (!animation.mKeyTimes.ReserveArray(keys) || !animation.mKeyValues.ReserveArray(keys * valueSize))
-    {
-        return stream.Fail("no memory for an animation");
-    }
-    for (u32 i = 0; i < keys; ++i)
-    {
-        animation.mKeyTimes.AppendToArray(ReadStreamF32(stream));
-    }
-    for (u32 i = 0; i < keys * valueSize; ++i)
-    {
-        animation.mKeyValues.AppendToArray(ReadStreamF32(stream));
-    }
+    fields.Elements(keys, animation.mKeyTimes);
+    fields.Elements(keys * valueSize, animation.mKeyValues);
 }
 
-bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation)
+bool TransferGUIAnimation(RecordFields &fields, const GUIAnimation &animation)
 {
-    const u32 version = ReadRecordVersion(stream, 5);
-    animation.mStateMask = ReadStreamU32(stream);
-    animation.mType = static_cast<GUIPropertyType>(ReadStreamU32(stream));
-    animation.mValueType = ReadStreamU32(stream);
-    ReadKeys(stream, animation);
-    animation.mLength = ReadStreamF32(stream);
-    animation.mFlags = ReadStreamU32(stream);
-    if (version == 0)
-    {
-        animation.mFlags &= ~GUIAnimation::Hold;
-    }
-    if (version > 1)
-    {
-        ReadRecord(stream, animation.mVariable);
-        animation.mUseGlobalTime = ReadStreamBool(stream);
-    }
-    if (version > 2)
-    {
-        animation.mSmoothing = ReadStreamBool(stream);
-        animation.mSmoothingTime = ReadStreamF32(stream);
-    }
-    if (version > 3)
-    {
-        animation.mEasing = ReadStreamU32(stream);
-    }
-    if (version >= 5)
-    {
-        ReadRecord(stream, animation.mEvents);
-        return ReadStreamBool(stream);
-    }
-    return true; // it has no events, and plays in the states of its mask
-}
-
-void WriteGUIAnimation(Stream &stream, const GUIAnimation &animation)
-{
-    WriteStreamU32(stream, 5);
-    WriteStreamU32(stream, animation.mStateMask);
-    WriteStreamU32(stream, static_cast<u32>(animation.mType));
-    WriteStreamU32(stream, animation.mValueType);
-    WriteStreamU32(stream, animation.mKeyTimes.GetCount());
-    WriteStreamBytes(stream, animation.mKeyTimes.GetCount() * 4, animation.mKeyTimes.GetData());
-    WriteStreamBytes(stream, animation.mKeyValues.GetCount() * 4, animation.mKeyValues.GetData());
-    WriteStreamF32(stream, animation.mLength);
-    WriteStreamU32(stream, animation.mFlags);
-    WriteRecord(stream, animation.mVariable);
-    WriteStreamBool(stream, animation.mUseGlobalTime);
-    WriteStreamBool(stream, animation.mSmoothing);
-    WriteStreamF32(stream, animation.mSmoothingTime);
-    WriteStreamU32(stream, animation.mEasing);
-    WriteRecord(stream, animation.mEvents);
-    WriteStreamBool(stream, false); // not the old mode
+    const u32 version = fields.Version(5);
+    fields(animation.mStateMask, animation.mType, animation.mValueType);
+    TransferKeys(fields, animation);
+    fields(animation.mLength, animation.mFlags);
+    fields.Set(animation.mFlags, version == 0 ? animation.mFlags & ~GUIAnimation::Hold : animation.mFlags);
+    fields.If(version > 1, animation.mVariable, animation.mUseGlobalTime);
+    fields.If(version > 2, animation.mSmoothing, animation.mSmoothingTime);
+    fields.If(version > 3, animation.mEasing);
+    fields.If(version >= 5, animation.mEvents);
+    return version < 5 || fields.Value(false); // old ones have no events, and play in the states of their mask
 }
 
 void SetAnimation(GUIAnimationRef &ref, const char *name)

@@ -51,8 +51,7 @@ void DeleteReleasedAnimations();
 bool RegisterGUIAnimation(GUIAnimation *animation);
 
 /// Returns whether the animation asks for the legacy mode.
-bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation);
-void WriteGUIAnimation(Stream &stream, const GUIAnimation &animation);
+bool TransferGUIAnimation(RecordFields &fields, const GUIAnimation &animation);
 
 /// An animation and its name, for files.
 struct NamedAnimation

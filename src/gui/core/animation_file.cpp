@@ -1,5 +1,5 @@
 #include "core/console/print.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/threads/main_thread.h"
 #include "gui/core/animation.h"
@@ -31,7 +31,8 @@ static void ReadNamedAnimation(Stream &stream)
     ReadStreamString(stream, name, sizeof(name));
     GUIAnimation *animation = new GUIAnimation;
     animation->mNameHash = HashName(name);
-    const bool isLegacy = ReadGUIAnimation(stream, *animation);
+    RecordFields fields(stream, true);
+    const bool isLegacy = TransferGUIAnimation(fields, *animation);
     if (stream.HasFailed())
     {
         ConsolePrint(u"%s: animation '%s' is left out: %s", GetChunkFileName(), name, stream.GetFailure());
@@ -66,10 +67,11 @@ void WriteAnimationsChunk(Stream &stream, Span<const NamedAnimation> animations)
 {
     BeginChunk(stream, ChunkCode("UIAN"), 0, 0);
     WriteStreamU32(stream, animations.mCount);
+    RecordFields fields(stream, false);
     for (const NamedAnimation &named : animations)
     {
         WriteStreamString(stream, named.mName);
-        WriteGUIAnimation(stream, *named.mAnimation);
+        TransferGUIAnimation(fields, *named.mAnimation);
     }
     EndChunk(stream);
 }

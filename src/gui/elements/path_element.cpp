@@ -144,8 +144,7 @@ void PathElement::TransferFields(RecordFields &fields, u32 version) const
     {
         return fields.Fail("a path of a form that is no longer read");
     }
-    fields.IsReading() ? ReadCurve(fields.Edit(mCurve), fields.GetStream())
-                       : WriteCurve(mCurve, fields.GetStream(), true, false);
+    fields(mCurve);
     TransferChildren(fields, *this);
 }
 

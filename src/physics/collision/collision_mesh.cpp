@@ -2,6 +2,7 @@
 
 #include "core/containers/resize_array.h"
 #include "core/streams/maths_io.h"
+#include "core/streams/record_fields.h"
 #include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
 #include "physics/collision/quantised_box_tree.h"
@@ -106,7 +107,7 @@ static bool ReadBody(CollisionMesh &mesh, Stream &stream, u32 version)
     if (version == kWithOldTree)
     {
         QuantisedBoxTree unused;
-        unused.Read(stream);
+        ReadRecord(stream, unused);
     }
     if (stream.HasFailed() || !CheckMeshCorners(mesh.mQuads, vertexCount))
     {

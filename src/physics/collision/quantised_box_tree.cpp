@@ -1,7 +1,6 @@
 #include "physics/collision/quantised_box_tree.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "physics/collision/box_halving.h"
 
 #include <algorithm>
@@ -10,30 +9,12 @@ namespace Kovra
 {
 static constexpr f32 kSteps = 127;
 
-void QuantisedBoxTree::Read(Stream &stream)
+void QuantisedBoxTree::TransferFields(RecordFields &fields) const
 {
-    mInnerCount = ReadStreamCount(stream, sizeof(Node));
-    mBounds = ReadBounds(stream);
+    fields.Set(mInnerCount, fields.Count(mInnerCount, sizeof(Node)));
+    fields(mBounds);
     const u32 stored = (mInnerCount + 1) / 2 * 2; // nodes stand in pairs
-    mNodes.TruncateArray(0);
-    if (!mNodes.ReserveArray(stored))
-    {
-        stream.Fail("no memory for the tree of a volume");
-        return;
-    }
-    while (mNodes.GetCount() < stored)
-    {
-        Node node;
-        ReadStreamBytes(stream, sizeof(node), &node);
-        mNodes.AppendToArray(node);
-    }
-}
-
-void QuantisedBoxTree::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, mInnerCount);
-    WriteBounds(stream, mBounds);
-    WriteStreamBytes(stream, mNodes.GetCount() * sizeof(Node), mNodes.GetData());
+    fields.Elements(stored, mNodes, [&](const Node &node) { fields(node.mChildren); });
 }
 
 static Bounds::Range MoveSide(Bounds::Range range, i32 move)

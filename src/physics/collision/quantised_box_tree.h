@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 struct QuantisedBoxTree
 {
@@ -20,8 +20,7 @@ struct QuantisedBoxTree
     };
     static_assert(sizeof(Node) == 6);
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     Bounds mBounds;
     u32 mInnerCount = 0;       // one less than there are leaves

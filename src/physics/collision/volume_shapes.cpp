@@ -2,8 +2,7 @@
 
 #include "core/containers/resize_array.h"
 #include "core/maths/geometry.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "physics/collision/convex.h"
 #include "physics/collision/navigation_rays.h"
 
@@ -48,22 +47,11 @@ void VolumeShape::Transform(const Quaternion &rotation, const Vector3 &translati
     mOrientation = NormalisedQuaternion(rotation * mOrientation);
 }
 
-void VolumeShape::Load(Stream &stream)
+void VolumeShape::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 0)
-    {
-        stream.Fail("a shape of a volume is of a newer version");
-        return;
-    }
-    LoadFields(stream);
-    mOrientation = ReadQuaternion(stream);
-}
-
-void VolumeShape::Save(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    SaveFields(stream);
-    WriteQuaternion(stream, mOrientation);
+    fields.Version(0);
+    TransferForm(fields);
+    fields(mOrientation);
 }
 
 // Box
@@ -148,14 +136,9 @@ void VolumeBox::Shrink(f32 amount)
     }
 }
 
-void VolumeBox::LoadFields(Stream &stream)
+void VolumeBox::TransferForm(RecordFields &fields) const
 {
-    mBounds = ReadBounds(stream);
-}
-
-void VolumeBox::SaveFields(Stream &stream) const
-{
-    WriteBounds(stream, mBounds);
+    fields(mBounds);
 }
 
 // Sphere
@@ -213,16 +196,9 @@ void VolumeSphere::Shrink(f32 amount)
     mRadius = std::max(mRadius - amount, 0.0f);
 }
 
-void VolumeSphere::LoadFields(Stream &stream)
+void VolumeSphere::TransferForm(RecordFields &fields) const
 {
-    mCentre = ReadVector3(stream);
-    mRadius = ReadStreamF32(stream);
-}
-
-void VolumeSphere::SaveFields(Stream &stream) const
-{
-    WriteStreamVector3(stream, mCentre);
-    WriteStreamF32(stream, mRadius);
+    fields(mCentre, mRadius);
 }
 
 // Cylinder
@@ -303,18 +279,9 @@ void VolumeCylinder::Shrink(f32 amount)
     mBase.y -= amount / 2;
 }
 
-void VolumeCylinder::LoadFields(Stream &stream)
+void VolumeCylinder::TransferForm(RecordFields &fields) const
 {
-    mBase = ReadVector3(stream);
-    mRadius = ReadStreamF32(stream);
-    mHeight = ReadStreamF32(stream);
-}
-
-void VolumeCylinder::SaveFields(Stream &stream) const
-{
-    WriteStreamVector3(stream, mBase);
-    WriteStreamF32(stream, mRadius);
-    WriteStreamF32(stream, mHeight);
+    fields(mBase, mRadius, mHeight);
 }
 
 // Set
@@ -494,66 +461,37 @@ bool VolumeShapeSet::BuildTree()
     return true;
 }
 
-void VolumeShapeSet::Read(Stream &stream)
+void VolumeShapeSet::TransferFields(RecordFields &fields) const
 {
-    Clear();
-    const u32 version = ReadStreamU32(stream);
-    if (version > 1)
+    if (fields.IsReading())
     {
-        stream.Fail("a volume is of a newer version");
-        return;
+        fields.Edit(*this).Clear();
     }
-    const bool hasTree = version == 1 && ReadStreamU32(stream) != 0;
-    const u32 count = ReadStreamCount(stream, sizeof(VolumeKind));
-    if (!mShapes.ReserveArray(count))
+    const u32 version = fields.Version(1);
+    const bool hasTree = version == 1 && fields.Value(u32(mTree != nullptr)) != 0;
+    const auto transferShape = [&](VolumeShape *const &shape)
     {
-        stream.Fail("no memory for a volume");
-    }
-    while (mShapes.GetCount() < count && !stream.HasFailed())
-    {
-        const VolumeKind kind = static_cast<VolumeKind>(ReadStreamU32(stream));
-        VolumeShape *shape = CreateShape(kind);
-        mShapes.AppendToArray(shape);
+        const VolumeKind kind = fields.Value(shape ? shape->GetKind() : VolumeKind::None);
+        fields.IsReading() ? void(fields.Edit(shape) = CreateShape(kind)) : void();
         if (shape)
         {
-            shape->Load(stream);
+            fields(*shape);
         }
         else if (kind != VolumeKind::None)
         {
-            stream.Fail("a volume has a shape of an unknown kind");
+            fields.Fail("a volume has a shape of an unknown kind");
         }
-    }
-    if (hasTree && !stream.HasFailed())
+    };
+    fields.List(mShapes, transferShape);
+    if (hasTree && fields.IsReading())
     {
-        mTree = new (std::nothrow) QuantisedBoxTree;
-        if (mTree)
-        {
-            mTree->Read(stream);
-        }
-        if (!mTree || mTree->mInnerCount + 1 != count)
-        {
-            stream.Fail("the tree of a volume doesn't fit its shapes");
-            FreeTree();
-        }
+        fields.Edit(mTree) = new (std::nothrow) QuantisedBoxTree;
     }
-}
-
-void VolumeShapeSet::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mTree != nullptr);
-    WriteStreamU32(stream, mShapes.GetCount());
-    for (const VolumeShape *shape : mShapes)
+    mTree ? fields(*mTree) : void();
+    if (hasTree && (fields.HasFailed() || !mTree || mTree->mInnerCount + 1 != mShapes.GetCount()))
     {
-        WriteStreamU32(stream, static_cast<u32>(shape ? shape->GetKind() : VolumeKind::None));
-        if (shape)
-        {
-            shape->Save(stream);
-        }
-    }
-    if (mTree)
-    {
-        mTree->Write(stream);
+        fields.Fail("the tree of a volume doesn't fit its shapes");
+        fields.IsReading() ? fields.Edit(*this).FreeTree() : void();
     }
 }
 }

@@ -19,7 +19,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// A ray's hit on any shape, as on a box.
 using VolumeRayHit = RayBoxHit;
@@ -65,8 +65,7 @@ public:
     /// Moves the surface inwards, until nothing is left.
     virtual void Shrink(f32 amount) = 0;
 
-    void Load(Stream &stream);
-    void Save(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
 protected:
     explicit VolumeShape(const Quaternion &orientation = {}) : mOrientation(orientation) {}
@@ -77,8 +76,7 @@ protected:
     bool IsTurned() const { return IsTurn(mOrientation); }
     /// Turns the point back about the shape's position, so that the shape can be treated as not turned.
     Vector3 ToLocalPoint(const Vector3 &point) const;
-    virtual void LoadFields(Stream &stream) = 0;
-    virtual void SaveFields(Stream &stream) const = 0;
+    virtual void TransferForm(RecordFields &fields) const = 0;
 
     Quaternion mOrientation;
 };
@@ -110,8 +108,7 @@ public:
     void Shrink(f32 amount) override;
 
 protected:
-    void LoadFields(Stream &stream) override;
-    void SaveFields(Stream &stream) const override;
+    void TransferForm(RecordFields &fields) const override;
 
 private:
     Bounds mBounds{{-1.5f, 1.5f}, {-1.5f, 1.5f}, {-1.5f, 1.5f}};
@@ -138,8 +135,7 @@ public:
     void Shrink(f32 amount) override;
 
 protected:
-    void LoadFields(Stream &stream) override;
-    void SaveFields(Stream &stream) const override;
+    void TransferForm(RecordFields &fields) const override;
 
 private:
     Vector3 mCentre;
@@ -169,8 +165,7 @@ public:
     void Shrink(f32 amount) override;
 
 protected:
-    void LoadFields(Stream &stream) override;
-    void SaveFields(Stream &stream) const override;
+    void TransferForm(RecordFields &fields) const override;
 
 private:
     Vector3 GetTop() const { return mBase + RotateVector3ByQuaternion(mOrientation, kWorldUp * mHeight); }
@@ -216,8 +211,7 @@ public:
     /// Turns all shapes about the world's origin, then moves them.
     void Transform(const Quaternion &rotation, const Vector3 &translation);
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     /// For large sets in the data builder: sorts the shapes into the order of a tree, which is written with them and
     /// makes queries faster. Any change deletes the tree. Returns false if out of memory.

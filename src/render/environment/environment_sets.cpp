@@ -80,7 +80,7 @@ void FogSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 
 void FogSet::TransferContent(RecordFields &fields) const
 {
-    fields.With(ReadFogSettings, WriteFogSettings, mFog);
+    fields(mFog);
 }
 
 void ViewTuningSet::Apply(const ZoneWeight &weight, ViewTuningBlock &tuning) const

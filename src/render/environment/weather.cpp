@@ -1,7 +1,7 @@
 #include "render/environment/weather.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "render/core/passes.h"
@@ -135,32 +135,16 @@ static SunShadowSettings ReadSurroundings(Stream &stream, u32 version)
     return shadows;
 }
 
-template <class Preset, class VisitNumber, class VisitWord>
-static void VisitPreset(Preset &preset, VisitNumber &&number, VisitWord &&word)
+static void TransferFields(RecordFields &fields, const WeatherPreset &preset)
 {
-    number(preset.mValue0);
-    number(preset.mValue1);
-    number(preset.mValue2);
-    number(preset.mValue3);
-    word(preset.mValue4);
-    number(preset.mValue5);
-    number(preset.mPhaseSpeed);
-    word(preset.mValue7);
-    number(preset.mValue8);
-    number(preset.mIntensity);
-    number(preset.mValue10);
-    word(preset.mEffect);
-    number(preset.mEffectDrop);
+    fields(preset.mName, preset.mKey, preset.mValue0, preset.mValue1, preset.mValue2, preset.mValue3, preset.mValue4);
+    fields(preset.mValue5, preset.mPhaseSpeed, preset.mValue7, preset.mValue8, preset.mIntensity, preset.mValue10);
+    fields(preset.mEffect, preset.mEffectDrop);
 }
 
 static void ReadPreset(WeatherPreset &preset, Stream &stream)
 {
-    ReadStreamString(stream, preset.mName);
-    preset.mKey = ReadStreamU32(stream);
-    VisitPreset(
-        preset,
-        [&](f32 &value) { value = ReadStreamFiniteF32(stream); },
-        [&](u32 &value) { value = ReadStreamU32(stream); });
+    ReadRecord(stream, preset);
     preset.mFirstIntensity = preset.mIntensity;
     char texture[256];
     const bool hasTexture = ReadStreamString(stream, texture, sizeof(texture)) && texture[0] != '\0';
@@ -221,10 +205,7 @@ void WriteWeatherChunk(Stream &file, Span<const WeatherPreset> presets)
     WriteStreamU32(file, presets.mCount);
     for (const WeatherPreset &preset : presets)
     {
-        WriteStreamString(file, preset.mName.GetText());
-        WriteStreamU32(file, preset.mKey);
-        VisitPreset(
-            preset, [&](f32 value) { WriteStreamF32(file, value); }, [&](u32 value) { WriteStreamU32(file, value); });
+        WriteRecord(file, preset);
         WriteStreamString(file, GetTextureName(preset.mTexture));
     }
     EndChunk(file);

@@ -1,8 +1,7 @@
 #include "render/glow/placed_coronas.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 namespace Kovra
@@ -20,22 +19,18 @@ void ClearPlacedCoronas()
     sShownCount = 0;
 }
 
-static void ReadCorona(PlacedCorona &corona, Stream &stream, u32 version)
+static void TransferCorona(RecordFields &fields, u32 version, const PlacedCorona &corona)
 {
-    SkipStreamBytes(stream, version >= 1 ? 12 : 0);
-    corona.mColour = ReadVector3(stream);
-    corona.mSize = ReadStreamFiniteF32(stream);
-    const u32 place = ReadStreamU32(stream);
-    corona.mTexture = place == ~0u ? kNoTexture : GetLevelTexture(place);
-    corona.mPosition = ReadVector3(stream);
-    corona.mDirection = ReadVector3(stream);
-    corona.mOptions = ReadStreamU32(stream);
-    if (version >= 2)
+    fields.Unused(version >= 1 ? 12 : 0);
+    fields(corona.mColour, corona.mSize, corona.mTexture);
+    if (fields.IsReading() && corona.mTexture != kNoTexture)
     {
-        (void)ReadStreamString(stream, nullptr, 0);
+        fields.Edit(corona).mTexture = GetLevelTexture(u32(corona.mTexture));
     }
-    SkipStreamBytes(stream, version >= 3 ? 4 : 0);
-    corona.mOffset = version >= 4 ? ReadStreamFiniteF32(stream) : 0;
+    fields(corona.mPosition, corona.mDirection, corona.mOptions);
+    fields.UnusedTexts(version >= 2 ? 1 : 0, nullptr);
+    fields.Unused(version >= 3 ? 4 : 0);
+    fields.If(version >= 4, corona.mOffset);
 }
 
 bool ReadPlacedCoronas(const ChunkHeader &header, Stream &stream)
@@ -48,10 +43,11 @@ bool ReadPlacedCoronas(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
+    RecordFields fields(stream, true);
     for (u32 i = 0; i < count; ++i)
     {
         sPlaced.AppendToArray({});
-        ReadCorona(sPlaced[first + i], stream, header.mVersion);
+        TransferCorona(fields, header.mVersion, sPlaced[first + i]);
     }
     if (stream.HasFailed())
     {
@@ -66,21 +62,10 @@ void WritePlacedCoronas(Stream &file, Span<const PlacedCorona> coronas)
     BeginChunk(file, kChunkType, kNewestVersion, 0);
     WriteStreamU32(file, coronas.mCount);
     WriteStreamU32(file, 0);
+    RecordFields fields(file, false);
     for (const PlacedCorona &corona : coronas)
     {
-        for (u32 word = 0; word < 3; ++word)
-        {
-            WriteStreamU32(file, 0);
-        }
-        WriteStreamVector3(file, corona.mColour);
-        WriteStreamF32(file, corona.mSize);
-        WriteStreamI32(file, corona.mTexture);
-        WriteStreamVector3(file, corona.mPosition);
-        WriteStreamVector3(file, corona.mDirection);
-        WriteStreamU32(file, corona.mOptions);
-        WriteStreamString(file, nullptr);
-        WriteStreamU32(file, 0);
-        WriteStreamF32(file, corona.mOffset);
+        TransferCorona(fields, kNewestVersion, corona);
     }
     EndChunk(file);
 }

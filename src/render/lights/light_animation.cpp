@@ -2,8 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/message_ids.h"
 #include "render/lights/light_definition.h"
@@ -136,36 +135,31 @@ void AnimateLightColour(LightAnimation &animation, const LightDefinition &light)
     animation.mColour = isOff ? Vector3() : colour;
 }
 
+void TransferLightAnimation(RecordFields &fields, const LightAnimation &animation, u32 version)
+{
+    fields(animation.mFlags);
+    fields.Unused(version < 16 ? 64 : 0);
+    fields(animation.mRampDirection, animation.mRamp);
+    const f32 start = animation.mBlendStart - (animation.mIsHeld ? 0 : gFrameTimer.mScaledTime);
+    fields.Set(animation.mBlendStart, fields.Value(start));
+    fields.Set(animation.mIsHeld, true);
+    fields(animation.mBlendDuration, animation.mBlendFlags);
+    for (const LightValues *values : {&animation.mFrom, &animation.mTo, &animation.mCurrent})
+    {
+        fields(values->mColour, values->mIntensity, values->mRadius);
+    }
+}
+
 void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 version)
 {
-    animation.mFlags = ReadStreamU32(stream);
-    SkipStreamBytes(stream, version < 16 ? 64 : 0);
-    animation.mRampDirection = ReadStreamF32(stream);
-    animation.mRamp = ReadStreamF32(stream);
-    animation.mBlendStart = ReadStreamF32(stream);
-    animation.mIsHeld = true;
-    animation.mBlendDuration = ReadStreamF32(stream);
-    animation.mBlendFlags = ReadStreamU32(stream);
-    for (LightValues *values : {&animation.mFrom, &animation.mTo, &animation.mCurrent})
-    {
-        *values = {ReadVector3(stream), ReadStreamF32(stream), ReadStreamF32(stream)};
-    }
+    RecordFields fields(stream, true);
+    TransferLightAnimation(fields, animation, version);
 }
 
 void WriteLightAnimationBlock(const LightAnimation &animation, Stream &stream)
 {
-    WriteStreamU32(stream, animation.mFlags);
-    WriteStreamF32(stream, animation.mRampDirection);
-    WriteStreamF32(stream, animation.mRamp);
-    WriteStreamF32(stream, animation.mBlendStart - (animation.mIsHeld ? 0 : gFrameTimer.mScaledTime));
-    WriteStreamF32(stream, animation.mBlendDuration);
-    WriteStreamU32(stream, animation.mBlendFlags);
-    for (const LightValues *values : {&animation.mFrom, &animation.mTo, &animation.mCurrent})
-    {
-        WriteStreamVector3(stream, values->mColour);
-        WriteStreamF32(stream, values->mIntensity);
-        WriteStreamF32(stream, values->mRadius);
-    }
+    RecordFields fields(stream, false);
+    TransferLightAnimation(fields, animation, kLightRecordVersion);
 }
 
 LightStatePayload GetLightState(const LightAnimation &animation)

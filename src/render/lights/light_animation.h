@@ -11,6 +11,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 struct BlendLightPayload;
 struct LightDefinition;
@@ -64,6 +65,7 @@ bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light);
 void AnimateLightColour(LightAnimation &animation, const LightDefinition &light);
 
 /// `version` is that of the light's record.
+void TransferLightAnimation(RecordFields &fields, const LightAnimation &animation, u32 version);
 void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 version);
 void WriteLightAnimationBlock(const LightAnimation &animation, Stream &stream);
 

@@ -2,14 +2,12 @@
 
 #include "core/maths/scalar.h"
 #include "core/streams/bit_fields.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
 static constexpr u32 kCurveSamples = 16;
 static constexpr u32 kFirstVersionInRadians = 11;
-static constexpr u32 kShadowVersion = 1;
 
 LightDefinition::LightDefinition()
 {
@@ -17,140 +15,92 @@ LightDefinition::LightDefinition()
     InitCurveFromPoints(mFlickerCurve, kCurveSamples, 0.0f, 0.0f, 0, 1);
 }
 
-static f32 ReadAngle(Stream &stream, u32 version)
+/// Old versions store degrees.
+static void TransferAngle(RecordFields &fields, u32 version, const f32 &angle)
 {
-    return ReadStreamF32(stream) * (version < kFirstVersionInRadians ? kDegree : 1);
+    fields(angle);
+    fields.Set(angle, angle * (version < kFirstVersionInRadians ? kDegree : 1));
 }
 
-/// Textures are found by the hashes of their names.
-static void SkipTextureName(Stream &stream)
+static void TransferRotation(RecordFields &fields, u32 version, const LightDefinition::Rotation &rotation)
 {
-    ReadStreamString(stream, nullptr, 0);
-}
-
-static void ReadRotation(LightDefinition::Rotation &rotation, Stream &stream, u32 version)
-{
-    if (version < kFirstVersionInRadians)
+    const bool(&oscillates)[3] = rotation.mOscillates;
+    if (version >= kFirstVersionInRadians)
     {
+        const u32 mask = fields.Value(u32(oscillates[0] | oscillates[1] << 1 | oscillates[2] << 2));
         for (u32 axis = 0; axis < 3; ++axis)
         {
-            rotation.mOscillates[axis] = ReadStreamU32(stream) != 0;
-            rotation.mRates[axis] = ReadAngle(stream, version);
-            rotation.mAmplitudes[axis] = ReadAngle(stream, version);
+            fields.Set(oscillates[axis], mask >> axis & 1);
         }
+        fields(rotation.mRates, rotation.mAmplitudes);
         return;
     }
-    const u32 mask = ReadStreamU32(stream);
     for (u32 axis = 0; axis < 3; ++axis)
     {
-        rotation.mOscillates[axis] = (mask >> axis & 1) != 0;
+        fields.Set(oscillates[axis], fields.Value(0u) != 0);
+        TransferAngle(fields, version, (&rotation.mRates.x)[axis]);
+        TransferAngle(fields, version, (&rotation.mAmplitudes.x)[axis]);
     }
-    rotation.mRates = ReadVector3(stream);
-    rotation.mAmplitudes = ReadVector3(stream);
 }
 
-static void ReadShape(LightDefinition::Shape &shape, Stream &stream, u32 version)
+static void TransferShape(RecordFields &fields, u32 version, const LightDefinition::Shape &shape)
 {
-    shape.mRadius = ReadStreamF32(stream);
+    fields(shape.mRadius);
     if (version >= 8)
     {
-        shape.mInnerLimit = ReadAngle(stream, version);
-        shape.mOuterLimit = ReadAngle(stream, version);
+        TransferAngle(fields, version, shape.mInnerLimit);
+        TransferAngle(fields, version, shape.mOuterLimit);
     }
-    if (version >= 9)
-    {
-        SkipTextureName(stream);
-        shape.mCubeTextures[0] = ReadStreamU32(stream);
-    }
-    if (version >= 10)
-    {
-        SkipTextureName(stream);
-        shape.mCubeTextures[1] = ReadStreamU32(stream);
-        shape.mCubeLerpDistance = ReadStreamF32(stream);
-    }
-    if (version >= 3)
-    {
-        shape.mClipBox = ReadBounds(stream);
-    }
-    shape.mClipRotation = ReadQuaternion(stream);
+    // Textures are found by the hashes of their names.
+    fields.UnusedTexts(version >= 9 ? 1 : 0, nullptr);
+    fields.If(version >= 9, shape.mCubeTextures[0]);
+    fields.UnusedTexts(version >= 10 ? 1 : 0, nullptr);
+    fields.If(version >= 10, shape.mCubeTextures[1], shape.mCubeLerpDistance);
+    fields.If(version >= 3, shape.mClipBox);
+    fields(shape.mClipRotation);
 }
 
-static void ReadProjection(LightDefinition::Projection &projection, Stream &stream, u32 version)
+static void TransferProjection(RecordFields &fields, u32 version, const LightDefinition::Projection &projection)
 {
-    projection.mTexture = ReadStreamU32(stream);
-    projection.mDetailTexture = ReadStreamU32(stream);
-    projection.mDetailScale.x = ReadStreamF32(stream);
-    projection.mDetailScale.y = version >= 13 ? ReadStreamF32(stream) : projection.mDetailScale.x;
-    projection.mNear = ReadStreamF32(stream);
-    projection.mFar = ReadStreamF32(stream);
-    SkipStreamBytes(stream, version <= 16 ? 4 : 0);
-    projection.mFieldOfView = ReadAngle(stream, version);
-    projection.mInnerAngle = ReadAngle(stream, version);
-    projection.mFixedHalfSize = ReadStreamF32(stream);
-    projection.mAspect = ReadStreamF32(stream);
+    fields(projection.mTexture, projection.mDetailTexture, projection.mDetailScale.x);
+    version >= 13 ? fields(projection.mDetailScale.y)
+                  : fields.Set(projection.mDetailScale.y, projection.mDetailScale.x);
+    fields(projection.mNear, projection.mFar);
+    fields.Unused(version <= 16 ? 4 : 0);
+    TransferAngle(fields, version, projection.mFieldOfView);
+    TransferAngle(fields, version, projection.mInnerAngle);
+    fields(projection.mFixedHalfSize, projection.mAspect);
 }
 
-static void ReadLinksAndCorona(LightDefinition &light, Stream &stream, u32 version)
+/// Transfers everything that the first version lacks.
+static void TransferSettings(RecordFields &fields, u32 version, const LightDefinition &light)
 {
-    light.mTarget = ReadStreamU32(stream);
-    light.mTargetOffset = ReadVector3(stream);
-    light.mTargetBone = ReadStreamU32(stream);
-    if (version >= 7)
-    {
-        light.mLightShaft = ReadStreamU32(stream);
-    }
-    SkipStreamBytes(stream, version <= 13 ? 4 : 0);
-    light.mCorona.mSize = ReadStreamF32(stream);
-    light.mCorona.mTexture = ReadStreamU32(stream);
-    light.mCorona.mOffset = version >= 6 ? ReadStreamF32(stream) : 0;
+    fields(light.mKind, light.mFlags, light.mPosition, light.mOrientation, light.mFadeStart, light.mFadeLength);
+    TransferRotation(fields, version, light.mRotation);
+    fields(light.mRotationPhase);
+    TransferShape(fields, version, light.mShape);
+    TransferProjection(fields, version, light.mProjection);
+    fields(light.mTarget, light.mTargetOffset, light.mTargetBone);
+    fields.If(version >= 7, light.mLightShaft);
+    fields.Unused(version <= 13 ? 4 : 0);
+    fields(light.mCorona.mSize, light.mCorona.mTexture);
+    fields.If(version >= 6, light.mCorona.mOffset);
+    fields(light.mFalloffStart, light.mFalloffPower, light.mIntensity, light.mColour, light.mPeriod);
+    fields(light.mPhaseOffset, light.mBlink.mOffTime, light.mBlink.mOnTime);
+    fields.If(version >= 4, light.mProjection.mDetailScrollRate, light.mProjection.mDetailScrollAmplitude);
+    fields.Unused(version >= 5 && version <= 16 ? 24 : 0);
+    fields.UnusedTexts(3, nullptr);
 }
 
-static void ReadColour(LightDefinition &light, Stream &stream)
+static void TransferShadow(RecordFields &fields, u32 version, const LightShadow &shadow)
 {
-    light.mFalloffStart = ReadStreamF32(stream);
-    light.mFalloffPower = ReadStreamF32(stream);
-    light.mIntensity = ReadStreamF32(stream);
-    light.mColour = ReadVector3(stream);
-    light.mPeriod = ReadStreamF32(stream);
-    light.mPhaseOffset = ReadStreamF32(stream);
-    light.mBlink.mOffTime = ReadVector2(stream);
-    light.mBlink.mOnTime = ReadVector2(stream);
+    const u32 shadowVersion = fields.Value(1u);
+    fields(shadow.mFlags, shadow.mStrength, shadow.mCasterOffset);
+    fields.Set(shadow.mFlags, shadow.mFlags & (version < 14 ? u32(LightShadow::AnyCasters) : ~0u));
+    fields.If(shadowVersion != 0, shadow.mParam1);
 }
 
-/// Reads everything that the first version lacks.
-static void ReadSettings(LightDefinition &light, Stream &stream, u32 version)
-{
-    light.mKind = static_cast<LightKind>(ReadStreamU32(stream));
-    light.mFlags = ReadStreamU32(stream);
-    light.mPosition = ReadVector3(stream);
-    light.mOrientation = ReadMatrix3x3(stream);
-    light.mFadeStart = ReadStreamF32(stream);
-    light.mFadeLength = ReadStreamF32(stream);
-    ReadRotation(light.mRotation, stream, version);
-    light.mRotationPhase = ReadStreamF32(stream);
-    ReadShape(light.mShape, stream, version);
-    ReadProjection(light.mProjection, stream, version);
-    ReadLinksAndCorona(light, stream, version);
-    ReadColour(light, stream);
-    light.mProjection.mDetailScrollRate = version >= 4 ? ReadVector2(stream) : Vector2();
-    light.mProjection.mDetailScrollAmplitude = version >= 4 ? ReadVector2(stream) : Vector2();
-    SkipStreamBytes(stream, version >= 5 && version <= 16 ? 24 : 0);
-    for (u32 name = 0; name < 3; ++name)
-    {
-        SkipTextureName(stream);
-    }
-}
-
-static void ReadShadow(LightShadow &shadow, Stream &stream, u32 version)
-{
-    const u32 shadowVersion = ReadStreamU32(stream);
-    shadow.mFlags = ReadStreamU32(stream) & (version < 14 ? u32(LightShadow::AnyCasters) : ~0u);
-    shadow.mStrength = ReadStreamF32(stream);
-    shadow.mCasterOffset = ReadStreamF32(stream);
-    shadow.mParam1 = shadowVersion != 0 ? ReadStreamF32(stream) : 1;
-}
-
-void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version)
+void TransferLight(RecordFields &fields, const LightDefinition &light, u32 version)
 {
     if (version == 0 || version > kLightRecordVersion)
     {
@@ -158,103 +108,22 @@ void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version)
     }
     if (version >= 2)
     {
-        ReadSettings(light, stream, version);
+        TransferSettings(fields, version, light);
     }
-    ReadCurve(light.mColourTrack, stream);
-    ReadCurve(light.mFlickerCurve, stream);
-    ReadShadow(light.mShadow, stream, version);
+    fields(light.mColourTrack, light.mFlickerCurve);
+    TransferShadow(fields, version, light.mShadow);
 }
 
-static void WriteRotation(const LightDefinition::Rotation &rotation, Stream &stream)
+void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version)
 {
-    WriteStreamU32(stream, rotation.mOscillates[0] | rotation.mOscillates[1] << 1 | rotation.mOscillates[2] << 2);
-    WriteStreamVector3(stream, rotation.mRates);
-    WriteStreamVector3(stream, rotation.mAmplitudes);
-}
-
-static void WriteShape(const LightDefinition::Shape &shape, Stream &stream)
-{
-    WriteStreamF32(stream, shape.mRadius);
-    WriteStreamF32(stream, shape.mInnerLimit);
-    WriteStreamF32(stream, shape.mOuterLimit);
-    for (const NameHash texture : shape.mCubeTextures)
-    {
-        WriteStreamString(stream, nullptr);
-        WriteStreamU32(stream, texture);
-    }
-    WriteStreamF32(stream, shape.mCubeLerpDistance);
-    WriteBounds(stream, shape.mClipBox);
-    WriteQuaternion(stream, shape.mClipRotation);
-}
-
-static void WriteProjection(const LightDefinition::Projection &projection, Stream &stream)
-{
-    WriteStreamU32(stream, projection.mTexture);
-    WriteStreamU32(stream, projection.mDetailTexture);
-    WriteVector2(stream, projection.mDetailScale);
-    WriteStreamF32(stream, projection.mNear);
-    WriteStreamF32(stream, projection.mFar);
-    WriteStreamF32(stream, projection.mFieldOfView);
-    WriteStreamF32(stream, projection.mInnerAngle);
-    WriteStreamF32(stream, projection.mFixedHalfSize);
-    WriteStreamF32(stream, projection.mAspect);
-}
-
-static void WriteLinksAndCorona(const LightDefinition &light, Stream &stream)
-{
-    WriteStreamU32(stream, light.mTarget);
-    WriteStreamVector3(stream, light.mTargetOffset);
-    WriteStreamU32(stream, light.mTargetBone);
-    WriteStreamU32(stream, light.mLightShaft);
-    WriteStreamF32(stream, light.mCorona.mSize);
-    WriteStreamU32(stream, light.mCorona.mTexture);
-    WriteStreamF32(stream, light.mCorona.mOffset);
-}
-
-static void WriteColour(const LightDefinition &light, Stream &stream)
-{
-    WriteStreamF32(stream, light.mFalloffStart);
-    WriteStreamF32(stream, light.mFalloffPower);
-    WriteStreamF32(stream, light.mIntensity);
-    WriteStreamVector3(stream, light.mColour);
-    WriteStreamF32(stream, light.mPeriod);
-    WriteStreamF32(stream, light.mPhaseOffset);
-    WriteVector2(stream, light.mBlink.mOffTime);
-    WriteVector2(stream, light.mBlink.mOnTime);
-}
-
-static void WriteShadow(const LightShadow &shadow, Stream &stream)
-{
-    WriteStreamU32(stream, kShadowVersion);
-    WriteStreamU32(stream, shadow.mFlags);
-    WriteStreamF32(stream, shadow.mStrength);
-    WriteStreamF32(stream, shadow.mCasterOffset);
-    WriteStreamF32(stream, shadow.mParam1);
+    RecordFields fields(stream, true);
+    TransferLight(fields, light, version);
 }
 
 void WriteLightDefinition(const LightDefinition &light, Stream &stream)
 {
-    WriteStreamU32(stream, static_cast<u32>(light.mKind));
-    WriteStreamU32(stream, light.mFlags);
-    WriteStreamVector3(stream, light.mPosition);
-    WriteMatrix3x3(stream, light.mOrientation);
-    WriteStreamF32(stream, light.mFadeStart);
-    WriteStreamF32(stream, light.mFadeLength);
-    WriteRotation(light.mRotation, stream);
-    WriteStreamF32(stream, light.mRotationPhase);
-    WriteShape(light.mShape, stream);
-    WriteProjection(light.mProjection, stream);
-    WriteLinksAndCorona(light, stream);
-    WriteColour(light, stream);
-    WriteVector2(stream, light.mProjection.mDetailScrollRate);
-    WriteVector2(stream, light.mProjection.mDetailScrollAmplitude);
-    for (u32 name = 0; name < 3; ++name)
-    {
-        WriteStreamString(stream, nullptr);
-    }
-    WriteCurve(light.mColourTrack, stream, true, false);
-    WriteCurve(light.mFlickerCurve, stream, true, false);
-    WriteShadow(light.mShadow, stream);
+    RecordFields fields(stream, false);
+    TransferLight(fields, light, kLightRecordVersion);
 }
 
 // On the way to other machines

@@ -123,7 +123,8 @@ struct LightDefinition
 
 inline constexpr u32 kLightRecordVersion = 17;
 
-/// `version`: of the enclosing record. Reads nothing for 0 and for those above kLightRecordVersion.
+/// `version`: of the enclosing record. Transfers nothing for 0 and for those above kLightRecordVersion.
+void TransferLight(RecordFields &fields, const LightDefinition &light, u32 version);
 void ReadLightDefinition(LightDefinition &light, Stream &stream, u32 version);
 void WriteLightDefinition(const LightDefinition &light, Stream &stream);
 // For other machines: half as many bytes, with positions rounded to a 64th of a metre.

@@ -68,9 +68,7 @@ void CopyFogSettings(FogSettings &to, const FogSettings &from);
 /// Blends everything but the curve. The colour is extrapolated if t is above 1.
 void LerpFogSettings(FogSettings &to, const FogSettings &from, f32 t);
 
-/// Returns false for data of another version.
-bool ReadFogSettings(FogSettings &settings, Stream &stream);
-void WriteFogSettings(const FogSettings &settings, Stream &stream);
+void TransferFields(RecordFields &fields, const FogSettings &settings);
 
 bool ReadFogChunk(const ChunkHeader &header, Stream &stream);
 void WriteFogChunk(Stream &stream, const FogSettings &settings);

@@ -1,6 +1,6 @@
 #include "render/screen/fog.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <cmath>
@@ -9,47 +9,18 @@ namespace Kovra
 {
 static constexpr u32 kChunkType = ChunkCode("FOG ");
 static constexpr u32 kChunkVersion = 1;
-static constexpr u32 kSettingsVersion = 1;
 
 // In the chunk's header.
 static constexpr u32 kIsOnFlag = 1;
 static constexpr u32 kUseCurveFlag = 2;
 
-/// Replaces NaN, which would spread over the whole picture.
-static f32 ReadFinite(Stream &stream)
+static void TransferCommonPart(RecordFields &fields, const FogSettings &fog)
 {
-    const f32 value = ReadStreamF32(stream);
-    if (!std::isfinite(value))
+    fields(fog.mColour, fog.mRange.mStart, fog.mRange.mEnd, fog.mMaxDensity, fog.mAuxAmount);
+    if (fields.IsReading())
     {
-        stream.Fail("a value of the fog is no number");
-        return 0;
+        RefreshRange(fields.Edit(fog.mRange));
     }
-    return value;
-}
-
-static void ReadCommonPart(FogSettings &fog, Stream &stream)
-{
-    fog.mColour.x = ReadFinite(stream);
-    fog.mColour.y = ReadFinite(stream);
-    fog.mColour.z = ReadFinite(stream);
-    fog.mColour.w = ReadFinite(stream);
-    fog.mRange.mStart = ReadFinite(stream);
-    fog.mRange.mEnd = ReadFinite(stream);
-    RefreshRange(fog.mRange);
-    fog.mMaxDensity = ReadFinite(stream);
-    fog.mAuxAmount = ReadFinite(stream);
-}
-
-static void WriteCommonPart(const FogSettings &fog, Stream &stream)
-{
-    WriteStreamF32(stream, fog.mColour.x);
-    WriteStreamF32(stream, fog.mColour.y);
-    WriteStreamF32(stream, fog.mColour.z);
-    WriteStreamF32(stream, fog.mColour.w);
-    WriteStreamF32(stream, fog.mRange.mStart);
-    WriteStreamF32(stream, fog.mRange.mEnd);
-    WriteStreamF32(stream, fog.mMaxDensity);
-    WriteStreamF32(stream, fog.mAuxAmount);
 }
 
 /// Alpha in the highest byte, then red, green, blue.
@@ -59,42 +30,21 @@ static u32 PackFogColour(const Vector4 &colour)
     return pack(colour.w) << 24 | pack(colour.x) << 16 | pack(colour.y) << 8 | pack(colour.z);
 }
 
-bool ReadFogSettings(FogSettings &settings, Stream &stream)
+void TransferFields(RecordFields &fields, const FogSettings &settings)
 {
-    if (ReadStreamU32(stream) > kSettingsVersion)
+    fields.Version(1);
+    TransferCommonPart(fields, settings);
+    // What follows from the range and from the colour.
+    fields.Value(__builtin_bit_cast(u32, settings.mRange.mInverseLength));
+    fields.Value(PackFogColour(settings.mColour));
+    fields(settings.mUseCurve, settings.mCurveShape);
+    const bool hasCurve = fields.Value(settings.mUseCurve && !settings.mCurve.mSamples.IsEmpty());
+    if (fields.IsReading())
     {
-        return false;
+        const FloatCurve none;
+        CopyCurve(fields.Edit(settings.mCurve), none);
     }
-    ReadCommonPart(settings, stream);
-    ReadStreamF32(stream); // what follows from the range
-    ReadStreamU32(stream); // and from the colour
-    settings.mUseCurve = ReadStreamBool(stream);
-    settings.mCurveShape.x = ReadFinite(stream);
-    settings.mCurveShape.y = ReadFinite(stream);
-    const FloatCurve none;
-    CopyCurve(settings.mCurve, none);
-    if (ReadStreamBool(stream))
-    {
-        ReadCurve(settings.mCurve, stream);
-    }
-    return !stream.HasFailed();
-}
-
-void WriteFogSettings(const FogSettings &settings, Stream &stream)
-{
-    WriteStreamU32(stream, kSettingsVersion);
-    WriteCommonPart(settings, stream);
-    WriteStreamF32(stream, settings.mRange.mInverseLength);
-    WriteStreamU32(stream, PackFogColour(settings.mColour));
-    WriteStreamBool(stream, settings.mUseCurve);
-    WriteStreamF32(stream, settings.mCurveShape.x);
-    WriteStreamF32(stream, settings.mCurveShape.y);
-    const bool hasCurve = settings.mUseCurve && !settings.mCurve.mSamples.IsEmpty();
-    WriteStreamBool(stream, hasCurve);
-    if (hasCurve)
-    {
-        WriteCurve(settings.mCurve, stream, true, false);
-    }
+    fields.If(hasCurve, settings.mCurve);
 }
 
 bool ReadFogChunk(const ChunkHeader &header, Stream &stream)
@@ -103,9 +53,9 @@ bool ReadFogChunk(const ChunkHeader &header, Stream &stream)
     const bool hasSettings = header.mVersion == kChunkVersion;
     if (hasSettings)
     {
-        ReadCommonPart(fog, stream);
-        fog.mCurveShape.x = ReadFinite(stream);
-        fog.mCurveShape.y = ReadFinite(stream);
+        RecordFields fields(stream, true);
+        TransferCommonPart(fields, fog);
+        fields(fog.mCurveShape);
     }
     if (stream.HasFailed())
     {
@@ -128,9 +78,9 @@ bool ReadFogChunk(const ChunkHeader &header, Stream &stream)
 void WriteFogChunk(Stream &stream, const FogSettings &settings)
 {
     BeginChunk(stream, kChunkType, kChunkVersion, kIsOnFlag | (settings.mUseCurve ? kUseCurveFlag : 0));
-    WriteCommonPart(settings, stream);
-    WriteStreamF32(stream, settings.mCurveShape.x);
-    WriteStreamF32(stream, settings.mCurveShape.y);
+    RecordFields fields(stream, false);
+    TransferCommonPart(fields, settings);
+    fields(settings.mCurveShape);
     EndChunk(stream);
 }
 

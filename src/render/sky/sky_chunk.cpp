@@ -1,6 +1,7 @@
 #include "render/sky/sky.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
@@ -12,36 +13,6 @@ namespace Kovra
 static constexpr u32 kChunkType = ChunkCode("SKYS");
 static constexpr u32 kOlderChunkType = ChunkCode("SKYB"); // the same, but ends before the hazes and suns
 static constexpr u32 kNewestVersion = 13;
-
-/// Replaces NaN, which would spread over the whole picture.
-static f32 ReadFinite(Stream &stream)
-{
-    const f32 value = ReadStreamF32(stream);
-    if (!std::isfinite(value))
-    {
-        stream.Fail("a value of the sky is no number");
-    }
-    return value;
-}
-
-static Vector3 ReadVector(Stream &stream)
-{
-    const f32 x = ReadFinite(stream);
-    const f32 y = ReadFinite(stream);
-    return {x, y, ReadFinite(stream)};
-}
-
-static f32 ReadPower(Stream &stream)
-{
-    return std::max(ReadFinite(stream), 0.0f);
-}
-
-static void WriteVector(Stream &stream, const Vector3 &v)
-{
-    WriteStreamF32(stream, v.x);
-    WriteStreamF32(stream, v.y);
-    WriteStreamF32(stream, v.z);
-}
 
 /// Skips further objects in the sky, which older versions had.
 static void SkipObjects(Stream &stream, u32 version)
@@ -73,28 +44,33 @@ static void ReadTextures(Stream &stream, u32 version, SkyTextures &textures)
     }
 }
 
-static void ReadSky(Stream &stream, SkySettings &sky)
+/// Transfers a switch that is stored as "off".
+static void TransferSwitch(RecordFields &fields, const bool &isOn)
 {
-    SkyHaze(&hazes)[2] = sky.mHazes;
-    SkySun(&suns)[2] = sky.mSuns;
-    sky.mColour = ReadVector(stream);
-    hazes[0].mColour = ReadVector(stream);
-    hazes[1].mColour = ReadVector(stream);
-    hazes[0].mIsOn = !ReadStreamBool(stream);
-    hazes[1].mIsOn = !ReadStreamBool(stream);
-    hazes[0].mIsMirrored = ReadStreamBool(stream);
-    hazes[1].mIsMirrored = ReadStreamBool(stream);
-    suns[0].mColour = ReadVector(stream);
-    suns[1].mColour = ReadVector(stream);
-    suns[0].mIsOn = !ReadStreamBool(stream);
-    suns[1].mIsOn = !ReadStreamBool(stream);
-    hazes[0].mPower = ReadPower(stream);
-    hazes[1].mPower = ReadPower(stream);
-    suns[0].mPower = ReadPower(stream);
-    suns[1].mPower = ReadPower(stream);
-    suns[0].mDirection = ReadVector(stream);
-    suns[1].mDirection = ReadVector(stream);
-    sky.mIsOn = ReadStreamBool(stream);
+    fields.Set(isOn, !fields.Value(!isOn));
+}
+
+static void TransferPower(RecordFields &fields, const f32 &power)
+{
+    fields(power);
+    fields.Set(power, std::max(power, 0.0f));
+}
+
+static void TransferFields(RecordFields &fields, const SkySettings &sky)
+{
+    const SkyHaze(&hazes)[2] = sky.mHazes;
+    const SkySun(&suns)[2] = sky.mSuns;
+    fields(sky.mColour, hazes[0].mColour, hazes[1].mColour);
+    TransferSwitch(fields, hazes[0].mIsOn);
+    TransferSwitch(fields, hazes[1].mIsOn);
+    fields(hazes[0].mIsMirrored, hazes[1].mIsMirrored, suns[0].mColour, suns[1].mColour);
+    TransferSwitch(fields, suns[0].mIsOn);
+    TransferSwitch(fields, suns[1].mIsOn);
+    TransferPower(fields, hazes[0].mPower);
+    TransferPower(fields, hazes[1].mPower);
+    TransferPower(fields, suns[0].mPower);
+    TransferPower(fields, suns[1].mPower);
+    fields(suns[0].mDirection, suns[1].mDirection, sky.mIsOn);
 }
 
 bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
@@ -113,7 +89,7 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     }
     if (version >= 8)
     {
-        sky.mObjectTint = ReadVector(stream);
+        ReadRecord(stream, sky.mObjectTint);
     }
     if (version >= 10)
     {
@@ -121,7 +97,7 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     }
     if (version >= 13 && !isOlder)
     {
-        ReadSky(stream, sky);
+        ReadRecord(stream, sky);
     }
     if (stream.HasFailed())
     {
@@ -136,14 +112,14 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
 static void BeginSkyChunk(Stream &stream, u32 type, const Vector3 &objectTint)
 {
     BeginChunk(stream, type, kNewestVersion, 0);
-    WriteVector(stream, {40, 40, 40}); // the rest of the header, without meaning today
+    WriteStreamVector3(stream, {40, 40, 40}); // the rest of the header, without meaning today
     WriteStreamU32(stream, 0);
     for (u32 texture = 0; texture < SkyTextures::kCount; ++texture)
     {
         WriteStreamString(stream, "");
     }
     WriteStreamU32(stream, 0);
-    WriteVector(stream, objectTint);
+    WriteStreamVector3(stream, objectTint);
     WriteStreamString(stream, "");
 }
 
@@ -155,27 +131,8 @@ void WriteOlderSkyChunk(Stream &stream, const Vector3 &objectTint)
 
 void WriteSkyChunk(Stream &stream, const SkySettings &settings)
 {
-    const SkyHaze(&hazes)[2] = settings.mHazes;
-    const SkySun(&suns)[2] = settings.mSuns;
     BeginSkyChunk(stream, kChunkType, settings.mObjectTint);
-    WriteVector(stream, settings.mColour);
-    WriteVector(stream, hazes[0].mColour);
-    WriteVector(stream, hazes[1].mColour);
-    WriteStreamBool(stream, !hazes[0].mIsOn);
-    WriteStreamBool(stream, !hazes[1].mIsOn);
-    WriteStreamBool(stream, hazes[0].mIsMirrored);
-    WriteStreamBool(stream, hazes[1].mIsMirrored);
-    WriteVector(stream, suns[0].mColour);
-    WriteVector(stream, suns[1].mColour);
-    WriteStreamBool(stream, !suns[0].mIsOn);
-    WriteStreamBool(stream, !suns[1].mIsOn);
-    WriteStreamF32(stream, hazes[0].mPower);
-    WriteStreamF32(stream, hazes[1].mPower);
-    WriteStreamF32(stream, suns[0].mPower);
-    WriteStreamF32(stream, suns[1].mPower);
-    WriteVector(stream, suns[0].mDirection);
-    WriteVector(stream, suns[1].mDirection);
-    WriteStreamBool(stream, settings.mIsOn);
+    WriteRecord(stream, settings);
     EndChunk(stream);
 }
 

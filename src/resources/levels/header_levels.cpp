@@ -2,15 +2,13 @@
 
 #include "core/containers/node_list.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/files/content_packs.h"
 #include "resources/levels/file_paths.h"
 #include "resources/text/languages.h"
-
-#include <initializer_list>
 
 namespace Kovra
 {
@@ -92,9 +90,8 @@ static void ReadTexts(Stream &stream, u32 count, DynamicArray<char16_t> &outText
     }
 }
 
-static GameMode ReadGameMode(Stream &stream, u32 version)
+static GameMode ConvertGameMode(u32 mode, u32 version)
 {
-    u32 mode = ReadStreamU32(stream);
     if (version >= 3)
     {
         return FindGameModeIndex(mode);
@@ -106,36 +103,32 @@ static GameMode ReadGameMode(Stream &stream, u32 version)
     return mode < static_cast<u32>(GameMode::Unknown) ? static_cast<GameMode>(mode) : GameMode::Unknown;
 }
 
-static void ReadMap(Stream &stream, HudMap &map)
+static void TransferFields(RecordFields &fields, const HudMap &map)
 {
-    ReadStreamBool(stream);
-    map.mUsesFirstImage = ReadStreamBool(stream);
-    for (f32 *value : {&map.mRight, &map.mBottom, &map.mLeft, &map.mTop, &map.mTuning, &map.mPanStep, &map.mZoomStep})
+    fields.Unused(1);
+    fields(map.mUsesFirstImage, map.mRight, map.mBottom, map.mLeft, map.mTop, map.mTuning, map.mPanStep, map.mZoomStep);
+}
+
+static void TransferDetails(RecordFields &fields, const HeaderLevel &level, u32 version = kNewestVersion)
+{
+    fields(level.mLoadouts[0]);
+    fields.Unused(5);
+    fields(level.mGroup, level.mFolder);
+    const bool isKnown = level.mMode < GameMode::Unknown;
+    const u32 mode = fields.Value(isKnown ? HashName(GetGameModeName(level.mMode)) : 0);
+    fields.Set(level.mMode, ConvertGameMode(mode, version));
+    fields(level.mDialogueEvent, level.mLoadouts[1]);
+    fields.Unused(8);
+    fields(level.mFileName);
+    fields.UnusedTexts(1, nullptr);
+    fields.Unused(8);
+    if (fields.Value(true))
     {
-        *value = ReadStreamF32(stream);
+        fields(level.mMap);
     }
 }
 
 // Some words and a text in between are of no use to the game.
-static void ReadDetails(Stream &stream, u32 version, HeaderLevel &level)
-{
-    level.mLoadouts[0] = ReadStreamU32(stream);
-    SkipStreamBytes(stream, 5);
-    level.mGroup = ReadStreamU32(stream);
-    ReadStreamString(stream, level.mFolder);
-    level.mMode = ReadGameMode(stream, version);
-    level.mDialogueEvent = ReadStreamU32(stream);
-    level.mLoadouts[1] = ReadStreamU32(stream);
-    SkipStreamBytes(stream, 8);
-    ReadStreamString(stream, level.mFileName);
-    ReadStreamString(stream, nullptr, 0);
-    SkipStreamBytes(stream, 8);
-    if (ReadStreamBool(stream))
-    {
-        ReadMap(stream, level.mMap);
-    }
-}
-
 static bool ReadHeaderLevel(Stream &stream, u32 version)
 {
     constexpr u32 kOldLanguageCount = 7, kLeastTextSize = 8;
@@ -148,7 +141,8 @@ static bool ReadHeaderLevel(Stream &stream, u32 version)
     ReadTexts(stream, languages, level.mDescription, kDescriptionSize);
     if (ReadStreamBool(stream))
     {
-        ReadDetails(stream, version, level);
+        RecordFields fields(stream, true);
+        TransferDetails(fields, level, version);
     }
     if (stream.HasFailed())
     {
@@ -188,36 +182,14 @@ static void WriteTexts(Stream &stream, Span<const HeaderLevelText> texts, const 
 
 static void WriteHeaderLevel(Stream &stream, const HeaderLevel &level, Span<const HeaderLevelText> texts)
 {
-    const auto writeWords = [&stream](std::initializer_list<u32> words)
-    {
-        for (const u32 word : words)
-        {
-            WriteStreamU32(stream, word);
-        }
-    };
     WriteStreamU32(stream, level.mKey);
     WriteStreamString(stream, level.mName.GetText());
     WriteStreamU32(stream, texts.mCount);
     WriteTexts(stream, texts, &HeaderLevelText::mTitle);
     WriteTexts(stream, texts, &HeaderLevelText::mDescription);
     WriteStreamBool(stream, true);
-    writeWords({level.mLoadouts[0], 0});
-    WriteStreamBool(stream, false);
-    WriteStreamU32(stream, level.mGroup);
-    WriteStreamString(stream, level.mFolder.GetText());
-    const bool isKnown = level.mMode < GameMode::Unknown;
-    writeWords({isKnown ? HashName(GetGameModeName(level.mMode)) : 0, level.mDialogueEvent, level.mLoadouts[1], 0, 0});
-    WriteStreamString(stream, level.mFileName.GetText());
-    WriteStreamString(stream, nullptr);
-    writeWords({0, 0});
-    WriteStreamBool(stream, true);
-    WriteStreamBool(stream, false);
-    const HudMap &map = level.mMap;
-    WriteStreamBool(stream, map.mUsesFirstImage);
-    for (const f32 value : {map.mRight, map.mBottom, map.mLeft, map.mTop, map.mTuning, map.mPanStep, map.mZoomStep})
-    {
-        WriteStreamF32(stream, value);
-    }
+    RecordFields fields(stream, false);
+    TransferDetails(fields, level);
 }
 
 void WriteHeaderLevelChunk(Stream &stream, const HeaderLevel &level, Span<const HeaderLevelText> texts)

@@ -2,7 +2,7 @@
 #include "core/cipher/byte_hash.h"
 #include "core/cipher/cipher_keys.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/levels/level_catalogue.h"
 
@@ -16,16 +16,20 @@ static constexpr u32 kNewestVersion = 2;
 static constexpr u32 kRecordSize = 32; // whole blocks of the cipher
 static constexpr u32 kLargestRecord = 2048;
 
-static bool ReadRecord(Stream &record)
+static void TransferEntry(RecordFields &fields, const LevelEntry &level, const bool &isDefault)
 {
-    ReadStreamU32(record);
-    const u32 version = ReadStreamU32(record);
+    fields.Unused(4);
+    const u32 version = fields.Value(kNewestVersion);
+    fields(level.mId, level.mTextCategory, level.mCategory, level.mName);
+    fields.If(version > 1, isDefault);
+}
+
+static bool ReadEntry(Stream &record)
+{
     LevelEntry level;
-    level.mId = ReadStreamU32(record);
-    level.mTextCategory = ReadStreamU32(record);
-    level.mCategory = ReadStreamU32(record);
-    level.mName = ReadStreamU32(record);
-    const bool isDefault = version > 1 && ReadStreamBool(record);
+    bool isDefault = false;
+    RecordFields fields(record, true);
+    TransferEntry(fields, level, isDefault);
     return !record.HasFailed() && AddLevelEntry(level, isDefault);
 }
 
@@ -40,19 +44,14 @@ bool ReadLevelEntryChunk(const ChunkHeader &, Stream &stream)
     }
     DecipherBlocks(bytes, size, GetCipherKey(CipherKeyUse::Content));
     MemoryStream record(bytes, size);
-    return PacketChecksum16(bytes, size, false) == checksum && ReadRecord(record);
+    return PacketChecksum16(bytes, size, false) == checksum && ReadEntry(record);
 }
 
 void WriteLevelEntryChunk(Stream &stream, const LevelEntry &level, bool isDefault)
 {
     MemoryStream record;
-    WriteStreamU32(record, 0);
-    WriteStreamU32(record, kNewestVersion);
-    WriteStreamU32(record, level.mId);
-    WriteStreamU32(record, level.mTextCategory);
-    WriteStreamU32(record, level.mCategory);
-    WriteStreamU32(record, level.mName);
-    WriteStreamBool(record, isDefault);
+    RecordFields fields(record, false);
+    TransferEntry(fields, level, isDefault);
 
     u8 bytes[kRecordSize] = {};
     std::memcpy(bytes, record.GetData().mData, record.GetData().mCount);

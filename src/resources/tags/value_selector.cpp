@@ -84,166 +84,67 @@ ArcPairSelector::ArcPairSelector(const ArcPairSelector &other) : ValueSelector(o
 
 // Their data
 
-bool ValueSelector::ReadTags(Stream &stream)
+void ValueSelector::TransferTags(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 1)
-    {
-        return false;
-    }
-    const u32 version = ReadStreamU32(stream);
-    if (version != 1 && version != kTagsVersion)
-    {
-        return false;
-    }
-    if (version == 1)
-    {
-        ReadStreamString(stream, nullptr, 0);
-        ReadStreamString(stream, nullptr, 0);
-    }
-    return ReadWordArray(stream, mTags);
+    fields.Expect(1);
+    fields.UnusedTexts(fields.Version(kTagsVersion) == 1 ? 2 : 0);
+    fields.Expect(1);
+    fields(mTags);
 }
 
-void ValueSelector::WriteTags(Stream &stream) const
+void SingleValueSelector::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, kTagsVersion);
-    WriteWordArray(stream, mTags);
+    TransferTags(fields);
+    fields(mValue, mKept);
 }
 
-bool SingleValueSelector::Read(Stream &stream)
+void RandomValueSelector::TransferFields(RecordFields &fields) const
 {
-    const bool hasTags = ReadTags(stream);
-    mValue = ReadStreamU32(stream);
-    mKept = ReadStreamU32(stream);
-    return hasTags && !stream.HasFailed();
+    TransferTags(fields);
+    fields(mKept);
+    fields.Expect(1);
+    fields(mValues);
 }
 
-bool SingleValueSelector::Write(Stream &stream) const
+static void TransferPairs(RecordFields &fields, const DynamicArray<u32> &words)
 {
-    WriteTags(stream);
-    WriteStreamU32(stream, mValue);
-    WriteStreamU32(stream, mKept);
-    return true;
+    u32 left = 2 * fields.Count(words.GetCount() / 2, 12);
+    fields.Elements(left,
+                    words,
+                    [&](const u32 &word)
+                    {
+                        left-- % 2 == 0 ? fields.Expect(1) : void();
+                        fields(word);
+                    });
 }
 
-bool RandomValueSelector::Read(Stream &stream)
+static void TransferArcs(RecordFields &fields, const DynamicArray<SelectorArc> &arcs, bool hasPairs)
 {
-    if (!ReadTags(stream))
-    {
-        return false;
-    }
-    mKept = ReadStreamF32(stream);
-    return ReadWordArray(stream, mValues) && !stream.HasFailed();
-}
-
-bool RandomValueSelector::Write(Stream &stream) const
-{
-    WriteTags(stream);
-    WriteStreamF32(stream, mKept);
-    WriteWordArray(stream, mValues);
-    return true;
-}
-
-static void ReadPairs(Stream &stream, DynamicArray<u32> &words)
-{
-    const u32 count = ReadStreamU32(stream) == 1 ? ReadStreamCount(stream, 12) : 0;
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const bool isKnown = ReadStreamU32(stream) == 1;
-        const u32 first = ReadStreamU32(stream);
-        const u32 second = ReadStreamU32(stream);
-        if (!isKnown || !words.GrowAndAppend(first) || !words.GrowAndAppend(second))
-        {
-            stream.Fail("a pair of a selector can't be read");
-        }
-    }
+    fields.Expect(1);
+    fields.List(arcs,
+                [&](const SelectorArc &arc)
+                {
+                    if (fields.Value(1u) == 1)
+                    {
+                        fields(arc.mStart, arc.mEnd);
+                        fields.Expect(1);
+                        hasPairs ? TransferPairs(fields, arc.mValues) : fields(arc.mValues);
+                    }
+                });
 }
 
 /// An arc of an unknown version is an empty one.
-static bool ReadArcs(Stream &stream, DynamicArray<SelectorArc> &arcs, bool hasPairs)
+void ArcValueSelector::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 1)
-    {
-        return false;
-    }
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        SelectorArc arc;
-        if (ReadStreamU32(stream) == 1)
-        {
-            arc.mStart = ReadStreamF32(stream);
-            arc.mEnd = ReadStreamF32(stream);
-            if (hasPairs)
-            {
-                ReadPairs(stream, arc.mValues);
-            }
-            else if (!ReadWordArray(stream, arc.mValues))
-            {
-                return false;
-            }
-        }
-        if (!arcs.GrowAndAppend(std::move(arc)))
-        {
-            return false;
-        }
-    }
-    return !stream.HasFailed();
+    TransferTags(fields);
+    TransferArcs(fields, mArcs, false);
 }
 
-static void WriteArcs(Stream &stream, const DynamicArray<SelectorArc> &arcs, bool hasPairs)
+void ArcPairSelector::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, arcs.GetCount());
-    for (const SelectorArc &arc : arcs)
-    {
-        WriteStreamU32(stream, 1);
-        WriteStreamF32(stream, arc.mStart);
-        WriteStreamF32(stream, arc.mEnd);
-        if (!hasPairs)
-        {
-            WriteWordArray(stream, arc.mValues);
-            continue;
-        }
-        WriteStreamU32(stream, 1);
-        WriteStreamU32(stream, arc.mValues.GetCount() / 2);
-        for (u32 i = 0; i + 1 < arc.mValues.GetCount(); i += 2)
-        {
-            WriteStreamU32(stream, 1);
-            WriteStreamU32(stream, arc.mValues[i]);
-            WriteStreamU32(stream, arc.mValues[i + 1]);
-        }
-    }
-}
-
-bool ArcValueSelector::Read(Stream &stream)
-{
-    return ReadTags(stream) && ReadArcs(stream, mArcs, false);
-}
-
-bool ArcValueSelector::Write(Stream &stream) const
-{
-    WriteTags(stream);
-    WriteArcs(stream, mArcs, false);
-    return true;
-}
-
-bool ArcPairSelector::Read(Stream &stream)
-{
-    if (!ReadTags(stream) || !ReadArcs(stream, mArcs, true))
-    {
-        return false;
-    }
-    mKept = ReadStreamF32(stream);
-    return !stream.HasFailed();
-}
-
-bool ArcPairSelector::Write(Stream &stream) const
-{
-    WriteTags(stream);
-    WriteArcs(stream, mArcs, true);
-    WriteStreamF32(stream, mKept);
-    return true;
+    TransferTags(fields);
+    TransferArcs(fields, mArcs, true);
+    fields(mKept);
 }
 
 // Their answers

@@ -15,6 +15,8 @@
 
 namespace Kovra
 {
+class RecordFields;
+
 class ValueSelector
 {
 public:
@@ -23,8 +25,7 @@ public:
     ValueSelector &operator=(const ValueSelector &) = delete;
 
     virtual u32 GetTypeId() const = 0;
-    virtual bool Read(Stream &stream) = 0;
-    virtual bool Write(Stream &stream) const = 0;
+    virtual void TransferFields(RecordFields &fields) const = 0;
     /// Returns 0 if there is no value.
     virtual u32 Select() const = 0;
 
@@ -33,8 +34,7 @@ public:
 
 protected:
     ValueSelector(const ValueSelector &other);
-    bool ReadTags(Stream &stream);
-    void WriteTags(Stream &stream) const;
+    void TransferTags(RecordFields &fields) const;
 };
 
 class SingleValueSelector final : public ValueSelector
@@ -43,8 +43,7 @@ public:
     static constexpr u32 kType = 0x97AC8DF3;
 
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 Select() const override { return mValue; }
 
     u32 mValue = 0;
@@ -60,8 +59,7 @@ public:
     RandomValueSelector() = default;
     RandomValueSelector(const RandomValueSelector &other);
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 Select() const override;
 
     f32 mKept = 0; // stored, but unused
@@ -83,8 +81,7 @@ public:
     ArcValueSelector() = default;
     ArcValueSelector(const ArcValueSelector &other);
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 Select() const override;
 
     DynamicArray<SelectorArc> mArcs;
@@ -99,8 +96,7 @@ public:
     ArcPairSelector() = default;
     ArcPairSelector(const ArcPairSelector &other);
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     u32 Select() const override;
 
     DynamicArray<SelectorArc> mArcs; // their values are both words of each pair, one after the other

@@ -1,6 +1,6 @@
 #include "saves/profile/local_options.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "saves/users/local_user.h"
 
 #include <algorithm>
@@ -22,130 +22,101 @@ LocalOptions::LocalOptions()
     std::fill(std::begin(mKeys), std::end(mKeys), kNoInput);
 }
 
+static void TransferKeys(RecordFields &fields, const LocalOptions &options)
+{
+    constexpr u32 kOldestKnown = 4;
+    const u32 version = fields.Value(kKeysVersion);
+    const bool isKnown = version >= kOldestKnown && version <= kKeysVersion;
+    const u32 count = fields.Count(LocalOptions::kKeyCount, 4);
+    for (u32 i = 0; i < count; ++i)
+    {
+        if (!isKnown || i >= LocalOptions::kKeyCount)
+        {
+            fields.Unused(4);
+            continue;
+        }
+        fields(options.mKeys[i]);
+        fields.Set(options.mKeys[i], std::min<u32>(options.mKeys[i], kNoInput));
+    }
+    fields.Set(options.mChosenKeys, isKnown ? std::min(count, LocalOptions::kKeyCount) : options.mChosenKeys);
+}
+
+static void TransferSlider(RecordFields &fields, const f32 &slider)
+{
+    fields(slider);
+    fields.Set(slider, slider > 0 ? std::min(slider, 1.0f) : 0);
+}
+
+static void TransferVolumes(RecordFields &fields, const LocalOptions &options)
+{
+    const u32 version = fields.Value(kVolumesVersion);
+    const u32 count = version >= 1 && version <= kVolumesVersion ? fields.Value(u8(LocalOptions::kVolumeCount)) : 0;
+    for (u32 i = 0; i < count; ++i)
+    {
+        if (version == 1 || i >= LocalOptions::kVolumeCount)
+        {
+            fields.Unused(version == 1 ? 1 : 4);
+            continue;
+        }
+        TransferSlider(fields, options.mVolumes[i]);
+    }
+}
+
+static void TransferControls(RecordFields &fields, const LocalOptions &options)
+{
+    const u32 version = fields.Value(kControlsVersion);
+    if (version < 1 || version > kControlsVersion)
+    {
+        return;
+    }
+    fields(options.mPadLayout, options.mInvertsY);
+    fields.Unused(version >= 4 && version <= 8 ? 1 : 0);
+    fields.If(version >= 5, options.mAcceleratesMouse, options.mSmoothsMouse, options.mCentresView);
+    fields.If(version >= 6, options.mReloads);
+    fields.Unused(version == 10 ? 2 : version == 11 ? 1 : 0);
+    if (version <= 6)
+    {
+        return fields.Unused(8);
+    }
+    for (const f32 *slider :
+         {&options.mSensitivity[0], &options.mSensitivity[1], &options.mAimSensitivity[0], &options.mAimSensitivity[1]})
+    {
+        TransferSlider(fields, *slider);
+    }
+}
+
+static void TransferPadButtons(RecordFields &fields, const LocalOptions &options)
+{
+    const bool isThere =
+        !fields.IsReading() || fields.GetStream().GetReadableBytes() >= sizeof(u32) + sizeof options.mPadButtons;
+    if (isThere && fields.Value(LocalOptions::kPadButtonCount) == LocalOptions::kPadButtonCount)
+    {
+        fields(options.mPadButtons);
+    }
+}
+
 void WriteLocalOptions(const LocalOptions &options, Stream &stream)
 {
     const u64 owner = GetUserId();
     WriteStreamU32(stream, kVersion);
     WriteStreamBytes(stream, sizeof owner, &owner);
-
-    WriteStreamU32(stream, kKeysVersion);
-    WriteStreamU32(stream, LocalOptions::kKeyCount);
-    WriteStreamBytes(stream, sizeof options.mKeys, options.mKeys);
-
-    WriteStreamU32(stream, kVolumesVersion);
-    WriteStreamU8(stream, LocalOptions::kVolumeCount);
-    WriteStreamBytes(stream, sizeof options.mVolumes, options.mVolumes);
-
-    WriteStreamU32(stream, kControlsVersion);
-    WriteStreamU32(stream, options.mPadLayout);
-    for (const bool flag :
-         {options.mInvertsY, options.mAcceleratesMouse, options.mSmoothsMouse, options.mCentresView, options.mReloads})
-    {
-        WriteStreamBool(stream, flag);
-    }
-    WriteStreamBytes(stream, sizeof options.mSensitivity, options.mSensitivity);
-    WriteStreamBytes(stream, sizeof options.mAimSensitivity, options.mAimSensitivity);
-
-    WriteStreamU32(stream, LocalOptions::kPadButtonCount);
-    WriteStreamBytes(stream, sizeof options.mPadButtons, options.mPadButtons);
-}
-
-static void ReadKeys(LocalOptions &options, Stream &stream)
-{
-    constexpr u32 kOldestKnown = 4;
-    const u32 version = ReadStreamU32(stream);
-    const bool isKnown = version >= kOldestKnown && version <= kKeysVersion;
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count; ++i)
-    {
-        const u32 key = ReadStreamU32(stream);
-        if (isKnown && i < LocalOptions::kKeyCount)
-        {
-            options.mKeys[i] = std::min<u32>(key, kNoInput);
-        }
-    }
-    options.mChosenKeys = isKnown ? std::min(count, LocalOptions::kKeyCount) : options.mChosenKeys;
+    RecordFields fields(stream, false);
+    TransferKeys(fields, options);
+    TransferVolumes(fields, options);
+    TransferControls(fields, options);
+    TransferPadButtons(fields, options);
 }
 
 /// Sliders go from 0 to 1. What isn't a number becomes 0.
-static f32 ReadSlider(Stream &stream)
-{
-    const f32 value = ReadStreamF32(stream);
-    return value > 0 ? std::min(value, 1.0f) : 0;
-}
-
-static void ReadVolumes(LocalOptions &options, Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    const u32 count = version >= 1 && version <= kVolumesVersion ? ReadStreamU8(stream) : 0;
-    for (u32 i = 0; i < count; ++i)
-    {
-        f32 volume = 1;
-        if (version == 1)
-        {
-            SkipStreamBytes(stream, 1);
-        }
-        else
-        {
-            volume = ReadSlider(stream);
-        }
-        if (i < LocalOptions::kVolumeCount)
-        {
-            options.mVolumes[i] = volume;
-        }
-    }
-}
-
-static void ReadControls(LocalOptions &options, Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version < 1 || version > kControlsVersion)
-    {
-        return;
-    }
-    options.mPadLayout = ReadStreamU32(stream);
-    options.mInvertsY = ReadStreamBool(stream);
-    SkipStreamBytes(stream, version >= 4 && version <= 8);
-    if (version >= 5)
-    {
-        options.mAcceleratesMouse = ReadStreamBool(stream);
-        options.mSmoothsMouse = ReadStreamBool(stream);
-        options.mCentresView = ReadStreamBool(stream);
-    }
-    if (version >= 6)
-    {
-        options.mReloads = ReadStreamBool(stream);
-    }
-    SkipStreamBytes(stream, version == 10 ? 2 : version == 11 ? 1 : 0);
-    if (version <= 6)
-    {
-        SkipStreamBytes(stream, 8);
-        return;
-    }
-    for (f32 *value :
-         {&options.mSensitivity[0], &options.mSensitivity[1], &options.mAimSensitivity[0], &options.mAimSensitivity[1]})
-    {
-        *value = ReadSlider(stream);
-    }
-}
-
 /// Older files end before them, or have zeros there.
-static void ReadPadButtons(LocalOptions &options, Stream &stream)
-{
-    const bool isThere = stream.GetReadableBytes() >= sizeof(u32) + sizeof options.mPadButtons;
-    if (isThere && ReadStreamU32(stream) == LocalOptions::kPadButtonCount)
-    {
-        ReadStreamBytes(stream, sizeof options.mPadButtons, options.mPadButtons);
-    }
-}
-
 OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
 {
     constexpr u32 kFirstWithoutKeysAlone = 1000, kFirstWithOwner = 1001, kFirstWithControls = 1002;
     LocalOptions read = options;
+    RecordFields fields(stream, true);
     if (stream.PeekWord() < kFirstWithoutKeysAlone)
     {
-        ReadKeys(read, stream);
+        TransferKeys(fields, read);
     }
     else
     {
@@ -159,12 +130,12 @@ OptionsRead ReadLocalOptions(LocalOptions &options, Stream &stream)
         {
             return version > kVersion || stream.HasFailed() ? OptionsRead::Damaged : OptionsRead::OtherOwner;
         }
-        ReadKeys(read, stream);
-        ReadVolumes(read, stream);
+        TransferKeys(fields, read);
+        TransferVolumes(fields, read);
         if (version >= kFirstWithControls)
         {
-            ReadControls(read, stream);
-            ReadPadButtons(read, stream);
+            TransferControls(fields, read);
+            TransferPadButtons(fields, read);
         }
     }
     if (stream.HasFailed())

@@ -1,7 +1,7 @@
 #include "scenes/films/movie_entities.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -53,9 +53,21 @@ static void WriteIds(Stream &stream, const DynamicArray<EntityId> &ids, const Cl
     }
 }
 
+template <class T>
+static void TransferIds(RecordFields &fields, const DynamicArray<EntityId> &ids, const ClassInstanceTable<T> &table)
+{
+    fields.IsReading() ? ReadIds(fields.GetStream(), fields.Edit(ids)) : WriteIds(fields.GetStream(), ids, table);
+}
+
 static const char *GetFileName(const DynamicString &name)
 {
     return name.GetText() ? name.GetText() : "";
+}
+
+static void TransferFileName(RecordFields &fields, const DynamicString &name)
+{
+    fields.IsReading() ? ReadStreamString(fields.GetStream(), fields.Edit(name))
+                       : WriteStreamString(fields.GetStream(), GetFileName(name));
 }
 
 // The controller
@@ -132,42 +144,19 @@ void MovieController::ReplicateState(EntityId player, bool reliable)
     SendCreationData(*this, data, player, reliable);
 }
 
-void MovieController::Read(Stream &stream)
+void MovieController::TransferFields(RecordFields &fields) const
 {
-    const i32 version = static_cast<i32>(ReadStreamU32(stream));
-    LogicBlock::Read(stream);
-    SetUpdateListExcluded(true);
+    const i32 version = fields.Value(3);
+    LogicBlock::TransferFields(fields);
     if (version < 0)
     {
         return;
     }
-    mFlags = ReadStreamU32(stream);
-    ReadStreamString(stream, mName);
-    if (version >= 1)
-    {
-        ReadIds(stream, mSpeakers);
-    }
-    if (version >= 2)
-    {
-        mStartTime = ReadStreamF32(stream);
-    }
-    if (version >= 3)
-    {
-        mSoundCategory = ReadStreamU32(stream);
-        mMixerState = ReadStreamU32(stream);
-    }
-}
-
-void MovieController::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 3);
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamString(stream, GetFileName(mName));
-    WriteIds(stream, mSpeakers, sSpeakers);
-    WriteStreamF32(stream, GetTime());
-    WriteStreamU32(stream, mSoundCategory);
-    WriteStreamU32(stream, mMixerState);
+    fields(mFlags);
+    TransferFileName(fields, mName);
+    version >= 1 ? TransferIds(fields, mSpeakers, sSpeakers) : void();
+    fields.Set(mStartTime, version >= 2 ? fields.Value(GetTime()) : mStartTime);
+    fields.If(version >= 3, mSoundCategory, mMixerState);
 }
 
 MovieControllerClient::MovieControllerClient(EntityId id) : ClientObject(MovieController::kClass, id)
@@ -315,30 +304,16 @@ MovieSpeaker::~MovieSpeaker()
     sSpeakers.RemoveClassInstance(*this);
 }
 
-void MovieSpeaker::Read(Stream &stream)
+void MovieSpeaker::TransferFields(RecordFields &fields) const
 {
-    const i32 version = static_cast<i32>(ReadStreamU32(stream));
-    VolumeBase::Read(stream);
-    SetUpdateListExcluded(true);
+    const i32 version = fields.Value(1);
+    VolumeBase::TransferFields(fields);
     if (version < 0)
     {
         return;
     }
-    mMinDistance = ReadStreamF32(stream);
-    mMaxDistance = ReadStreamF32(stream);
-    if (version >= 1)
-    {
-        ReadIds(stream, mControllers);
-    }
-}
-
-void MovieSpeaker::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    VolumeBase::Write(stream);
-    WriteStreamF32(stream, mMinDistance);
-    WriteStreamF32(stream, mMaxDistance);
-    WriteIds(stream, mControllers, sControllers);
+    fields(mMinDistance, mMaxDistance);
+    version >= 1 ? TransferIds(fields, mControllers, sControllers) : void();
 }
 
 MovieSpeakerClient::MovieSpeakerClient(EntityId id) : ClientObject(MovieSpeaker::kClass, id)
@@ -397,45 +372,28 @@ void MovieTrigger::Update()
     TriggerBase::Update();
 }
 
-void MovieTrigger::Read(Stream &stream)
+void MovieTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    const u32 version = ReadStreamU32(stream);
+    TriggerBase::TransferFields(fields);
+    const u32 version = fields.Value(3u);
     if (version == 0)
     {
         constexpr u32 kPlaysByItself = 0x100;
-        mPlaysByItself = ReadStreamU32(stream) & kPlaysByItself;
-        ReadStreamString(stream, mName);
+        fields.Set(mPlaysByItself, fields.Value(0u) & kPlaysByItself);
+        fields(mName);
     }
     else
     {
-        ReadStreamString(stream, mName);
-        mScale = static_cast<MovieScale>(ReadStreamU32(stream));
-        mSkipTime = ReadStreamU8(stream);
-        mPlaysByItself = ReadStreamBool(stream);
-        mHasPlayed = version >= 2 && ReadStreamBool(stream);
-        mIsLooped = ReadStreamBool(stream);
+        TransferFileName(fields, mName);
+        fields(mScale, mSkipTime, mPlaysByItself);
+        fields.If(version >= 2, mHasPlayed);
+        fields(mIsLooped);
     }
-    if (version >= 3)
+    fields.If(version >= 3, mSoundCategory, mMixerState);
+    if (fields.IsReading())
     {
-        mSoundCategory = ReadStreamU32(stream);
-        mMixerState = ReadStreamU32(stream);
+        fields.Edit(*this).SetUpdateListExcluded(!mPlaysByItself || mHasPlayed);
     }
-    SetUpdateListExcluded(!mPlaysByItself || mHasPlayed);
-}
-
-void MovieTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 3);
-    WriteStreamString(stream, GetFileName(mName));
-    WriteStreamU32(stream, static_cast<u32>(mScale));
-    WriteStreamU8(stream, mSkipTime);
-    WriteStreamBool(stream, mPlaysByItself);
-    WriteStreamBool(stream, mHasPlayed);
-    WriteStreamBool(stream, mIsLooped);
-    WriteStreamU32(stream, mSoundCategory);
-    WriteStreamU32(stream, mMixerState);
 }
 
 extern const EntityClass KovraEntityClass_FMVController = {

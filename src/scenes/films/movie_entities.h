@@ -36,8 +36,7 @@ public:
     bool HasClientClass() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void RemoveSpeaker(EntityId speaker);
 
     DynamicString mName; // of the file
@@ -90,8 +89,7 @@ public:
     ~MovieSpeaker() override;
 
     bool HasClientClass() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     f32 mMinDistance = 0.5f; // metres, up to which it is as loud as it gets
     f32 mMaxDistance = 1.5f;
@@ -117,8 +115,7 @@ public:
     explicit MovieTrigger(EntityId id);
 
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsTriggered() const override { return mHasPlayed; }
 
     DynamicString mName;

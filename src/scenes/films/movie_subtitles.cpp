@@ -1,6 +1,6 @@
 #include "scenes/films/movie_subtitles.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "gui/draw2d/captions.h"
@@ -16,42 +16,25 @@ namespace Kovra
 static ReentrantLock sLock;
 static DynamicArray<SubtitleSet> sSets;
 
-static bool ReadSet(Stream &stream, SubtitleSet &set)
+static void TransferFields(RecordFields &fields, const SubtitleEntry &entry)
 {
-    constexpr u32 kEntryBytes = 16;
-    ReadStreamU32(stream);
-    set.mFilm = ReadStreamU32(stream);
-    const u32 count = ReadStreamU32(stream);
-    if (count > stream.GetBytesLeft() / kEntryBytes || !set.mEntries.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 index = 0; index < count; ++index)
-    {
-        SubtitleEntry entry;
-        ReadStreamU32(stream);
-        entry.mText = ReadStreamU32(stream);
-        entry.mStart = ReadStreamF32(stream);
-        entry.mEnd = ReadStreamF32(stream);
-        set.mEntries.AppendToArray(entry);
-    }
-    return true;
+    fields.Unused(4);
+    fields(entry.mText, entry.mStart, entry.mEnd);
+}
+
+static void TransferFields(RecordFields &fields, const SubtitleSet &set)
+{
+    fields.Unused(4);
+    fields(set.mFilm, set.mEntries);
 }
 
 bool ReadSubtitleChunk(const ChunkHeader &, Stream &stream)
 {
-    constexpr u32 kLeastSetBytes = 12;
-    const u32 count = ReadStreamU32(stream);
     DynamicArray<SubtitleSet> sets;
-    bool isWhole = count <= stream.GetBytesLeft() / kLeastSetBytes && sets.ReserveArray(count);
-    for (u32 index = 0; index < count && isWhole; ++index)
-    {
-        SubtitleSet set;
-        isWhole = ReadSet(stream, set) && sets.AppendToArray(std::move(set));
-    }
+    ReadRecord(stream, sets);
     const ScopedLock lock(sLock);
     std::swap(sSets, sets);
-    return isWhole;
+    return !stream.HasFailed();
 }
 
 void WriteSubtitleChunk(Stream &stream, Span<const SubtitleSet> sets)
@@ -60,16 +43,7 @@ void WriteSubtitleChunk(Stream &stream, Span<const SubtitleSet> sets)
     WriteStreamU32(stream, sets.mCount);
     for (const SubtitleSet &set : sets)
     {
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, set.mFilm);
-        WriteStreamU32(stream, set.mEntries.GetCount());
-        for (const SubtitleEntry &entry : set.mEntries)
-        {
-            WriteStreamU32(stream, 0);
-            WriteStreamU32(stream, entry.mText);
-            WriteStreamF32(stream, entry.mStart);
-            WriteStreamF32(stream, entry.mEnd);
-        }
+        WriteRecord(stream, set);
     }
     EndChunk(stream);
 }

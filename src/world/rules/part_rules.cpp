@@ -13,17 +13,11 @@ PartRuleDefinition::~PartRuleDefinition()
     delete mResponse;
 }
 
-bool PartRuleDefinition::Read(Stream &stream)
+void PartRuleDefinition::TransferFields(RecordFields &fields) const
 {
-    return ReadStreamU32(stream) == 1 && ReadOptionalObject(ConditionDefinitionRegistry, stream, mCondition) &&
-           ReadOptionalObject(ResponseDefinitionRegistry, stream, mResponse);
-}
-
-void PartRuleDefinition::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteRegisteredObject(stream, mCondition);
-    WriteRegisteredObject(stream, mResponse);
+    fields.Expect(1);
+    TransferObject(fields, ConditionDefinitionRegistry, mCondition);
+    TransferObject(fields, ResponseDefinitionRegistry, mResponse);
 }
 
 bool PartRuleDefinition::Applies(RuleSide side) const

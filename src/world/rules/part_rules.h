@@ -20,7 +20,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// A part of an object: the steps from its top to a compound, as in world_object.h.
 using PartPath = u32;
@@ -85,8 +85,7 @@ public:
     ConditionDefinition &operator=(const ConditionDefinition &) = delete;
 
     virtual u32 GetTypeId() const = 0;
-    virtual bool Read(Stream &stream) = 0;
-    virtual bool Write(Stream &stream) const = 0;
+    virtual void TransferFields(RecordFields &fields) const = 0;
     virtual bool Applies(RuleSide) const { return true; }
     /// Returns null if out of memory.
     virtual Condition *CreateInstance() const = 0;
@@ -103,8 +102,7 @@ public:
     ResponseDefinition &operator=(const ResponseDefinition &) = delete;
 
     virtual u32 GetTypeId() const = 0;
-    virtual bool Read(Stream &stream) = 0;
-    virtual bool Write(Stream &stream) const = 0;
+    virtual void TransferFields(RecordFields &fields) const = 0;
     virtual bool Applies(RuleSide side) const = 0;
     /// Call it only on a side where it applies.
     virtual void Run(const RuleContext &context, RuleObject &object) const = 0;
@@ -124,9 +122,7 @@ struct PartRuleDefinition
     PartRuleDefinition(const PartRuleDefinition &) = delete;
     PartRuleDefinition &operator=(const PartRuleDefinition &) = delete;
 
-    /// Returns false if one of the two can't be read; then delete the rule.
-    [[nodiscard]] bool Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
     bool Applies(RuleSide side) const;
 
     ConditionDefinition *mCondition = nullptr;

@@ -89,25 +89,12 @@ PairCondition::~PairCondition()
     delete mSecond;
 }
 
-/// A missing condition is stored as type 0; one that can't be read fails the pair.
-static bool ReadCondition(Stream &stream, ConditionDefinition *&condition)
+void PairCondition::TransferFields(RecordFields &fields) const
 {
-    delete condition;
-    condition = nullptr;
-    return ReadOptionalObject(ConditionDefinitionRegistry, stream, condition);
-}
-
-bool PairCondition::Read(Stream &stream)
-{
-    return ReadStreamU32(stream) == 1 && ReadStreamU32(stream) == 1 && ReadCondition(stream, mFirst) &&
-           ReadCondition(stream, mSecond);
-}
-
-bool PairCondition::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, 1);
-    return WriteRegisteredObject(stream, mFirst) && WriteRegisteredObject(stream, mSecond);
+    fields.Expect(1);
+    fields.Expect(1);
+    TransferObject(fields, ConditionDefinitionRegistry, mFirst);
+    TransferObject(fields, ConditionDefinitionRegistry, mSecond);
 }
 
 bool PairCondition::Applies(RuleSide side) const
@@ -127,18 +114,10 @@ Condition *AnyCondition::CreateInstance() const
 
 // An event
 
-bool EventCondition::Read(Stream &stream)
+void EventCondition::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mEvent = ReadStreamU32(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool EventCondition::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mEvent);
-    return true;
+    fields.Expect(1);
+    fields(mEvent);
 }
 
 Condition *EventCondition::CreateInstance() const
@@ -216,20 +195,10 @@ private:
 };
 }
 
-bool StateCondition::Read(Stream &stream)
+void StateCondition::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mWords[0] = ReadStreamU32(stream);
-    mWords[1] = ReadStreamU32(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool StateCondition::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mWords[0]);
-    WriteStreamU32(stream, mWords[1]);
-    return true;
+    fields.Expect(1);
+    fields(mWords);
 }
 
 Condition *PartStateCondition::CreateInstance() const

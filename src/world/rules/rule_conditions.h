@@ -14,8 +14,7 @@ public:
     PairCondition(const PairCondition &other);
     ~PairCondition() override;
 
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool Applies(RuleSide side) const override;
 
     ConditionDefinition *mFirst = nullptr;
@@ -45,8 +44,7 @@ public:
     static constexpr u32 kType = 0x4E114120;
     explicit EventCondition(u32 event = 0) : mEvent(event) {}
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     Condition *CreateInstance() const override;
 
     u32 mEvent; // 0 never comes
@@ -57,8 +55,7 @@ class StateCondition : public ConditionDefinition
 {
 public:
     StateCondition(u32 first, u32 second) : mWords{first, second} {}
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     u32 mWords[2]; // one is the state

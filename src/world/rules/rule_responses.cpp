@@ -17,16 +17,9 @@ static constexpr TypeFactory<ResponseDefinition> kResponses[] = {
 };
 constexpr TypeRegistry<ResponseDefinition> ResponseDefinitionRegistry(kResponses);
 
-static DamageRange ReadDamage(Stream &stream)
+static void TransferFields(RecordFields &fields, const DamageRange &damage)
 {
-    const f32 least = ReadStreamF32(stream);
-    return {least, ReadStreamF32(stream)};
-}
-
-static void WriteDamage(Stream &stream, const DamageRange &damage)
-{
-    WriteStreamF32(stream, damage.mMin);
-    WriteStreamF32(stream, damage.mMax);
+    fields(damage.mMin, damage.mMax);
 }
 
 static f32 DrawDamage(const DamageRange &damage)
@@ -69,19 +62,14 @@ void GroupResponse::Add(ResponseDefinition *response)
     }
 }
 
-bool GroupResponse::Read(Stream &stream)
+void GroupResponse::TransferFields(RecordFields &fields) const
 {
-    Clear();
-    const u32 version = ReadStreamU32(stream);
-    mDelay = version == 2 ? ReadStreamF32(stream) : 0;
-    return (version == 1 || version == 2) && ReadRegisteredObjectArray(ResponseDefinitionRegistry, stream, mChildren);
-}
-
-bool GroupResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamF32(stream, mDelay);
-    return WriteRegisteredObjectArray(stream, mChildren);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).Clear();
+    }
+    fields.If(fields.Version(2) == 2, mDelay);
+    TransferObjects(fields, ResponseDefinitionRegistry, mChildren);
 }
 
 bool GroupResponse::Applies(RuleSide side) const
@@ -119,20 +107,10 @@ void GroupResponse::RunNow(const RuleContext &context, RuleObject &object) const
 
 // Damage
 
-bool DamagePartResponse::Read(Stream &stream)
+void DamagePartResponse::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mKept = ReadStreamU32(stream);
-    mDamage = ReadDamage(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool DamagePartResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mKept);
-    WriteDamage(stream, mDamage);
-    return true;
+    fields.Expect(1);
+    fields(mKept, mDamage);
 }
 
 void DamagePartResponse::Run(const RuleContext &context, RuleObject &object) const
@@ -140,18 +118,10 @@ void DamagePartResponse::Run(const RuleContext &context, RuleObject &object) con
     object.DamagePart(context.mPart, DrawDamage(mDamage));
 }
 
-bool DamageWholePartResponse::Read(Stream &stream)
+void DamageWholePartResponse::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mDamage = ReadDamage(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool DamageWholePartResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteDamage(stream, mDamage);
-    return true;
+    fields.Expect(1);
+    fields(mDamage);
 }
 
 void DamageWholePartResponse::Run(const RuleContext &context, RuleObject &object) const
@@ -168,27 +138,18 @@ DamageSubPartsResponse::DamageSubPartsResponse(const DamageSubPartsResponse &oth
     (void)mTemplates.CopyArray(other.mTemplates); // without memory it hurts nothing
 }
 
-bool DamageSubPartsResponse::Read(Stream &stream)
+void DamageSubPartsResponse::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    mTemplates.TruncateArray(0);
-    const bool isRead = version == 1   ? mTemplates.GrowAndAppend(ReadStreamU32(stream))
-                        : version == 2 ? ReadWordArray(stream, mTemplates)
-                                       : false;
-    if (!isRead)
+    if (fields.Version(2) == 1)
     {
-        return false;
+        fields.Elements(1, mTemplates);
     }
-    mDamage = ReadDamage(stream);
-    return !stream.HasFailed();
-}
-
-bool DamageSubPartsResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteWordArray(stream, mTemplates);
-    WriteDamage(stream, mDamage);
-    return true;
+    else
+    {
+        fields.Expect(1);
+        fields(mTemplates);
+    }
+    fields(mDamage);
 }
 
 void DamageSubPartsResponse::Run(const RuleContext &context, RuleObject &object) const
@@ -205,18 +166,10 @@ void DamageSubPartsResponse::Run(const RuleContext &context, RuleObject &object)
 
 // Others
 
-bool PartEventResponse::Read(Stream &stream)
+void PartEventResponse::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mEvent = ReadStreamU32(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool PartEventResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mEvent);
-    return true;
+    fields.Expect(1);
+    fields(mEvent);
 }
 
 void PartEventResponse::Run(const RuleContext &, RuleObject &object) const
@@ -224,24 +177,14 @@ void PartEventResponse::Run(const RuleContext &, RuleObject &object) const
     object.FireRuleEvent(mEvent);
 }
 
-bool PartPiecesResponse::Read(Stream &stream)
+void PartPiecesResponse::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version != 1 && version != 2)
+    const u32 version = fields.Version(2);
+    fields(mPieces);
+    if (version == 2)
     {
-        return false;
+        fields.Set(mIsOn, fields.Value(u32(mIsOn)) & 1);
     }
-    mPieces = ReadStateWords(stream);
-    mIsOn = version == 1 ? mIsOn : (ReadStreamU32(stream) & 1) != 0;
-    return !stream.HasFailed();
-}
-
-bool PartPiecesResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStateWords(stream, mPieces);
-    WriteStreamU32(stream, mIsOn);
-    return true;
 }
 
 void PartPiecesResponse::Run(const RuleContext &context, RuleObject &object) const
@@ -249,22 +192,10 @@ void PartPiecesResponse::Run(const RuleContext &context, RuleObject &object) con
     object.SwitchPieces(context.mPart, mPieces, mIsOn);
 }
 
-bool PartEffectResponse::Read(Stream &stream)
+void PartEffectResponse::TransferFields(RecordFields &fields) const
 {
-    const bool isKnown = ReadStreamU32(stream) == 1;
-    mAttachment = ReadStreamU32(stream);
-    mEffect = ReadStreamU32(stream);
-    mIsDownward = ReadStreamBool(stream);
-    return isKnown && !stream.HasFailed();
-}
-
-bool PartEffectResponse::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mAttachment);
-    WriteStreamU32(stream, mEffect);
-    WriteStreamBool(stream, mIsDownward);
-    return true;
+    fields.Expect(1);
+    fields(mAttachment, mEffect, mIsDownward);
 }
 
 void PartEffectResponse::Run(const RuleContext &context, RuleObject &object) const

@@ -16,8 +16,7 @@ public:
     GroupResponse(const GroupResponse &other);
     ~GroupResponse() override;
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool Applies(RuleSide side) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
     void RunNow(const RuleContext &context, RuleObject &object) const;
@@ -51,8 +50,7 @@ class DamagePartResponse final : public EntityResponse
 public:
     static constexpr u32 kType = 0x6DABF855;
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     u32 mKept = 0; // stored only
@@ -65,8 +63,7 @@ class DamageWholePartResponse final : public EntityResponse
 public:
     static constexpr u32 kType = 0xA3353973;
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     DamageRange mDamage;
@@ -81,8 +78,7 @@ public:
     DamageSubPartsResponse() = default;
     DamageSubPartsResponse(const DamageSubPartsResponse &other);
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     DynamicArray<u32> mTemplates;
@@ -96,8 +92,7 @@ public:
     static constexpr u32 kType = 0xCA7B34BC;
     explicit PartEventResponse(u32 event = ~0u) : mEvent(event) {}
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     u32 mEvent;
@@ -111,8 +106,7 @@ public:
     PartPiecesResponse() { mPieces.mWords[0] = 0; }
     explicit PartPiecesResponse(const StateWords &pieces) : mPieces(pieces) {}
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     void Run(const RuleContext &context, RuleObject &object) const override;
 
     StateWords mPieces;
@@ -125,8 +119,7 @@ class PartEffectResponse final : public ResponseDefinition
 public:
     static constexpr u32 kType = 0xFFA9F5BE;
     u32 GetTypeId() const override { return kType; }
-    bool Read(Stream &stream) override;
-    bool Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool Applies(RuleSide side) const override { return side == RuleSide::Client; }
     void Run(const RuleContext &context, RuleObject &object) const override;
 

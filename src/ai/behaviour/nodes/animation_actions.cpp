@@ -76,15 +76,12 @@ protected:
 struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
 {
     explicit RequestAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         bool waits = true; // unused: it always waits
         fields(mAnimation);
-        if (version > 0)
-        {
-            fields(waits);
-        }
-        mNotifies |= version < 2;
+        fields.If(version > 0, waits);
+        fields.Set(mNotifies, mNotifies || version < 2);
     }
 
     i32 mAnimation = -1;
@@ -94,7 +91,7 @@ class RequestAnimationTask final : public TaskWithState<AnimationTask, 108>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun); }
+    void TransferState(RecordFields &state) const override { state(mAnimation, mLength, mHasBegun); }
 
     bool Start() override
     {
@@ -124,12 +121,9 @@ public:
 struct PlayAnimationAction final : NodeWithFields<ActionNode, 1044, 1>
 {
     explicit PlayAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mWaits, mEndsEarly, mAnimation);
-        }
+        fields.If(version > 0, mWaits, mEndsEarly, mAnimation);
     }
 
     NodeParameter mWaits{MakeBoolValue(true)};
@@ -141,7 +135,10 @@ class PlayAnimationTask final : public TaskWithState<AnimationTask, 1044, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun); }
+    void TransferState(RecordFields &state) const override
+    {
+        state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun);
+    }
 
     bool Start() override
     {
@@ -178,20 +175,11 @@ private:
 struct PlayBodyAnimationAction final : NodeWithFields<ActionNode, 1042, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mUsesPlace);
-        }
-        if (version > 1)
-        {
-            fields(mGroup, mReusesPlace);
-        }
-        if (version > 0)
-        {
-            fields(mAnimation);
-        }
+        fields.If(version > 0, mUsesPlace);
+        fields.If(version > 1, mGroup, mReusesPlace);
+        fields.If(version > 0, mAnimation);
     }
 
     NodeParameter mUsesPlace{MakeBoolValue(true)};
@@ -205,7 +193,7 @@ class PlayBodyAnimationTask final : public TaskWithState<AnimationTask, 1042, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun, mIsHeld); }
+    void TransferState(RecordFields &state) const override { state(mAnimation, mLength, mHasBegun, mIsHeld); }
 
     bool Start() override
     {
@@ -267,13 +255,7 @@ private:
 struct AnimationPlayingNode final : NodeWithFields<ConditionNode, 4006, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mAnimation);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mAnimation); }
 
     i32 mAnimation = -1; // -1: any
 };

@@ -16,13 +16,10 @@ struct BestNode final : NodeWithFields<Family, kId, 5>
             this->mInterval = NodeParameter(MakeFloatValue(0));
         }
     }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         bool isThere = true;
-        if (version > 1)
-        {
-            fields(isThere);
-        }
+        fields.If(version > 1, isThere);
         if (isThere)
         {
             mQuery.Transfer(fields, version);

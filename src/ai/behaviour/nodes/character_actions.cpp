@@ -29,7 +29,7 @@ namespace
 struct SetWeaponModeAction final : NodeWithFields<ActionNode, 1006>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mPlace); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mPlace); }
 
     u32 mPlace = 0; // index among his weapons
 };
@@ -54,7 +54,7 @@ public:
 struct SetPerceptionStateAction final : NodeWithFields<ActionNode, 1011>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mState); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mEntity, mState); }
 
     NodeParameter mEntity;
     TypedValue mState; // an enum: PerceptionState
@@ -129,7 +129,10 @@ public:
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mDistance, mOutput.mSet, mOutput.mName); }
+    void TransferFields(NodeFields &fields, u32) const override
+    {
+        fields(mEntity, mDistance, mOutput.mSet, mOutput.mName);
+    }
 
     NodeParameter mEntity;
     NodeParameter mDistance{MakeFloatValue(1)}; // metres behind the entity
@@ -162,13 +165,7 @@ public:
 struct SaySpeechAction final : NodeWithFields<ActionNode, 1029, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mType);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mType); }
 
     NodeParameter mType;
 };
@@ -194,7 +191,7 @@ public:
 struct SetSavedWordAction final : NodeWithFields<ActionNode, 1032, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -235,14 +232,14 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
     };
 
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
             fields.GetStream().Fail("an appearance of an unknown version");
             return;
         }
-        mSetsAiInvulnerable |= version == 1;
+        fields.Set(mSetsAiInvulnerable, mSetsAiInvulnerable || version == 1);
         fields.If(version >= 2, mSetsAiInvulnerable);
         fields(mIsAiInvulnerable);
         fields.If(version >= 3, mFiresEvent);
@@ -334,7 +331,7 @@ bool EvaluateBlueprint(const NodeParameter &parameter, BehaviourTask &task, Name
 struct BlueprintFlagAction final : NodeWithFields<ActionNode, 1047>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mSet, mStarts); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mSet, mStarts); }
 
     NodeParameter mSet, mStarts;
 };
@@ -369,7 +366,7 @@ public:
 struct BlueprintMessageAction final : NodeWithFields<ActionNode, 1048>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mShake); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mShake); }
 
     NodeParameter mShake{MakeAttributeRefValue(kShakeCategory, 0)};
 };

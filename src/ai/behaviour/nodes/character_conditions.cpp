@@ -17,7 +17,7 @@ namespace
 struct SingleValueNode final : NodeWithFields<ConditionNode, 4001, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mValue); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mValue); }
 
     NodeParameter mValue;
 };
@@ -25,7 +25,7 @@ struct SingleValueNode final : NodeWithFields<ConditionNode, 4001, 1>
 struct TargetMemoryNode final : NodeWithFields<ConditionNode, 4003>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mObserver, mTarget, mMaximumAge, mKind); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mObserver, mTarget, mMaximumAge, mKind); }
 
     NodeParameter mObserver, mTarget;
     NodeParameter mMaximumAge{MakeFloatValue(1)}; // seconds
@@ -68,7 +68,7 @@ private:
 struct GunCanPointNode final : NodeWithFields<ConditionNode, 4005>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mGun, mPlace); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mGun, mPlace); }
 
     NodeParameter mGun, mPlace;
 };

@@ -20,12 +20,10 @@ class PartnerTask final : public TaskWithState<DecoratorTask, 3000>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mPartner); }
-
-    void Load(Stream &stream) override
+    void TransferState(RecordFields &state) const override
     {
-        TaskWithState::Load(stream);
-        Actor *actor = GetControlledActor(GetController());
+        state(mPartner);
+        Actor *actor = state.IsReading() ? GetControlledActor(GetController()) : nullptr;
         if (actor && HasFlag(Running) && mPartner != kNoEntity)
         {
             actor->mPartner = mPartner; // squads look for helpers before minds think
@@ -101,7 +99,7 @@ private:
 struct AttachEntityDecorator final : NodeWithFields<DecoratorNode, 3001>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mLocator); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mEntity, mLocator); }
 
     NodeParameter mEntity, mLocator;
 };
@@ -110,7 +108,7 @@ class AttachTask final : public TaskWithState<DecoratorTask, 3001>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mIsAttached); }
+    void TransferState(RecordFields &state) const override { state(mIsAttached); }
 
     /// Attaches again after loading if the attachment was lost.
     void OnFrame() override
@@ -165,13 +163,10 @@ struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
 {
     static constexpr u32 kId = 3002;
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mGates[0]);
-        if (version > 0)
-        {
-            fields(mGates[1], mGates[2]);
-        }
+        fields.If(version > 0, mGates[1], mGates[2]);
     }
 
     // Indexed by WalkManner.
@@ -205,7 +200,7 @@ public:
 struct SavedWordDecorator final : NodeWithFields<DecoratorNode, 3003>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         fields(mIsUsed[0], mIsUsed[1], mIsUsed[2], mIsUsed[3], mValues[0], mValues[1], mValues[2], mValues[3]);
     }

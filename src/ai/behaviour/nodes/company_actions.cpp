@@ -173,7 +173,7 @@ class HelpUpTask final : public TaskWithState<ActionTask, 1021, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mRestTime); }
+    void TransferState(RecordFields &state) const override { state(mRestTime); }
 
     bool Start() override
     {

@@ -29,7 +29,7 @@ enum class Operator : u32
 struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 4)
         {
@@ -41,7 +41,7 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
         }
     }
     /// In old versions the left side had a separate path of one step, and the right side was a variable or a constant.
-    void ReadOldForm(NodeFields &fields, u32 version)
+    void ReadOldForm(NodeFields &fields, u32 version) const
     {
         NameHash step = 0, rightStep = 0;
         bool isVariable = false;
@@ -54,11 +54,11 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
         fields(rightStep);
         version == 1 ? ReadLegacyTypedValue(fields.GetStream(), constant)
                      : ReadTypedValue(fields.GetStream(), constant);
-        mLeft.SetParameterPathStep(0, step);
+        fields.Edit(mLeft).SetParameterPathStep(0, step);
         if (version < 3)
         {
             variable.SetParameterPathStep(0, rightStep);
-            mRight = isVariable ? variable : NodeParameter(constant);
+            fields.Set(mRight, isVariable ? variable : NodeParameter(constant));
         }
     }
 

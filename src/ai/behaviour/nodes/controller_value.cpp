@@ -14,14 +14,9 @@ namespace
 struct ControllerValueDecorator final : NodeWithFields<DecoratorNode, kId, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 0)
-        {
-            mValue = NodeParameter(MakeFloatValue(ReadStreamF32(fields.GetStream())));
-            return;
-        }
-        fields(mValue);
+        version == 0 ? fields.ReadNumber(mValue) : fields(mValue);
     }
 
     NodeParameter mValue{MakeFloatValue(kUsualValue)};

@@ -13,16 +13,10 @@ namespace
 struct CooldownDecorator final : NodeWithFields<DecoratorNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mCooldown, mIsAfterSuccess, mIsAfterFailure);
-        }
-        if (version > 1)
-        {
-            fields(mIsAfterStop);
-        }
+        fields.If(version > 0, mCooldown, mIsAfterSuccess, mIsAfterFailure);
+        fields.If(version > 1, mIsAfterStop);
     }
 
     f32 mCooldown = 1; // seconds
@@ -35,11 +29,10 @@ class CooldownTask final : public TaskWithState<DecoratorTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
-        f32 timeLeft = mReadyTime - gFrameTimer.mScaledTime;
-        state(timeLeft, mHasRun);
-        mReadyTime = gFrameTimer.mScaledTime + timeLeft;
+        state.Set(mReadyTime, gFrameTimer.mScaledTime + state.Value(mReadyTime - gFrameTimer.mScaledTime));
+        state(mHasRun);
     }
 
     TaskStatus GetStatus() override { return IsCoolingDown() ? TaskStatus::Fails : DecoratorTask::GetStatus(); }

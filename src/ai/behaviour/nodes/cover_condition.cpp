@@ -17,13 +17,10 @@ struct CoverPointConditionNode final : NodeWithFields<ConditionNode, kId, 1>
     {
         mInterval = NodeParameter(MakeFloatValue(0));
     }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mCoverPoint, mThreat);
-        if (version > 0)
-        {
-            fields(mCanHitBack);
-        }
+        fields.If(version > 0, mCanHitBack);
     }
 
     NodeParameter mCoverPoint, mThreat;

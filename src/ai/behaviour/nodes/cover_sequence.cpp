@@ -31,7 +31,7 @@ enum Phase : u32
 struct CoverSequenceComposite final : NodeWithFields<CompositeNode, kId>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         for (const Phase phase : {Enter, Leave, Wait, Rise, Return, Fire})
         {
@@ -48,7 +48,7 @@ class CoverSequenceTask final : public TaskWithState<CompositeTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mPhase, mNextPhase, mHasStarted, mIsPhaseRunning); }
+    void TransferState(RecordFields &state) const override { state(mPhase, mNextPhase, mHasStarted, mIsPhaseRunning); }
 
     void BindDefinition(const BehaviourNode *node) override
     {

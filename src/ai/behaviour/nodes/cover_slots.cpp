@@ -44,7 +44,7 @@ TypedValue MakeClipValue(u32 clip)
 struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mNode, mViewPoint);
         if (version == 2)
@@ -52,12 +52,10 @@ struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
             fields(mPlace, mRotation, mAssets[0], mAssets[1]);
             return;
         }
-        NodeParameter *const outputs[] = {&mPlace, &mRotation, &mAssets[0], &mAssets[1]};
+        const NodeParameter *const outputs[] = {&mPlace, &mRotation, &mAssets[0], &mAssets[1]};
         for (u32 i = 0; i < (version == 1 ? 4 : 2); ++i)
         {
-            VariableRefValue variable;
-            fields(variable.mSet, variable.mName);
-            outputs[i]->mValue = MakeValue(&TypedValue::AssignVariableRefValue, variable);
+            fields.ReadVariable(*outputs[i]);
         }
     }
 
@@ -119,7 +117,7 @@ public:
 struct CoverSlotCondition final : NodeWithFields<ConditionNode, 4002>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mCover, mThreat, mFarthest, mClip); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mCover, mThreat, mFarthest, mClip); }
 
     NodeParameter mCover{MakeEntityRefValue(kNoEntity, CoverpointNode::kClass)};
     NodeParameter mThreat{MakeVector3Value({})};

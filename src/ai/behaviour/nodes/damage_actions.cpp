@@ -17,7 +17,7 @@ namespace
 struct ApplyDamageAction final : NodeWithFields<ActionNode, 1045, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -33,7 +33,7 @@ struct ApplyDamageAction final : NodeWithFields<ActionNode, 1045, 1>
 struct AreaDamageAction final : NodeWithFields<ActionNode, 1046, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -41,10 +41,7 @@ struct AreaDamageAction final : NodeWithFields<ActionNode, 1046, 2>
             return;
         }
         fields(mRadius);
-        if (version > 1)
-        {
-            fields(mDamage, mAmount);
-        }
+        fields.If(version > 1, mDamage, mAmount);
     }
 
     NodeParameter mRadius{MakeFloatValue(5)}; // metres

@@ -24,19 +24,16 @@ namespace
 struct FollowObjectAction final : NodeWithFields<ActionNode, 102, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version > 0)
         {
             fields(mTarget, mNearest, mFarthest);
             return;
         }
-        EntityId target = kNoEntity;
-        f32 nearest = 0, farthest = 0;
-        fields(target, nearest, farthest);
-        mTarget = NodeParameter(MakeEntityRefValue(target, 2));
-        mNearest = NodeParameter(MakeFloatValue(nearest));
-        mFarthest = NodeParameter(MakeFloatValue(farthest));
+        fields.ReadEntity(mTarget, 2);
+        fields.ReadNumber(mNearest);
+        fields.ReadNumber(mFarthest);
     }
 
     NodeParameter mTarget;
@@ -47,7 +44,7 @@ class KeepDistanceTask final : public TaskWithState<WalkTask, 102, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mTarget, mRestTime); }
+    void TransferState(RecordFields &state) const override { state(mTarget, mRestTime); }
 
     bool Start() override
     {
@@ -174,7 +171,7 @@ private:
 struct SideStepAction final : NodeWithFields<ActionNode, 1030, 2>
 {
     explicit SideStepAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -182,10 +179,7 @@ struct SideStepAction final : NodeWithFields<ActionNode, 1030, 2>
             return;
         }
         fields(mPlace);
-        if (version > 1)
-        {
-            fields(mStep, mFree, mTriesAway);
-        }
+        fields.If(version > 1, mStep, mFree, mTriesAway);
     }
 
     NodeParameter mPlace;       // to get away from

@@ -20,7 +20,7 @@ enum DistanceTest : u32
 struct DistanceConditionNode final : NodeWithFields<ConditionNode, kId, 3>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 3)
         {
@@ -29,11 +29,11 @@ struct DistanceConditionNode final : NodeWithFields<ConditionNode, kId, 3>
         }
         version == 0 ? fields.Unused(4) : fields(mFrom);
         fields(mTest);
-        for (NodeParameter *radius : {&mInnerRadius, &mOuterRadius})
+        for (const NodeParameter *radius : {&mInnerRadius, &mOuterRadius})
         {
             version < 2 ? fields.ReadNumber(*radius) : fields(*radius);
         }
-        version == 0 ? mTo.SetParameterPathStep(0, PositionProperty) : fields(mTo);
+        version == 0 ? fields.Edit(mTo).SetParameterPathStep(0, PositionProperty) : fields(mTo);
     }
 
     NodeParameter mFrom;

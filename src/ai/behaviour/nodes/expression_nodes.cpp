@@ -11,7 +11,7 @@ namespace
 struct RunCallbackAction final : NodeWithFields<ActionNode, 121>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { TransferExpression(fields, mExpression); }
+    void TransferFields(NodeFields &fields, u32) const override { fields.Stored(mExpression); }
 
     OperatorSlot mExpression;
 };
@@ -31,7 +31,7 @@ public:
 struct CallbackNode final : NodeWithFields<ConditionNode, 920>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { TransferExpression(fields, mExpression); }
+    void TransferFields(NodeFields &fields, u32) const override { fields.Stored(mExpression); }
 
     OperatorSlot mExpression;
 };
@@ -58,16 +58,16 @@ struct PhaseCallbackDecorator final : NodeWithFields<DecoratorNode, 816>
     };
 
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         u32 count = kPhases;
         fields(count);
         for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
         {
             Callback surplus;
-            Callback &callback = i < kPhases ? mCallbacks[i] : surplus;
+            const Callback &callback = i < kPhases ? mCallbacks[i] : surplus;
             fields(callback.mIsEnabled);
-            TransferExpression(fields, callback.mExpression);
+            fields.Stored(callback.mExpression);
         }
     }
 

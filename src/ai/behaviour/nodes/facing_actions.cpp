@@ -28,7 +28,7 @@ f32 GetAngleLimit(f32 degrees)
 struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -43,19 +43,13 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
         {
             if (mTarget.mPath[i] == 0) // it used to be an entity
             {
-                mTarget.SetParameterPathStep(i, PositionProperty);
+                fields.Edit(mTarget).SetParameterPathStep(i, PositionProperty);
                 break;
             }
         }
         fields(mPoint);
-        if (version > 1)
-        {
-            fields(mAngle);
-        }
-        if (version > 2)
-        {
-            fields(mEndsWhenFacing);
-        }
+        fields.If(version > 1, mAngle);
+        fields.If(version > 2, mEndsWhenFacing);
     }
 
     NodeParameter mTarget;
@@ -67,7 +61,7 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
 struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version < 2)
         {
@@ -76,22 +70,10 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
             return;
         }
         fields(mTarget);
-        if (version > 3)
-        {
-            fields(mPoint);
-        }
-        if (version > 2)
-        {
-            fields(mAngle);
-        }
-        if (version > 4)
-        {
-            fields(mEndsWhenFacing);
-        }
-        if (version > 5)
-        {
-            fields(mKeepsTilt);
-        }
+        fields.If(version > 3, mPoint);
+        fields.If(version > 2, mAngle);
+        fields.If(version > 4, mEndsWhenFacing);
+        fields.If(version > 5, mKeepsTilt);
     }
 
     NodeParameter mTarget;
@@ -151,7 +133,7 @@ class CharacterFacePointTask final : public LookAtAction
 {
 public:
     using LookAtAction::LookAtAction;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mIsTooNear, mTarget.x, mTarget.y, mTarget.z, mBeyond.x, mBeyond.y, mBeyond.z);
     }

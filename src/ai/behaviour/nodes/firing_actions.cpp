@@ -26,21 +26,12 @@ namespace
 struct AttackTargetAction final : NodeWithFields<ActionNode, 1002, 4>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mTarget);
-        if (version >= 2)
-        {
-            fields(mEndsWhenEmpty);
-        }
-        if (version >= 3)
-        {
-            fields(mEndsWithTarget);
-        }
-        if (version >= 4)
-        {
-            fields(mUsesSecondFire);
-        }
+        fields.If(version >= 2, mEndsWhenEmpty);
+        fields.If(version >= 3, mEndsWithTarget);
+        fields.If(version >= 4, mUsesSecondFire);
     }
 
     NodeParameter mTarget;
@@ -76,7 +67,7 @@ class FireAtTargetTask final : public TaskWithState<ActionTask, 1002, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mTarget, mStep, mIsFiring, mWaitTime, mWasAiming); }
+    void TransferState(RecordFields &state) const override { state(mTarget, mStep, mIsFiring, mWaitTime, mWasAiming); }
 
     bool Start() override
     {
@@ -285,7 +276,7 @@ class ReloadWeaponTask final : public TaskWithState<ActionTask, kReloadId, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mHasAsked); }
+    void TransferState(RecordFields &state) const override { state(mHasAsked); }
 
     bool Start() override
     {

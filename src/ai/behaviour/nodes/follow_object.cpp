@@ -20,16 +20,10 @@ namespace
 struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mTarget, mNear, mFar);
-        }
-        if (version > 1)
-        {
-            fields(mWarpPeriod, mWarpDistance);
-        }
+        fields.If(version > 0, mTarget, mNear, mFar);
+        fields.If(version > 1, mWarpPeriod, mWarpDistance);
     }
 
     NodeParameter mTarget;
@@ -42,7 +36,7 @@ class KeepInRangeTask final : public TaskWithState<ActionTask, kId, 3>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mTarget, mNear, mFar, mSinceReplan, mWarpPeriod, mWarpDistance);
     }

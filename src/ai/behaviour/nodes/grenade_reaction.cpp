@@ -70,7 +70,7 @@ class GrenadeReactionTask final : public TaskWithState<WalkTask, kId, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mEndsWithIt); }
+    void TransferState(RecordFields &state) const override { state(mEndsWithIt); }
 
     TaskStatus GetStatus() override
     {

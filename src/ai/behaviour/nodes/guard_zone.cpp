@@ -15,16 +15,9 @@ namespace
 struct GuardZoneAction final : NodeWithFields<ActionNode, kId, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version > 0)
-        {
-            fields(mZone);
-            return;
-        }
-        EntityId zone = kNoEntity;
-        fields(zone);
-        mZone = NodeParameter(MakeEntityRefValue(zone, GuardZone::kClass));
+        version > 0 ? fields(mZone) : fields.ReadEntity(mZone, GuardZone::kClass);
     }
 
     NodeParameter mZone;
@@ -34,7 +27,7 @@ class VisitNodeGroupAction final : public TaskWithState<WalkTask, kId, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mState, mZone, mNode, mTime); }
+    void TransferState(RecordFields &state) const override { state(mState, mZone, mNode, mTime); }
 
     bool Start() override
     {

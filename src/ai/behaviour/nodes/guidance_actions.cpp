@@ -13,7 +13,7 @@ namespace
 struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         constexpr u32 kOldSizes[] = {4, 17, 21};
         if (version < 3)
@@ -22,14 +22,8 @@ struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
             return;
         }
         fields(mNode);
-        if (version >= 4)
-        {
-            fields(mIsLed);
-        }
-        if (version >= 5)
-        {
-            fields(mPlaces);
-        }
+        fields.If(version >= 4, mIsLed);
+        fields.If(version >= 5, mPlaces);
     }
 
     NodeParameter mNode;
@@ -85,13 +79,7 @@ public:
 struct FollowGuidanceSplineAction final : NodeWithFields<ActionNode, 114, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mSpline);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mSpline); }
 
     static constexpr u32 kSplineClass = 81;
     NodeParameter mSpline{MakeEntityRefValue(kNoEntity, kSplineClass)};
@@ -143,13 +131,7 @@ private:
 struct FinishGuidanceAction final : NodeWithFields<ActionNode, 115, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mKeepsMoving);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mKeepsMoving); }
 
     bool mKeepsMoving = false;
 };

@@ -15,7 +15,7 @@ namespace
 struct TakeCoverAction final : NodeWithFields<ActionNode, 118>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mCover, mInside, mOutside); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mCover, mInside, mOutside); }
 
     NodeParameter mCover;
     NodeParameter mInside, mOutside; // seconds, varied by a quarter
@@ -25,7 +25,10 @@ class LeanOutTask final : public TaskWithState<ActionTask, 118>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mCover, mWaitTime, mPlace, mIsGoing, mInside, mOutside); }
+    void TransferState(RecordFields &state) const override
+    {
+        state(mCover, mWaitTime, mPlace, mIsGoing, mInside, mOutside);
+    }
 
     bool Start() override
     {

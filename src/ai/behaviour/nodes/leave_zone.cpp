@@ -28,7 +28,7 @@ class LeaveZoneTask final : public TaskWithState<ActionTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mEndsOutside); }
+    void TransferState(RecordFields &state) const override { state(mEndsOutside); }
 
     TaskStatus GetStatus() override
     {

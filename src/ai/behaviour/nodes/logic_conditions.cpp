@@ -12,11 +12,11 @@ template <u32 kId, u32 kVersion>
 struct LogicNode final : NodeWithFields<ConditionNode, kId, kVersion>
 {
     using NodeWithFields<ConditionNode, kId, kVersion>::NodeWithFields;
-    void TransferFields(NodeFields &, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version < kVersion)
         {
-            this->mInterval = NodeParameter(MakeFloatValue(-1));
+            fields.Set(this->mInterval, NodeParameter(MakeFloatValue(-1)));
         }
     }
 };

@@ -215,13 +215,7 @@ private:
 struct RangedMeleeAttackAction final : NodeWithFields<ActionNode, 1039, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version == 2)
-        {
-            fields(mDistance);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version == 2, mDistance); }
 
     NodeParameter mDistance; // metres; it leaps from farther away
 };
@@ -230,7 +224,7 @@ class MeleeRangeAttackTask final : public TaskWithState<BlowTask, 1039, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mReach, mWaitTime); }
+    void TransferState(RecordFields &state) const override { state(mReach, mWaitTime); }
 
     bool Start() override
     {

@@ -15,13 +15,10 @@ namespace
 struct CurrentMoveNode final : NodeWithFields<ConditionNode, 910, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mEntity, mMove);
-        if (version > 0)
-        {
-            fields(mIsExpected);
-        }
+        fields.If(version > 0, mIsExpected);
     }
 
     NodeParameter mEntity;
@@ -32,7 +29,7 @@ struct CurrentMoveNode final : NodeWithFields<ConditionNode, 910, 1>
 struct MoveCanStartNode final : NodeWithFields<ConditionNode, 914>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mMove, mIsEnabled); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mEntity, mMove, mIsEnabled); }
 
     NodeParameter mEntity;
     NameHash mMove = 0;
@@ -42,7 +39,7 @@ struct MoveCanStartNode final : NodeWithFields<ConditionNode, 914>
 struct EndMoveAction final : NodeWithFields<ActionNode, 1035>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mMove); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mMove); }
 
     NameHash mMove = 0;
 };

@@ -16,9 +16,9 @@ namespace
 struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
 {
     explicit MoveToPositionAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        mNotifies |= version < 4;
+        fields.Set(mNotifies, mNotifies || version < 4);
         if (version == 0)
         {
             fields.ReadVariable(mTarget);
@@ -26,15 +26,9 @@ struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
             return;
         }
         fields(mTarget);
-        if (version > 2)
-        {
-            fields(mLeastScatter);
-        }
+        fields.If(version > 2, mLeastScatter);
         fields(mMostScatter);
-        if (version > 1)
-        {
-            fields(mArrivalRadius);
-        }
+        fields.If(version > 1, mArrivalRadius);
     }
 
     NodeParameter mTarget;
@@ -46,7 +40,7 @@ class MoveToAction final : public TaskWithState<ActionTask, kId, 6>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mIsFollowing); }
+    void TransferState(RecordFields &state) const override { state(mIsFollowing); }
 
     bool Start() override
     {

@@ -22,28 +22,22 @@ void TransferNotes(NodeFields &fields, Transfer transfer)
     }
 }
 
-void TransferText(NodeFields &fields, DynamicString &text)
-{
-    fields.IsReading() ? ReadStreamString(fields.GetStream(), text)
-                       : WriteStreamString(fields.GetStream(), text.GetText());
-}
-
 struct LabelsDecorator final : NodeWithFields<DecoratorNode, 807, 1>
 {
     using NodeWithFields::NodeWithFields;
     bool SkipAtBuild() const override { return true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
-            TransferText(fields, mLabels[0]);
+            fields.Stored(mLabels[0]);
             return;
         }
         TransferNotes(fields,
                       [&](u32 i)
                       {
                           DynamicString surplus;
-                          TransferText(fields, i < kNoteCount ? mLabels[i] : surplus);
+                          fields.Stored(i < kNoteCount ? mLabels[i] : surplus);
                       });
     }
 
@@ -54,14 +48,14 @@ struct NamedRangesDecorator final : NodeWithFields<DecoratorNode, 814>
 {
     using NodeWithFields::NodeWithFields;
     bool SkipAtBuild() const override { return true; }
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         TransferNotes(fields,
                       [&](u32 i)
                       {
                           Range surplus;
-                          Range &range = i < kNoteCount ? mRanges[i] : surplus;
-                          TransferText(fields, range.mText);
+                          const Range &range = i < kNoteCount ? mRanges[i] : surplus;
+                          fields.Stored(range.mText);
                           fields(range.mLow, range.mHigh);
                       });
     }
@@ -78,7 +72,7 @@ struct FlagsDecorator final : NodeWithFields<DecoratorNode, 815, 1>
 {
     using NodeWithFields::NodeWithFields;
     bool SkipAtBuild() const override { return true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {

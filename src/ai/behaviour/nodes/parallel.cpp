@@ -18,7 +18,7 @@ class ParallelCompositeTask final : public TaskWithState<CompositeTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mIsInterrupting); }
+    void TransferState(RecordFields &state) const override { state(mIsInterrupting); }
 
     bool Start() override
     {

@@ -28,14 +28,14 @@ struct Assignment
 struct PhaseAssignDecorator final : NodeWithFields<DecoratorNode, 810, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         u32 count = PhaseCount;
         fields(count);
         for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
         {
             Assignment surplus;
-            Assignment &assignment = i < PhaseCount ? mAssignments[i] : surplus;
+            const Assignment &assignment = i < PhaseCount ? mAssignments[i] : surplus;
             version == 0 ? fields.ReadVariable(assignment.mTarget) : fields(assignment.mTarget);
             fields(assignment.mValue);
         }
@@ -47,7 +47,7 @@ struct PhaseAssignDecorator final : NodeWithFields<DecoratorNode, 810, 1>
 struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         u32 count = PhaseCount;
         fields(count);
@@ -56,22 +56,8 @@ struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
             u32 surplus = 0;
             u16 surplusTag = 0;
             fields(i < PhaseCount ? mValues[i] : surplus);
-            TransferNote(fields, i < PhaseCount ? mTags[i] : surplusTag);
-        }
-    }
-    /// A number and a text for designers.
-    static void TransferNote(NodeFields &fields, u16 &tag)
-    {
-        Stream &stream = fields.GetStream();
-        if (fields.IsReading())
-        {
-            tag = ReadStreamU16(stream);
-            ReadStreamString(stream, nullptr, 0);
-        }
-        else
-        {
-            WriteStreamU16(stream, tag);
-            WriteStreamString(stream, nullptr);
+            fields.Stored(i < PhaseCount ? mTags[i] : surplusTag);
+            fields.UnusedTexts(1, nullptr); // a note for designers
         }
     }
 

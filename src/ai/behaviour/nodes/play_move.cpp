@@ -13,8 +13,6 @@
 namespace Kovra
 {
 static constexpr u32 kId = 111;
-static constexpr u32 kBodyVersion = 3;
-static constexpr u32 kHeaderSize = 12; // bytes of a stored request's header
 
 namespace
 {
@@ -24,39 +22,34 @@ struct PlayMoveAction final : ActionNode
     ~PlayMoveAction() override { delete mParameters; }
 
     /// Reads the form that comes from text.
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         fields(mMove);
-        MakeParameters();
+        fields.Edit(*this).MakeParameters();
         if (mParameters)
         {
             mParameters->TransferFields(fields);
         }
     }
-    void Load(Stream &stream) override
+    void TransferBody(NodeFields &fields) const override
     {
-        ReadVersioned(
-            stream, 0, [&](u32) { ReadVersioned(stream, kBodyVersion, [&](u32 v) { LoadBody(stream, v); }); });
-    }
-    void Save(Stream &stream) const override
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, kBodyVersion);
-        ActionNode::Save(stream);
-        WriteStreamU32(stream, mMove);
-        const AiMoveType *type = FindAiMoveType(mMove);
-        WriteStreamBool(stream, type != nullptr);
-        if (type)
+        fields.Version(0);
+        const u32 version = fields.Version(3);
+        ActionNode::TransferBody(fields);
+        fields(mMove);
+        if (version == 0 || fields.Value(FindAiMoveType(mMove) != nullptr))
         {
-            WriteStreamU32(stream, kHeaderSize);
-            WriteStreamU32(stream, 0);
-            WriteStreamU32(stream, mMove);
-            WriteStreamU32(stream, 0);
+            TransferRequest(fields, version);
         }
-        WriteStreamBool(stream, mIsInterruptible);
+        fields.If(version >= 2, mIsInterruptible);
+        fields.Set(mNotifies, mNotifies || version < 3);
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).MakeParameters();
+        }
         if (mParameters)
         {
-            mParameters->Write(stream);
+            mParameters->TransferBody(fields);
         }
     }
 
@@ -65,21 +58,18 @@ struct PlayMoveAction final : ActionNode
     ParameterBlock *mParameters = nullptr; // owned; null if the move has no parameters
 
 private:
-    void LoadBody(Stream &stream, u32 version)
+    /// The header of a request, which the parameters replace.
+    void TransferRequest(NodeFields &fields, u32 version) const
     {
-        ActionNode::Load(stream);
-        mMove = ReadStreamU32(stream);
-        if (version == 0 || ReadStreamBool(stream))
+        constexpr u32 kSize = 12; // bytes
+        const u32 size = version == 0 ? kSize : fields.Count(kSize);
+        if (fields.IsReading())
         {
-            SkipStreamBytes(stream, version == 0 ? kHeaderSize : ReadStreamCount(stream, 1));
+            return fields.Unused(size);
         }
-        mIsInterruptible = version < 2 || ReadStreamBool(stream);
-        mNotifies |= version < kBodyVersion;
-        MakeParameters();
-        if (mParameters)
-        {
-            mParameters->Read(stream);
-        }
+        fields.Unused(4);
+        fields(mMove);
+        fields.Unused(4);
     }
     void MakeParameters()
     {

@@ -12,9 +12,9 @@ namespace
 struct PriorityComposite final : NodeWithFields<CompositeNode, kId>
 {
     explicit PriorityComposite(u32 taskType) : NodeWithFields(taskType) { mMode = u32(CompositeMode::Never); }
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
-        mMode = fields.IsReading() ? u32(CompositeMode::Never) : mMode;
+        fields.Set(mMode, u32(CompositeMode::Never));
         fields(mRecheckInterval);
     }
 
@@ -25,7 +25,7 @@ class PriorityCompositeTask final : public TaskWithState<CompositeTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mInterval, mTimer, mIsSwitching, mIsInterrupted); }
+    void TransferState(RecordFields &state) const override { state(mInterval, mTimer, mIsSwitching, mIsInterrupted); }
 
     void BindDefinition(const BehaviourNode *node) override
     {

@@ -20,7 +20,7 @@ struct RepeatRules
 struct RepeatDecorator final : NodeWithFields<DecoratorNode, kId>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         fields(mRules.mMode, mRules.mStopOn, mRules.mCount, mRules.mDuration);
     }
@@ -32,7 +32,7 @@ class RepeatTask final : public TaskWithState<DecoratorTask, kId, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mRules.mMode, mRules.mStopOn, mRules.mCount, mRules.mDuration);
         state(mHasFailure, mRuns, mElapsed, mIsStopping, mWasAsked);

@@ -14,16 +14,9 @@ namespace
 struct ReserveNodeDecorator final : NodeWithFields<DecoratorNode, kId, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 1)
-        {
-            fields(mNode);
-            return;
-        }
-        VariableRefValue variable;
-        fields(variable.mSet, variable.mName);
-        mNode.mValue = MakeValue(&TypedValue::AssignVariableRefValue, variable);
+        version == 1 ? fields(mNode) : fields.ReadVariable(mNode);
     }
 
     NodeParameter mNode;
@@ -33,7 +26,7 @@ class ReserveNodeTask final : public TaskWithState<DecoratorTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mReserved); }
+    void TransferState(RecordFields &state) const override { state(mReserved); }
 
     bool Start() override
     {

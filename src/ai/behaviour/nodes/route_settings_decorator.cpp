@@ -6,32 +6,31 @@
 
 namespace Kovra
 {
-void RouteSettingsDecorator::TransferWay(NodeFields &fields, Way &way)
+void RouteSettingsDecorator::TransferWay(NodeFields &fields, const Way &way)
 {
     fields(way.mKind, way.mSettingsKind);
     if (fields.IsReading())
     {
-        delete way.mSettings;
-        way.mSettings = CreateRouteSettings(way.mSettingsKind);
+        delete std::exchange(fields.Edit(way.mSettings), CreateRouteSettings(way.mSettingsKind));
     }
     if (way.mSettings)
     {
-        fields.IsReading() ? way.mSettings->Read(fields.GetStream()) : way.mSettings->Write(fields.GetStream());
+        fields.Stored(*way.mSettings);
     }
 }
 
 /// Old versions had no other settings.
-void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version)
+void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version) const
 {
     delete mPath.mSettings;
     auto *settings = new (std::nothrow) TacticalRouteSettings;
-    mPath = {RouteKind::Tactical, RouteSettingsKind::Tactical, settings};
+    fields.Edit(mPath) = {RouteKind::Tactical, RouteSettingsKind::Tactical, settings};
     if (!settings)
     {
         fields.GetStream().Fail("no memory for ways");
         return;
     }
-    TacticalSettings &tactics = settings->mTactics;
+    const TacticalSettings &tactics = settings->mTactics;
     fields(tactics.mTestsSight);
     fields.If(version > 1, tactics.mSightWeight);
     fields(tactics.mWantsVisible, tactics.mReference, tactics.mTestsClearance);
@@ -41,7 +40,7 @@ void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version)
     fields(tactics.mAvoidRadius, tactics.mAvoidPosition);
 }
 
-void RouteSettingsDecorator::TransferFields(NodeFields &fields, u32 version)
+void RouteSettingsDecorator::TransferFields(NodeFields &fields, u32 version) const
 {
     if (version == 0)
     {

@@ -23,13 +23,13 @@ struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
         delete mPath.mSettings;
         delete mSmoothing.mSettings;
     }
-    void TransferFields(NodeFields &fields, u32 version) override;
+    void TransferFields(NodeFields &fields, u32 version) const override;
 
     Way mPath{RouteKind::ToNode};
     Way mSmoothing{RouteKind::ShortCuts};
 
 private:
-    static void TransferWay(NodeFields &fields, Way &way);
-    void ReadTactics(NodeFields &fields, u32 version);
+    static void TransferWay(NodeFields &fields, const Way &way);
+    void ReadTactics(NodeFields &fields, u32 version) const;
 };
 }

@@ -12,14 +12,12 @@ namespace
 struct SequenceComposite final : NodeWithFields<CompositeNode, kId>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
-        if (fields.IsReading())
-        {
-            mMode = mMode == u32(CompositeMode::Never)      ? u32(CompositeMode::AllEnd)
-                    : mMode == u32(CompositeMode::FirstEnd) ? u32(CompositeMode::FirstFailure)
-                                                            : mMode;
-        }
+        fields.Set(mMode,
+                   mMode == u32(CompositeMode::Never)      ? u32(CompositeMode::AllEnd)
+                   : mMode == u32(CompositeMode::FirstEnd) ? u32(CompositeMode::FirstFailure)
+                                                           : mMode);
     }
 };
 

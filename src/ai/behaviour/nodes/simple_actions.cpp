@@ -13,14 +13,14 @@ namespace
 struct IdleAction final : NodeWithFields<ActionNode, 103, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override { fields.Unused(version == 0 ? 4 : 0); }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.Unused(version == 0 ? 4 : 0); }
 };
 using IdleActionTask = TaskWithState<ActionTask, 103, 1>;
 
 struct SetValueAction final : NodeWithFields<ActionNode, 110, 3>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         version < 3 ? fields.ReadVariable(mTarget) : fields(mTarget);
         if (version > 1)
@@ -30,7 +30,7 @@ struct SetValueAction final : NodeWithFields<ActionNode, 110, 3>
         }
         TypedValue value;
         version == 1 ? ReadTypedValue(fields.GetStream(), value) : ReadLegacyTypedValue(fields.GetStream(), value);
-        mValue = NodeParameter(value);
+        fields.Set(mValue, NodeParameter(value));
     }
 
     NodeParameter mTarget, mValue;
@@ -55,12 +55,9 @@ public:
 struct TeleportAction final : NodeWithFields<ActionNode, 123, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 6)
-        {
-            fields(mPosition, mRotation, mTurns);
-        }
+        fields.If(version == 6, mPosition, mRotation, mTurns);
     }
 
     NodeParameter mPosition, mRotation;
@@ -96,7 +93,7 @@ public:
 struct CompleteAction final : NodeWithFields<ActionNode, 1015>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mFirst, mSecond, mThird); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mFirst, mSecond, mThird); }
 
     NodeParameter mFirst, mSecond, mThird; // for designers
 };
@@ -114,17 +111,11 @@ public:
 };
 
 /// Reads or writes the text of a note. Notes never get tasks.
-void TransferText(NodeFields &fields, DynamicString &text)
-{
-    fields.IsReading() ? ReadStreamString(fields.GetStream(), text)
-                       : WriteStreamString(fields.GetStream(), text.GetText());
-}
-
 struct LabelAction final : NodeWithFields<ActionNode, 116>
 {
     using NodeWithFields::NodeWithFields;
     bool SkipAtBuild() const override { return true; }
-    void TransferFields(NodeFields &fields, u32) override { TransferText(fields, mText); }
+    void TransferFields(NodeFields &fields, u32) const override { fields.Stored(mText); }
 
     DynamicString mText;
 };
@@ -133,17 +124,11 @@ struct NamedRangeAction final : NodeWithFields<ActionNode, 119, 2>
 {
     using NodeWithFields::NodeWithFields;
     bool SkipAtBuild() const override { return true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (version == 2)
-        {
-            fields(mLow);
-        }
-        if (version >= 1)
-        {
-            fields(mHigh);
-        }
-        TransferText(fields, mText);
+        fields.If(version == 2, mLow);
+        fields.If(version >= 1, mHigh);
+        fields.Stored(mText);
     }
 
     f32 mLow = 0, mHigh = 100;

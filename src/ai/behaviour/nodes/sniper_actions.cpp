@@ -26,7 +26,7 @@ namespace
 struct SetSniperPointAction final : NodeWithFields<ActionNode, 1025, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mPoint); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mPoint); }
 
     NodeParameter mPoint;
 };
@@ -184,7 +184,7 @@ class WatchFromPointTask final : public TaskWithState<SniperTask, 1027, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mPoint); }
+    void TransferState(RecordFields &state) const override { state(mPoint); }
 
     bool Start() override
     {
@@ -226,7 +226,7 @@ class FireFromPointTask final : public TaskWithState<SniperTask, 1028, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mPoint, mIsMoving); }
+    void TransferState(RecordFields &state) const override { state(mPoint, mIsMoving); }
 
     bool Start() override
     {
@@ -539,7 +539,7 @@ class ClaimSniperPointTask final : public TaskWithState<DecoratorTask, 3004>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mClaimed); }
+    void TransferState(RecordFields &state) const override { state(mClaimed); }
 
     bool Start() override
     {

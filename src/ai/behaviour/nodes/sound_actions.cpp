@@ -11,7 +11,7 @@ namespace
 struct PlayDialogueAction final : NodeWithFields<ActionNode, 113>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mSound, mOptions); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mSound, mOptions); }
     bool Waits() const { return (mOptions & 1) != 0; }
 
     NodeParameter mSound;
@@ -21,7 +21,7 @@ struct PlayDialogueAction final : NodeWithFields<ActionNode, 113>
 struct PlaySoundAction final : NodeWithFields<ActionNode, 122>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mSound, mWaits); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mSound, mWaits); }
     bool Waits() const { return mWaits; }
 
     NodeParameter mSound;

@@ -36,7 +36,7 @@ namespace
 struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 0)
         {
@@ -53,7 +53,10 @@ struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
         }
         NodeParameter unused;
         fields(unused, mGroups[0]); // for any number of players
-        mGroups[1] = mGroups[2] = mGroups[3] = mGroups[0];
+        for (const TypedValue &group : mGroups)
+        {
+            fields.Set(group, mGroups[0]);
+        }
     }
 
     NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have appeared
@@ -80,23 +83,10 @@ class SpawnGroupTask final : public TaskWithState<ActionTask, kId, 5>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mTime);
-        Stream &stream = state.GetStream();
-        if (state.IsReading())
-        {
-            constexpr u32 kSize = 8; // bytes
-            const auto read = [&] { return Held{ReadStreamU32(stream), ReadStreamF32(stream)}; };
-            ReadStoredArray(stream, mHeld, kSize, read);
-            return;
-        }
-        WriteStreamU32(stream, mHeld.GetCount());
-        for (const Held &held : mHeld)
-        {
-            WriteStreamU32(stream, held.mWho);
-            WriteStreamF32(stream, held.mEnd);
-        }
+        state.List(mHeld, [&](const Held &held) { state(held.mWho, held.mEnd); });
     }
 
     bool Start() override

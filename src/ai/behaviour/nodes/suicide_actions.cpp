@@ -90,7 +90,7 @@ public:
         }
     }
 
-    void TransferState(NodeFields &state) override { state(mElapsed, mDelay); }
+    void TransferState(RecordFields &state) const override { state(mElapsed, mDelay); }
 
 private:
     /// The suicide move marks the moment. Characters without that move light the charge at once.

@@ -13,7 +13,7 @@ namespace
 struct TacticalMoveAction final : NodeWithFields<ActionNode, 1009, 6>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mFrom, mTarget, mIsFlanking); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mFrom, mTarget, mIsFlanking); }
 
     NodeParameter mFrom, mTarget;
     u32 mIsFlanking = 0;

@@ -32,7 +32,7 @@ public:
 struct TargetKnownNode final : NodeWithFields<ConditionNode, 911>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mObserver, mTarget, mMaximumAge); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mObserver, mTarget, mMaximumAge); }
 
     NodeParameter mObserver, mTarget;
     NodeParameter mMaximumAge{MakeFloatValue(1)}; // seconds

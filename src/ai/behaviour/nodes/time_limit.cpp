@@ -12,7 +12,7 @@ namespace
 struct TimeLimitDecorator final : NodeWithFields<DecoratorNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         if (version == 2)
         {
@@ -20,7 +20,7 @@ struct TimeLimitDecorator final : NodeWithFields<DecoratorNode, kId, 2>
             return;
         }
         fields.Unused(version == 1 ? 8 : 0);
-        mTimeLimit = NodeParameter(MakeFloatValue(ReadStreamF32(fields.GetStream())));
+        fields.ReadNumber(mTimeLimit);
     }
 
     NodeParameter mTimeLimit{MakeFloatValue(5)}; // seconds
@@ -30,7 +30,7 @@ class TimeLimitTask final : public TaskWithState<DecoratorTask, kId, 3>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mTimeLeft, mIsInterrupted); }
+    void TransferState(RecordFields &state) const override { state(mTimeLeft, mIsInterrupted); }
 
     bool Start() override
     {

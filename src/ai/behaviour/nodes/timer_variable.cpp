@@ -12,17 +12,11 @@ namespace
 struct TimerVariableDecorator final : NodeWithFields<DecoratorNode, kId, 2>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mVariable.mSet, mVariable.mName);
-        if (version > 0)
-        {
-            fields(mResetsAtStart);
-        }
-        if (version > 1)
-        {
-            fields(mResetsAtStop);
-        }
+        fields.If(version > 0, mResetsAtStart);
+        fields.If(version > 1, mResetsAtStop);
     }
 
     VariableRefValue mVariable; // seconds, as a number

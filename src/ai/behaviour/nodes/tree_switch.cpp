@@ -42,7 +42,7 @@ struct TreeSwitchComposite final : NodeWithFields<CompositeNode, kId, 1>
     };
 
     explicit TreeSwitchComposite(u32 taskType) : NodeWithFields(taskType) { mBranches.GrowAndAppend(Branch()); }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         constexpr u32 kLeastSize = 13;
         if (version == 0)
@@ -52,19 +52,13 @@ struct TreeSwitchComposite final : NodeWithFields<CompositeNode, kId, 1>
         }
         u32 count = mBranches.GetCount();
         fields(count);
-        if (fields.IsReading())
-        {
-            mBranches.TruncateArray(0);
-            for (u32 left = CheckStreamCount(fields.GetStream(), count, kLeastSize); left > 0; --left)
-            {
-                mBranches.GrowAndAppend(Branch());
-            }
-        }
-        for (Branch &branch : mBranches)
-        {
-            TransferExpression(fields, branch.mCondition);
-            fields(branch.mTreeId);
-        }
+        fields.Elements(fields.IsReading() ? CheckStreamCount(fields.GetStream(), count, kLeastSize) : count,
+                        mBranches,
+                        [&](const Branch &branch)
+                        {
+                            fields.Stored(branch.mCondition);
+                            fields(branch.mTreeId);
+                        });
         fields(mFlag);
     }
 
@@ -76,7 +70,7 @@ class SubtreeTask final : public TaskWithState<CompositeTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mTreeId); }
+    void TransferState(RecordFields &state) const override { state(mTreeId); }
 
     void Tick(f32 step) override { BehaviourTask::Tick(step); }
 

@@ -13,7 +13,7 @@ namespace
 struct TryFinallyComposite final : NodeWithFields<CompositeNode, kId>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         u32 count = kPhaseCount;
         fields(count);
@@ -31,7 +31,7 @@ class PhasedCompositeTask final : public TaskWithState<CompositeTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mPhase, mRuns, mIsInterrupted); }
+    void TransferState(RecordFields &state) const override { state(mPhase, mRuns, mIsInterrupted); }
 
     bool Start() override
     {

@@ -11,23 +11,20 @@ static constexpr u32 kId = 805;
 namespace
 {
 /// A flag, followed by the set if there is one.
-void TransferSet(NodeFields &fields, VariableSet *&set)
+void TransferSet(RecordFields &fields, VariableSet *const &set)
 {
-    bool isThere = set != nullptr;
-    fields(isThere);
-    if (!fields.IsReading())
+    const bool isThere = fields.Value(set != nullptr);
+    if (fields.IsReading())
     {
-        if (isThere)
-        {
-            set->SaveVariableSet(fields.GetStream());
-        }
-        return;
+        delete std::exchange(fields.Edit(set), isThere ? new (std::nothrow) VariableSet : nullptr);
     }
-    delete set;
-    set = isThere ? new (std::nothrow) VariableSet : nullptr;
-    if (isThere && (!set || !set->LoadVariableSet(fields.GetStream())))
+    if (set)
     {
-        fields.GetStream().Fail("variables of a behaviour node");
+        fields(*set);
+    }
+    else if (isThere)
+    {
+        fields.Fail("no memory for variables");
     }
 }
 
@@ -35,7 +32,7 @@ struct VariableScopeDecorator final : NodeWithFields<DecoratorNode, kId>
 {
     using NodeWithFields::NodeWithFields;
     ~VariableScopeDecorator() override { delete mVariables; }
-    void TransferFields(NodeFields &fields, u32) override { TransferSet(fields, mVariables); }
+    void TransferFields(NodeFields &fields, u32) const override { TransferSet(fields, mVariables); }
 
     VariableSet *mVariables = nullptr; // owned
 };
@@ -45,7 +42,7 @@ class VariableScopeTask final : public TaskWithState<DecoratorTask, kId>
 public:
     using TaskWithState::TaskWithState;
     ~VariableScopeTask() override { delete mVariables; }
-    void TransferState(NodeFields &state) override { TransferSet(state, mVariables); }
+    void TransferState(RecordFields &state) const override { TransferSet(state, mVariables); }
 
     void BindDefinition(const BehaviourNode *node) override
     {

@@ -14,13 +14,7 @@ namespace
 struct VehicleMoveAction final : NodeWithFields<ActionNode, 1018, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mAttacksTanks);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mAttacksTanks); }
 
     bool mAttacksTanks = true; // unused: tanks turn to face any vehicle that they fight
 };

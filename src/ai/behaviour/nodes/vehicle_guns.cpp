@@ -31,13 +31,7 @@ template <u32 kId>
 struct VehicleGunAction final : NodeWithFields<ActionNode, kId, 1>
 {
     using NodeWithFields<ActionNode, kId, 1>::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
-    {
-        if (version > 0)
-        {
-            fields(mOnlyAims, mUnused);
-        }
-    }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mOnlyAims, mUnused); }
 
     bool mOnlyAims = false;
     bool mUnused = false;
@@ -60,7 +54,7 @@ public:
     void FireBursts(f32 step);
     /// Returns true when a target comes into its sights, once until it has another or none.
     bool TakesNewAim(bool isAimed);
-    void TransferState(NodeFields &state) { state(mStartsBurst, mBurstDelay, mAimedAt); }
+    void TransferState(RecordFields &state) const { state(mStartsBurst, mBurstDelay, mAimedAt); }
 
 private:
     const PerceptionRecord &GetRecord() const;
@@ -225,7 +219,7 @@ public:
         }
         return true;
     }
-    void TransferState(NodeFields &state) override
+    void TransferState(RecordFields &state) const override
     {
         state(mOnlyAims);
         mGunner.TransferState(state);

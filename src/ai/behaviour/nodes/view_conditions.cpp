@@ -23,21 +23,15 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     static constexpr u32 kHidesCharacters = 0x8000;
 
     explicit ClearLineNode(u32 taskType) : NodeWithFields(taskType) { mInterval = NodeParameter(MakeFloatValue(0)); }
-    void Load(Stream &stream) override
+    void TransferBody(NodeFields &fields) const override
     {
-        const bool isCharacterForm = stream.PeekWord() == kCharacterForm;
-        SkipStreamBytes(stream, isCharacterForm ? 4 : 0);
-        NodeWithFields::Load(stream);
-        mIsForCharacters = isCharacterForm && ReadStreamBool(stream);
-        mRayFlags |= mIsForCharacters ? kHidesCharacters : 0;
+        const bool isCharacterForm = !fields.IsReading() || fields.GetStream().PeekWord() == kCharacterForm;
+        isCharacterForm ? fields.Expect(kCharacterForm) : void();
+        NodeWithFields::TransferBody(fields);
+        fields.If(isCharacterForm, mIsForCharacters);
+        fields.Set(mRayFlags, mRayFlags | (mIsForCharacters ? kHidesCharacters : 0));
     }
-    void Save(Stream &stream) const override
-    {
-        WriteStreamU32(stream, kCharacterForm);
-        NodeWithFields::Save(stream);
-        WriteStreamBool(stream, mIsForCharacters);
-    }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mFrom);
         fields.If(version >= 2, mFromLocator);
@@ -112,7 +106,7 @@ bool IsWithinAngle(const Vector3 &forward, const Vector3 &way, f32 degrees)
 struct FacingAngleNode final : NodeWithFields<ConditionNode, 913>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mIsRotation, mDirection, mAngle, mIsLevel); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mIsRotation, mDirection, mAngle, mIsLevel); }
 
     u32 mIsRotation = 0; // mDirection is a rotation, not a place
     NodeParameter mDirection, mAngle;
@@ -159,7 +153,7 @@ private:
 struct LookAngleNode final : NodeWithFields<ConditionNode, 918>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mPosition, mAngle); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mPosition, mAngle); }
 
     NodeParameter mPosition, mAngle;
 };

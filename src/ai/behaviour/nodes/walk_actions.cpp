@@ -16,13 +16,10 @@ namespace
 struct StayInRadiusAction final : NodeWithFields<ActionNode, 105, 3>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields.Unused(version < 2 ? 4 : 0);
-        if (version > 2)
-        {
-            fields(mCentre);
-        }
+        fields.If(version > 2, mCentre);
         fields(mRadius);
         version == 0 ? fields.Unused(12) : fields(mLeastWait, mMostWait);
     }
@@ -36,7 +33,7 @@ class WanderTask final : public TaskWithState<WalkTask, 105, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mHome.x, mHome.y, mHome.z, mWaitTime); }
+    void TransferState(RecordFields &state) const override { state(mHome.x, mHome.y, mHome.z, mWaitTime); }
 
     bool Start() override
     {
@@ -82,10 +79,10 @@ private:
 struct MoveNearPositionAction final : NodeWithFields<ActionNode, 117, 1>
 {
     explicit MoveNearPositionAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mPosition, mDistance);
-        mNotifies |= version == 0;
+        fields.Set(mNotifies, mNotifies || version == 0);
     }
 
     NodeParameter mPosition;

@@ -26,7 +26,7 @@ struct WayNode : NodeWithFields<ConditionNode, kId>
     {
         this->mInterval = NodeParameter(MakeFloatValue(0));
     }
-    void TransferFields(NodeFields &fields, u32) override { fields(mFrom, mTo); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mFrom, mTo); }
 
     NodeParameter mFrom, mTo;
 };
@@ -67,7 +67,7 @@ public:
 struct NavVisibilityNode final : WayNode<921>
 {
     using WayNode::WayNode;
-    void TransferFields(NodeFields &fields, u32) override { fields(mFrom, mTo, mIsDirectional); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mFrom, mTo, mIsDirectional); }
 
     NodeParameter mIsDirectional;
 };
@@ -106,21 +106,15 @@ struct SweepReachNode final : NodeWithFields<ConditionNode, 922, 2>
     };
 
     explicit SweepReachNode(u32 taskType) : NodeWithFields(taskType) { mInterval = NodeParameter(MakeFloatValue(0)); }
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
         fields(mFrom, mTo, mShape, mEntity, mRadius);
-        for (bool &flag : mFlags)
+        for (const bool &flag : mFlags)
         {
             fields(flag);
         }
-        if (version > 0)
-        {
-            fields(mIgnored);
-        }
-        if (version > 1)
-        {
-            fields(mTolerance);
-        }
+        fields.If(version > 0, mIgnored);
+        fields.If(version > 1, mTolerance);
     }
 
     NodeParameter mFrom, mTo;
@@ -202,7 +196,7 @@ private:
 struct SameNavRegionNode final : NodeWithFields<ConditionNode, 923>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { fields(mFrom, mTo); }
+    void TransferFields(NodeFields &fields, u32) const override { fields(mFrom, mTo); }
 
     NodeParameter mFrom, mTo;
 };
@@ -229,17 +223,16 @@ struct RouteEndNode final : NodeWithFields<ConditionNode, 4004>
 {
     explicit RouteEndNode(u32 taskType) : NodeWithFields(taskType) { mInterval = NodeParameter(MakeFloatValue(0)); }
     ~RouteEndNode() override { delete mSettings; }
-    void TransferFields(NodeFields &fields, u32) override
+    void TransferFields(NodeFields &fields, u32) const override
     {
         fields(mKind, mSettingsKind);
         if (fields.IsReading())
         {
-            delete mSettings;
-            mSettings = CreateRouteSettings(mSettingsKind);
+            delete std::exchange(fields.Edit(mSettings), CreateRouteSettings(mSettingsKind));
         }
         if (mSettings)
         {
-            fields.IsReading() ? mSettings->Read(fields.GetStream()) : mSettings->Write(fields.GetStream());
+            fields.Stored(*mSettings);
         }
         fields(mStart, mResult);
     }

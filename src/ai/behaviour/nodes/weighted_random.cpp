@@ -22,36 +22,28 @@ struct WeightedRandomComposite final : NodeWithFields<CompositeNode, kId, 1>
         NodeParameter mValue;
     };
 
-    void TransferFields(NodeFields &fields, u32 version) override
+    void TransferFields(NodeFields &fields, u32 version) const override
     {
-        if (!fields.IsReading())
-        {
-            WriteStreamU32(fields.GetStream(), mWeights.GetCount());
-            for (Weight &weight : mWeights)
-            {
-                fields(weight.mNodeId, weight.mValue);
-            }
-            return;
-        }
-        mMode = mMode == u32(CompositeMode::AllEnd) ? u32(CompositeMode::FirstEnd) : mMode;
+        fields.Set(mMode, mMode == u32(CompositeMode::AllEnd) ? u32(CompositeMode::FirstEnd) : mMode);
         const BehaviourNode *child = mFirstChild;
-        for (u32 left = ReadStreamCount(fields.GetStream(), 4); left > 0; --left)
+        const u32 count = fields.Count(mWeights.GetCount(), 4);
+        for (u32 i = 0; i < count; ++i)
         {
-            Weight weight;
+            Weight stored;
+            const Weight &weight = fields.IsReading() ? stored : mWeights[i];
             if (version == 0)
             {
-                f32 value;
-                fields(value);
-                weight = {child ? child->mNodeId : 0, NodeParameter(MakeFloatValue(value))};
+                stored.mNodeId = child ? child->mNodeId : 0;
+                fields.ReadNumber(stored.mValue);
                 child = child ? child->mNextSibling : nullptr;
             }
             else
             {
                 fields(weight.mNodeId, weight.mValue);
             }
-            if (!FindWeight(weight.mNodeId))
+            if (fields.IsReading() && !FindWeight(stored.mNodeId))
             {
-                mWeights.GrowAndAppend(std::move(weight));
+                fields.Edit(mWeights).GrowAndAppend(std::move(stored));
             }
         }
     }

@@ -1,81 +1,57 @@
 #include "entity/classes/effects/affectors.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 
 namespace Kovra
 {
 static constexpr u32 kNewestVersion = 2;
 
-void ParticleAffector::Read(Stream &stream)
+void ParticleAffector::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNewestVersion);
     if (version > kNewestVersion)
     {
         return;
     }
     if (version > 1)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    SetUpdateListExcluded(true);
-    TakeRecord();
-    SphereAffector *sphere = GetRecord();
-    if (sphere && ReadStreamU32(stream) <= 1)
+    if (fields.IsReading())
     {
-        sphere->mCentre = ReadVector3(stream);
-        sphere->mRadius = ReadStreamFiniteF32(stream);
-        sphere->mStrength = ReadStreamFiniteF32(stream);
-        sphere->mIsActive = (ReadStreamU32(stream) & 1) != 0;
+        fields.Edit(*this).TakeRecord();
+    }
+    SphereAffector none;
+    const SphereAffector &sphere = GetRecord() ? *GetRecord() : none;
+    if (fields.Value(1u) <= 1)
+    {
+        fields(sphere.mCentre, sphere.mRadius, sphere.mStrength);
+        fields.Set(sphere.mIsActive, fields.Value(u32(sphere.mIsActive)) & 1);
     }
 }
 
-void ParticleAffector::Write(Stream &stream) const
+void AirAffector::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kNewestVersion);
-    BaseEntity::Write(stream);
-    const SphereAffector *own = GetRecord();
-    const SphereAffector sphere = own ? *own : SphereAffector();
-    WriteStreamU32(stream, 1);
-    WriteStreamVector3(stream, sphere.mCentre);
-    WriteStreamF32(stream, sphere.mRadius);
-    WriteStreamF32(stream, sphere.mStrength);
-    WriteStreamU32(stream, sphere.mIsActive);
-}
-
-void AirAffector::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNewestVersion);
     if (version > 1)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    SetUpdateListExcluded(true);
     if (version > kNewestVersion)
     {
         return;
     }
-    TakeRecord();
-    if (GlobalAffector *record = GetRecord())
+    if (fields.IsReading())
     {
-        const u32 recordVersion = ReadStreamU32(stream);
-        record->mValue = ReadStreamFiniteF32(stream);
-        record->mIsActive = (ReadStreamU32(stream) & 1) != 0;
-        record->mRate = recordVersion >= 2 ? ReadStreamFiniteF32(stream) : 1;
+        fields.Edit(*this).TakeRecord();
     }
-}
-
-void AirAffector::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestVersion);
-    BaseEntity::Write(stream);
-    const GlobalAffector *own = GetRecord();
-    const GlobalAffector record = own ? *own : GlobalAffector();
-    WriteStreamU32(stream, 2);
-    WriteStreamF32(stream, record.mValue);
-    WriteStreamU32(stream, record.mIsActive);
-    WriteStreamF32(stream, record.mRate);
+    GlobalAffector none;
+    const GlobalAffector &record = GetRecord() ? *GetRecord() : none;
+    const u32 recordVersion = fields.Value(2u);
+    fields(record.mValue);
+    fields.Set(record.mIsActive, fields.Value(u32(record.mIsActive)) & 1);
+    fields.If(recordVersion >= 2, record.mRate);
 }
 
 extern const EntityClass KovraEntityClass_Affector = {

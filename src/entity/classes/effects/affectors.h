@@ -73,8 +73,7 @@ public:
 
     explicit ParticleAffector(EntityId id) : RecordAffector(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 
 /// Increases the air turbulence in the whole level.
@@ -85,7 +84,6 @@ public:
 
     explicit AirAffector(EntityId id) : RecordAffector(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 }

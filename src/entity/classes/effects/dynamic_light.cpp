@@ -1,7 +1,7 @@
 #include "entity/classes/effects/dynamic_light.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
@@ -87,31 +87,28 @@ bool DynamicLight::GetPosition(Vector3 &outPosition) const
     return true;
 }
 
-void DynamicLight::Read(Stream &stream)
+void DynamicLight::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    mFreezable = true;
+    const u32 version = fields.Value(kLightRecordVersion);
+    fields.Set(mFreezable, true);
     if (version >= 11)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    ReadLightDefinition(mDefinition, stream, version);
-    ResetLightAnimation(mAnimation, mDefinition);
-    if (version >= 12 && ReadStreamBool(stream))
+    TransferLight(fields, mDefinition, version);
+    if (fields.IsReading())
     {
-        ReadLightAnimationBlock(mAnimation, stream, version);
+        ResetLightAnimation(fields.Edit(mAnimation), mDefinition);
     }
-    SetUpdateListExcluded(!mAnimation.IsRunning());
-    mFreezable = mFreezable && IsWorthFreezing(mDefinition);
-}
-
-void DynamicLight::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kLightRecordVersion);
-    BaseEntity::Write(stream);
-    WriteLightDefinition(mDefinition, stream);
-    WriteStreamBool(stream, true);
-    WriteLightAnimationBlock(mAnimation, stream);
+    if (version >= 12 && fields.Value(true))
+    {
+        TransferLightAnimation(fields, mAnimation, version);
+    }
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).SetUpdateListExcluded(!mAnimation.IsRunning());
+    }
+    fields.Set(mFreezable, mFreezable && IsWorthFreezing(mDefinition));
 }
 
 void DynamicLight::ReplicateState(EntityId player, bool reliable)

@@ -33,8 +33,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     bool GetPosition(Vector3 &outPosition) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;

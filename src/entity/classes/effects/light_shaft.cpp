@@ -1,9 +1,8 @@
 #include "entity/classes/effects/light_shaft.h"
 
 #include "core/streams/bit_fields.h"
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
@@ -18,87 +17,29 @@ static constexpr u32 kNewestVersion = 4;
 
 static constinit ClassInstanceTable<LightShaftClient> sClients{64};
 
-static Vector4 ReadFiniteVector4(Stream &stream)
+static void TransferFields(RecordFields &fields, const LightShaftSettings::End &end)
 {
-    const f32 x = ReadStreamFiniteF32(stream), y = ReadStreamFiniteF32(stream);
-    const f32 z = ReadStreamFiniteF32(stream), w = ReadStreamFiniteF32(stream);
-    return {x, y, z, w};
+    fields(end.mRadius, end.mDistance, end.mColour);
 }
 
-/// A name for people, which the hash stands for.
-static void SkipName(Stream &stream)
+static void TransferFields(RecordFields &fields, const LightShaftSettings::Picture &picture)
 {
-    char name[256];
-    (void)ReadStreamString(stream, name, sizeof(name));
+    fields(picture.mName);
+    fields.UnusedTexts(1, nullptr);
+    fields(picture.mScale, picture.mScrollRate);
 }
 
-static void ReadSettings(LightShaftSettings &shaft, Stream &stream, u32 version)
+static void TransferFields(RecordFields &fields, const LightShaftSettings &shaft, u32 version = kNewestVersion)
 {
-    shaft.mPosition = ReadVector3(stream);
-    shaft.mOrientation = ReadMatrix3x3(stream);
-    shaft.mUnused = ReadStreamU32(stream);
-    for (LightShaftSettings::End &end : shaft.mEnds)
-    {
-        end.mRadius = ReadStreamFiniteF32(stream);
-        end.mDistance = ReadStreamFiniteF32(stream);
-        end.mColour = ReadFiniteVector4(stream);
-    }
-    for (LightShaftSettings::Picture &picture : shaft.mPictures)
-    {
-        picture.mName = ReadStreamU32(stream);
-        SkipName(stream);
-        picture.mScale = ReadStreamFiniteF32(stream);
-        picture.mScrollRate = ReadStreamFiniteF32(stream);
-    }
-    if (version >= 1)
-    {
-        shaft.mFarFadeStart = ReadStreamFiniteF32(stream);
-        shaft.mFarFadeLength = ReadStreamFiniteF32(stream);
-    }
-    if (version >= 4)
-    {
-        shaft.mNearFadeStart = ReadStreamFiniteF32(stream);
-        shaft.mNearFadeLength = ReadStreamFiniteF32(stream);
-    }
+    fields(shaft.mPosition, shaft.mOrientation, shaft.mUnused, shaft.mEnds, shaft.mPictures);
+    fields.If(version >= 1, shaft.mFarFadeStart, shaft.mFarFadeLength);
+    fields.If(version >= 4, shaft.mNearFadeStart, shaft.mNearFadeLength);
     if (version >= 2)
     {
-        shaft.mGlow = ReadStreamU32(stream);
-        SkipName(stream);
-        shaft.mGlowSize = ReadStreamFiniteF32(stream);
-        shaft.mGlowFacing = ReadStreamFiniteF32(stream);
-        shaft.mGlowScale = ReadStreamFiniteF32(stream);
-        shaft.mGlowColour = ReadFiniteVector4(stream);
+        fields(shaft.mGlow);
+        fields.UnusedTexts(1, nullptr);
+        fields(shaft.mGlowSize, shaft.mGlowFacing, shaft.mGlowScale, shaft.mGlowColour);
     }
-}
-
-static void WriteSettings(const LightShaftSettings &shaft, Stream &stream)
-{
-    WriteStreamVector3(stream, shaft.mPosition);
-    WriteMatrix3x3(stream, shaft.mOrientation);
-    WriteStreamU32(stream, shaft.mUnused);
-    for (const LightShaftSettings::End &end : shaft.mEnds)
-    {
-        WriteStreamF32(stream, end.mRadius);
-        WriteStreamF32(stream, end.mDistance);
-        WriteVector4(stream, end.mColour);
-    }
-    for (const LightShaftSettings::Picture &picture : shaft.mPictures)
-    {
-        WriteStreamU32(stream, picture.mName);
-        WriteStreamString(stream, nullptr);
-        WriteStreamF32(stream, picture.mScale);
-        WriteStreamF32(stream, picture.mScrollRate);
-    }
-    for (const f32 value : {shaft.mFarFadeStart, shaft.mFarFadeLength, shaft.mNearFadeStart, shaft.mNearFadeLength})
-    {
-        WriteStreamF32(stream, value);
-    }
-    WriteStreamU32(stream, shaft.mGlow);
-    WriteStreamString(stream, nullptr);
-    WriteStreamF32(stream, shaft.mGlowSize);
-    WriteStreamF32(stream, shaft.mGlowFacing);
-    WriteStreamF32(stream, shaft.mGlowScale);
-    WriteVector4(stream, shaft.mGlowColour);
 }
 
 // On the way to other machines
@@ -122,19 +63,17 @@ static void PassShaft(Fields &fields, Shaft &shaft)
     fields.Floats(shaft.mGlowSize, shaft.mGlowFacing, shaft.mGlowScale);
 }
 
+/// What isn't packed.
+static void TransferWords(RecordFields &fields, const LightShaftSettings &shaft)
+{
+    fields(shaft.mUnused, shaft.mEnds[0].mColour, shaft.mEnds[1].mColour);
+    fields(shaft.mPictures[0].mName, shaft.mPictures[1].mName, shaft.mGlow, shaft.mGlowColour);
+}
+
 static void WriteLightShaftRecord(const LightShaftSettings &shaft, Stream &stream)
 {
-    WriteStreamU32(stream, shaft.mUnused);
-    for (const LightShaftSettings::End &end : shaft.mEnds)
-    {
-        WriteVector4(stream, end.mColour);
-    }
-    for (const LightShaftSettings::Picture &picture : shaft.mPictures)
-    {
-        WriteStreamU32(stream, picture.mName);
-    }
-    WriteStreamU32(stream, shaft.mGlow);
-    WriteVector4(stream, shaft.mGlowColour);
+    RecordFields words(stream, false);
+    TransferWords(words, shaft);
     WriteBitBlock<kLargestShaftRecord>(stream,
                                        [&](auto &fields)
                                        {
@@ -145,17 +84,8 @@ static void WriteLightShaftRecord(const LightShaftSettings &shaft, Stream &strea
 
 static void ReadLightShaftRecord(LightShaftSettings &shaft, Stream &stream)
 {
-    shaft.mUnused = ReadStreamU32(stream);
-    for (LightShaftSettings::End &end : shaft.mEnds)
-    {
-        end.mColour = ReadFiniteVector4(stream);
-    }
-    for (LightShaftSettings::Picture &picture : shaft.mPictures)
-    {
-        picture.mName = ReadStreamU32(stream);
-    }
-    shaft.mGlow = ReadStreamU32(stream);
-    shaft.mGlowColour = ReadFiniteVector4(stream);
+    RecordFields words(stream, true);
+    TransferWords(words, shaft);
     ReadBitBlock<kLargestShaftRecord>(stream,
                                       [&](auto &fields)
                                       {
@@ -178,33 +108,25 @@ bool LightShaft::GetPosition(Vector3 &outPosition) const
     return true;
 }
 
-void LightShaft::Read(Stream &stream)
+void LightShaft::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kNewestVersion);
     if (version > kNewestVersion)
     {
         return;
     }
     if (version >= 3)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    ReadSettings(mShaft, stream, version);
-    SetUpdateListExcluded(true);
-    mFreezable = false;
-}
-
-void LightShaft::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestVersion);
-    BaseEntity::Write(stream);
-    WriteSettings(mShaft, stream);
+    Kovra::TransferFields(fields, mShaft, version);
+    fields.Set(mFreezable, false);
 }
 
 void LightShaft::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    IsNetworkGame() ? WriteLightShaftRecord(mShaft, data) : WriteSettings(mShaft, data);
+    IsNetworkGame() ? WriteLightShaftRecord(mShaft, data) : WriteRecord(data, mShaft);
     SendCreationData(*this, data, player, reliable);
 }
 
@@ -231,7 +153,7 @@ bool LightShaftClient::HandleMessage(const EntityMessage &message)
         return ClientObject::HandleMessage(message);
     }
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    IsNetworkGame() ? ReadLightShaftRecord(mSettings, stream) : ReadSettings(mSettings, stream, kNewestVersion);
+    IsNetworkGame() ? ReadLightShaftRecord(mSettings, stream) : ReadRecord(stream, mSettings);
     if (!stream.HasFailed())
     {
         SyncObjectLight();

@@ -56,8 +56,7 @@ public:
     explicit LightShaft(EntityId id);
 
     bool GetPosition(Vector3 &outPosition) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 

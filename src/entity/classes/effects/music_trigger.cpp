@@ -1,6 +1,6 @@
 #include "entity/classes/effects/music_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
@@ -22,21 +22,12 @@ void DynamicMusicTrigger::OnTrigger()
     TriggerBase::OnTrigger();
 }
 
-void DynamicMusicTrigger::Read(Stream &stream)
+void DynamicMusicTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    mCue = ReadStreamU32(stream);
-    mKind = version >= 3 ? static_cast<Kind>(ReadStreamU32(stream)) : Kind::Cue;
-    SetUpdateListExcluded(true);
-}
-
-void DynamicMusicTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, mCue);
-    WriteStreamU32(stream, static_cast<u32>(mKind));
+    TriggerBase::TransferFields(fields);
+    const u32 version = fields.Value(3u);
+    fields(mCue);
+    fields.If(version >= 3, mKind);
 }
 
 BackgroundSoundController::BackgroundSoundController(EntityId id) : BaseEntity(kClass, id)
@@ -64,18 +55,11 @@ void BackgroundSoundController::OnDeactivated()
     BaseEntity::OnDeactivated();
 }
 
-void BackgroundSoundController::Read(Stream &stream)
+void BackgroundSoundController::TransferFields(RecordFields &fields) const
 {
-    ReadStreamU32(stream);
-    BaseEntity::Read(stream);
-    mZone = ReadStreamU32(stream);
-}
-
-void BackgroundSoundController::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mZone);
+    fields.Unused(4);
+    BaseEntity::TransferFields(fields);
+    fields(mZone);
 }
 
 extern const EntityClass KovraEntityClass_DynamicMusicTrigger = {

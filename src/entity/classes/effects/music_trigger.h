@@ -15,10 +15,9 @@ public:
         Sequence, // see audio/music/music_sequences.h
     };
 
-    explicit DynamicMusicTrigger(EntityId id) : TriggerBase(kClass, id) {}
+    explicit DynamicMusicTrigger(EntityId id) : TriggerBase(kClass, id) { SetUpdateListExcluded(true); }
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mCue = 0; // or the sequence's key
     Kind mKind = Kind::Cue;
@@ -39,8 +38,7 @@ public:
     void OnActivated() override;
     void OnDeactivated() override;
     bool IsSaved() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mZone = 0;
 

@@ -3,7 +3,7 @@
 #include "core/streams/bit_fields.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/class_instance_table.h"
@@ -23,42 +23,18 @@ static constexpr u32 kSettingsVersion = 1;
 
 static constinit ClassInstanceTable<PfxEffectClient> sClients{256};
 
-void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream)
+void TransferFields(RecordFields &fields, const PfxEffectSettings &settings)
 {
-    if (ReadStreamU32(stream) > kSettingsVersion)
+    if (fields.Value(kSettingsVersion) > kSettingsVersion)
     {
         return;
     }
-    settings.mEffect = ReadStreamU32(stream);
-    settings.mPosition = ReadVector3(stream);
-    settings.mPackedRotation = ReadStreamU32(stream);
-    settings.mPlanePoint = ReadVector3(stream);
-    settings.mPlaneNormal = ReadVector3(stream);
-    ReadSpawnShape(settings.mShape, stream);
-    settings.mLeastDelay = ReadStreamFiniteF32(stream);
-    settings.mMostDelay = ReadStreamFiniteF32(stream);
-    settings.mFlags = ReadStreamU32(stream);
+    fields(settings.mEffect, settings.mPosition, settings.mPackedRotation, settings.mPlanePoint, settings.mPlaneNormal);
+    fields(settings.mShape);
+    fields(settings.mLeastDelay, settings.mMostDelay, settings.mFlags);
     if (settings.mFlags & PfxEffectSettings::HasPath)
     {
-        ReadSpline(settings.mPath, stream);
-    }
-}
-
-void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream)
-{
-    WriteStreamU32(stream, kSettingsVersion);
-    WriteStreamU32(stream, settings.mEffect);
-    WriteStreamVector3(stream, settings.mPosition);
-    WriteStreamU32(stream, settings.mPackedRotation);
-    WriteStreamVector3(stream, settings.mPlanePoint);
-    WriteStreamVector3(stream, settings.mPlaneNormal);
-    WriteSpawnShape(settings.mShape, stream);
-    WriteStreamF32(stream, settings.mLeastDelay);
-    WriteStreamF32(stream, settings.mMostDelay);
-    WriteStreamU32(stream, settings.mFlags);
-    if (settings.mFlags & PfxEffectSettings::HasPath)
-    {
-        WriteSpline(settings.mPath, stream);
+        fields.With(ReadSpline, WriteSpline, settings.mPath);
     }
 }
 
@@ -113,19 +89,14 @@ static void ReadEffectPlacement(PfxEffectSettings &place, Stream &stream)
     ReadBitBlock<kLargestPlace>(stream, [&](auto &fields) { PassPlace(fields, place); });
 }
 
-/// Reads the settings of versions 8 and 9.
-static void ReadOldSettings(PfxEffectSettings &settings, Stream &stream)
+/// The settings of versions 8 and 9.
+static void TransferOldSettings(RecordFields &fields, const PfxEffectSettings &settings)
 {
-    settings.mPosition = ReadVector3(stream);
-    settings.mPackedRotation = ReadStreamU32(stream);
-    settings.mEffect = ReadStreamU32(stream);
-    settings.mPlanePoint = ReadVector3(stream);
-    settings.mPlaneNormal = ReadVector3(stream);
-    SkipStreamBytes(stream, 4);
-    settings.mLeastDelay = ReadStreamFiniteF32(stream);
-    settings.mMostDelay = ReadStreamFiniteF32(stream);
-    settings.mFlags = ReadStreamU32(stream) & ~u32(PfxEffectSettings::HasPath);
-    ReadSpawnShape(settings.mShape, stream);
+    fields(settings.mPosition, settings.mPackedRotation, settings.mEffect, settings.mPlanePoint, settings.mPlaneNormal);
+    fields.Unused(4);
+    fields(settings.mLeastDelay, settings.mMostDelay, settings.mFlags);
+    fields.Set(settings.mFlags, settings.mFlags & ~PfxEffectSettings::HasPath);
+    fields(settings.mShape);
 }
 
 PfxEffect::PfxEffect(EntityId id) : BaseEntity(kClass, id)
@@ -140,29 +111,6 @@ bool PfxEffect::GetPosition(Vector3 &outPosition) const
     return true;
 }
 
-void PfxEffect::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version >= 9)
-    {
-        BaseEntity::Read(stream);
-    }
-    if (version >= 10)
-    {
-        ReadPfxEffectSettings(mPlace, stream);
-        const f32 part = ReadStreamFiniteF32(stream);
-        mPartBehind = IsReadingSavedState() ? part : 0; // effects restart with the level
-    }
-    else
-    {
-        ReadOldSettings(mPlace, stream);
-    }
-    if (version < kNewestVersion)
-    {
-        SetEntityEnabled(mPlace.mFlags & PfxEffectSettings::Enabled);
-    }
-}
-
 /// Asks the client half, if this machine shows the effect.
 f32 PfxEffect::GetPartBehind() const
 {
@@ -170,18 +118,33 @@ f32 PfxEffect::GetPartBehind() const
     return client ? client->GetProgress() : mPartBehind;
 }
 
-void PfxEffect::Write(Stream &stream) const
+void PfxEffect::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kNewestVersion);
-    BaseEntity::Write(stream);
-    WritePfxEffectSettings(mPlace, stream);
-    WriteStreamF32(stream, GetPartBehind());
+    const u32 version = fields.Value(kNewestVersion);
+    if (version >= 9)
+    {
+        BaseEntity::TransferFields(fields);
+    }
+    if (version >= 10)
+    {
+        fields(mPlace);
+        const f32 part = fields.Value(GetPartBehind());
+        fields.Set(mPartBehind, IsReadingSavedState() ? part : 0); // effects restart with the level
+    }
+    else
+    {
+        TransferOldSettings(fields, mPlace);
+    }
+    if (version < kNewestVersion)
+    {
+        fields.Edit(*this).SetEntityEnabled(mPlace.mFlags & PfxEffectSettings::Enabled);
+    }
 }
 
 void PfxEffect::ReplicateState(EntityId player, bool reliable)
 {
     MemoryStream &data = GetScratchStream();
-    IsNetworkGame() ? WriteEffectPlacement(mPlace, data) : WritePfxEffectSettings(mPlace, data);
+    IsNetworkGame() ? WriteEffectPlacement(mPlace, data) : WriteRecord(data, mPlace);
     WriteStreamF32(data, GetPartBehind());
     mPartBehind = 0; // switched off and on again it plays from its beginning
     SendCreationData(*this, data, player, reliable);
@@ -258,7 +221,7 @@ bool PfxEffectClient::HandleMessage(const EntityMessage &message)
     }
     ReleaseEffect(mHandle);
     MemoryStream stream(message.mPayload, message.mPayloadSize);
-    IsNetworkGame() ? ReadEffectPlacement(mPlace, stream) : ReadPfxEffectSettings(mPlace, stream);
+    IsNetworkGame() ? ReadEffectPlacement(mPlace, stream) : ReadRecord(stream, mPlace);
     mStart = ReadStreamFiniteF32(stream);
     mWasOver = mStart >= 1;
     if (IsActive() && !stream.HasFailed())

@@ -46,8 +46,7 @@ struct PfxEffectSettings
     void SetOrientation(const Matrix3 &value) { mPackedRotation = PackQuaternion32(QuaternionFromMatrix3(value)); }
 };
 
-void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream);
-void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream);
+void TransferFields(RecordFields &fields, const PfxEffectSettings &settings);
 
 class PfxEffect : public BaseEntity
 {
@@ -57,8 +56,7 @@ public:
     explicit PfxEffect(EntityId id);
 
     bool GetPosition(Vector3 &outPosition) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 

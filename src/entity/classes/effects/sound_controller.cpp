@@ -3,7 +3,7 @@
 #include "audio/space/phonons.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
@@ -78,27 +78,18 @@ void SoundController::ReplicateState(EntityId player, bool reliable)
     SendCreationData(*this, data, player, reliable);
 }
 
-void SoundController::Read(Stream &stream)
+void SoundController::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    mPhonon = ReadStreamU32(stream);
-    const Vector3 place = version > 0 ? ReadVector3(stream) : Vector3();
-    Phonon *phonon = version > 0 && IsReadingSavedState() ? FindPhonon(mPhonon) : nullptr;
-    if (phonon && !stream.HasFailed())
+    LogicBlock::TransferFields(fields);
+    const u32 version = fields.Value(1u);
+    fields(mPhonon);
+    const Vector3 place = version > 0 ? fields.Value(GetPhononPosition(mPhonon)) : Vector3();
+    fields.Set(mWasSwitched, IsReadingSavedState());
+    Phonon *phonon = fields.IsReading() && version > 0 && IsReadingSavedState() ? FindPhonon(mPhonon) : nullptr;
+    if (phonon && !fields.HasFailed())
     {
         SetPhononPosition(*phonon, place); // a scene may have moved it
     }
-    SetUpdateListExcluded(true);
-    mWasSwitched = IsReadingSavedState();
-}
-
-void SoundController::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mPhonon);
-    WriteStreamVector3(stream, GetPhononPosition(mPhonon));
 }
 
 void SoundControllerClient::Read(Stream &stream)

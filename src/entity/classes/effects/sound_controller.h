@@ -20,8 +20,7 @@ public:
     bool IsToldWhenInactive() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mPhonon = kNoEntity; // its GUID
 

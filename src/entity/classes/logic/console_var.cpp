@@ -2,7 +2,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/counted_trigger.h"
@@ -242,45 +242,39 @@ void ConsoleVar::ReplicateState(EntityId player, bool reliable)
 
 // Both halves read the level's record; ReadConsoleVarRecord is the client half's reader.
 
-void ConsoleVar::Read(Stream &stream)
+static void TransferName(RecordFields &fields, const DynamicString &name)
 {
-    const i32 version = ReadStreamI32(stream);
-    BaseEntity::Read(stream);
+    const u32 length = fields.Count(name.IsEmpty() ? 0 : name.GetLength() + 1);
+    if (fields.IsReading())
+    {
+        char text[kNameSize] = {};
+        const u32 kept = length < kNameSize ? length : kNameSize - 1;
+        ReadStreamBytes(fields.GetStream(), kept, text);
+        fields.Unused(length - kept);
+        fields.Edit(name).AssignText(text[0] ? text : nullptr);
+    }
+    else
+    {
+        WriteStreamBytes(fields.GetStream(), length, name.GetText());
+    }
+    fields.Align();
+}
+
+void ConsoleVar::TransferFields(RecordFields &fields) const
+{
+    const Var *variable = fields.IsReading() ? nullptr : FindOwnVariable(GetId());
+    const i32 version = fields.Value(variable ? kVersionWithValue : 1);
+    BaseEntity::TransferFields(fields);
     if (version < 0)
     {
         return;
     }
-    mType = static_cast<Var::Type>(ReadStreamI32(stream));
-    const u32 length = ReadStreamCount(stream, 1);
-    char name[kNameSize] = {};
-    const u32 kept = length < kNameSize ? length : kNameSize - 1;
-    ReadStreamBytes(stream, kept, name);
-    SkipStreamBytes(stream, length - kept);
-    AlignStreamRead(stream);
-    mName.AssignText(name[0] ? name : nullptr);
-    if (version >= 1)
+    fields(mType);
+    TransferName(fields, mName);
+    fields.If(version >= 1, mSource, mFlags);
+    if (version >= kVersionWithValue) // for the client half
     {
-        mSource = ReadStreamU32(stream);
-        mFlags = ReadStreamU32(stream);
-    }
-    SkipStreamBytes(stream, version >= kVersionWithValue ? sizeof(f32) : 0); // for the client half
-}
-
-void ConsoleVar::Write(Stream &stream) const
-{
-    const Var *variable = FindOwnVariable(GetId());
-    WriteStreamU32(stream, variable ? kVersionWithValue : 1);
-    BaseEntity::Write(stream);
-    WriteStreamI32(stream, static_cast<i32>(mType));
-    const u32 length = mName.IsEmpty() ? 0 : mName.GetLength() + 1;
-    WriteStreamU32(stream, length);
-    WriteStreamBytes(stream, length, mName.GetText());
-    AlignStreamWrite(stream);
-    WriteStreamU32(stream, mSource);
-    WriteStreamU32(stream, mFlags);
-    if (variable)
-    {
-        WriteStreamF32(stream, static_cast<f32>(GetNumber(*variable)));
+        variable ? WriteStreamF32(fields.GetStream(), static_cast<f32>(GetNumber(*variable))) : fields.Unused(4);
     }
 }
 

@@ -24,8 +24,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     void ReplicateState(EntityId player, bool reliable) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicString mName;
     Var::Type mType = Var::Type::Invalid; // never a string; an existing variable keeps its type

@@ -1,6 +1,6 @@
 #include "entity/classes/logic/counted_trigger.h"
 
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
@@ -131,40 +131,22 @@ bool CountedTrigger::GetProperty(NameHash key, TypedValue &outValue, const Typed
     return true;
 }
 
-void CountedTrigger::Read(Stream &stream)
+void CountedTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    const u32 version = ReadStreamU32(stream);
+    TriggerBase::TransferFields(fields);
+    const u32 version = fields.Value(3u);
     if (version < 2)
     {
         return;
     }
-    mCount = ReadStreamI32(stream);
-    const auto readThreshold = [&]
-    {
-        Threshold threshold = {
-            ReadStreamU32(stream), ReadStreamI32(stream), ReadStreamU16(stream), ReadStreamU16(stream)};
-        threshold.mLinkSet = version > 2 ? threshold.mLinkSet : kNoLinkSet;
-        return threshold;
-    };
-    ReadStoredArray(stream, mThresholds, sizeof(Threshold), readThreshold);
-    SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
-}
-
-void CountedTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 3);
-    WriteStreamI32(stream, mCount);
-    WriteStreamU32(stream, mThresholds.GetCount());
-    for (const Threshold &threshold : mThresholds)
-    {
-        WriteStreamU32(stream, threshold.mKey);
-        WriteStreamI32(stream, threshold.mCount);
-        WriteStreamU16(stream, threshold.mLinkSet);
-        WriteStreamU16(stream, threshold.mFlags);
-    }
-    WriteStreamU32(stream, 0);
+    fields(mCount);
+    fields.List(mThresholds,
+                [&](const Threshold &threshold)
+                {
+                    fields(threshold.mKey, threshold.mCount, threshold.mLinkSet, threshold.mFlags);
+                    fields.Set(threshold.mLinkSet, version > 2 ? threshold.mLinkSet : kNoLinkSet);
+                });
+    fields.Unused(fields.Value(0u)); // more of later versions
 }
 
 extern const EntityClass KovraEntityClass_CountedTrigger = {

@@ -28,8 +28,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     i32 mCount = 0;
     DynamicArray<Threshold> mThresholds;

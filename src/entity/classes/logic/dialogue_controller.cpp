@@ -2,8 +2,7 @@
 
 #include "audio/dialogue/dialogue_data.h"
 #include "core/maths/random.h"
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -297,83 +296,35 @@ bool DialogueController::HandleMessage(const EntityMessage &message)
 
 // Stored
 
-void DialogueController::Read(Stream &stream)
+void DialogueController::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    mSaysEachOnce = ReadStreamBool(stream);
-    mWaitsAtRandom = ReadStreamBool(stream);
-    mLeastDelay = ReadStreamFiniteF32(stream);
-    mMostDelay = ReadStreamFiniteF32(stream);
-    mEvent = ReadStreamU32(stream);
-    mCurrent = ReadStreamI32(stream);
-    mDelayLeft = ReadStreamFiniteF32(stream);
-    mState = static_cast<State>(ReadStreamU32(stream));
-    const u32 count = ReadStreamCount(stream, 15);
-    mLines.TruncateArray(0);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const u32 lineVersion = ReadStreamU32(stream);
-        Line line = {.mLine = ReadStreamU32(stream)};
-        const u16 start = ReadStreamU16(stream), end = ReadStreamU16(stream);
-        line.mStartLinkSet = lineVersion >= 3 ? start : kNoLinkSet;
-        line.mEndLinkSet = lineVersion >= 3 ? end : kNoLinkSet;
-        line.mWeight = ReadStreamU8(stream);
-        line.mIsEnabled = ReadStreamBool(stream);
-        line.mIsFollowed = ReadStreamBool(stream);
-        line.mDelay = lineVersion >= 2 ? ReadStreamFiniteF32(stream) : 0;
-        mLines.GrowAndAppend(line);
-    }
-    const u32 speakers = ReadStreamCount(stream, 8);
-    mSpeakers.TruncateArray(0);
-    for (u32 i = 0; i < speakers; ++i)
-    {
-        const u32 key = ReadStreamU32(stream);
-        mSpeakers.GrowAndAppend({key, ReadStreamU32(stream)});
-    }
+    LogicBlock::TransferFields(fields);
+    const u32 version = fields.Value(2u);
+    fields(mSaysEachOnce, mWaitsAtRandom, mLeastDelay, mMostDelay, mEvent, mCurrent, mDelayLeft, mState);
+    fields.List(mLines,
+                [&](const Line &line)
+                {
+                    const u32 lineVersion = fields.Value(3u);
+                    fields(line.mLine, line.mStartLinkSet, line.mEndLinkSet);
+                    fields.Set(line.mStartLinkSet, lineVersion >= 3 ? line.mStartLinkSet : kNoLinkSet);
+                    fields.Set(line.mEndLinkSet, lineVersion >= 3 ? line.mEndLinkSet : kNoLinkSet);
+                    fields(line.mWeight, line.mIsEnabled, line.mIsFollowed);
+                    fields.If(lineVersion >= 2, line.mDelay);
+                });
+    fields(mSpeakers);
     if (version >= 2)
     {
-        mRollsChance = ReadStreamBool(stream);
-        const f32 sinceEnd = ReadStreamFiniteF32(stream);
-        mLastEnd = sinceEnd < 0 ? -1 : gFrameTimer.mScaledTime - sinceEnd;
+        fields(mRollsChance);
+        const f32 sinceEnd = fields.Value(mLastEnd < 0 ? -1 : gFrameTimer.mScaledTime - mLastEnd);
+        fields.Set(mLastEnd, sinceEnd < 0 ? -1 : gFrameTimer.mScaledTime - sinceEnd);
     }
-    mCurrent = mCurrent < static_cast<i32>(mLines.GetCount()) ? std::max(mCurrent, -1) : -1;
-    FindLines();
-    SetUpdateListExcluded(mState != State::Waits);
-}
-
-void DialogueController::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 2);
-    WriteStreamBool(stream, mSaysEachOnce);
-    WriteStreamBool(stream, mWaitsAtRandom);
-    WriteStreamF32(stream, mLeastDelay);
-    WriteStreamF32(stream, mMostDelay);
-    WriteStreamU32(stream, mEvent);
-    WriteStreamI32(stream, mCurrent);
-    WriteStreamF32(stream, mDelayLeft);
-    WriteStreamU32(stream, static_cast<u32>(mState));
-    WriteStreamU32(stream, mLines.GetCount());
-    for (const Line &line : mLines)
+    if (fields.IsReading())
     {
-        WriteStreamU32(stream, 3);
-        WriteStreamU32(stream, line.mLine);
-        WriteStreamU16(stream, line.mStartLinkSet);
-        WriteStreamU16(stream, line.mEndLinkSet);
-        WriteStreamU8(stream, line.mWeight);
-        WriteStreamBool(stream, line.mIsEnabled);
-        WriteStreamBool(stream, line.mIsFollowed);
-        WriteStreamF32(stream, line.mDelay);
+        DialogueController &controller = fields.Edit(*this);
+        controller.mCurrent = mCurrent < static_cast<i32>(mLines.GetCount()) ? std::max(mCurrent, -1) : -1;
+        controller.FindLines();
+        controller.SetUpdateListExcluded(mState != State::Waits);
     }
-    WriteStreamU32(stream, mSpeakers.GetCount());
-    for (const DialogueSettings::Speaker &speaker : mSpeakers)
-    {
-        WriteStreamU32(stream, speaker.mKey);
-        WriteStreamU32(stream, speaker.mEntity);
-    }
-    WriteStreamBool(stream, mRollsChance);
-    WriteStreamF32(stream, mLastEnd < 0 ? -1 : gFrameTimer.mScaledTime - mLastEnd);
 }
 
 extern const EntityClass KovraEntityClass_DialogueController = {

@@ -30,8 +30,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     bool IsBusy() const { return mState != State::Idle; }
 

@@ -1,6 +1,6 @@
 #include "entity/classes/logic/flow_graph_dialogue.h"
 
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
@@ -29,8 +29,7 @@ public:
     }
     void Exit() override { StopLine(); }
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     void StartLine();
@@ -64,8 +63,7 @@ public:
             AdvanceAlongLink();
         }
     }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     u32 mCue = 0;
@@ -178,62 +176,26 @@ void GameTimedNode::HandleFailure(DialogueSettings::Failure failure)
 
 // Both nodes have their own version behind what all nodes store, not before it.
 
-static u32 ReadVersion(Stream &stream, u32 newest)
+void GameTimedNode::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > newest)
-    {
-        stream.Fail("a part of a flow graph has an unknown version");
-    }
-    return version;
-}
-
-void GameTimedNode::Read(Stream &stream)
-{
-    ReadBase(stream);
-    const u32 version = ReadVersion(stream, 3);
-    mLine = ReadStreamU32(stream);
+    TransferBase(fields);
+    const u32 version = fields.Version(3);
+    fields(mLine);
     if (version > 0)
     {
-        mIsFinished = ReadStreamBool(stream);
-        mIsRetryDue = ReadStreamBool(stream);
-        const f32 start = ReadStreamF32(stream);
-        mStartTime = gFrameTimer.mScaledTime + (start < 0 ? start : 0);
+        fields(mIsFinished, mIsRetryDue);
+        const f32 start = fields.Value(mStartTime - gFrameTimer.mScaledTime); // from now: a checkpoint is read later
+        fields.Set(mStartTime, gFrameTimer.mScaledTime + (start < 0 ? start : 0));
     }
-    if (version > 1)
-    {
-        mType = ReadStreamU32(stream);
-    }
-    if (version > 2)
-    {
-        mIsRetried = ReadStreamBool(stream);
-    }
+    fields.If(version > 1, mType);
+    fields.If(version > 2, mIsRetried);
 }
 
-void GameTimedNode::Write(Stream &stream) const
+void GameActionNode::TransferFields(RecordFields &fields) const
 {
-    WriteBase(stream);
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, mLine);
-    WriteStreamBool(stream, mIsFinished);
-    WriteStreamBool(stream, mIsRetryDue);
-    WriteStreamF32(stream, mStartTime - gFrameTimer.mScaledTime); // from now, as a checkpoint is read later
-    WriteStreamU32(stream, mType);
-    WriteStreamBool(stream, mIsRetried);
-}
-
-void GameActionNode::Read(Stream &stream)
-{
-    ReadBase(stream);
-    ReadVersion(stream, 0);
-    mCue = ReadStreamU32(stream);
-}
-
-void GameActionNode::Write(Stream &stream) const
-{
-    WriteBase(stream);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mCue);
+    TransferBase(fields);
+    fields.Version(0);
+    fields(mCue);
 }
 
 // Settings
@@ -250,22 +212,9 @@ EntityId DialogueSettings::FindSpeaker(u32 key) const
     return kNoEntity;
 }
 
-void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers)
+void TransferFields(RecordFields &fields, const DialogueSettings::Speaker &speaker)
 {
-    ReadVersion(stream, 0);
-    const auto readSpeaker = [&] { return DialogueSettings::Speaker{ReadStreamU32(stream), ReadStreamU32(stream)}; };
-    ReadStoredArray(stream, speakers, sizeof(DialogueSettings::Speaker), readSpeaker);
-}
-
-void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers)
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, speakers.mCount);
-    for (const DialogueSettings::Speaker &speaker : speakers)
-    {
-        WriteStreamU32(stream, speaker.mKey);
-        WriteStreamU32(stream, speaker.mEntity);
-    }
+    fields(speaker.mKey, speaker.mEntity);
 }
 
 static constexpr NameHash kOtherSubGraphNode = 0xCFE5700A; // only data knows this name
@@ -289,26 +238,11 @@ void DialogueFlowGraph::ResetExtension()
     mSettings = DialogueSettings();
 }
 
-void DialogueFlowGraph::ReadExtension(Stream &stream)
+void DialogueFlowGraph::TransferExtension(RecordFields &fields) const
 {
-    const u32 version = ReadVersion(stream, 1);
-    ReadSpeakers(stream, mSettings.mSpeakers);
-    mSettings.mType = ReadStreamU32(stream);
-    if (version > 0)
-    {
-        mSettings.mPriority = ReadStreamU8(stream);
-        mSettings.mRefused = static_cast<DialogueSettings::Failure>(ReadStreamU32(stream));
-        mSettings.mInterrupted = static_cast<DialogueSettings::Failure>(ReadStreamU32(stream));
-    }
-}
-
-void DialogueFlowGraph::WriteExtension(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    WriteSpeakers(stream, mSettings.mSpeakers);
-    WriteStreamU32(stream, mSettings.mType);
-    WriteStreamU8(stream, mSettings.mPriority);
-    WriteStreamU32(stream, static_cast<u32>(mSettings.mRefused));
-    WriteStreamU32(stream, static_cast<u32>(mSettings.mInterrupted));
+    const u32 version = fields.Version(1);
+    fields.Expect(0);
+    fields(mSettings.mSpeakers, mSettings.mType);
+    fields.If(version > 0, mSettings.mPriority, mSettings.mRefused, mSettings.mInterrupted);
 }
 }

@@ -34,9 +34,7 @@ struct DialogueSettings
     Failure mInterrupted = Failure::IsIgnored;
 };
 
-/// Reads a list of speakers, also for saved dialogue. Fails the stream if the data is damaged.
-void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers);
-void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers);
+void TransferFields(RecordFields &fields, const DialogueSettings::Speaker &speaker);
 
 class DialogueFlowGraph : public FlowGraph
 {
@@ -46,8 +44,7 @@ public:
     const DialogueSettings *GetDialogueSettings() const override { return &mSettings; }
 
 protected:
-    void ReadExtension(Stream &stream) override;
-    void WriteExtension(Stream &stream) const override;
+    void TransferExtension(RecordFields &fields) const override;
     void ResetExtension() override;
 
 private:

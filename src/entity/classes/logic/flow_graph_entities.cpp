@@ -1,4 +1,4 @@
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/entity_class.h"
@@ -55,8 +55,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     struct Input
@@ -66,7 +65,6 @@ private:
     };
 
     Input *FindInput(NameHash name);
-    void ReadInputs(Stream &stream);
 
     DynamicArray<Input> mInputs;
 };
@@ -77,8 +75,7 @@ class DialogueGraph : public GraphBlock
 public:
     explicit DialogueGraph(EntityId id) : GraphBlock(DialogueGraphId, id, new (std::nothrow) DialogueFlowGraph) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 }
 
@@ -189,84 +186,37 @@ bool FlowGraphBlock::SetProperty(NameHash key, const TypedValue &value)
     return input ? value.GetBoolValue(input->mIsOn) : GraphBlock::SetProperty(key, value);
 }
 
-void FlowGraphBlock::Read(Stream &stream)
+void FlowGraphBlock::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(1u);
     if (version > 1)
     {
         return;
     }
-    LogicBlock::Read(stream);
-    if (!ReadStreamBool(stream))
+    LogicBlock::TransferFields(fields);
+    const bool hasGraph = fields.Value(GetGraph() != nullptr);
+    if (hasGraph != (GetGraph() != nullptr))
     {
-        SetGraph(nullptr);
+        fields.Edit(*this).SetGraph(hasGraph ? new (std::nothrow) FlowGraph : nullptr);
     }
-    else
+    if (hasGraph)
     {
-        if (!GetGraph())
-        {
-            SetGraph(new (std::nothrow) FlowGraph);
-        }
-        if (!GetGraph())
-        {
-            stream.Fail("no memory for a flow graph");
-            return;
-        }
-        GetGraph()->Read(stream);
+        GetGraph() ? fields(*GetGraph()) : fields.Fail("no memory for a flow graph");
     }
-    mInputs.TruncateArray(0);
-    if (version == 1)
+    const auto transferInput = [&](const Input &input)
     {
-        ReadInputs(stream);
-    }
-}
-
-void FlowGraphBlock::ReadInputs(Stream &stream)
-{
-    const auto readInput = [&]
-    {
-        const Input input = {ReadStreamU32(stream), ReadStreamBool(stream)};
-        ReadStreamString(stream, nullptr, 0);
-        return input;
+        fields(input.mName, input.mIsOn);
+        fields.UnusedTexts(1);
     };
-    ReadStoredArray(stream, mInputs, 9, readInput);
+    version == 1 ? fields.List(mInputs, transferInput) : void();
 }
 
-void FlowGraphBlock::Write(Stream &stream) const
+void DialogueGraph::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 1);
-    LogicBlock::Write(stream);
-    WriteStreamBool(stream, GetGraph() != nullptr);
-    if (GetGraph())
+    LogicBlock::TransferFields(fields);
+    if (fields.Value(0u) == 0 && GetGraph())
     {
-        GetGraph()->Write(stream);
-    }
-    WriteStreamU32(stream, mInputs.GetCount());
-    for (const Input &input : mInputs)
-    {
-        WriteStreamU32(stream, input.mName);
-        WriteStreamBool(stream, input.mIsOn);
-        WriteStreamString(stream, "");
-    }
-}
-
-void DialogueGraph::Read(Stream &stream)
-{
-    LogicBlock::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    if (version == 0 && GetGraph())
-    {
-        GetGraph()->Read(stream);
-    }
-}
-
-void DialogueGraph::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 0);
-    if (GetGraph())
-    {
-        GetGraph()->Write(stream);
+        fields(*GetGraph());
     }
 }
 

@@ -1,7 +1,6 @@
 #include "entity/classes/logic/flow_graph_nodes.h"
 
 #include "core/maths/random.h"
-#include "core/streams/stored_arrays.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
@@ -29,15 +28,10 @@ public:
         TypedValue result;
         mExpression.Evaluate(result, GetContext(GetGraph()));
     }
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowNode::Read(stream);
-        mExpression.Read(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowNode::Write(stream);
-        mExpression.Write(stream);
+        FlowNode::TransferFields(fields);
+        fields(mExpression);
     }
 
 private:
@@ -53,15 +47,10 @@ public:
         AdvanceAlongLink();
         FireLinkSetByIndex(mLinkSet, GetGraph().GetOwner());
     }
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowNode::Read(stream);
-        mLinkSet = ReadStreamU16(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowNode::Write(stream);
-        WriteStreamU16(stream, mLinkSet);
+        FlowNode::TransferFields(fields);
+        fields(mLinkSet);
     }
 
 private:
@@ -96,23 +85,13 @@ public:
             AdvanceAlongLink();
         }
     }
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowNode::Read(stream);
-        mStartTime = ReadStreamF32(stream);
-        mStartTime = mStartTime < 0 ? mStartTime : 0;
-        mIsStartRelative = true;
-        mDuration = ReadStreamF32(stream);
-        mUsesGameTime = ReadStreamBool(stream);
-        mPausesGraph = ReadStreamBool(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowNode::Write(stream);
-        WriteStreamF32(stream, mIsStartRelative ? mStartTime : mStartTime - GetTime());
-        WriteStreamF32(stream, mDuration);
-        WriteStreamBool(stream, mUsesGameTime);
-        WriteStreamBool(stream, mPausesGraph);
+        FlowNode::TransferFields(fields);
+        const f32 start = fields.Value(mIsStartRelative ? mStartTime : mStartTime - GetTime());
+        fields.Set(mStartTime, start < 0 ? start : 0);
+        fields.Set(mIsStartRelative, true);
+        fields(mDuration, mUsesGameTime, mPausesGraph);
     }
 
 private:
@@ -132,17 +111,10 @@ class BranchNode : public FlowNode
 {
 public:
     void Enter() override { AdvanceAlongLink(mCondition.IsTrue(GetContext(GetGraph())) != mIsInverted); }
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowNode::Read(stream);
-        mIsInverted = ReadStreamBool(stream);
-        mCondition.Read(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowNode::Write(stream);
-        WriteStreamBool(stream, mIsInverted);
-        mCondition.Write(stream);
+        FlowNode::TransferFields(fields);
+        fields(mIsInverted, mCondition);
     }
 
 private:
@@ -155,8 +127,12 @@ class SwitchNode : public FlowNode
 {
 public:
     void Enter() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override
+    {
+        FlowNode::TransferFields(fields);
+        fields.List(mCases, [&](const Case &next) { fields(next.mCondition, next.mTarget); });
+        fields(mHasDefault);
+    }
 
 private:
     struct Case
@@ -174,8 +150,11 @@ class RandomNode : public FlowNode
 {
 public:
     void Enter() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override
+    {
+        FlowNode::TransferFields(fields);
+        fields(mWeights);
+    }
 
 private:
     DynamicArray<f32> mWeights; // one for each link
@@ -194,32 +173,6 @@ void SwitchNode::Enter()
             return;
         }
     }
-}
-
-void SwitchNode::Read(Stream &stream)
-{
-    FlowNode::Read(stream);
-    const auto readCase = [&]
-    {
-        Case next;
-        next.mCondition.Read(stream);
-        next.mTarget = ReadStreamU32(stream);
-        return next;
-    };
-    ReadStoredArray(stream, mCases, 13, readCase);
-    mHasDefault = ReadStreamBool(stream);
-}
-
-void SwitchNode::Write(Stream &stream) const
-{
-    FlowNode::Write(stream);
-    WriteStreamU32(stream, mCases.GetCount());
-    for (const Case &next : mCases)
-    {
-        next.mCondition.Write(stream);
-        WriteStreamU32(stream, next.mTarget);
-    }
-    WriteStreamBool(stream, mHasDefault);
 }
 
 void RandomNode::Enter()
@@ -242,18 +195,6 @@ void RandomNode::Enter()
     {
         AdvanceAlongLink(choice < count ? choice : 0);
     }
-}
-
-void RandomNode::Read(Stream &stream)
-{
-    FlowNode::Read(stream);
-    ReadStoredArray(stream, mWeights);
-}
-
-void RandomNode::Write(Stream &stream) const
-{
-    FlowNode::Write(stream);
-    WriteStoredArray(stream, mWeights);
 }
 
 static_assert(HashName("sendmessage") == 0xC5FE277F && HashName("pausenode") == 0x317BE8F8 &&

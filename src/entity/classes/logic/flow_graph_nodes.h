@@ -2,6 +2,7 @@
 
 // Shared by the nodes of all kinds of flow graphs. The nodes themselves are listed in tables, see FlowNodeFactory.
 
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_operators.h"
 #include "entity/values/flow_graph.h"
 
@@ -37,15 +38,10 @@ public:
     bool HandleMessage(const EntityMessage &message) override { return mInner.HandleMessage(message); }
     FlowGraph *GetSubGraph() override { return &mInner; }
 
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowNode::Read(stream);
-        mInner.Read(stream);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowNode::Write(stream);
-        mInner.Write(stream);
+        FlowNode::TransferFields(fields);
+        fields(mInner);
     }
 
 private:

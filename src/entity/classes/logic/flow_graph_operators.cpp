@@ -3,7 +3,7 @@
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 
 #include <cmath>
@@ -304,15 +304,10 @@ public:
         return true;
     }
     bool IsValid() const override { return !mValue.IsEmpty(); }
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        FlowGraphOperator::Read(stream);
-        ReadTypedValue(stream, mValue);
-    }
-    void Write(Stream &stream) const override
-    {
-        FlowGraphOperator::Write(stream);
-        WriteTypedValue(stream, mValue);
+        FlowGraphOperator::TransferFields(fields);
+        fields(mValue);
     }
 
 private:
@@ -377,16 +372,6 @@ FlowGraphOperator::~FlowGraphOperator()
     }
 }
 
-bool FlowGraphOperator::AppendInput(FlowGraphOperator *input)
-{
-    if (!mInputs.GrowArray())
-    {
-        delete input;
-        return false;
-    }
-    return mInputs.AppendToArray(input);
-}
-
 bool FlowGraphOperator::EvaluateInput(u32 index, TypedValue &outValue, const FlowGraphContext &context) const
 {
     return index < mInputs.GetCount() && mInputs[index]->Evaluate(outValue, context);
@@ -404,51 +389,25 @@ bool FlowGraphOperator::IsValid() const
     return true;
 }
 
-void FlowGraphOperator::Read(Stream &stream)
+void FlowGraphOperator::TransferFields(RecordFields &fields) const
 {
-    SkipStreamBytes(stream, 4); // a version that never mattered
+    fields.Unused(4); // a version that never mattered
 }
 
-void FlowGraphOperator::Write(Stream &stream) const
+void FlowGraphOperator::TransferTree(RecordFields &fields, FlowGraphOperator *const &root)
 {
-    WriteStreamU32(stream, 0);
-}
-
-FlowGraphOperator *ReadOperatorTree(Stream &stream)
-{
-    RecordScope scope(stream);
-    FlowGraphOperator *root = CreateFlowGraphOperator(ReadStreamU32(stream));
+    RecordScope scope(fields.GetStream());
+    const u32 kind = fields.Value(root ? root->mType->mKind : 0);
+    if (fields.IsReading())
+    {
+        fields.Edit(root) = CreateFlowGraphOperator(kind);
+    }
     if (!root)
     {
-        stream.Fail("an expression has an unknown operator");
-        return nullptr;
+        return fields.Fail("an expression has an unknown operator");
     }
-    root->Read(stream);
-    for (u32 count = ReadStreamCount(stream, 12); count > 0 && !stream.HasFailed(); --count)
-    {
-        FlowGraphOperator *input = ReadOperatorTree(stream);
-        if (input && !root->AppendInput(input))
-        {
-            stream.Fail("no memory for an expression");
-        }
-    }
-    if (stream.HasFailed())
-    {
-        delete root;
-        return nullptr;
-    }
-    return root;
-}
-
-void WriteOperatorTree(Stream &stream, const FlowGraphOperator &root)
-{
-    WriteStreamU32(stream, root.GetType().mKind);
-    root.Write(stream);
-    WriteStreamU32(stream, root.GetInputs().mCount);
-    for (const FlowGraphOperator *input : root.GetInputs())
-    {
-        WriteOperatorTree(stream, *input);
-    }
+    fields(*root);
+    fields.List(root->mInputs, [&](FlowGraphOperator *const &input) { TransferTree(fields, input); });
 }
 
 bool OperatorSlot::IsTrue(const FlowGraphContext &context) const
@@ -458,39 +417,31 @@ bool OperatorSlot::IsTrue(const FlowGraphContext &context) const
     return Evaluate(result, context) && result.GetBoolValue(isTrue) && isTrue;
 }
 
-void OperatorSlot::Read(Stream &stream)
+void OperatorSlot::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 0)
+    fields.Expect(0);
+    if (fields.IsReading())
     {
-        stream.Fail("an expression of an unknown version");
-        return;
+        delete std::exchange(fields.Edit(mRoot), nullptr);
     }
-    delete std::exchange(mRoot, nullptr);
-    if (ReadStreamBool(stream))
+    if (fields.Value(mRoot != nullptr))
     {
-        mRoot = ReadOperatorTree(stream);
+        FlowGraphOperator::TransferTree(fields, mRoot);
     }
-    SkipStreamBytes(stream, 4);
-}
-
-void OperatorSlot::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    WriteStreamBool(stream, mRoot != nullptr);
-    if (mRoot)
+    fields.Unused(4);
+    if (fields.IsReading() && fields.HasFailed())
     {
-        WriteOperatorTree(stream, *mRoot);
+        delete std::exchange(fields.Edit(mRoot), nullptr); // it may lack inputs
     }
-    WriteStreamU32(stream, 0);
 }
 
 bool CopyOptionalObject(OperatorSlot &destination, const OperatorSlot &source)
 {
     MemoryStream stream;
-    source.Write(stream);
+    WriteRecord(stream, source);
     stream.SetPosition(0);
     OperatorSlot copy;
-    copy.Read(stream);
+    ReadRecord(stream, copy);
     if (stream.HasFailed())
     {
         return false;

@@ -8,6 +8,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 struct FlowOperatorType;
 
 /// The entity and variables that an expression is evaluated for.
@@ -32,12 +33,11 @@ public:
     /// Whether the level designer has filled in all inputs.
     virtual bool IsValid() const;
 
-    // Read and write the operator's own data, without its inputs. Damaged data fails the stream.
-    virtual void Read(Stream &stream);
-    virtual void Write(Stream &stream) const;
+    /// Transfers the operator's own data, without its inputs.
+    virtual void TransferFields(RecordFields &fields) const;
+    /// Transfers an operator and, recursively, its inputs.
+    static void TransferTree(RecordFields &fields, FlowGraphOperator *const &root);
 
-    /// Takes ownership of the input. If out of memory, deletes it and returns false.
-    bool AppendInput(FlowGraphOperator *input);
     Span<FlowGraphOperator *const> GetInputs() const { return mInputs; }
     const FlowOperatorType &GetType() const { return *mType; }
 
@@ -59,10 +59,6 @@ FlowGraphOperator *CreateOperator()
 
 /// Returns null if the kind is unknown or if out of memory. The numbers are listed in flow_graph_operators.cpp.
 [[nodiscard]] FlowGraphOperator *CreateFlowGraphOperator(u32 kind);
-
-/// Reads an operator and, recursively, its inputs. Returns null and fails the stream if the data is damaged.
-[[nodiscard]] FlowGraphOperator *ReadOperatorTree(Stream &stream);
-void WriteOperatorTree(Stream &stream, const FlowGraphOperator &root);
 
 /// Holds an expression, or nothing.
 class OperatorSlot
@@ -86,8 +82,7 @@ public:
     /// Whether the expression evaluates to the bool true.
     bool IsTrue(const FlowGraphContext &context) const;
 
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
 private:
     FlowGraphOperator *mRoot;

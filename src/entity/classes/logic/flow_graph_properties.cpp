@@ -1,7 +1,7 @@
 #include "entity/classes/logic/flow_graph_properties.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_operators.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -99,22 +99,11 @@ public:
 
     bool IsValid() const override { return mVariable.mName != 0; }
 
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        if (ReadStreamU32(stream) != 0 || ReadStreamU32(stream) != 0)
-        {
-            stream.Fail("a variable of an expression has an unknown version");
-        }
-        mVariable.mSet = ReadStreamU32(stream);
-        mVariable.mName = ReadStreamU32(stream);
-    }
-
-    void Write(Stream &stream) const override
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, mVariable.mSet);
-        WriteStreamU32(stream, mVariable.mName);
+        fields.Expect(0);
+        fields.Expect(0);
+        fields(mVariable.mSet, mVariable.mName);
     }
 
 private:
@@ -128,8 +117,7 @@ public:
     bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const override;
     bool AssignTo(const TypedValue &value, const FlowGraphContext &context) const override;
     bool IsValid() const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     static constexpr u32 kMostSteps = 3;
@@ -173,21 +161,11 @@ public:
 
     bool IsValid() const override { return mAttribute.mCategory && mAttribute.mName && mAttribute.mAttribute; }
 
-    void Read(Stream &stream) override
+    void TransferFields(RecordFields &fields) const override
     {
-        if (ReadStreamU32(stream) != 0)
-        {
-            stream.Fail("an attribute of an expression has an unknown version");
-        }
-        ReadStreamBytes(stream, sizeof(mAttribute), &mAttribute);
-        SkipStreamBytes(stream, 4);
-    }
-
-    void Write(Stream &stream) const override
-    {
-        WriteStreamU32(stream, 0);
-        WriteStreamBytes(stream, sizeof(mAttribute), &mAttribute);
-        WriteStreamU32(stream, 0);
+        fields.Expect(0);
+        fields(mAttribute.mCategory, mAttribute.mName, mAttribute.mAttribute);
+        fields.Unused(4);
     }
 
 private:
@@ -291,47 +269,27 @@ bool EntityPropertyOperator::IsValid() const
     return false;
 }
 
-void EntityPropertyOperator::Read(Stream &stream)
+void EntityPropertyOperator::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    const u32 steps = version == 0 ? 1 : ReadStreamU32(stream);
-    if (version > 2 || steps > kMostSteps)
+    const u32 version = fields.Version(2);
+    const u32 steps = version == 0 ? 1 : fields.Value(kMostSteps);
+    if (steps > kMostSteps)
     {
-        stream.Fail("a property of an expression has an unknown form");
-        return;
+        return fields.Fail("a property of an expression has too many steps");
     }
-    mStart = static_cast<Start>(ReadStreamU32(stream));
-    ReadStreamBytes(stream, 4 * steps, mProperties);
-    mEntity = ReadStreamU32(stream);
-    if (ReadStreamU32(stream) == 0)
-    {
-        mVariable.mSet = ReadStreamU32(stream);
-        mVariable.mName = ReadStreamU32(stream);
-    }
-    ReadStreamBytes(stream, 4 * steps, mKinds);
+    fields(mStart);
     for (u32 i = 0; i < steps; ++i)
     {
-        ReadStreamString(stream, nullptr, 0);
+        fields(mProperties[i]);
     }
-    SkipStreamBytes(stream, version == 2 ? 2 : 0);
-}
-
-void EntityPropertyOperator::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, kMostSteps);
-    WriteStreamU32(stream, static_cast<u32>(mStart));
-    WriteStreamBytes(stream, sizeof(mProperties), mProperties);
-    WriteStreamU32(stream, mEntity);
-    WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mVariable.mSet);
-    WriteStreamU32(stream, mVariable.mName);
-    WriteStreamBytes(stream, sizeof(mKinds), mKinds);
-    for (u32 i = 0; i < kMostSteps; ++i)
+    fields(mEntity);
+    fields.If(fields.Value(0u) == 0, mVariable.mSet, mVariable.mName);
+    for (u32 i = 0; i < steps; ++i)
     {
-        WriteStreamString(stream, "");
+        fields(mKinds[i]);
     }
-    WriteStreamU16(stream, 0);
+    fields.UnusedTexts(steps);
+    fields.Unused(version == 2 ? 2 : 0);
 }
 
 bool BlueprintAttributeOperator::Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
@@ -352,7 +310,7 @@ void EvaluateForEntity(EntityObject &entity, Span<const u8> expression)
 {
     MemoryStream stream(expression);
     OperatorSlot slot;
-    slot.Read(stream);
+    ReadRecord(stream, slot);
     if (stream.HasFailed())
     {
         return;

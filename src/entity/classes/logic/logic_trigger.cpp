@@ -1,6 +1,6 @@
 #include "entity/classes/logic/logic_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/trigger_base.h"
 #include "entity/messages/entity_message.h"
@@ -78,48 +78,18 @@ bool LogicTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedVa
     return true;
 }
 
-void LogicTrigger::Read(Stream &stream)
+void LogicTrigger::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    mMode = static_cast<Mode>(ReadStreamU32(stream));
-    const u32 count = ReadStreamCount(stream, sizeof(Input));
-    mTrueLinkSet = ReadStreamU16(stream);
-    mFalseLinkSet = ReadStreamU16(stream);
-    if (version < 3)
-    {
-        mTrueLinkSet = mFalseLinkSet = kNoLinkSet;
-    }
-    mFlags = version >= 2 ? ReadStreamU32(stream) : FiresOnChange;
-    mInputs.TruncateArray(0);
-    if (!mInputs.ReserveArray(count))
-    {
-        stream.Fail("no memory for the inputs of a logic trigger");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const u32 key = ReadStreamU32(stream);
-        mInputs.AppendToArray({key, ReadStreamU32(stream)});
-    }
-    SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
-}
-
-void LogicTrigger::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 3);
-    WriteStreamU32(stream, static_cast<u32>(mMode));
-    WriteStreamU32(stream, mInputs.GetCount());
-    WriteStreamU16(stream, mTrueLinkSet);
-    WriteStreamU16(stream, mFalseLinkSet);
-    WriteStreamU32(stream, mFlags);
-    for (const Input &input : mInputs)
-    {
-        WriteStreamU32(stream, input.mKey);
-        WriteStreamU32(stream, input.mState);
-    }
-    WriteStreamU32(stream, 0);
+    LogicBlock::TransferFields(fields);
+    const u32 version = fields.Value(3u);
+    fields(mMode);
+    const u32 count = fields.Count(mInputs.GetCount(), sizeof(Input));
+    fields(mTrueLinkSet, mFalseLinkSet);
+    fields.Set(mTrueLinkSet, version >= 3 ? mTrueLinkSet : kNoLinkSet);
+    fields.Set(mFalseLinkSet, version >= 3 ? mFalseLinkSet : kNoLinkSet);
+    fields.If(version >= 2, mFlags);
+    fields.Elements(count, mInputs, [&](const Input &input) { fields(input.mKey, input.mState); });
+    fields.Unused(fields.Value(0u)); // more of later versions
 }
 
 extern const EntityClass KovraEntityClass_LogicTrigger = {

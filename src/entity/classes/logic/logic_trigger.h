@@ -30,8 +30,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     /// Returns false if there are no inputs.
     bool GetResult() const;

@@ -1,6 +1,6 @@
 #include "entity/classes/logic/proxy_trigger.h"
 
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -125,31 +125,21 @@ void ProxyTrigger::OnDeactivated()
     }
 }
 
-void ProxyTrigger::Read(Stream &stream)
+void ProxyTrigger::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(2u);
     if (version >= 1)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    mFlags = ReadStreamU32(stream);
+    fields(mFlags);
     if (version < 2)
     {
-        mOwnState = mFlags != 0 ? mOwnState | Enabled : mOwnState & ~Enabled;
-        mStateApplied = false;
-        mFlags = 0;
+        fields.Set(mOwnState, mFlags != 0 ? mOwnState | Enabled : mOwnState & ~Enabled);
+        fields.Set(mStateApplied, false);
+        fields.Set(mFlags, 0);
     }
-    mTargetClass = ReadStreamU32(stream);
-    ReadStoredArray(stream, mTargets);
-}
-
-void ProxyTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, mTargetClass);
-    WriteStoredArray(stream, mTargets);
+    fields(mTargetClass, mTargets);
 }
 
 extern const EntityClass KovraEntityClass_ProxyTrigger = {

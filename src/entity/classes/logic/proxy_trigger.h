@@ -23,8 +23,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void OnActivated() override;
     void OnDeactivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mTargetClass = 0; // 0: any
     u32 mFlags = 0;

@@ -1,7 +1,7 @@
 #include "entity/classes/logic/splitter_block.h"
 
 #include "core/maths/random.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -155,48 +155,27 @@ bool SplitterBlock::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void SplitterBlock::Read(Stream &stream)
+void SplitterBlock::TransferFields(RecordFields &fields) const
 {
-    LogicBlock::Read(stream);
-    const u32 version = ReadStreamU32(stream);
-    mFlags = ReadStreamU32(stream);
-    mFlags &= version < 3 ? ~u32(PicksByWeight | DisablesOutputs) : ~0u;
-    const auto readOutput = [&]
+    LogicBlock::TransferFields(fields);
+    const u32 version = fields.Value(7u);
+    fields(mFlags);
+    fields.Set(mFlags, version < 3 ? mFlags & ~(PicksByWeight | DisablesOutputs) : mFlags);
+    fields.List(mOutputs,
+                [&](const Output &output)
+                {
+                    fields(output.mLinkSet, output.mFlags, output.mWeight);
+                    fields.Set(output.mLinkSet, version >= 7 ? output.mLinkSet : kNoLinkSet);
+                    fields.Set(output.mFlags, version < 2 ? output.mFlags & Output::Enabled : output.mFlags);
+                    fields.If(CanOutputsWait(), output.mPending);
+                });
+    fields.If(version >= 3, mLeastDelay, mMostDelay);
+    fields.If(version >= 4, mNext);
+    fields.Unused(version >= 5 ? fields.Value(0u) : 0); // more of later versions
+    if (fields.IsReading())
     {
-        Output output = {ReadStreamU16(stream), ReadStreamU16(stream), ReadStreamI32(stream)};
-        output.mLinkSet = version >= 7 ? output.mLinkSet : kNoLinkSet;
-        output.mFlags &= version < 2 ? Output::Enabled : 0xFFFF;
-        output.mPending = CanOutputsWait() ? ReadStreamF32(stream) : 0;
-        return output;
-    };
-    ReadStoredArray(stream, mOutputs, 8, readOutput);
-    mLeastDelay = version >= 3 ? ReadStreamF32(stream) : 0;
-    mMostDelay = version >= 3 ? ReadStreamF32(stream) : 0;
-    mNext = version >= 4 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, version >= 5 ? ReadStreamU32(stream) : 0); // more of later versions
-    SetUpdateListExcluded(!CanOutputsWait());
-}
-
-void SplitterBlock::Write(Stream &stream) const
-{
-    LogicBlock::Write(stream);
-    WriteStreamU32(stream, 7);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, mOutputs.GetCount());
-    for (const Output &output : mOutputs)
-    {
-        WriteStreamU16(stream, output.mLinkSet);
-        WriteStreamU16(stream, output.mFlags);
-        WriteStreamI32(stream, output.mWeight);
-        if (CanOutputsWait())
-        {
-            WriteStreamF32(stream, output.mPending);
-        }
+        fields.Edit(*this).SetUpdateListExcluded(!CanOutputsWait());
     }
-    WriteStreamF32(stream, mLeastDelay);
-    WriteStreamF32(stream, mMostDelay);
-    WriteStreamU32(stream, mNext);
-    WriteStreamU32(stream, 0);
 }
 
 extern const EntityClass KovraEntityClass_SplitterBlock = {

@@ -33,8 +33,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<Output> mOutputs;
     f32 mLeastDelay = 0; // seconds

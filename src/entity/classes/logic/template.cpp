@@ -1,7 +1,6 @@
 #include "entity/classes/logic/template.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
@@ -134,73 +133,35 @@ bool Template::GetProperty(NameHash key, TypedValue &outValue, const TypedValue 
     return true;
 }
 
-static void ReadPlugs(Stream &stream, u32 version, DynamicArray<Template::Plug> &plugs)
+void Template::TransferFields(RecordFields &fields) const
 {
-    const auto readPlug = [&]
-    {
-        const u32 key = ReadStreamU32(stream);
-        const u16 linkSet = ReadStreamU16(stream);
-        SkipStreamBytes(stream, version < 9 ? 2 : 0);
-        return Template::Plug{key, version >= 13 ? linkSet : kNoLinkSet};
-    };
-    ReadStoredArray(stream, plugs, 6, readPlug);
-}
-
-void Template::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kRecordVersion);
     if (version > kRecordVersion)
     {
         return;
     }
-    mUnused = ReadStreamU32(stream) != 0;
-    ReadPlugs(stream, version, mInputs);
-    ReadPlugs(stream, version, mOutputs);
-    if (version >= 8)
+    const auto transferPlug = [&](const Plug &plug)
     {
-        ReadStoredArray(stream, mMembers);
-    }
-    mFlags = version >= 9 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, ReadStreamU32(stream)); // what older versions knew
-    mPosition = version >= 14 ? ReadVector3(stream) : Vector3();
-    mRotation = version >= 14 ? ReadMatrix3x3(stream) : Matrix3();
-    if (version >= 9)
-    {
-        ReadStoredArray(stream, mStartInputs);
-    }
+        fields(plug.mKey, plug.mLinkSet);
+        fields.Set(plug.mLinkSet, version >= 13 ? plug.mLinkSet : kNoLinkSet);
+        fields.Unused(version < 9 ? 2 : 0);
+    };
+    fields.Set(mUnused, fields.Value(u32(mUnused)) != 0);
+    fields.List(mInputs, transferPlug);
+    fields.List(mOutputs, transferPlug);
+    fields.If(version >= 8, mMembers);
+    fields.If(version >= 9, mFlags);
+    fields.Unused(fields.Value(0u)); // what older versions knew
+    fields.If(version >= 14, mPosition, mRotation);
+    fields.If(version >= 9, mStartInputs);
     if (version >= 6)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
-    if ((mFlags & HasStarted) || mStartInputs.IsEmpty())
+    if (fields.IsReading() && ((mFlags & HasStarted) || mStartInputs.IsEmpty()))
     {
-        SetUpdateListExcluded(true);
+        fields.Edit(*this).SetUpdateListExcluded(true);
     }
-}
-
-static void WritePlugs(Stream &stream, const DynamicArray<Template::Plug> &plugs)
-{
-    WriteStreamU32(stream, plugs.GetCount());
-    for (const Template::Plug &plug : plugs)
-    {
-        WriteStreamU32(stream, plug.mKey);
-        WriteStreamU16(stream, plug.mLinkSet);
-    }
-}
-
-void Template::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kRecordVersion);
-    WriteStreamU32(stream, mUnused);
-    WritePlugs(stream, mInputs);
-    WritePlugs(stream, mOutputs);
-    WriteStoredArray(stream, mMembers);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, 0);
-    WriteStreamVector3(stream, mPosition);
-    WriteMatrix3x3(stream, mRotation);
-    WriteStoredArray(stream, mStartInputs);
-    BaseEntity::Write(stream);
 }
 
 extern const EntityClass KovraEntityClass_Template = {

@@ -29,8 +29,7 @@ public:
     /// Fires the start inputs, once.
     void Update() override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<Plug> mInputs;
     DynamicArray<Plug> mOutputs;

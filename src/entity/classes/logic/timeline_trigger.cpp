@@ -1,6 +1,6 @@
 #include "entity/classes/logic/timeline_trigger.h"
 
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -136,47 +136,29 @@ bool TimelineTrigger::HandleMessage(const EntityMessage &message)
     }
 }
 
-void TimelineTrigger::Read(Stream &stream)
+void TimelineTrigger::TransferFields(RecordFields &fields) const
 {
-    const bool isNew = stream.PeekWord() >= kNewVersions;
-    u32 version = isNew ? ReadStreamU32(stream) : 0;
+    const bool isNew = !fields.IsReading() || fields.GetStream().PeekWord() >= kNewVersions;
+    u32 version = isNew ? fields.Value(kNewVersions + 1) : 0;
     if (version > kNewVersions + 1)
     {
         return;
     }
-    LogicBlock::Read(stream);
-    version = isNew ? version : ReadStreamU32(stream);
+    LogicBlock::TransferFields(fields);
+    version = isNew ? version : fields.Value(0u);
     if (!isNew && version > 1)
     {
         return;
     }
-    mTime = ReadStreamF32(stream);
-    const auto readKey = [&]
-    {
-        Key key = {ReadStreamU32(stream), ReadStreamF32(stream), ReadStreamU16(stream), ReadStreamU16(stream)};
-        key.mLinkSet = version > kNewVersions ? key.mLinkSet : kNoLinkSet;
-        return key;
-    };
-    ReadStoredArray(stream, mKeys, sizeof(Key), readKey);
-    mFlags = version != 0 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
-}
-
-void TimelineTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewVersions + 1);
-    LogicBlock::Write(stream);
-    WriteStreamF32(stream, mTime);
-    WriteStreamU32(stream, mKeys.GetCount());
-    for (const Key &key : mKeys)
-    {
-        WriteStreamU32(stream, key.mId);
-        WriteStreamF32(stream, key.mTime);
-        WriteStreamU16(stream, key.mLinkSet);
-        WriteStreamU16(stream, key.mFlags);
-    }
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, 0);
+    fields(mTime);
+    fields.List(mKeys,
+                [&](const Key &key)
+                {
+                    fields(key.mId, key.mTime, key.mLinkSet, key.mFlags);
+                    fields.Set(key.mLinkSet, version > kNewVersions ? key.mLinkSet : kNoLinkSet);
+                });
+    fields.If(version != 0, mFlags);
+    fields.Unused(fields.Value(0u)); // more of later versions
 }
 
 extern const EntityClass KovraEntityClass_TimelineTrigger = {

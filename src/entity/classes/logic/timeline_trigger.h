@@ -29,8 +29,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     DynamicArray<Key> mKeys;
     f32 mTime = 0; // seconds

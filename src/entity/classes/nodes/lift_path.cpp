@@ -1,6 +1,6 @@
 #include "entity/classes/nodes/lift_path.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -49,20 +49,13 @@ bool LiftNode::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void LiftNode::Read(Stream &stream)
+void LiftNode::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) == 0)
+    if (fields.Value(0u) == 0)
     {
-        OrientedNode::Read(stream);
-        mLiftNodeFlags = ReadStreamU32(stream);
+        OrientedNode::TransferFields(fields);
+        fields(mLiftNodeFlags);
     }
-}
-
-void LiftNode::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    OrientedNode::Write(stream);
-    WriteStreamU32(stream, mLiftNodeFlags);
 }
 
 LiftSpline::LiftSpline(EntityId id) : SplineEntity(kClass, id)
@@ -80,38 +73,20 @@ LiftSpline::~LiftSpline()
     sLiftSplines.RemoveClassInstance(*this);
 }
 
-void LiftSpline::Read(Stream &stream)
+void LiftSpline::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    SplineEntity::Read(stream);
+    const u32 version = fields.Value(2u);
+    SplineEntity::TransferFields(fields);
     if (version > 2)
     {
         return;
     }
-    mPathFlags = ReadStreamU32(stream);
-    if (version < 2)
-    {
-        mPathFlags &= ~TimedPath::OtherDuration;
-    }
-    ReadCurve(mSpeed, stream);
-    mDuration = ReadStreamF32(stream);
-    if (version >= 1)
-    {
-        mOtherDuration = ReadStreamF32(stream);
-        return;
-    }
+    fields(mPathFlags);
+    fields.Set(mPathFlags, version < 2 ? mPathFlags & ~TimedPath::OtherDuration : mPathFlags);
+    fields(mSpeed, mDuration);
+    fields.If(version >= 1, mOtherDuration);
     constexpr u32 kPairSize = 8;
-    SkipStreamBytes(stream, ReadStreamCount(stream, kPairSize) * kPairSize);
-}
-
-void LiftSpline::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    SplineEntity::Write(stream);
-    WriteStreamU32(stream, mPathFlags);
-    WriteCurve(mSpeed, stream, true, false);
-    WriteStreamF32(stream, mDuration);
-    WriteStreamF32(stream, mOtherDuration);
+    fields.Unused(version == 0 ? fields.Count(0, kPairSize) * kPairSize : 0);
 }
 
 extern const EntityClass KovraEntityClass_LiftNode = {

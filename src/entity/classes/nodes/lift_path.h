@@ -22,8 +22,7 @@ public:
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mLiftNodeFlags = 0;
 };
@@ -41,8 +40,7 @@ public:
     TimedPath GetTimedPath() const { return {&mSpline, &mSpeed, mPathFlags, mDuration, mOtherDuration}; }
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || SplineEntity::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     FloatCurve mSpeed;      // over the path from 0 to 1, in units per second
     u32 mPathFlags = 0;     // TimedPath::Flag

@@ -23,15 +23,11 @@ public:
     SplineEntity(u16 classId, EntityId id) : Node(classId, id) {}
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Spline mSpline;
     EntityId mStartNode = kNoEntity;
     EntityId mEndNode = kNoEntity;
     DynamicArray<Marker> mMarkers;
-
-private:
-    void ReadMarkers(Stream &stream, u32 version);
 };
 }

@@ -289,6 +289,14 @@ void Objective::SendState()
     SendToClientObjects(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()));
 }
 
+void ObjectiveContent::TransferFields(RecordFields &fields) const
+{
+    fields.Set(mState, static_cast<ObjectiveState>(fields.Value(u8(mState))));
+    fields(mText, mTextTable, mNumber, mCount, mTarget, mTimeLimit, mStoredFlag);
+    fields.Expect(1);
+    fields(mMarkers, mIsSecondary, mIsShown, mIsUnlisted);
+}
+
 static bool HasMarkerWithVolume(const ObjectiveContent &content)
 {
     for (u32 i = 0; i < content.mMarkers.GetCount(); ++i)
@@ -308,18 +316,7 @@ void Objective::ReplicateState(EntityId player, bool reliable)
     MemoryStream &stream = GetScratchStream();
     WriteStreamU32(stream, mBlueprintName);
     WriteStreamU32(stream, mBlueprintCategory);
-    WriteStreamU8(stream, u8(content.mState));
-    WriteStreamU32(stream, content.mText);
-    WriteStreamU32(stream, content.mTextTable);
-    WriteStreamU32(stream, content.mNumber);
-    WriteStreamU32(stream, content.mCount);
-    WriteStreamU32(stream, content.mTarget);
-    WriteStreamF32(stream, content.mTimeLimit);
-    WriteStreamBool(stream, content.mStoredFlag);
-    WriteWordArray(stream, content.mMarkers);
-    WriteStreamBool(stream, content.mIsSecondary);
-    WriteStreamBool(stream, content.mIsShown);
-    WriteStreamBool(stream, content.mIsUnlisted);
+    WriteRecord(stream, content);
     WriteStreamBool(stream, HasMarkerWithVolume(content));
     SendCreationData(*this, stream, player, reliable);
     if (mIsTimerRunning)

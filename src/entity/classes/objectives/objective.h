@@ -31,6 +31,9 @@ enum class ObjectiveState : u32
 /// Data that both halves have.
 struct ObjectiveContent
 {
+    /// As the client halves get it.
+    void TransferFields(RecordFields &fields) const;
+
     ObjectiveState mState = ObjectiveState::Ready;
     NameHash mText = 0;
     NameHash mTextTable = 0x3FA06E5A; // "Objectives"

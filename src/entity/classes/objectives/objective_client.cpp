@@ -1,5 +1,5 @@
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -115,21 +115,7 @@ void ObjectiveClient::ReadCreationData(Stream &stream)
     const NameHash name = ReadStreamU32(stream);
     const NameHash category = ReadStreamU32(stream);
     ObjectiveContent content;
-    content.mState = static_cast<ObjectiveState>(ReadStreamU8(stream));
-    content.mText = ReadStreamU32(stream);
-    content.mTextTable = ReadStreamU32(stream);
-    content.mNumber = ReadStreamU32(stream);
-    content.mCount = ReadStreamU32(stream);
-    content.mTarget = ReadStreamU32(stream);
-    content.mTimeLimit = ReadStreamF32(stream);
-    content.mStoredFlag = ReadStreamBool(stream);
-    if (!ReadWordArray(stream, content.mMarkers))
-    {
-        stream.Fail("an objective's markers");
-    }
-    content.mIsSecondary = ReadStreamBool(stream);
-    content.mIsShown = ReadStreamBool(stream);
-    content.mIsUnlisted = ReadStreamBool(stream);
+    ReadRecord(stream, content);
     const bool hasMarkerVolume = ReadStreamBool(stream);
     if (stream.HasFailed())
     {

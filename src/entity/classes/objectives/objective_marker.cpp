@@ -3,7 +3,7 @@
 #include "core/maths/bounds.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -11,6 +11,7 @@
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Kovra
@@ -67,60 +68,42 @@ bool ObjectiveMarker::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void ObjectiveMarker::WriteContent(Stream &stream) const
+void ObjectiveMarker::ReplicateState(EntityId player, bool reliable)
 {
+    MemoryStream &stream = GetScratchStream();
     WriteStreamVector3(stream, mPosition);
     WriteStreamU32(stream, mFollowed);
     WriteStreamU32(stream, mKind);
     WriteStreamBool(stream, mHasVolume);
-}
-
-void ObjectiveMarker::ReplicateState(EntityId player, bool reliable)
-{
-    MemoryStream &stream = GetScratchStream();
-    WriteContent(stream);
     if (mHasVolume)
     {
-        mVolume.Write(stream);
+        WriteRecord(stream, mVolume);
     }
     WriteStreamU32(stream, mNumber);
     SendCreationData(*this, stream, player, reliable);
 }
 
-void ObjectiveMarker::Write(Stream &stream) const
+static void ReadMarkerNumber(Stream &stream, u32 &number)
 {
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    WriteContent(stream);
-    mVolume.Write(stream);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mNumber);
+    number = static_cast<u32>(std::max(ReadStreamI32(stream), 0));
 }
 
-static u32 ReadMarkerNumber(Stream &stream)
+void ObjectiveMarker::TransferFields(RecordFields &fields) const
 {
-    const i32 number = ReadStreamI32(stream);
-    return number > 0 ? static_cast<u32>(number) : 0;
-}
-
-void ObjectiveMarker::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(2u);
     if (version > 2)
     {
         return;
     }
-    BaseEntity::Read(stream);
-    mPosition = ReadVector3(stream);
-    mFollowed = ReadStreamU32(stream);
-    mKind = ReadStreamU32(stream);
-    mHasVolume = version == 2 && ReadStreamBool(stream);
-    if (version >= 1)
+    BaseEntity::TransferFields(fields);
+    fields(mPosition, mFollowed, mKind);
+    fields.If(version == 2, mHasVolume);
+    fields.If(version >= 1, mVolume);
+    fields.Set(mHasVolume, version == 1 ? !mVolume.GetShapes().IsEmpty() : mHasVolume);
+    if (fields.Value(1u) == 1)
     {
-        mVolume.Read(stream);
-        mHasVolume |= version == 1 && !mVolume.GetShapes().IsEmpty();
+        fields.With(ReadMarkerNumber, WriteStreamU32, mNumber);
     }
-    mNumber = ReadStreamU32(stream) == 1 ? ReadMarkerNumber(stream) : 0;
 }
 
 // On each machine
@@ -165,9 +148,10 @@ bool ObjectiveMarkerClient::HandleMessage(const EntityMessage &message)
     VolumeShapeSet volume;
     if (hasVolume)
     {
-        volume.Read(stream);
+        ReadRecord(stream, volume);
     }
-    const u32 number = ReadMarkerNumber(stream);
+    u32 number;
+    ReadMarkerNumber(stream, number);
     if (stream.HasFailed())
     {
         return true;

@@ -21,8 +21,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     bool GetPosition(Vector3 &outPosition) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 
@@ -32,9 +31,6 @@ public:
     u32 mNumber = 0; // preserved in the record
     VolumeShapeSet mVolume;
     bool mHasVolume = false;
-
-private:
-    void WriteContent(Stream &stream) const;
 };
 
 class ObjectiveMarkerClient : public PlacedClientObject

@@ -1,6 +1,6 @@
 #include "entity/classes/physics/physics_constraint.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
@@ -8,8 +8,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 1;
-
 static constinit ClassInstanceTable<PhysicsConstraint> sConstraints{32};
 
 const ClassInstanceTable<PhysicsConstraint> &GetPhysicsConstraints()
@@ -92,43 +90,29 @@ bool PhysicsConstraint::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void PhysicsConstraint::Read(Stream &stream)
+void PhysicsConstraint::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) > kVersion)
-    {
-        stream.Fail("unknown version of a constraint");
-        return;
-    }
-    for (u32 *words : {mObjects, mMembers})
-    {
-        for (u32 i = 0; i < GetBodyCount(); ++i)
-        {
-            words[i] = ReadStreamU32(stream);
-        }
-    }
-    if (stream.GetReadableBytes() == 0)
-    {
-        RemoveJoint(mJoint); // it had broken when this was written
-        return;
-    }
-    AssignJointId(mJoint, mKind);
-    Joint unkept{.mKind = mKind};
-    ReadJoint(stream, IsJointReady() ? *FindJointRecord() : unkept);
-}
-
-void PhysicsConstraint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kVersion);
+    fields.Version(1);
     for (const u32 *words : {mObjects, mMembers})
     {
-        for (u32 i = 0; i < GetBodyCount(); ++i)
-        {
-            WriteStreamU32(stream, words[i]);
-        }
+        fields(words[0]);
+        fields.If(GetBodyCount() == 2, words[1]);
     }
-    if (const Joint *joint = FindJointRecord())
+    if (fields.IsReading())
     {
-        WriteJoint(stream, *joint);
+        PhysicsConstraint &constraint = fields.Edit(*this);
+        if (fields.GetStream().GetReadableBytes() == 0)
+        {
+            RemoveJoint(constraint.mJoint); // it had broken when this was written
+            return;
+        }
+        AssignJointId(constraint.mJoint, mKind);
+    }
+    Joint unkept{.mKind = mKind};
+    const Joint *joint = FindJointRecord();
+    if (joint || fields.IsReading())
+    {
+        fields(joint ? *joint : unkept);
     }
 }
 

@@ -27,8 +27,7 @@ public:
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;
     bool IsSaved() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     /// Returns null if the joint has broken or was destroyed.
     Joint *FindJointRecord() const { return FindJoint(mJoint); }

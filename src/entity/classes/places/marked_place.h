@@ -18,9 +18,6 @@ public:
 
 protected:
     MarkedPlace(u16 classId, EntityId id);
-
-    void ReadPlace(Stream &stream);
-    void WritePlace(Stream &stream) const;
 };
 
 /// Holds the position and orientation on each machine.

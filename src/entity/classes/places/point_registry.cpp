@@ -1,7 +1,6 @@
 #include "entity/classes/places/point_registry.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/system_messages.h"
 #include "resources/chunks/chunk_file.h"
@@ -37,34 +36,62 @@ void ResetPointRegistry()
 // Chunks
 
 /// Takes its links out of the list that all points share.
-static void ReadLinks(Stream &stream, RegisteredPoint &point, const DynamicArray<u32> &links)
+/// The links of all points stand together, in front of them.
+struct StoredLinks
 {
-    const u32 count = ReadStreamU32(stream);
-    const u32 first = count != 0 ? ReadStreamU32(stream) : 0;
-    if (count > links.GetCount() || first > links.GetCount() - count || !point.mLinks.ReserveArray(count))
+    DynamicArray<u32> mIds; // only while reading
+    u32 mNext = 0;          // while writing: where those of the next point begin
+};
+
+static void TakeLinks(RecordFields &fields, RegisteredPoint &point, u32 first, u32 count, const StoredLinks &links)
+{
+    const u32 all = links.mIds.GetCount();
+    if (count > all || first > all - count || !point.mLinks.ReserveArray(count))
     {
-        return stream.Fail("a point leads to nowhere");
+        return fields.Fail("a point leads to nowhere");
     }
     for (u32 i = 0; i < count; ++i)
     {
-        point.mLinks.AppendToArray(links[first + i]);
+        point.mLinks.AppendToArray(links.mIds[first + i]);
     }
 }
 
-static void ReadPointHead(Stream &stream, RegisteredPoint &point, const DynamicArray<u32> &links)
+static void TransferPointHead(RecordFields &fields, const RegisteredPoint &point, StoredLinks &links)
 {
-    point.mKind = ReadStreamU32(stream);
-    point.mWeight = ReadStreamF32(stream);
-    point.mVectors[0] = ReadVector3(stream);
-    point.mVectors[1] = ReadVector3(stream);
-    point.mId = ReadStreamU32(stream);
-    ReadLinks(stream, point, links);
+    fields(point.mKind, point.mWeight, point.mVectors, point.mId);
+    const u32 count = fields.Value(point.mLinks.GetCount());
+    const u32 first = count != 0 ? fields.Value(links.mNext) : 0;
+    links.mNext += count;
+    if (fields.IsReading())
+    {
+        TakeLinks(fields, fields.Edit(point), first, count, links);
+    }
 }
 
-static void ReadPointTail(Stream &stream, RegisteredPoint &point, u32 version)
+static void TransferPoints(RecordFields &fields, const PointRegistry &registry, u32 version, StoredLinks &links)
 {
-    point.mPosition = version >= 5 ? ReadVector3(stream) : Vector3();
-    point.mState = version >= 6 ? ReadStreamU32(stream) : 1;
+    const auto transferPlace = [&](const RegisteredPoint &point)
+    {
+        fields.If(version >= 5, point.mPosition);
+        fields.If(version >= 6, point.mState);
+    };
+    fields.List(registry.mPoints,
+                [&](const RegisteredPoint &point)
+                {
+                    TransferPointHead(fields, point, links);
+                    transferPlace(point);
+                });
+    if (version >= 4)
+    {
+        fields.List(registry.mAttachedPoints,
+                    [&](const AttachedPoint &point)
+                    {
+                        TransferPointHead(fields, point, links);
+                        fields(point.mEntity, point.mMoreVectors);
+                        transferPlace(point);
+                    });
+    }
+    fields(registry.mTree);
 }
 
 static bool ReadPointChunk(const ChunkHeader &header, Stream &stream)
@@ -75,31 +102,10 @@ static bool ReadPointChunk(const ChunkHeader &header, Stream &stream)
         return false;
     }
     ResetPointRegistry();
-    DynamicArray<u32> links;
-    ReadStoredArray(stream, links);
-    const auto readPoint = [&]
-    {
-        RegisteredPoint point;
-        ReadPointHead(stream, point, links);
-        ReadPointTail(stream, point, version);
-        return point;
-    };
-    const auto readAttached = [&]
-    {
-        AttachedPoint point;
-        ReadPointHead(stream, point, links);
-        point.mEntity = ReadStreamU32(stream);
-        point.mMoreVectors[0] = ReadVector3(stream);
-        point.mMoreVectors[1] = ReadVector3(stream);
-        ReadPointTail(stream, point, version);
-        return point;
-    };
-    ReadStoredArray(stream, sRegistry.mPoints, 40, readPoint);
-    if (version >= 4)
-    {
-        ReadStoredArray(stream, sRegistry.mAttachedPoints, 68, readAttached);
-    }
-    sRegistry.mTree.Read(stream);
+    RecordFields fields(stream, true);
+    StoredLinks links;
+    fields(links.mIds);
+    TransferPoints(fields, sRegistry, version, links);
     if (stream.HasFailed())
     {
         ResetPointRegistry();
@@ -114,27 +120,6 @@ static bool ReadPointChunk(const ChunkHeader &header, Stream &stream)
         sRegistry.mById.InsertHashEntry(point.mId, &point);
     }
     return true;
-}
-
-static void WritePointHead(Stream &stream, const RegisteredPoint &point, u32 &firstLink)
-{
-    WriteStreamU32(stream, point.mKind);
-    WriteStreamF32(stream, point.mWeight);
-    WriteStreamVector3(stream, point.mVectors[0]);
-    WriteStreamVector3(stream, point.mVectors[1]);
-    WriteStreamU32(stream, point.mId);
-    WriteStreamU32(stream, point.mLinks.GetCount());
-    if (!point.mLinks.IsEmpty())
-    {
-        WriteStreamU32(stream, firstLink);
-        firstLink += point.mLinks.GetCount();
-    }
-}
-
-static void WritePointTail(Stream &stream, const RegisteredPoint &point)
-{
-    WriteStreamVector3(stream, point.mPosition);
-    WriteStreamU32(stream, point.mState);
 }
 
 /// Free points first, then those on entities.
@@ -160,23 +145,9 @@ void WritePointChunk(const PointRegistry &registry, Stream &file)
     VisitPoints(registry,
                 [&file](const RegisteredPoint &point)
                 { WriteStreamBytes(file, point.mLinks.GetCount() * sizeof(u32), point.mLinks.GetData()); });
-    u32 firstLink = 0;
-    WriteStreamU32(file, registry.mPoints.GetCount());
-    for (const RegisteredPoint &point : registry.mPoints)
-    {
-        WritePointHead(file, point, firstLink);
-        WritePointTail(file, point);
-    }
-    WriteStreamU32(file, registry.mAttachedPoints.GetCount());
-    for (const AttachedPoint &point : registry.mAttachedPoints)
-    {
-        WritePointHead(file, point, firstLink);
-        WriteStreamU32(file, point.mEntity);
-        WriteStreamVector3(file, point.mMoreVectors[0]);
-        WriteStreamVector3(file, point.mMoreVectors[1]);
-        WritePointTail(file, point);
-    }
-    registry.mTree.Write(file);
+    RecordFields fields(file, false);
+    StoredLinks first;
+    TransferPoints(fields, registry, kNewestVersion, first);
     EndChunk(file);
 }
 

@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+class Stream;
+
 struct RegisteredPoint
 {
     f32 mWeight = 1;

@@ -1,6 +1,6 @@
 #include "entity/classes/places/start_point.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/logic_block.h"
@@ -14,30 +14,23 @@ const ClassInstanceTable<StartPointClient> &GetStartPoints()
     return sStartPoints;
 }
 
-void StartPoint::Read(Stream &stream)
+void StartPoint::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(2u);
     if (version >= 1)
     {
-        BaseEntity::Read(stream);
+        BaseEntity::TransferFields(fields);
     }
     if (version > 2)
     {
         return;
     }
-    ReadPlace(stream);
-    if (version < 2 && ReadStreamU32(stream) != 0)
+    fields(mPosition, mRotation);
+    if (version < 2 && fields.Value(0u) != 0)
     {
-        mOwnState |= Enabled;
-        mStateApplied = false;
+        fields.Set(mOwnState, mOwnState | Enabled);
+        fields.Set(mStateApplied, false);
     }
-}
-
-void StartPoint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    WritePlace(stream);
 }
 
 StartPointClient::StartPointClient(EntityId id) : MarkedPlaceClient(StartPoint::kClass, id)

@@ -12,8 +12,7 @@ public:
 
     explicit StartPoint(EntityId id) : MarkedPlace(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 
 /// The start point on each machine.

@@ -1,6 +1,6 @@
 #include "entity/classes/triggers/action_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
@@ -35,23 +35,13 @@ void ActionTrigger::OnTrigger()
     }
 }
 
-void ActionTrigger::Read(Stream &stream)
+void ActionTrigger::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 0)
+    if (fields.Value(0u) == 0)
     {
-        return;
+        TriggerBase::TransferFields(fields);
+        fields(mAction, mDisablesItself);
     }
-    TriggerBase::Read(stream);
-    mAction = ReadStreamU32(stream);
-    mDisablesItself = ReadStreamBool(stream);
-}
-
-void ActionTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 0);
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, mAction);
-    WriteStreamBool(stream, mDisablesItself);
 }
 
 void FireActionTriggers(NameHash action)

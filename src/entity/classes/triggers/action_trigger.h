@@ -11,8 +11,7 @@ public:
     explicit ActionTrigger(EntityId id);
     ~ActionTrigger() override;
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     NameHash mAction = 0;
     bool mDisablesItself = true;

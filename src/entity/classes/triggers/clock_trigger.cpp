@@ -1,6 +1,6 @@
 #include "entity/classes/triggers/clock_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
@@ -106,49 +106,22 @@ void ClockTrigger::Update()
     }
 }
 
-void ClockTrigger::Read(Stream &stream)
+void ClockTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    const u32 version = ReadStreamU32(stream);
+    TriggerBase::TransferFields(fields);
+    const u32 version = fields.Value(2u);
     if (version > 2)
     {
         return;
     }
-    mFlags = ReadStreamU32(stream);
-    mChimes = ReadStreamBool(stream);
-    SkipStreamBytes(stream, version == 0 ? 0 : 3);
-    mChimeInterval = ReadStreamF32(stream);
-    mUnused = ReadStreamU32(stream);
-    for (u32 &part : mAlarm)
+    fields(mFlags, mChimes);
+    fields.Unused(version == 0 ? 0 : 3);
+    fields(mChimeInterval, mUnused, mAlarm);
+    fields.If(version > 0, mHourHand, mMinuteHand);
+    for (const u16 &linkSet : mLinkSets)
     {
-        part = ReadStreamU32(stream);
-    }
-    mHourHand = version == 0 ? kNoEntity : ReadStreamU32(stream);
-    mMinuteHand = version == 0 ? kNoEntity : ReadStreamU32(stream);
-    for (u16 &linkSet : mLinkSets)
-    {
-        linkSet = ReadStreamU16(stream);
-        linkSet = version < 2 ? kNoLinkSet : linkSet;
-    }
-}
-
-void ClockTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, mFlags);
-    WriteStreamU32(stream, mChimes);
-    WriteStreamF32(stream, mChimeInterval);
-    WriteStreamU32(stream, mUnused);
-    for (const u32 part : mAlarm)
-    {
-        WriteStreamU32(stream, part);
-    }
-    WriteStreamU32(stream, mHourHand);
-    WriteStreamU32(stream, mMinuteHand);
-    for (const u16 linkSet : mLinkSets)
-    {
-        WriteStreamU16(stream, linkSet);
+        fields(linkSet);
+        fields.Set(linkSet, version < 2 ? kNoLinkSet : linkSet);
     }
 }
 

@@ -33,8 +33,7 @@ public:
     explicit ClockTrigger(EntityId id) : TriggerBase(kClass, id) {}
 
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mFlags = 0;
     bool mChimes = false;   // one chime per hour of the time, on the hour

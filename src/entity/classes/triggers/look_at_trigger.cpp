@@ -1,8 +1,7 @@
 #include "entity/classes/triggers/look_at_trigger.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -201,50 +200,22 @@ bool LookAtTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedV
     return true;
 }
 
-void LookAtTrigger::Read(Stream &stream)
+void LookAtTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    ReadStreamU32(stream); // its version, of which there is one
-    for (f32 *value :
-         {&mFar, &mNear, &mLeastCosine, &mMostCosine, &mScreenMargin, &mScreenMiddle, &mLookTime, &mFacing})
-    {
-        *value = ReadStreamFiniteF32(stream);
-    }
-    mPlayers = ReadStreamU32(stream);
-    mPlayer = ReadStreamU32(stream);
-    mWantedViews = ReadStreamU32(stream);
-    mPosition = ReadVector3(stream);
-    mDirection = ReadVector3(stream);
-    mFlags = ReadStreamU32(stream);
-    if (IsTriggered()) // in a checkpoint
+    TriggerBase::TransferFields(fields);
+    fields.Unused(4); // its version, of which there is one
+    fields.Set(mFar, fields.Value(std::max(mFar, mNear)));
+    fields.Set(mNear, fields.Value(std::min(mFar, mNear)));
+    fields.Set(mLeastCosine, fields.Value(std::min(mLeastCosine, mMostCosine)));
+    fields.Set(mMostCosine, fields.Value(std::max(mLeastCosine, mMostCosine)));
+    fields(mScreenMargin, mScreenMiddle, mLookTime, mFacing, mPlayers, mPlayer, mWantedViews);
+    fields(mPosition, mDirection, mFlags);
+    if (fields.IsReading() && IsTriggered()) // in a checkpoint
     {
         constexpr f32 kReportTime = 1; // seconds until all machines have said again who is looking
-        mViews = mWantedViews;
-        mNextSample = kReportTime;
+        fields.Set(mViews, mWantedViews);
+        fields.Set(mNextSample, kReportTime);
     }
-}
-
-void LookAtTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 0);
-    for (const f32 value : {std::max(mFar, mNear),
-                            std::min(mFar, mNear),
-                            std::min(mLeastCosine, mMostCosine),
-                            std::max(mLeastCosine, mMostCosine),
-                            mScreenMargin,
-                            mScreenMiddle,
-                            mLookTime,
-                            mFacing})
-    {
-        WriteStreamF32(stream, value);
-    }
-    WriteStreamU32(stream, mPlayers);
-    WriteStreamU32(stream, mPlayer);
-    WriteStreamU32(stream, mWantedViews);
-    WriteStreamVector3(stream, mPosition);
-    WriteStreamVector3(stream, mDirection);
-    WriteStreamU32(stream, mFlags);
 }
 
 // On each machine

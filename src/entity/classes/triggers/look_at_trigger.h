@@ -65,8 +65,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool MirrorsStateToClient() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
     bool IsTriggered() const override { return (mFlags & Triggered) != 0; }

@@ -1,6 +1,6 @@
 #include "entity/classes/triggers/time_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
@@ -87,25 +87,10 @@ bool TimeTrigger::HandleMessage(const EntityMessage &message)
     }
 }
 
-void TimeTrigger::Read(Stream &stream)
+void TimeTrigger::TransferFields(RecordFields &fields) const
 {
-    TriggerBase::Read(stream);
-    if (ReadStreamU32(stream) < 4)
-    {
-        return;
-    }
-    mPeriod = ReadStreamF32(stream);
-    mRemaining = ReadStreamF32(stream);
-    mFlags = ReadStreamU32(stream);
-}
-
-void TimeTrigger::Write(Stream &stream) const
-{
-    TriggerBase::Write(stream);
-    WriteStreamU32(stream, 4);
-    WriteStreamF32(stream, mPeriod);
-    WriteStreamF32(stream, mRemaining);
-    WriteStreamU32(stream, mFlags);
+    TriggerBase::TransferFields(fields);
+    fields.If(fields.Value(4u) >= 4, mPeriod, mRemaining, mFlags);
 }
 
 extern const EntityClass KovraEntityClass_TimeTrigger = {

@@ -22,8 +22,7 @@ public:
 
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsTriggered() const override { return (mFlags & Fired) != 0; }
 
     f32 mPeriod = 0;    // seconds

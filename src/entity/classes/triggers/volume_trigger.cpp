@@ -1,6 +1,6 @@
 #include "entity/classes/triggers/volume_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -49,24 +49,12 @@ void VolumeTrigger::WriteClientState(Stream &stream) const
     WriteStreamU32(stream, mModes);
 }
 
-void VolumeTrigger::Read(Stream &stream)
+void VolumeTrigger::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
-    VolumeTriggerBase::Read(stream);
-    if (version > 1)
-    {
-        return;
-    }
-    mModes = ReadStreamU32(stream);
-    mTarget = version == 1 ? ReadStreamU32(stream) : kNoEntity;
-}
-
-void VolumeTrigger::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    VolumeTriggerBase::Write(stream);
-    WriteStreamU32(stream, mModes);
-    WriteStreamU32(stream, mTarget);
+    const u32 version = fields.Value(1u);
+    VolumeTriggerBase::TransferFields(fields);
+    fields.If(version <= 1, mModes);
+    fields.If(version == 1, mTarget);
 }
 
 void VolumeTriggerWatcher::ReadCreationData(Stream &stream)

@@ -22,8 +22,7 @@ public:
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}
 
     void ReapplyState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     u32 mModes = kAnyPlayer;
     EntityId mTarget = kNoEntity; // the vehicle, for the mode that looks for one

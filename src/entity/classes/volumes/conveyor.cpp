@@ -1,7 +1,6 @@
 #include "entity/classes/volumes/conveyor.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "physics/force_volumes.h"
 
@@ -48,35 +47,21 @@ void ConveyorForceField::ReapplyState()
     SetVolumesActive(IsActive());
 }
 
-void ConveyorForceField::Read(Stream &stream)
+void ConveyorForceField::TransferFields(RecordFields &fields) const
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(1u);
     if (version > 1)
     {
         return;
     }
-    VolumeBase::Read(stream);
-    mVelocity = ReadVector3(stream);
-    mAngles = ReadVector3(stream);
+    VolumeBase::TransferFields(fields);
+    fields(mVelocity, mAngles);
     if (version == 0)
     {
-        mAngles = QuaternionToEulerAngles(QuaternionFromMatrix3(MatrixFromDirection(Normalised(mVelocity))));
+        const Matrix3 direction = MatrixFromDirection(Normalised(mVelocity));
+        fields.Set(mAngles, QuaternionToEulerAngles(QuaternionFromMatrix3(direction)));
     }
-    ReadStoredArray(stream, mBoxes, kStoredBoxSize, [&stream] { return ReadTurnedBox(stream); });
-    SetUpdateListExcluded(true);
-}
-
-void ConveyorForceField::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    VolumeBase::Write(stream);
-    WriteStreamVector3(stream, mVelocity);
-    WriteStreamVector3(stream, mAngles);
-    WriteStreamU32(stream, mBoxes.GetCount());
-    for (const TurnedBox &box : mBoxes)
-    {
-        WriteTurnedBox(stream, box);
-    }
+    fields(mBoxes);
 }
 
 extern const EntityClass KovraEntityClass_ForceField_Conveyor = {

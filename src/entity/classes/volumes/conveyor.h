@@ -18,8 +18,7 @@ public:
     ~ConveyorForceField() override;
 
     void ReapplyState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     Vector3 mVelocity;              // metres per second
     Vector3 mAngles;                // direction of the velocity, for level designers

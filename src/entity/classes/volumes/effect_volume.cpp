@@ -21,22 +21,13 @@ EffectVolume::EffectVolume(EntityId id) : BaseEntity(kClass, id)
     RemoveFromSyncTable(*this);
 }
 
-void EffectVolume::Read(Stream &stream)
+void EffectVolume::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) > kNewestVersion)
+    if (fields.Value(kNewestVersion) <= kNewestVersion)
     {
-        return;
+        BaseEntity::TransferFields(fields);
+        fields(mZone);
     }
-    BaseEntity::Read(stream);
-    ReadRecord(stream, mZone);
-    SetUpdateListExcluded(true);
-}
-
-void EffectVolume::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kNewestVersion);
-    BaseEntity::Write(stream);
-    WriteRecord(stream, mZone);
 }
 
 void EffectVolume::ReplicateState(EntityId player, bool reliable)

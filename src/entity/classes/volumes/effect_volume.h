@@ -22,8 +22,7 @@ public:
 
     explicit EffectVolume(EntityId id);
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 

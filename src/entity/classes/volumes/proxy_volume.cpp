@@ -1,6 +1,6 @@
 #include "entity/classes/volumes/proxy_volume.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -62,50 +62,25 @@ bool ProxyVolume::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-void ProxyVolume::ReadClasses(Stream &stream)
+void ProxyVolume::TransferFields(RecordFields &fields) const
 {
-    if (ReadStreamU32(stream) != 1)
-    {
-        stream.Fail("the classes of a volume are of a newer version");
-        return;
-    }
-    for (u32 count = ReadStreamCount(stream, sizeof(u16)); count != 0; --count)
-    {
-        if (!AddClass(ReadStreamU16(stream)))
-        {
-            stream.Fail("no memory for the classes of a volume");
-            return;
-        }
-    }
-}
-
-void ProxyVolume::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(2u);
     if (version != 1 && version != 2)
     {
         return;
     }
-    BaseEntity::Read(stream);
-    mVolume.Read(stream);
-    mClasses.TruncateArray(0);
-    mFilter = Filter::AllButListed;
+    BaseEntity::TransferFields(fields);
+    fields(mVolume);
     if (version == 2)
     {
-        ReadClasses(stream);
-        mFilter = static_cast<Filter>(ReadStreamU32(stream));
+        fields.Expect(1);
+        fields(mClasses, mFilter);
     }
-}
-
-void ProxyVolume::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    BaseEntity::Write(stream);
-    mVolume.Write(stream);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mClasses.GetCount());
-    WriteStreamBytes(stream, mClasses.GetCount() * sizeof(u16), mClasses.GetData());
-    WriteStreamU32(stream, static_cast<u32>(mFilter));
+    if (fields.IsReading())
+    {
+        DynamicArray<u16> &classes = fields.Edit(mClasses);
+        std::sort(classes.begin(), classes.end());
+    }
 }
 
 extern const EntityClass KovraEntityClass_ProxyVolume = {

@@ -20,8 +20,7 @@ public:
 
     bool IsSaved() const override { return true; }
     bool HandleMessage(const EntityMessage &message) override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     /// Returns false if out of memory.
     bool AddClass(u16 classId);
@@ -32,7 +31,6 @@ public:
 private:
     bool TakesClass(u16 classId) const;
     bool Contains(BaseEntity &entity) const;
-    void ReadClasses(Stream &stream);
 
     DynamicArray<u16> mClasses; // in ascending order
 };

@@ -1,12 +1,13 @@
 #include "game/cameras/places/camera_volume.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_record.h"
+#include "entity/core/turned_box.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -33,130 +34,64 @@ Vector3 CameraSettings::FindPlace(const Vector3 &subject) const
     return nearest;
 }
 
-void CameraSettings::Read(Stream &stream)
+void CameraSettings::TransferFields(RecordFields &fields) const
 {
     constexpr u32 kClosedPathFlag = 0x10;
-    *this = {};
-    const u32 version = ReadStreamU32(stream);
+    fields.Set(*this, {});
+    const u32 version = fields.Value(2u);
     if (version != 1 && version != 2)
     {
         return;
     }
-    const u32 mode = ReadStreamU32(stream);
-    mFlags = ReadStreamU32(stream);
-    mScale = ReadStreamF32(stream);
-    mFieldOfView = ReadStreamF32(stream);
-    mTarget = ReadStreamU32(stream);
-    const u32 idCount = version == 2 ? ReadStreamCount(stream, sizeof(u32)) : 0;
-    mScale = version == 2 ? mScale : 2;
+    fields(mMode, mFlags, mScale, mFieldOfView, mTarget);
+    fields.Set(mScale, version == 2 ? mScale : 2);
+    const u32 idCount = version == 2 ? fields.Count(mIdCount, sizeof(EntityId)) : 0;
     for (u32 i = 0; i < idCount; ++i)
     {
-        const EntityId id = ReadStreamU32(stream);
-        if (i < kMostIds)
-        {
-            mIds[i] = id;
-        }
+        i < kMostIds ? fields(mIds[i]) : fields.Unused(sizeof(EntityId));
     }
-    mIdCount = std::min(idCount, kMostIds);
+    fields.Set(mIdCount, std::min(idCount, kMostIds));
 
-    const u32 form = ReadStreamU32(stream);
-    mMode = static_cast<Mode>(mode);
-    if (mMode == Mode::Behind && form == 0)
+    const bool isPath = mMode == Mode::Path || mMode == Mode::ClosedPath;
+    const u32 form = fields.Value(isPath ? 2u : 0u);
+    if (isPath && form <= 2)
     {
-        mAngles = ReadVector3(stream);
+        fields(mPath);
+        fields.If(form >= 1, mPathValue);
+        fields.If(form == 2, mPathWord);
     }
-    else if (mMode == Mode::Fixed && form == 0)
+    else if ((mMode == Mode::Behind || mMode == Mode::Fixed) && form == 0)
     {
-        mPoint = ReadVector3(stream);
-    }
-    else if ((mMode == Mode::Path || mMode == Mode::ClosedPath) && form <= 2)
-    {
-        for (Vector3 &point : mPath)
-        {
-            point = ReadVector3(stream);
-        }
-        mPathValue = form >= 1 ? ReadStreamF32(stream) : mPathValue;
-        mPathWord = form == 2 ? ReadStreamU32(stream) : 0;
+        fields(mMode == Mode::Fixed ? mPoint : mAngles);
     }
     else
     {
-        *this = {};
+        fields.Set(*this, {});
     }
     if (mFlags & kClosedPathFlag)
     {
-        mMode = mMode == Mode::Path ? Mode::ClosedPath : mMode;
-        mFlags &= ~kClosedPathFlag;
+        fields.Set(mMode, mMode == Mode::Path ? Mode::ClosedPath : mMode);
+        fields.Set(mFlags, mFlags & ~kClosedPathFlag);
     }
 }
 
-void CameraSettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, static_cast<u32>(mMode));
-    WriteStreamU32(stream, mFlags);
-    WriteStreamF32(stream, mScale);
-    WriteStreamF32(stream, mFieldOfView);
-    WriteStreamU32(stream, mTarget);
-    WriteStreamU32(stream, mIdCount);
-    for (u32 i = 0; i < mIdCount; ++i)
-    {
-        WriteStreamU32(stream, mIds[i]);
-    }
-    const bool isPath = mMode == Mode::Path || mMode == Mode::ClosedPath;
-    WriteStreamU32(stream, isPath ? 2 : 0);
-    if (!isPath)
-    {
-        WriteStreamVector3(stream, mMode == Mode::Fixed ? mPoint : mAngles);
-        return;
-    }
-    for (const Vector3 &point : mPath)
-    {
-        WriteStreamVector3(stream, point);
-    }
-    WriteStreamF32(stream, mPathValue);
-    WriteStreamU32(stream, mPathWord);
-}
-
-// The record that both halves read
+// On the host
 
 /// Reads records of older versions, which hold only boxes.
-static void ReadBoxes(Stream &stream, CameraRegion &region)
+static void ReadBoxes(RecordFields &fields, CameraRegion &region)
 {
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(0u);
     if (version > 2)
     {
         return;
     }
-    constexpr u32 kBoxSize = 10 * sizeof(f32);
-    for (u32 count = version >= 1 ? ReadStreamCount(stream, kBoxSize) : 0; count > 0; --count)
+    for (u32 left = version >= 1 ? fields.Count(0, kStoredBoxSize) : 0; left > 0; --left)
     {
-        const Vector3 low = ReadVector3(stream), high = ReadVector3(stream);
-        const Quaternion rotation = ReadQuaternion(stream);
-        const Bounds box = {{low.x, high.x}, {low.y, high.y}, {low.z, high.z}};
-        region.mVolume.AddShape(new (std::nothrow) VolumeBox(box, rotation));
+        TurnedBox box;
+        fields(box);
+        region.mVolume.AddShape(new (std::nothrow) VolumeBox(box.mBounds, box.mRotation));
     }
-    region.mPriority = version >= 2 ? ReadStreamU32(stream) : CameraRegion().mPriority;
-}
-
-static void ReadRecord(Stream &stream, LogicBlock &logic, CameraRegion &region)
-{
-    i32 version = static_cast<i32>(ReadStreamU32(stream));
-    if (version >= static_cast<i32>(kFirstGameVersion))
-    {
-        version = static_cast<i32>(ReadStreamU32(stream));
-    }
-    logic.LogicBlock::Read(stream);
-    region.mVolume.Clear();
-    if (version <= 0)
-    {
-        ReadBoxes(stream, region);
-    }
-    else
-    {
-        region.mVolume.Read(stream);
-        region.mPriority = ReadStreamU32(stream);
-    }
-    region.mSettings.Read(stream);
+    fields.If(version >= 2, region.mPriority);
 }
 
 CameraVolume::CameraVolume(EntityId id) : LogicBlock(kClass, id)
@@ -164,18 +99,16 @@ CameraVolume::CameraVolume(EntityId id) : LogicBlock(kClass, id)
     SetUpdateListExcluded(true);
 }
 
-void CameraVolume::Read(Stream &stream)
+void CameraVolume::TransferFields(RecordFields &fields) const
 {
-    ReadRecord(stream, *this, mRegion);
-}
-
-void CameraVolume::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    LogicBlock::Write(stream);
-    mRegion.mVolume.Write(stream);
-    WriteStreamU32(stream, mRegion.mPriority);
-    mRegion.mSettings.Write(stream);
+    i32 version = fields.Value(1);
+    if (version >= static_cast<i32>(kFirstGameVersion))
+    {
+        version = fields.Value(1);
+    }
+    LogicBlock::TransferFields(fields);
+    version > 0 ? fields(mRegion.mVolume, mRegion.mPriority) : ReadBoxes(fields, fields.Edit(mRegion));
+    fields(mRegion.mSettings);
 }
 
 // On every machine
@@ -192,9 +125,10 @@ CameraVolumeClient::~CameraVolumeClient()
 
 void CameraVolumeClient::Read(Stream &stream)
 {
-    LogicBlock entity(CameraVolume::kClass, kReaderId);
-    ReadRecord(stream, entity, mRegion);
+    CameraVolume entity(kReaderId);
+    entity.Read(stream);
     mOwnState = entity.GetEffectiveState();
+    mRegion = std::move(entity.mRegion);
 }
 
 bool CameraVolumeClient::FindBetterCameraVolume(const Vector3 &point, EntityId owner, i64 &bestPriority) const

@@ -35,9 +35,8 @@ struct CameraSettings
     /// Returns the camera's position for a character at `subject`. Not for Behind.
     Vector3 FindPlace(const Vector3 &subject) const;
 
-    /// Uses the values above if the data is damaged or unknown.
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
+    /// Uses the values above if the data is of an unknown form.
+    void TransferFields(RecordFields &fields) const;
 };
 
 struct CameraRegion
@@ -56,8 +55,7 @@ public:
     explicit CameraVolume(EntityId id);
 
     bool MirrorsStateToClient() const override { return true; }
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     CameraRegion mRegion;
 };

@@ -1,6 +1,6 @@
 #include "game/cameras/places/view_point.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/logic_block.h"
@@ -14,20 +14,12 @@ const ClassInstanceTable<ViewPointClient> &GetViewPoints()
     return sViewPoints;
 }
 
-void ViewPoint::Read(Stream &stream)
+void ViewPoint::TransferFields(RecordFields &fields) const
 {
-    const i32 version = static_cast<i32>(ReadStreamU32(stream));
-    BaseEntity::Read(stream);
-    ReadPlace(stream);
-    mTracks = version > 0 && ReadStreamU32(stream) != 0;
-}
-
-void ViewPoint::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, 1);
-    BaseEntity::Write(stream);
-    WritePlace(stream);
-    WriteStreamU32(stream, mTracks);
+    const i32 version = fields.Value(1);
+    BaseEntity::TransferFields(fields);
+    fields(mPosition, mRotation);
+    fields.Set(mTracks, version > 0 && fields.Value(u32(mTracks)) != 0);
 }
 
 ViewPointClient::ViewPointClient(EntityId id) : MarkedPlaceClient(ViewPoint::kClass, id)

@@ -12,8 +12,7 @@ public:
 
     explicit ViewPoint(EntityId id) : MarkedPlace(kClass, id) {}
 
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
     bool mTracks = false; // turns to characters nearby
 };

@@ -1,8 +1,7 @@
 #include "game/moves/player/player_checkpoint.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "game/moves/player/player_object.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
@@ -14,34 +13,18 @@ static constexpr u32 kChunk = ChunkCode("inpt");
 /// The chunk that was read last. Its player is created after the level.
 static MemoryStream sRestored;
 
-void PlayerController::WritePlayerControllerState(Stream &stream) const
+void PlayerController::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, 0); // version
-    WriteStreamBool(stream, mIsLookAtActive);
-    WriteStreamBool(stream, mIsScopeLookAtActive);
-    WriteStreamU32(stream, mLookAtTarget);
-    WriteStreamF32(stream, mLookAtCone);
-    WriteStreamU32(stream, kPlayerActionCount);
-    for (const bool isBlocked : mBlockedActions)
-    {
-        WriteStreamBool(stream, isBlocked);
-    }
-}
-
-void PlayerController::ReadControllerInputState(Stream &stream)
-{
-    if (ReadStreamU32(stream) != 0)
+    if (fields.Value(0u) != 0)
     {
         return; // of a later version
     }
-    mIsLookAtActive = ReadStreamBool(stream);
-    mIsScopeLookAtActive = ReadStreamBool(stream);
-    mLookAtTarget = ReadStreamU32(stream);
-    mLookAtCone = ReadStreamFiniteF32(stream);
-    const u32 count = ReadStreamU32(stream);
-    for (u32 action = 0; action < count && !stream.HasFailed(); ++action)
+    fields(mIsLookAtActive, mIsScopeLookAtActive, mLookAtTarget, mLookAtCone);
+    const u32 count = fields.Value(u32(kPlayerActionCount));
+    for (u32 action = 0; action < count && !fields.HasFailed(); ++action)
     {
-        SetControlActionDisabled(action, ReadStreamBool(stream));
+        const bool isBlocked = fields.Value(action < kPlayerActionCount && mBlockedActions[action]);
+        fields.IsReading() ? fields.Edit(*this).SetControlActionDisabled(action, isBlocked) : void();
     }
 }
 
@@ -50,7 +33,7 @@ static void WritePlayerInputChunk(Stream &stream)
     if (const PlayerObject *player = GetLocalPlayer())
     {
         BeginChunk(stream, kChunk, 0, 0);
-        player->mController.WritePlayerControllerState(stream);
+        WriteRecord(stream, player->mController);
         EndChunk(stream);
     }
 }
@@ -77,7 +60,7 @@ void TakeRestoredControls(PlayerController &controller)
 {
     if (sRestored.GetData().mCount > 0 && sRestored.SetPosition(0))
     {
-        controller.ReadControllerInputState(sRestored);
+        ReadRecord(sRestored, controller);
     }
     sRestored.Clear();
 }

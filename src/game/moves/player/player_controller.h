@@ -115,8 +115,7 @@ public:
     ActorClient *FindCharacter() const;
 
     // State for checkpoints: the look-at target and the disabled actions.
-    void WritePlayerControllerState(Stream &stream) const;
-    void ReadControllerInputState(Stream &stream);
+    void TransferFields(RecordFields &fields) const;
 
     const EntityId mPlayer;
     EntityId mControlledEntity = kNoEntity;

@@ -107,8 +107,7 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
     void OnActivated() override;
     void OnDeactivated() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
     /// Frozen containers stay visible.
     bool MirrorsStateToClient() const override { return !IsFrozen() && !mWasFrozen; }
@@ -164,8 +163,8 @@ private:
     void PushParts(const DamageEvent &event);
     void ScatterPieces(u32 path) const;
     void SpreadDamage(u32 path, f32 amount, const Vector3 &point);
-    bool ReadEnginePart(Stream &stream);
-    void ReadLinks(Stream &stream);
+    void TransferContent(RecordFields &fields, u32 version) const;
+    void TransferLinks(RecordFields &fields) const;
 
     u32 mTemplateId = 0;
     u32 mStateTemplateId = 0; // the template that mState was made for

@@ -1,9 +1,8 @@
 // A container in level files and checkpoints, and what its client halves are made from.
 
-#include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
@@ -42,143 +41,92 @@ static_assert(sizeof(MovedMemberPayload) == 40);
 
 // Records
 
-void ContainerEntity::ReadLinks(Stream &stream)
+void ContainerEntity::TransferLinks(RecordFields &fields) const
 {
-    mLinks.TruncateArray(0);
-    if (ReadStreamU32(stream) != 1)
+    if (fields.Value(1u) != 1)
     {
         return;
     }
-    const u32 count = ReadStreamCount(stream, 8);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    fields.List(mLinks, [&](const MemberLink &link) { fields(link.mPath, link.mLink.mNode, link.mLink.mLink); });
+    if (fields.IsReading())
     {
-        MemberLink link;
-        link.mPath = ReadStreamU32(stream);
-        link.mLink.mNode = ReadStreamU16(stream);
-        link.mLink.mLink = ReadStreamU16(stream);
-        if (!mLinks.GrowAndAppend(link))
-        {
-            stream.Fail("no memory for the ways that a container blocks");
-        }
+        DynamicArray<MemberLink> &links = fields.Edit(mLinks);
+        std::stable_sort(
+            links.begin(), links.end(), [](const MemberLink &a, const MemberLink &b) { return a.mPath < b.mPath; });
     }
-    std::stable_sort(
-        mLinks.begin(), mLinks.end(), [](const MemberLink &a, const MemberLink &b) { return a.mPath < b.mPath; });
 }
 
-void ContainerEntity::Read(Stream &stream)
+/// Transfers the states of its members.
+void ContainerEntity::TransferContent(RecordFields &fields, u32 version) const
 {
-    const u32 first = stream.PeekWord();
-    const bool isGames = first >= kFirstGameVersion;
-    const u32 gameVersion = isGames ? ReadStreamU32(stream) : 0;
-    if (gameVersion > kGameVersion || !ReadEnginePart(stream))
-    {
-        return; // a newer version: the container stays as it is
-    }
-    mGameFlags = gameVersion >= 1001 ? ReadStreamU32(stream) : mGameFlags;
-    mGameValue = gameVersion >= 1002 ? ReadStreamI32(stream) : mGameValue;
-}
-
-bool ContainerEntity::ReadEnginePart(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        return false;
-    }
-    BaseEntity::Read(stream);
-    DestroyContent();
-    mTemplateId = ReadStreamU32(stream);
-    mPosition = ReadVector3(stream);
-    mOrientation = ReadQuaternion(stream);
     if (version >= 6)
     {
-        mWords = ReadStateWords(stream);
+        fields(mWords);
     }
     else if (version >= 1)
     {
-        mWords = {1, {ReadStreamU32(stream)}};
+        fields.Set(mWords, {1, {fields.Value(0u)}});
     }
-    if (version == 2 || version == 3)
+    fields.Unused(version == 2 || version == 3 ? fields.Count(0, 28) * 28 : 0);
+    version >= 10 ? TransferLinks(fields) : void();
+    if (!fields.IsReading())
     {
-        SkipStreamBytes(stream, ReadStreamCount(stream, 28) * 28);
-    }
-    if (version >= 10)
-    {
-        ReadLinks(stream);
+        return WriteObjectStates(mState, fields.GetStream());
     }
     if (version >= 3)
     {
-        BuildContent(false);
+        ContainerEntity &container = fields.Edit(*this);
+        container.BuildContent(false);
         StateContext context{.mOwner = GetId()};
-        ReadObjectStates(mState, stream, context);
-        mMovedCount = context.mTransforms;
-        mChangedCount = context.mChangedIds;
-        mPoseCount = context.mPoses;
+        ReadObjectStates(mState, fields.GetStream(), context);
+        container.mMovedCount = context.mTransforms;
+        container.mChangedCount = context.mChangedIds;
+        container.mPoseCount = context.mPoses;
         if (mState)
         {
             mState->SetIdList(mWords);
         }
     }
-    if (version >= 5)
-    {
-        SkipStreamBytes(stream, ReadStreamCount(stream, 4) * 4);
-    }
-    if (version >= 7)
-    {
-        mPlaneNormal = ReadVector3(stream);
-        mPlanePoint = ReadVector3(stream);
-    }
-    const bool isDriven = version >= 8 && ReadStreamBool(stream);
-    isDriven ? CreateAiController() : DestroyAiController();
-    if (isDriven && !mAi)
-    {
-        stream.Fail("nobody reads the AI of a container");
-        return false;
-    }
-    if (mAi)
-    {
-        mAi->Read(stream);
-    }
-    mIsSwitchedOn = version >= 9 && ReadStreamBool(stream);
-    mSwitches[0] = version >= 11 && ReadStreamBool(stream);
-    mSwitches[1] = version >= 11 && ReadStreamBool(stream);
-    mIsRestored = IsReadingSavedState();
-    return true;
 }
 
-void ContainerEntity::Write(Stream &stream) const
+void ContainerEntity::TransferFields(RecordFields &fields) const
 {
-    RecountMembers(); // gives pieces that came since the last update a transform
-    TakeClientValues();
-    WriteStreamU32(stream, kGameVersion);
-    WriteStreamU32(stream, kVersion);
-    BaseEntity::Write(stream);
-    WriteStreamU32(stream, mTemplateId);
-    WriteStreamVector3(stream, mPosition);
-    WriteQuaternion(stream, mOrientation);
-    WriteStateWords(stream, mWords);
-    WriteStreamU32(stream, 1);
-    WriteStreamU32(stream, mLinks.GetCount());
-    for (const MemberLink &link : mLinks)
+    if (!fields.IsReading())
     {
-        WriteStreamU32(stream, link.mPath);
-        WriteStreamU16(stream, link.mLink.mNode);
-        WriteStreamU16(stream, link.mLink.mLink);
+        RecountMembers(); // gives pieces that came since the last update a transform
+        TakeClientValues();
     }
-    WriteObjectStates(mState, stream);
-    WriteStreamU32(stream, 0);
-    WriteStreamVector3(stream, mPlaneNormal);
-    WriteStreamVector3(stream, mPlanePoint);
-    WriteStreamBool(stream, mAi);
-    if (mAi)
+    const bool isOfGame = !fields.IsReading() || fields.GetStream().PeekWord() >= kFirstGameVersion;
+    const u32 gameVersion = isOfGame ? fields.Value(kGameVersion) : 0;
+    const u32 version = gameVersion <= kGameVersion ? fields.Value(kVersion) : 0;
+    if (gameVersion > kGameVersion || version > kVersion)
     {
-        mAi->Write(stream);
+        return; // a newer version: the container stays as it is
     }
-    WriteStreamBool(stream, mIsSwitchedOn);
-    WriteStreamBool(stream, mSwitches[0]);
-    WriteStreamBool(stream, mSwitches[1]);
-    WriteStreamU32(stream, mGameFlags);
-    WriteStreamI32(stream, mGameValue);
+    BaseEntity::TransferFields(fields);
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).DestroyContent();
+    }
+    fields(mTemplateId, mPosition, mOrientation);
+    TransferContent(fields, version);
+    fields.Unused(version >= 5 ? fields.Count(0, 4) * 4 : 0);
+    fields.If(version >= 7, mPlaneNormal, mPlanePoint);
+    const bool isDriven = version >= 8 && fields.Value(mAi != nullptr);
+    if (fields.IsReading())
+    {
+        ContainerEntity &container = fields.Edit(*this);
+        isDriven ? container.CreateAiController() : container.DestroyAiController();
+    }
+    if (isDriven)
+    {
+        mAi ? fields(*mAi) : fields.Fail("nobody reads the AI of a container");
+    }
+    fields.If(version >= 9, mIsSwitchedOn);
+    fields.If(version >= 11, mSwitches);
+    fields.Set(mIsRestored, IsReadingSavedState());
+    fields.If(gameVersion >= 1001, mGameFlags);
+    fields.If(gameVersion >= 1002, mGameValue);
 }
 
 // State for client halves

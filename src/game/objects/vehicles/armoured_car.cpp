@@ -1,6 +1,6 @@
 #include "game/objects/vehicles/armoured_car.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "game/objects/vehicles/vehicle_gun.h"
 #include "game/objects/vehicles/wheeled_rig.h"
@@ -20,26 +20,11 @@ void ArmouredCar::SendState()
     SendRecord(state);
 }
 
-void ArmouredCar::Write(Stream &stream) const
+void ArmouredCar::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    GunVehicle::Write(stream);
-    WriteGuns(stream);
-}
-
-void ArmouredCar::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        stream.Fail("an armoured car of a later version");
-        return;
-    }
-    GunVehicle::Read(stream);
-    if (version > 1)
-    {
-        ReadGuns(stream);
-    }
+    const u32 version = fields.Version(kVersion);
+    GunVehicle::TransferFields(fields);
+    version > 1 ? TransferGuns(fields) : void();
 }
 
 namespace

@@ -23,7 +23,6 @@ public:
     explicit ArmouredCar(EntityId id) : GunVehicle(kClass, id) {}
 
     void SendState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 }

@@ -1,7 +1,7 @@
 #include "game/objects/vehicles/gun_vehicle.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/object_hooks.h"
@@ -31,34 +31,16 @@ static bool IsAboutItems(const EntityMessage &message)
     }
 }
 
-static void WriteGunState(Stream &stream, const GunState &state)
+static void TransferFields(RecordFields &fields, const GunState &state)
 {
     for (const GunState::Pose &pose : state.mPoses)
     {
-        WriteStreamF32(stream, pose.mYaw);
-        WriteStreamF32(stream, pose.mPitch);
+        fields(pose.mYaw, pose.mPitch);
     }
     for (const GunState::Pace &pace : state.mPaces)
     {
-        WriteStreamF32(stream, pace.mWait);
-        WriteStreamU32(stream, pace.mBurstLeft);
+        fields(pace.mWait, pace.mBurstLeft);
     }
-}
-
-static GunState ReadGunState(Stream &stream)
-{
-    GunState state;
-    for (GunState::Pose &pose : state.mPoses)
-    {
-        pose.mYaw = ReadStreamFiniteF32(stream);
-        pose.mPitch = ReadStreamFiniteF32(stream);
-    }
-    for (GunState::Pace &pace : state.mPaces)
-    {
-        pace.mWait = ReadStreamFiniteF32(stream);
-        pace.mBurstLeft = ReadStreamU32(stream);
-    }
-    return state;
 }
 
 /// All weapons of vehicles are firearms.
@@ -148,28 +130,19 @@ bool GunVehicle::HandleMessage(const EntityMessage &message)
 void GunVehicle::WriteReplicatedState(Stream &stream) const
 {
     Vehicle::WriteReplicatedState(stream);
-    WriteStreamF32(stream, mGunTurn);
-    WriteStreamBool(stream, mTurnsLeft);
+    RecordFields fields(stream, false);
+    fields(mGunTurn, mTurnsLeft);
     if (!IsDestroyed())
     {
-        mItems.WriteInventoryCategories(stream, true);
-        WriteGunState(stream, GetGunState());
+        mItems.TransferFields(fields, true);
+        fields.Value(GetGunState());
     }
 }
 
-void GunVehicle::WriteGuns(Stream &stream) const
+void GunVehicle::TransferGuns(RecordFields &fields) const
 {
-    mItems.WriteInventoryCategories(stream, false);
-    WriteGunState(stream, GetGunState());
-}
-
-void GunVehicle::ReadGuns(Stream &stream)
-{
-    if (!mItems.ReadInventoryCategories(stream, false))
-    {
-        stream.Fail("the guns of a vehicle are damaged");
-    }
-    mGunState = ReadGunState(stream);
+    fields(mItems);
+    fields.Set(mGunState, fields.Value(GetGunState()));
 }
 
 // Client half
@@ -232,11 +205,9 @@ void GunVehicleClient::ReadSpawnData(Stream &stream, f32 time)
     ReadStreamBool(stream);
     if (!IsDestroyed() && !stream.HasFailed())
     {
-        if (!mItems.ReadInventoryCategories(stream, true))
-        {
-            stream.Fail("the guns of a vehicle are damaged");
-        }
-        const GunState state = ReadGunState(stream);
+        RecordFields fields(stream, true);
+        mItems.TransferFields(fields, true);
+        const GunState state = fields.Value(GunState());
         std::copy_n(state.mPoses, GunState::kGuns, mGunPoses);
         for (u32 i = 0; i < GunState::kGuns; ++i)
         {

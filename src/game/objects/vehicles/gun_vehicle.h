@@ -49,8 +49,7 @@ public:
 
 protected:
     /// Its guns' part of the record.
-    void WriteGuns(Stream &stream) const;
-    void ReadGuns(Stream &stream);
+    void TransferGuns(RecordFields &fields) const;
 
     VehicleAwareness mAwareness; // as last sent to its client halves
 

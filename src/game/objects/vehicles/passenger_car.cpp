@@ -1,6 +1,6 @@
 #include "game/objects/vehicles/passenger_car.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "game/objects/vehicles/wheeled_client.h"
 
@@ -17,26 +17,11 @@ void PassengerCar::SendState()
     SendRecord(state);
 }
 
-void PassengerCar::Write(Stream &stream) const
+void PassengerCar::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    Vehicle::Write(stream);
-    WritePassengers(stream);
-}
-
-void PassengerCar::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        stream.Fail("a car of a later version");
-        return;
-    }
-    Vehicle::Read(stream);
-    if (version >= 2)
-    {
-        ReadPassengers(stream);
-    }
+    const u32 version = fields.Version(kVersion);
+    Vehicle::TransferFields(fields);
+    version >= 2 ? TransferPassengers(fields) : void();
 }
 
 namespace

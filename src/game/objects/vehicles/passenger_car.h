@@ -15,7 +15,6 @@ public:
 
     u32 GetRidingBit(u32 seat) const override { return 0x200u << seat; }
     void SendState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 };
 }

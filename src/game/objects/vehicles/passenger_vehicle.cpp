@@ -1,6 +1,6 @@
 #include "game/objects/vehicles/passenger_vehicle.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 #include <algorithm>
 
@@ -38,19 +38,11 @@ void PassengerVehicle::Update()
     }
 }
 
-void PassengerVehicle::WritePassengers(Stream &stream) const
+void PassengerVehicle::TransferPassengers(RecordFields &fields) const
 {
     for (u32 seat = 0; seat < mPlaces; ++seat)
     {
-        WriteStreamU32(stream, mPassengers[seat]);
-    }
-}
-
-void PassengerVehicle::ReadPassengers(Stream &stream)
-{
-    for (u32 seat = 0; seat < mPlaces; ++seat)
-    {
-        mPassengers[seat] = ReadStreamU32(stream);
+        fields(mPassengers[seat]);
     }
 }
 }

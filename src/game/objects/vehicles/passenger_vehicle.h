@@ -19,8 +19,7 @@ protected:
     PassengerVehicle(u16 classId, EntityId id, u32 places);
 
     /// Occupied seats aren't stored: the passengers get in again.
-    void WritePassengers(Stream &stream) const;
-    void ReadPassengers(Stream &stream);
+    void TransferPassengers(RecordFields &fields) const;
 
 private:
     Span<const EntityId> GetPassengers() const { return {mPassengers, mPlaces}; }

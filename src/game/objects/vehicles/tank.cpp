@@ -1,7 +1,6 @@
 #include "game/objects/vehicles/tank.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
@@ -147,38 +146,19 @@ void Tank::WriteReplicatedState(Stream &stream) const
     WriteStreamBool(stream, mIsHatchOpen); // for players who join later
 }
 
-void Tank::Write(Stream &stream) const
+void Tank::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    GunVehicle::Write(stream);
-    WriteStreamBool(stream, mCommander != kNoEntity);
-    WriteStreamU32(stream, mCommander);
-    WriteStreamBool(stream, mIsDriverDead);
-    WriteStreamBool(stream, mStaysShut);
-    WriteStreamBool(stream, mIsHatchOpen);
-    WriteStreamF32(stream, mShutTime);
-    WriteGuns(stream);
-}
-
-void Tank::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        stream.Fail("a tank of a later version");
-        return;
-    }
-    GunVehicle::Read(stream);
-    ReadStreamBool(stream); // whether it has a commander
-    mCommander = version > 1 ? ReadStreamU32(stream) : kNoEntity;
-    SkipStreamBytes(stream, version == 3 || version == 4 ? 1 : 0);
-    mIsDriverDead = version > 3 && ReadStreamBool(stream);
-    mStaysShut = version > 4 && ReadStreamBool(stream);
+    const u32 version = fields.Version(kVersion);
+    GunVehicle::TransferFields(fields);
+    fields.Value(mCommander != kNoEntity);
+    fields.If(version > 1, mCommander);
+    fields.Unused(version == 3 || version == 4 ? 1 : 0);
+    fields.If(version > 3, mIsDriverDead);
+    fields.If(version > 4, mStaysShut);
     if (version > 5)
     {
-        mIsHatchOpen = ReadStreamBool(stream);
-        mShutTime = ReadStreamFiniteF32(stream);
-        ReadGuns(stream);
+        fields(mIsHatchOpen, mShutTime);
+        TransferGuns(fields);
     }
 }
 

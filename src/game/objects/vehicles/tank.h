@@ -49,8 +49,7 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void SendState() override;
     void WriteReplicatedState(Stream &stream) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 private:
     void TearTrack(const DamageEvent &event);

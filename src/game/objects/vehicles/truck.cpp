@@ -1,6 +1,6 @@
 #include "game/objects/vehicles/truck.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "entity/core/entity_class.h"
 #include "game/characters/actor_client.h"
 #include "game/objects/vehicles/wheeled_client.h"
@@ -41,30 +41,13 @@ void Truck::SendState()
     SendRecord(state);
 }
 
-void Truck::Write(Stream &stream) const
+void Truck::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    Vehicle::Write(stream);
-    WritePassengers(stream);
-    WriteStreamBool(stream, mUnloadsWhenStopped);
-    WriteStreamBool(stream, IsDoorOpen(0));
-}
-
-void Truck::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
-    {
-        stream.Fail("a lorry of a later version");
-        return;
-    }
-    Vehicle::Read(stream);
-    if (version >= 1)
-    {
-        ReadPassengers(stream);
-    }
-    mUnloadsWhenStopped = version > 1 && ReadStreamBool(stream);
-    SkipStreamBytes(stream, version > 2 ? 1 : 0); // whether the driver's door was used
+    const u32 version = fields.Version(kVersion);
+    Vehicle::TransferFields(fields);
+    version >= 1 ? TransferPassengers(fields) : void();
+    fields.If(version > 1, mUnloadsWhenStopped);
+    version > 2 ? void(fields.Value(IsDoorOpen(0))) : void(); // which Vehicle stores too
 }
 
 namespace

@@ -26,8 +26,7 @@ public:
     bool IsBedSeat(u32 seat) const override { return seat > 1; }
     void Update() override;
     void SendState() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     void LetRidersOff(u32 seats) override;

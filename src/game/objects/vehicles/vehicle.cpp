@@ -1,6 +1,6 @@
 #include "game/objects/vehicles/vehicle.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -650,38 +650,21 @@ void Vehicle::WriteReplicatedState(Stream &stream) const
     WriteStreamU32(stream, mOpenDoors);
 }
 
-void Vehicle::Write(Stream &stream) const
+void Vehicle::TransferFields(RecordFields &fields) const
 {
-    WriteStreamU32(stream, kVersion);
-    GamePhysicalObject::Write(stream);
-    WriteStreamBool(stream, mIsDestroyed);
-    WriteStreamBool(stream, mHasEjected);
-    WriteStreamU32(stream, mBrokenParts);
-    WriteStreamU32(stream, kNoEntity); // another object as its wreck
-    WriteStreamBool(stream, mEjectsWhenDriverDies);
-    WriteStreamU32(stream, mEjectedSeats);
-    WriteStreamU32(stream, mOpenDoors);
-}
-
-void Vehicle::Read(Stream &stream)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > kVersion)
+    const u32 version = fields.Version(kVersion);
+    GamePhysicalObject::TransferFields(fields);
+    fields.If(version > 2, mIsDestroyed);
+    fields.If(version > 3, mHasEjected);
+    fields.If(version > 4, mBrokenParts);
+    version > 5 ? void(fields.Value(kNoEntity)) : void(); // another object as its wreck
+    fields.If(version > 6, mEjectsWhenDriverDies);
+    const u32 ejected = version > 7 ? fields.Value(u32(mEjectedSeats)) : mHasEjected ? kAllSeats : 0;
+    fields.Set(mEjectedSeats, u8(ejected)); // pending exits continue
+    fields.Set(mOpenDoors, u8(version > 7 ? fields.Value(u32(mOpenDoors)) : 0));
+    if (fields.IsReading() && mIsDestroyed)
     {
-        stream.Fail("a vehicle of a later version");
-        return;
-    }
-    GamePhysicalObject::Read(stream);
-    mIsDestroyed = version > 2 && ReadStreamBool(stream);
-    mHasEjected = version > 3 && ReadStreamBool(stream);
-    mBrokenParts = version > 4 ? ReadStreamU32(stream) : 0;
-    SkipStreamBytes(stream, version > 5 ? 4 : 0);
-    mEjectsWhenDriverDies = version > 6 && ReadStreamBool(stream);
-    mEjectedSeats = u8(version > 7 ? ReadStreamU32(stream) : mHasEjected ? kAllSeats : 0); // pending exits continue
-    mOpenDoors = version > 7 ? u8(ReadStreamU32(stream)) : 0;
-    if (mIsDestroyed)
-    {
-        DestroyAiController();
+        fields.Edit(*this).DestroyAiController();
     }
 }
 }

@@ -130,8 +130,7 @@ public:
     void Shutdown() override;
     bool HandleMessage(const EntityMessage &message) override;
     void WriteReplicatedState(Stream &stream) const override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+    void TransferFields(RecordFields &fields) const override;
 
 protected:
     ObjectAi *CreateAiControllerObject() override;

@@ -1,7 +1,7 @@
 #include "render/screen/layers/effect_layer.h"
 
 #include "core/maths/scalar.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "render/screen/layers/colour_layers.h"
 #include "render/screen/layers/distortion_layers.h"
 #include "render/screen/layers/focus_layers.h"
@@ -12,34 +12,19 @@ namespace Kovra
 {
 namespace
 {
-class FieldReader final : public LayerFields
+class StoredFields final : public LayerFields
 {
 public:
-    FieldReader(Stream &stream, u32 version) : LayerFields(version), mStream(stream) {}
+    StoredFields(Stream &stream, u32 version, bool isReading) : LayerFields(version), mFields(stream, isReading) {}
 
 private:
-    void VisitBlended(f32 &value) override { value = ReadStreamF32(mStream); }
-    void Visit(f32 &value) override { value = ReadStreamF32(mStream); }
-    void Visit(u32 &value) override { value = ReadStreamU32(mStream); }
-    void Visit(bool &value) override { value = ReadStreamBool(mStream); }
-    void Visit(LayerText &text) override { ReadStreamString(mStream, text.mText); }
+    void VisitBlended(f32 &value) override { mFields(value); }
+    void Visit(f32 &value) override { mFields(value); }
+    void Visit(u32 &value) override { mFields(value); }
+    void Visit(bool &value) override { mFields(value); }
+    void Visit(LayerText &text) override { mFields(text.mText); }
 
-    Stream &mStream;
-};
-
-class FieldWriter final : public LayerFields
-{
-public:
-    FieldWriter(Stream &stream, u32 version) : LayerFields(version), mStream(stream) {}
-
-private:
-    void VisitBlended(f32 &value) override { WriteStreamF32(mStream, value); }
-    void Visit(f32 &value) override { WriteStreamF32(mStream, value); }
-    void Visit(u32 &value) override { WriteStreamU32(mStream, value); }
-    void Visit(bool &value) override { WriteStreamBool(mStream, value); }
-    void Visit(LayerText &text) override { WriteStreamString(mStream, text.mText.GetText()); }
-
-    Stream &mStream;
+    RecordFields mFields;
 };
 
 class BlendedFields final : public LayerFields
@@ -156,8 +141,8 @@ void ScreenEffectLayer::Load(Stream &stream)
         SkipStreamBytes(stream, size);
         return;
     }
-    FieldReader reader(stream, version);
-    VisitFields(reader);
+    StoredFields fields(stream, version, true);
+    VisitFields(fields);
     FinishLoad(version);
 }
 
@@ -170,8 +155,8 @@ void ScreenEffectLayer::Write(Stream &stream)
     WriteStreamU32(stream, 0);
     WriteStreamU32(stream, mMask);
     const u32 start = stream.GetPosition();
-    FieldWriter writer(stream, version);
-    VisitFields(writer);
+    StoredFields fields(stream, version, false);
+    VisitFields(fields);
     const u32 size = stream.GetPosition() - start;
     stream.WriteAt(sizeof(size), &size, sizePlace);
 }

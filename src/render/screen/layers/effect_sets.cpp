@@ -81,7 +81,7 @@ static bool ReadSetChunk(const ChunkHeader &header, Stream &stream)
     return sSets.InsertStoreEntry(set->mName, set) != nullptr;
 }
 
-void WriteScreenEffectSet(Stream &stream, const char *name, ScreenEffectSet &set)
+void WriteScreenEffectSet(Stream &stream, const char *name, const ScreenEffectSet &set)
 {
     WriteStreamU32(stream, HashName(name));
     WriteStreamString(stream, name);

@@ -46,7 +46,7 @@ void ClearScreenEffectSets();
 inline constexpr u32 kScreenEffectVersion = 4;
 /// Replaces the layers.
 void ReadScreenEffectSet(ScreenEffectSet &set, Stream &stream, u32 version);
-void WriteScreenEffectSet(Stream &stream, const char *name, ScreenEffectSet &set);
+void WriteScreenEffectSet(Stream &stream, const char *name, const ScreenEffectSet &set);
 void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set);
 
 /// Returns null if there is none.
