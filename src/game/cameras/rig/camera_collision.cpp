@@ -97,7 +97,7 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kAngles[] = {0.03f, 0.08f, 0.15f, 0.24f, 0.35f, 0.47f, 0.6f};
     constexpr f32 kSlope = 2.5f; // metres a radian
     const ActorClient &character = subject.mCharacter;
-    const bool isVaulting = character.GetCurrentMoveKind() == i32(MoveKind::Vault); // his position is in the wall
+    const bool isVaulting = character.GetCurrentMoveKind() == MoveKind::Vault; // his position is in the wall
     const f32 chin = character.IsProne() ? 0.3f : character.IsCrouched() && !isVaulting ? 1 : 1.55f;
     const Vector3 head = subject.mPosition + kWorldUp * chin;
     const Vector3 wanted = focus;
