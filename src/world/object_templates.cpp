@@ -4,7 +4,6 @@
 #include "world/object_templates.h"
 
 #include "core/streams/record_fields.h"
-#include "core/streams/stored_arrays.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/rules/part_rules.h"
 

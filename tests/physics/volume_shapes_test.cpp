@@ -235,7 +235,7 @@ TEST(VolumeShapes, AreHitByRays)
 static std::vector<u8> WriteSet(const VolumeShapeSet &set)
 {
     MemoryStream stream;
-    set.Write(stream);
+    WriteRecord(stream, set);
     return {stream.GetData().begin(), stream.GetData().end()};
 }
 
@@ -255,14 +255,14 @@ TEST(VolumeShapeSets, ComeBackFromAStream)
     const u32 size = static_cast<u32>(written.size());
     MemoryStream stream(written.data(), size);
     VolumeShapeSet read;
-    read.Read(stream);
+    ReadRecord(stream, read);
     EXPECT_FALSE(stream.HasFailed());
     EXPECT_EQ(WriteSet(read), written);
     for (u32 cut = 0; cut < size; ++cut)
     {
         const std::vector<u8> part(written.begin(), written.begin() + cut);
         MemoryStream cutStream(part.data(), cut);
-        read.Read(cutStream);
+        ReadRecord(cutStream, read);
         EXPECT_TRUE(cutStream.HasFailed()) << cut;
     }
 }
@@ -314,7 +314,7 @@ TEST(VolumeShapeSets, TreesFindTheSameShapes)
     const std::vector<u8> written(stream.GetData().begin(), stream.GetData().end());
     stream.SetPosition(0);
     VolumeShapeSet set;
-    set.Read(stream);
+    ReadRecord(stream, set);
     ASSERT_FALSE(stream.HasFailed());
     EXPECT_EQ(WriteSet(set), written);
     for (f32 x = -3; x < 43; x += 0.25f)
@@ -329,7 +329,7 @@ TEST(VolumeShapeSets, TreesFindTheSameShapes)
     MemoryStream damaged;
     WriteSetWithTree(damaged, 3);
     damaged.SetPosition(0);
-    set.Read(damaged);
+    ReadRecord(damaged, set);
     EXPECT_TRUE(damaged.HasFailed());
 }
 
@@ -353,7 +353,7 @@ TEST(VolumeShapeSets, LargeSetsGetATree)
         const std::vector<u8> written = WriteSet(sorted);
         MemoryStream stream(written.data(), static_cast<u32>(written.size()));
         VolumeShapeSet read;
-        read.Read(stream);
+        ReadRecord(stream, read);
         ASSERT_FALSE(stream.HasFailed());
         for (u32 i = 0; i < 5000; ++i)
         {

@@ -1,6 +1,6 @@
 #include "core/console/registry.h"
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "render/core/display_settings.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_loading.h"
@@ -128,7 +128,7 @@ TEST(DisplaySettings, ProfilesOfAllVersionsGiveTheBrightness)
     MemoryStream stream;
     DisplaySettings settings;
     settings.mBrightness = 0.25f;
-    settings.Write(stream);
+    WriteRecord(stream, settings);
     const u8 options[34] = {1, 2, 3};
     WriteStreamU32(stream, 2);
     WriteStreamF32(stream, 0.75f);
@@ -143,7 +143,7 @@ TEST(DisplaySettings, ProfilesOfAllVersionsGiveTheBrightness)
     for (const f32 brightness : {0.25f, 0.75f, 0.75f, 0.75f, 0.75f})
     {
         EXPECT_FALSE(profile.HasFailed());
-        read.Read(profile);
+        ReadRecord(profile, read);
         settings.mBrightness = brightness;
         EXPECT_EQ(read, settings);
     }

@@ -28,11 +28,6 @@ protected:
     ~FieldSource() = default;
 };
 
-inline void TransferFields(RecordFields &fields, const TypedValue &value)
-{
-    fields.With(ReadTypedValue, WriteTypedValue, value);
-}
-
 /// Reads fields from a stream, writes them there, or takes them from a source.
 class NodeFields : public RecordFields
 {

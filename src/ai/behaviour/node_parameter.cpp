@@ -69,7 +69,7 @@ void TransferFields(RecordFields &fields, const NodeParameter &parameter)
     const u32 version = fields.Version(7);
     fields(parameter.mMode);
     fields.Set(parameter.mMode, ConvertMode(u32(parameter.mMode), version));
-    fields.With(ReadTypedValue, WriteTypedValue, parameter.mValue);
+    fields(parameter.mValue);
     if (version >= 3)
     {
         TransferPath(fields, parameter.mPath);

@@ -554,9 +554,7 @@ void CharacterAiController::TransferFields(RecordFields &fields) const
         {
             return fields.Fail("no memory for a character's variables");
         }
-        fields.With([](VariableSet &read, Stream &stream) { return read.LoadVariableSet(stream); },
-                    [](const VariableSet &written, Stream &stream) { written.SaveVariableSet(stream); },
-                    *mVariables);
+        fields(*mVariables);
     }
     TransferState(fields);
     const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();

@@ -63,7 +63,6 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     virtual void ApplyBlueprintFirst(const Blueprint &) {}
     virtual void ApplyBlueprintSecond(const Blueprint &) {}
-    /// Transfers its state for checkpoints.
     void TransferFields(RecordFields &fields) const override;
 
     // Its own variables.

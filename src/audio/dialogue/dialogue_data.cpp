@@ -322,50 +322,45 @@ static void SkipRules(Stream &stream, u32 version)
     SkipStreamBytes(stream, version >= 4 ? 8 : 4);
 }
 
+static void TransferEntry(RecordFields &fields, u32 version, const DialogueEvent::Entry &entry)
+{
+    fields(entry.mLine);
+    fields.Unused(version < 8 ? 4 : 0);
+    fields(entry.mPauseAfter, entry.mWeight);
+    fields.Unused(HasRules(version) ? (version >= 2 ? 8 : 4) : 0);
+    fields.UnusedTexts(version >= 3 ? 1 : 0);
+}
+
+static void TransferEvent(RecordFields &fields, u32 version, const DialogueEvent &event)
+{
+    fields(event.mSelection, event.mLeastInterval, event.mChance, event.mPriority, event.mStartsPaused);
+    HasRules(version) ? SkipRules(fields.GetStream(), version) : void();
+    fields.List(event.mEntries, [&](const DialogueEvent::Entry &entry) { TransferEntry(fields, version, entry); });
+    fields.UnusedTexts(1);
+    if (version >= 6)
+    {
+        fields(event.mType);
+    }
+    else if (const DialogueLine *first = event.mEntries.IsEmpty() ? nullptr : FindDialogueLine(event.mEntries[0].mLine))
+    {
+        fields.Set(event.mType, first->mType);
+    }
+    fields.If(version >= 9, event.mLeastDelay, event.mMostDelay);
+}
+
 static bool ReadDialogueEventChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLatest = 9;
-    const u32 version = header.mVersion;
-    std::unique_ptr<DialogueEvent> event = version <= kLatest ? BeginItem<DialogueEvent>(stream) : nullptr;
+    std::unique_ptr<DialogueEvent> event = header.mVersion <= kLatest ? BeginItem<DialogueEvent>(stream) : nullptr;
     if (!event)
     {
         return false;
     }
-    event->mSelection = static_cast<DialogueEvent::Selection>(ReadStreamU32(stream));
-    event->mLeastInterval = ReadStreamFiniteF32(stream);
-    event->mChance = ReadStreamU8(stream);
-    event->mPriority = ReadStreamU8(stream);
-    event->mStartsPaused = ReadStreamBool(stream);
-    if (HasRules(version))
+    RecordFields fields(stream, true);
+    TransferEvent(fields, header.mVersion, *event);
+    if (event->mSelection == DialogueEvent::Selection::Shuffled && !event->mEntries.IsEmpty())
     {
-        SkipRules(stream, version);
-    }
-    const u32 count = ReadStreamCount(stream, 9);
-    if (!event->mEntries.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        DialogueEvent::Entry entry = {.mLine = ReadStreamU32(stream)};
-        SkipStreamBytes(stream, version < 8 ? 4 : 0);
-        entry.mPauseAfter = ReadStreamFiniteF32(stream);
-        entry.mWeight = ReadStreamU8(stream);
-        SkipStreamBytes(stream, HasRules(version) ? (version >= 2 ? 8 : 4) : 0);
-        if (version >= 3)
-        {
-            ReadStreamString(stream, nullptr, 0);
-        }
-        event->mEntries.AppendToArray(entry);
-    }
-    ReadStreamString(stream, nullptr, 0);
-    const DialogueLine *first = count > 0 ? FindDialogueLine(event->mEntries[0].mLine) : nullptr;
-    event->mType = version >= 6 ? ReadStreamU32(stream) : first ? first->mType : event->mType;
-    event->mLeastDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
-    event->mMostDelay = version >= 9 ? ReadStreamFiniteF32(stream) : 0;
-    if (event->mSelection == DialogueEvent::Selection::Shuffled && count > 0)
-    {
-        InitShuffledSequence(event->mShuffle, count);
+        InitShuffledSequence(event->mShuffle, event->mEntries.GetCount());
     }
     return Enter(stream, sEvents, std::move(event));
 }
@@ -409,23 +404,8 @@ void WriteDialogueEvent(Stream &stream, const char *name, const DialogueEvent &e
 {
     BeginChunk(stream, ChunkCode("DLEV"), 9, 0);
     WriteStreamString(stream, name);
-    WriteStreamU32(stream, static_cast<u32>(event.mSelection));
-    WriteStreamF32(stream, event.mLeastInterval);
-    WriteStreamU8(stream, event.mChance);
-    WriteStreamU8(stream, event.mPriority);
-    WriteStreamBool(stream, event.mStartsPaused);
-    WriteStreamU32(stream, event.mEntries.GetCount());
-    for (const DialogueEvent::Entry &entry : event.mEntries)
-    {
-        WriteStreamU32(stream, entry.mLine);
-        WriteStreamF32(stream, entry.mPauseAfter);
-        WriteStreamU8(stream, entry.mWeight);
-        WriteStreamString(stream, "");
-    }
-    WriteStreamString(stream, "");
-    WriteStreamU32(stream, event.mType);
-    WriteStreamF32(stream, event.mLeastDelay);
-    WriteStreamF32(stream, event.mMostDelay);
+    RecordFields fields(stream, false);
+    TransferEvent(fields, 9, event);
     EndChunk(stream);
 }
 }

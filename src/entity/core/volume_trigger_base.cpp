@@ -157,7 +157,7 @@ void VolumeTriggerBase::WriteClientState(Stream &stream) const
     WriteStreamU32(stream, mTriggerFlags);
     WriteStreamU32(stream, mFilter);
     WriteStreamF32(stream, mHoldTime);
-    mVolume.Write(stream);
+    WriteRecord(stream, mVolume);
 }
 
 void VolumeTriggerBase::TransferFields(RecordFields &fields) const

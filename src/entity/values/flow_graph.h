@@ -21,7 +21,6 @@ namespace Kovra
 {
 class FlowGraph;
 class RecordFields;
-class Stream;
 class VariableSet;
 struct Delegate;
 struct DialogueSettings;

@@ -1,7 +1,7 @@
 #include "entity/values/typed_value.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cstring>
@@ -219,6 +219,11 @@ void WriteTypedValue(Stream &stream, const TypedValue &value)
     {
         WriteTypedValue(stream, element);
     }
+}
+
+void TransferFields(RecordFields &fields, const TypedValue &value)
+{
+    fields.With(ReadTypedValue, WriteTypedValue, value);
 }
 
 bool ConvertBlueprintAttribute(const AttributeValue &attribute, TypedValue &value)

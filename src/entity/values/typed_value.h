@@ -15,6 +15,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class Stream;
 class VariableSet;
 struct AttributeValue;
@@ -266,6 +267,7 @@ inline TypedValue MakeFourWordValue(const Vector4 &value)
 /// Replaces the value by a stored one. Fails the stream if the format is unknown.
 void ReadTypedValue(Stream &stream, TypedValue &value);
 void WriteTypedValue(Stream &stream, const TypedValue &value);
+void TransferFields(RecordFields &fields, const TypedValue &value);
 /// Reads the old format, which has no version and supports fewer types. Leaves the value unchanged for other types.
 void ReadLegacyTypedValue(Stream &stream, TypedValue &value);
 

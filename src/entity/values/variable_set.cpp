@@ -1,6 +1,6 @@
 #include "entity/values/variable_set.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 
 namespace Kovra
 {
@@ -86,6 +86,18 @@ void VariableSet::SaveVariableSet(Stream &stream) const
         WriteStreamU32(stream, variable.mKey);
         WriteTypedValue(stream, variable.mValue.mValue);
         WriteStreamString(stream, variable.mValue.mName.GetText());
+    }
+}
+
+void VariableSet::TransferFields(RecordFields &fields) const
+{
+    if (!fields.IsReading())
+    {
+        SaveVariableSet(fields.GetStream());
+    }
+    else if (!fields.Edit(*this).LoadVariableSet(fields.GetStream()))
+    {
+        fields.Fail("damaged variables");
     }
 }
 

@@ -20,6 +20,7 @@ public:
     /// Returns false, and fails the stream, if the data is damaged or of an unknown version.
     bool LoadVariableSet(Stream &stream);
     void SaveVariableSet(Stream &stream) const;
+    void TransferFields(RecordFields &fields) const;
 
     /// Returns false if out of memory.
     [[nodiscard]] bool CopyVariableSet(const VariableSet &source);

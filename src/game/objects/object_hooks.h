@@ -7,6 +7,7 @@
 
 namespace Kovra
 {
+class RecordFields;
 class ContainerEntity;
 class PhysicalObjectClient;
 class Vehicle;
@@ -31,7 +32,7 @@ public:
     virtual bool GetProperty(NameHash, TypedValue &, const TypedValue *) { return false; }
     virtual bool SetProperty(NameHash, const TypedValue &) { return false; }
 
-    /// Its part of the object's record.
+    /// Transfers its part of the object's record.
     virtual void TransferFields(RecordFields &fields) const = 0;
 };
 

@@ -25,7 +25,7 @@ void SpawnTemplate::TransferFields(RecordFields &fields) const
     TypedValue value;
     EnumValue stance;
     value.AssignEnumValue({mStance, kStanceType});
-    fields.With(ReadTypedValue, WriteTypedValue, value);
+    fields(value);
     fields.Set(mStance, value.GetEnumValue(stance) ? stance.mValue : 0);
     gameVersion >= 1001 ? fields(mSeesPlayersOnly) : fields.Set(mSeesPlayersOnly, true);
     fields.If(gameVersion >= 1002, mIsDownAndOut);

@@ -494,14 +494,4 @@ void VolumeShapeSet::TransferFields(RecordFields &fields) const
         fields.IsReading() ? fields.Edit(*this).FreeTree() : void();
     }
 }
-
-void VolumeShapeSet::Read(Stream &stream)
-{
-    ReadRecord(stream, *this);
-}
-
-void VolumeShapeSet::Write(Stream &stream) const
-{
-    WriteRecord(stream, *this);
-}
 }

@@ -20,7 +20,6 @@
 namespace Kovra
 {
 class RecordFields;
-class Stream;
 
 /// A ray's hit on any shape, as on a box.
 using VolumeRayHit = RayBoxHit;
@@ -213,8 +212,6 @@ public:
     void Transform(const Quaternion &rotation, const Vector3 &translation);
 
     void TransferFields(RecordFields &fields) const;
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
 
     /// For large sets in the data builder: sorts the shapes into the order of a tree, which is written with them and
     /// makes queries faster. Any change deletes the tree. Returns false if out of memory.

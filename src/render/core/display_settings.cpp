@@ -2,7 +2,7 @@
 
 #include "core/console/registry.h"
 #include "core/startup/command_line.h"
-#include "core/streams/primitives.h"
+#include "core/streams/record_fields.h"
 #include "core/window/main_window.h"
 #include "platform/window/window.h"
 #include "render/core/display.h"
@@ -184,30 +184,18 @@ void DisplaySettings::Apply() const
     DetectPreset();
 }
 
-void DisplaySettings::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, kProfileVersion);
-    WriteStreamF32(stream, mBrightness);
-}
-
-void DisplaySettings::Read(Stream &stream)
+void DisplaySettings::TransferFields(RecordFields &fields) const
 {
     constexpr u32 kVersionWithOptions = 2;
     constexpr u32 kOptionsSize = 7 * sizeof(u32) + 6;
-    const u32 version = ReadStreamU32(stream);
+    const u32 version = fields.Value(kProfileVersion);
     if (version == 0 || version > kProfileVersion)
     {
         return;
     }
-    const f32 brightness = ReadStreamF32(stream);
-    if (version == kVersionWithOptions)
-    {
-        SkipStreamBytes(stream, kOptionsSize);
-    }
-    if (!stream.HasFailed() && brightness >= 0 && brightness <= 1)
-    {
-        mBrightness = brightness;
-    }
+    const f32 brightness = fields.Value(mBrightness);
+    fields.Unused(version == kVersionWithOptions ? kOptionsSize : 0);
+    fields.Set(mBrightness, !fields.HasFailed() && brightness >= 0 && brightness <= 1 ? brightness : mBrightness);
 }
 
 // Start-up

@@ -16,7 +16,7 @@
 
 namespace Kovra
 {
-class Stream;
+class RecordFields;
 
 /// Sets the detail of shadows and textures, anti-aliasing, draw distance, anisotropic filtering, motion blur and
 /// ambient occlusion at once.
@@ -38,9 +38,8 @@ struct DisplaySettings : DisplayOptions
     /// applied to the edited copy, and so reaches the renderer with the next call.
     void Apply() const;
 
-    // The player's profile holds the brightness only.
-    void Write(Stream &stream) const;
-    void Read(Stream &stream);
+    /// For the player's profile, which holds the brightness only.
+    void TransferFields(RecordFields &fields) const;
 
     bool operator==(const DisplaySettings &other) const = default;
 

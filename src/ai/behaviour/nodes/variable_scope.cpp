@@ -20,9 +20,7 @@ void TransferSet(RecordFields &fields, VariableSet *const &set)
     }
     if (set)
     {
-        fields.With([](VariableSet &read, Stream &stream) { return read.LoadVariableSet(stream); },
-                    [](const VariableSet &written, Stream &stream) { written.SaveVariableSet(stream); },
-                    *set);
+        fields(*set);
     }
     else if (isThere)
     {

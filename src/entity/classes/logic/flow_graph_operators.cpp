@@ -307,7 +307,7 @@ public:
     void TransferFields(RecordFields &fields) const override
     {
         FlowGraphOperator::TransferFields(fields);
-        fields.With(ReadTypedValue, WriteTypedValue, mValue);
+        fields(mValue);
     }
 
 private:

@@ -77,7 +77,7 @@ void ObjectiveMarker::ReplicateState(EntityId player, bool reliable)
     WriteStreamBool(stream, mHasVolume);
     if (mHasVolume)
     {
-        mVolume.Write(stream);
+        WriteRecord(stream, mVolume);
     }
     WriteStreamU32(stream, mNumber);
     SendCreationData(*this, stream, player, reliable);
@@ -148,7 +148,7 @@ bool ObjectiveMarkerClient::HandleMessage(const EntityMessage &message)
     VolumeShapeSet volume;
     if (hasVolume)
     {
-        volume.Read(stream);
+        ReadRecord(stream, volume);
     }
     u32 number;
     ReadMarkerNumber(stream, number);

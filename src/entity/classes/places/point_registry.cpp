@@ -1,6 +1,5 @@
 #include "entity/classes/places/point_registry.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/record_fields.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/system_messages.h"

@@ -1,7 +1,7 @@
 #include "entity/classes/triggers/trigger_client.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/stored_arrays.h"
+#include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_trigger_base.h"
@@ -142,7 +142,7 @@ void VolumeTriggerClient::ReadCreationData(Stream &stream)
     mTriggerFlags = ReadStreamU32(stream);
     mFilter = ReadStreamU32(stream);
     mHoldTime = ReadStreamF32(stream);
-    mVolume.Read(stream);
+    ReadRecord(stream, mVolume);
 }
 
 void VolumeTriggerClient::Update()
