@@ -129,6 +129,8 @@ public:
     // Events for the level's links.
     virtual void FireDestroyedEvent();
     virtual void FireKilledEvent();
+    /// Adds links that MessageId::FireKeyedLinks fires by their key, as behaviour trees can.
+    void AddKeyedLinks(u32 key, u16 linkSet) { mKeyedLinkSets.GrowAndAppend({key, linkSet}); }
 
     // Called for MessageId::HideByOwner, and when Absent changes.
     virtual void OnHiddenByOwner(bool /*isHidden*/) {}
