@@ -1,5 +1,6 @@
 // Scenes and lights that no level of ours has, in a level of a single room.
 
+#include "animation/facial_animation.h"
 #include "core/time/frame_timer.h"
 #include "data/level/breakables.h"
 #include "data/level/scene_kit.h"
@@ -10,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/reference_points.h"
+#include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/cutscene_chunks.h"
 #include "scenes/cutscene_controller.h"
@@ -79,6 +81,7 @@ static void WriteScenes(Stream &file)
     AddStand(man, 0, At(0, 3, 0), At(0, -1, 0));
     man.AddItem<ObjectItem>("LeftHand").mTemplate = HashName("Lantern.Object");
     WriteLanternParts(file, 0, {});
+    hand.AddEvent<PlayFacialAnimationEvent>(0.5f, "Man").mClip = kSpeechFaceClip;
     WriteScene(file, hand, kHand);
 }
 
@@ -139,7 +142,11 @@ TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
     const CutsceneObject &held = *FindCutscene(HashName("Hand"));
     start(kHand);
     ASSERT_TRUE(playTo(held, 1));
-    EXPECT_EQ(CountDrawnModels(*held.FindObject("Man")->AsCharacter()), 1u) << "his lantern";
+    const CutsceneCharacter &man = *held.FindObject("Man")->AsCharacter();
+    EXPECT_EQ(CountDrawnModels(man), 1u) << "his lantern";
+    ModelPlace right;
+    ASSERT_TRUE(man.GetModel()->FindModelLocator(kRightHand, right, true));
+    EXPECT_GT(Length3(right.mPosition - man.GetPosition()), 0.5f) << "he speaks without any other clip";
     ASSERT_TRUE(playToEnd(held));
 
     // Subtitles need no camera, and come with each repetition.
