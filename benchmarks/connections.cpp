@@ -19,13 +19,10 @@
 #include <cstdio>
 #include <cstring>
 #include <deque>
+#include <enet/enet.h>
 #include <memory>
 #include <utility>
 #include <vector>
-
-#ifdef HAS_ENET
-#include <enet/enet.h>
-#endif
 
 namespace Kovra
 {
@@ -216,7 +213,6 @@ private:
     std::vector<std::unique_ptr<Machine>> mGuests;
 };
 
-#ifdef HAS_ENET
 Net *sNet;
 std::vector<u16> sPorts; // indexed by socket
 
@@ -284,7 +280,6 @@ private:
     std::vector<ENetPeer *> mPeers;
     u32 mOpened = 0;
 };
-#endif
 
 struct Measured
 {
@@ -392,12 +387,9 @@ void Bench_connections()
 {
     MeasureSeal();
     const u32 clock = gFrameTimer.mMilliseconds;
-    Measured theirs;
-    Measured ours = Measure<OurLines>(11, 60, {}, 1, true);
-#ifdef HAS_ENET
     enet_initialize();
-    theirs = Measure<EnetLines>(11, 60, {}, 1, true);
-#endif
+    Measured ours = Measure<OurLines>(11, 60, {}, 1, true);
+    Measured theirs = Measure<EnetLines>(11, 60, {}, 1, true);
     ReportBenchmark("a message to one of 11 guests", ours.mTimePerMessage, theirs.mTimePerMessage, 1);
     std::printf(
         "%-44s %.0f beside %.0f bytes\n", "the same on the wire", ours.mBytesPerMessage, theirs.mBytesPerMessage);
@@ -405,14 +397,11 @@ void Bench_connections()
     {
         const WireFaults faults = {.mLost = loss, .mShortestDelay = 50, .mLongestDelay = 50};
         ours = MeasureMany<OurLines>(faults);
-#ifdef HAS_ENET
         theirs = MeasureMany<EnetLines>(faults);
-#endif
         char name[64];
         std::snprintf(name, sizeof name, "worst reliable of 100, 50 ms, %.0f %% lost", f64(loss) * 100);
-        const f64 theirDelay = theirs.mWorst * 0.001;
-        const f64 target = loss > 0.05f ? 0.7 : theirDelay > 0 ? 1 + 2 * f64(kFrame) / theirs.mWorst : 1;
-        ReportBenchmark(name, ours.mWorst * 0.001, theirDelay, target);
+        const f64 target = loss > 0.05f ? 0.7 : 1 + 2 * f64(kFrame) / theirs.mWorst;
+        ReportBenchmark(name, ours.mWorst * 0.001, theirs.mWorst * 0.001, target);
         std::snprintf(name, sizeof name, "until 11 are in, %.0f %% lost", f64(loss) * 100);
         ReportBenchmark(name, f64(ours.mJoining) * 0.001, 0, loss > 0 ? 1 : 0.3);
     }
@@ -420,7 +409,6 @@ void Bench_connections()
 }
 }
 
-#ifdef HAS_ENET
 // ENet calls these for the time and its sockets. The linker prefers the program's own versions.
 extern "C"
 {
@@ -474,4 +462,3 @@ extern "C"
         return int(datagram.mData.size());
     }
 }
-#endif

@@ -7,12 +7,9 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
-#ifdef HAS_DETOUR
 #include <DetourNavMesh.h>
 #include <DetourNavMeshBuilder.h>
 #include <DetourNavMeshQuery.h>
-#endif
-
 #include <vector>
 
 namespace Kovra
@@ -136,7 +133,6 @@ static Result FindOurs(const Field &field)
     return result;
 }
 
-#ifdef HAS_DETOUR
 /// One square for each field.
 static dtNavMesh *MakeMesh(const Field &field)
 {
@@ -220,24 +216,17 @@ static Result FindTheirs(const Field &field)
     return result;
 }
 
-#else
-static Result FindTheirs(const Field &)
-{
-    return {};
-}
-#endif
-
 void Bench_paths()
 {
     StartNavigation();
     const Field field;
     MakeGraph(field);
     const Result ours = FindOurs(field), theirs = FindTheirs(field);
-    const bool isRight = theirs.mTime == 0 || ours.mFound == theirs.mFound;
+    const bool isRight = ours.mFound == theirs.mFound;
     ReportBenchmark(isRight ? "paths: one across a large field" : "paths: BROKEN, others are found",
                     ours.mTime / kPaths,
                     theirs.mTime / kPaths,
-                    theirs.mTime > 0 ? 1 : 0.3e-3);
+                    1);
     StopNavigation();
 }
 }

@@ -197,7 +197,7 @@ TEST_F(LauncherTest, ASecondOneBringsTheFirstForward)
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
     std::filesystem::create_directories(pictures);
     std::this_thread::sleep_for(500ms);
-    RunCommand("import -window root " + (pictures / "launcher.png").string());
+    RunCommand("import -window root '" + (pictures / "launcher.png").string() + "'");
     ASSERT_TRUE(WaitFor([&] { return RunCommand("xdotool key Escape"), HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
     EXPECT_FALSE(std::filesystem::exists(mFolder / "started"));
@@ -285,7 +285,7 @@ TEST_F(LauncherTest, TheGameEndsWithItsLauncherAndWithItsDisplay)
     waitpid(launcher, nullptr, 0);
     EXPECT_TRUE(WaitFor([] { return !RunCommand("xdotool search --name 'Corvane Velmoran 2'"); }));
 
-    const pid_t alone = StartProgram(game.string() + "/bin/Gravecall -subwindow -winsize=320,180 2>/dev/null");
+    const pid_t alone = StartProgram("'" + game.string() + "/bin/Gravecall' -subwindow -winsize=320,180 2>/dev/null");
     ASSERT_TRUE(WaitForWindow("Corvane Velmoran 2"));
     EndDisplay();
     int status = -1;

@@ -141,6 +141,16 @@ static void AppendWords(const ShaderCode &code, std::string &text)
     }
 }
 
+/// Returns the path as a list of dependencies names it.
+static std::string EscapeSpaces(std::string path)
+{
+    for (size_t at = 0; (at = path.find(' ', at)) != std::string::npos; at += 2)
+    {
+        path.insert(at, 1, '\\');
+    }
+    return path;
+}
+
 static int WriteCode(const char *outputPath, const char *dependencyPath, const char *path, const char *includeFolder)
 {
     std::string text;
@@ -173,10 +183,10 @@ static int WriteCode(const char *outputPath, const char *dependencyPath, const c
         output += "};\nextern const ShaderCode " + point.mName + ";\nconstinit const ShaderCode " + point.mName +
                   " = {k" + point.mName + ", " + std::to_string(result.GetCode().mCount) + "};\n\n";
     }
-    std::string dependencies = std::string(outputPath) + ": " + path;
+    std::string dependencies = EscapeSpaces(outputPath) + ": " + EscapeSpaces(path);
     for (const std::string &include : sIncludes)
     {
-        dependencies += " " + include;
+        dependencies += " " + EscapeSpaces(include);
     }
     return WriteText(outputPath, output + "}\n") && WriteText(dependencyPath, dependencies + "\n") ? 0 : 1;
 }
