@@ -239,7 +239,8 @@ TEST(Assault, KegsAreCarriedToTheLamp)
 {
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    LightTheLamp(game); // from far away, where nobody sees him
+    LightTheLamp(game); // from far away
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     const EntityId carrier = AddEnemy("Fuse.Attacker", At(0, -12, 0)).GetId();
     Vector3 last;
     const auto isGone = [&]

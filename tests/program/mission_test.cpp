@@ -160,6 +160,14 @@ TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
     };
     EXPECT_EQ(countComing(At(0, -44, 0)), 0u) << "before the bridge";
     EXPECT_GT(countComing(At(5, -18, 0)), 0u) << "before the gate";
+    PutPlayer(At(0, -36, 0), kFortWell);
+    game.Wait(8);
+    u32 inside = 0;
+    for (const Actor *actor : GetActors())
+    {
+        inside += actor->mSpawner == kFirstSpawner && actor->GetPosition().z > -13;
+    }
+    EXPECT_EQ(inside, 4u) << "half of them wait in the yard";
 }
 
 TEST(Mission, ShowsTheMap)

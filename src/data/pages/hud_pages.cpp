@@ -671,8 +671,8 @@ static void AddChat(GUIObject &parent)
 {
     constexpr f32 kBottom = 544, kLine = 24;
     constexpr u32 kLines = 6;
-    constexpr f32 kWidth = 490; // as far as the score of a shot
-    const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
+    constexpr f32 kWidth = 506; // as far as the score of a shot
+    const Rect place = MakePlace(kLeft - 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite, WithAlpha(Look::kNight, 0.5f));
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");

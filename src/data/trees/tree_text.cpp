@@ -224,8 +224,9 @@ constexpr Word kWords[] = {
     {"nearer", kDistance, "from:here is:below inner_radius:$ to:target_place"},
     {"between", kDistance, "from:here is:between inner_radius:$ outer_radius:$ to:target_place"},
     {"farther", kDistance, "from:here is:above inner_radius:$ to:target_place"},
-    {"away", kDistance, "from:here is:above inner_radius:$ to:place"},               // from the target's supposed place
-    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},                     // within this distance of a place
+    {"away", kDistance, "from:here is:above inner_radius:$ to:place"},   // from the target's supposed place
+    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},         // within this distance of a place
+    {"elsewhere", kDistance, "from:place is:above inner_radius:$ to:$"}, // the target is that far from a place
     {"knows", {kTargetKnownNodeType, "who whom age"}, "who:self whom:target age:$"}, // noticed within this many seconds
     {"lacks", kCompare, "left:$ is:nobody"},
     {"not_yet", kCompare, "left:$ is:false"},
