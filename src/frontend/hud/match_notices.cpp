@@ -188,7 +188,7 @@ static bool PrintDistance(bool showHelp)
     const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
     const bool isShot = notice && notice->mKind == MatchNotice::Kind::LongestShot;
     return showHelp ||
-           (isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u""));
+           (isShot ? ConsolePrint(u"%'3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u""));
 }
 
 static constexpr f32 kNearlyOver = 60; // seconds

@@ -135,8 +135,7 @@ static bool PrintRange(bool showHelp)
 
 static bool PrintWind(bool showHelp)
 {
-    const u32 tenths = static_cast<u32>(std::fabs(gHUD.mCrosswind) * 10 + 0.5f);
-    return showHelp || ConsolePrint(u"%u.%u m/s", tenths / 10, tenths % 10);
+    return showHelp || ConsolePrint(u"%'.1f m/s", std::fabs(gHUD.mCrosswind));
 }
 
 void RegisterScopeCommands()

@@ -234,7 +234,7 @@ constexpr RowFunction kRowFunctions[] = {
     {"GetPlayerLongestShot",
      "List player longest shot in team",
      " of current game",
-     [](const ScoreRow &row) { return ConsolePrint(u"%.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
+     [](const ScoreRow &row) { return ConsolePrint(u"%'.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
     {"IsPlayerDead",
      "Is the player dead ",
      " of current game",
