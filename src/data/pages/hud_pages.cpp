@@ -353,7 +353,8 @@ static void AddObjectives(GUIObject &parent)
     constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // what to do about the clock
     Group &reason = AddGroup(parent, "ObjectiveClockReason");
     ShowWhenAnswered(reason, kReason, nullptr, "1");
-    AddGround(reason, MakeCentredPlace(134, 760, 52)); // below the objectives, which may be long
+    ShowWhenAnswered(reason, kIsShown, "0", "0"); // below news there may be two rows of text
+    AddGround(reason, MakeCentredPlace(134, 760, 52));
     AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, Look::kWhite, kTextCentre);
 }
 

@@ -68,74 +68,55 @@ static void CountDown(f32 &time, bool &isShown)
     }
 }
 
-static bool ScopeOnInit(bool showHelp)
+static bool ScopeOnInit()
 {
-    if (!showHelp)
-    {
-        SetInScope(true);
-        MarkScopeRaised();
-    }
+    SetInScope(true);
+    MarkScopeRaised();
     return true;
 }
 
-static bool ScopeOnUpdate(bool showHelp)
+static bool ScopeOnUpdate()
 {
-    if (!showHelp)
-    {
-        LookAtWhatIsAhead(kScopeFocus);
-        CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
-        CountDown(sStanceTime, gHUD.mShowsScopeStance);
-    }
+    LookAtWhatIsAhead(kScopeFocus);
+    CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
+    CountDown(sStanceTime, gHUD.mShowsScopeStance);
     return true;
 }
 
-static bool ScopeOnDeInit(bool showHelp)
+static bool ScopeOnDeInit()
 {
-    if (!showHelp)
-    {
-        SetInScope(false);
-        EndScreenFocus();
-    }
+    SetInScope(false);
+    EndScreenFocus();
     return true;
 }
 
-static bool BinocularsOnInit(bool showHelp)
+static bool BinocularsOnInit()
 {
-    if (!showHelp)
-    {
-        SetLookingThroughBinoculars(true);
-    }
+    SetLookingThroughBinoculars(true);
     return true;
 }
 
-static bool BinocularsOnUpdate(bool showHelp)
+static bool BinocularsOnUpdate()
 {
-    if (!showHelp)
-    {
-        LookAtWhatIsAhead(kBinocularFocus);
-    }
+    LookAtWhatIsAhead(kBinocularFocus);
     return true;
 }
 
-static bool BinocularsOnDeInit(bool showHelp)
+static bool BinocularsOnDeInit()
 {
-    if (!showHelp)
-    {
-        SetLookingThroughBinoculars(false);
-        EndScreenFocus();
-    }
+    SetLookingThroughBinoculars(false);
+    EndScreenFocus();
     return true;
 }
 
-static bool PrintRange(bool showHelp)
+static bool PrintRange()
 {
-    return showHelp ||
-           (sRange < 0 ? ConsolePrintLine(u"\u2013") : ConsolePrint(u"%d m", static_cast<i32>(sRange + 0.5f)));
+    return sRange < 0 ? ConsolePrintLine(u"\u2013") : ConsolePrint(u"%d m", static_cast<i32>(sRange + 0.5f));
 }
 
-static bool PrintWind(bool showHelp)
+static bool PrintWind()
 {
-    return showHelp || ConsolePrint(u"%'.1f m/s", std::fabs(gHUD.mCrosswind));
+    return ConsolePrint(u"%'.1f m/s", std::fabs(gHUD.mCrosswind));
 }
 
 void RegisterScopeCommands()

@@ -337,7 +337,10 @@ static void UpdateTurn()
         sTurn.mPause -= gFrameTimer.mScaledFrameTime;
         if (sTurn.mPause <= 0 && flag.mHasBase)
         {
-            sTurn.mIsFirst ? void() : BringPlayersHome();
+            if (!sTurn.mIsFirst)
+            {
+                BringPlayersHome();
+            }
             StandUp(sTurn.mTeam, flag.mBase, kNoEntity);
         }
         return;

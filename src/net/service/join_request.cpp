@@ -106,22 +106,24 @@ void TakeLaunchArguments()
 void RegisterJoinCommand()
 {
     const ConsolePermissionScope everyone(kConsoleEveryone);
-    RegisterRawTextCommand(u"connect",
-                           [](const char16_t *text, bool, bool showHelp)
-                           {
-                               if (IsDedicatedServer())
-                               {
-                                   return ConsolePrint(u"Only players can join a server"); // it would put them all out
-                               }
-                               char address[64];
-                               NarrowText(address, text, sizeof address);
-                               if (showHelp || !RequestDirectJoin(address))
-                               {
-                                   return ConsolePrint(
-                                       u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
-                               }
-                               CloseConsole(false); // the menus show the progress, or ask for a password
-                               return true;
-                           });
+    static constexpr char kHelp[] = "Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011";
+    RegisterRawTextCommand(
+        u"connect",
+        [](const char16_t *text, bool)
+        {
+            if (IsDedicatedServer())
+            {
+                return ConsolePrint(u"Only players can join a server"); // it would put them all out
+            }
+            char address[64];
+            NarrowText(address, text, sizeof address);
+            if (!RequestDirectJoin(address))
+            {
+                return ConsolePrintLines(kHelp);
+            }
+            CloseConsole(false); // the menus show the progress, or ask for a password
+            return true;
+        },
+        kHelp);
 }
 }
