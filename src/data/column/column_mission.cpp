@@ -426,6 +426,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
     EventLinkSet hurries;
     AddStartOfTank(hurries);
     AddHurryOfTank(hurries);
+    AddBystanders(hurries, ConvoyBay::Quarry); // on the way back to the lorries
     WritePlace(file,
                links,
                kTrapId,

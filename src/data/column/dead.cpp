@@ -26,7 +26,7 @@ namespace
 {
 constexpr EntityId kFirstGroupId = 4400, kIdsOfGroup = 16;               // of the groups in WriteGuards
 constexpr EntityId kSleepersId = kFirstGroupId + 3 * kIdsOfGroup;        // in the sawmill
-constexpr EntityId kFirstBystandersId = kFirstGroupId + 4 * kIdsOfGroup; // by ride
+constexpr EntityId kFirstBystandersId = kFirstGroupId + 4 * kIdsOfGroup; // by bay
 constexpr EntityId kFirstRaidId = 4100; // of the first wave, followed by its spawn points
 constexpr EntityId kIdsOfWave = 8;      // the last one starts the wave
 
@@ -266,7 +266,8 @@ static void WriteGuards(Stream &file)
          false},
         MakeBystanders(205),
         MakeBystanders(495),
-        MakeBystanders(745)};
+        MakeBystanders(745),
+        MakeBystanders(955)};
     EntityId id = kFirstGroupId;
     for (EnemyGroup &group : groups)
     {

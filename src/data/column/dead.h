@@ -17,7 +17,7 @@ bool IsWhereDeadCome(const Vector3 &place);
 
 /// Places those who stand in the sawmill.
 void AddSleepers(EventLinkSet &links);
-/// Places some who stand on the road after the bay.
+/// Places some who stand on the road beyond the bay.
 void AddBystanders(EventLinkSet &links, ConvoyBay from);
 /// Starts the raid on a bay. The start's raiders come out of the woods at the pass, during the last drive. delay:
 /// seconds.
