@@ -426,7 +426,6 @@ static void WriteRuins(Stream &file, LinkSets &links)
     EventLinkSet hurries;
     AddStartOfTank(hurries);
     AddHurryOfTank(hurries);
-    AddBystanders(hurries, ConvoyBay::Quarry); // on the way back to the lorries
     WritePlace(file,
                links,
                kTrapId,
@@ -513,6 +512,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     EndRuins(stopped);
     stopped.AddLink(MessageId::Deactivate, kLastSatchelId);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
+    AddBystanders(stopped, ConvoyBay::Quarry); // on the way back to the lorries
     WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
     // Players who go ahead can stop the tank before the quarry has been held, or before the lorries arrive.
     EventLinkSet done, leaves;
