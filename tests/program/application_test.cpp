@@ -6,6 +6,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "play/program_state.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_threads.h"
@@ -178,29 +179,23 @@ TEST(Application, DoesNotRunWithoutAWindow)
     SetUserFolder(UserFolder::Data, nullptr);
 }
 
-TEST(Application, RunsWithoutAnyData)
+TEST(Application, SaysWhatItLacksAndFails)
 {
     const TestFolder empty;
-    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
-    ASSERT_TRUE(game.ReachFrontEnd());
-    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
-
-    ASSERT_TRUE(game.Run(kStartFort));
-    ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
-    ASSERT_TRUE(game.ReachFrontEnd());
-    // There is no page to wait for.
-    ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
-    EXPECT_FALSE(game.Frame());
-}
-
-TEST(Application, ServerThatLacksSomethingSaysSoAndEnds)
-{
-    for (const char *arguments : {"-server=", "-server=CTF -ip=10.0.0.256"})
+    const std::string data = GameDriver::GetBuiltDataFolder();
+    const struct
     {
-        GameDriver game({.mArguments = arguments, .mDrawsWorld = false});
+        std::string mData, mArguments, mComplaint;
+    } cases[] = {{empty.GetPath(), "", "GUIMenu\\Frontend.gui is missing"},
+                 {data, "-server=", "needs a match mode"},
+                 {data, "-server=CTF -ip=10.0.0.256", "needs an address"}};
+    for (const auto &[folder, arguments, complaint] : cases)
+    {
+        GameDriver game({.mArguments = arguments, .mDataFolder = folder, .mDrawsWorld = false});
         EXPECT_TRUE(game.WaitUntil([&game] { return !game.IsRunning(); }, GameDriver::kFrameTime)) << arguments;
-        EXPECT_NE(game.TakeOutput().find("= needs a"), std::string::npos) << arguments;
+        EXPECT_NE(game.TakeOutput().find(complaint), std::string::npos) << arguments;
     }
+    EXPECT_TRUE(HasFailed());
     SetConsoleStandardOutput(false);
 }
 
@@ -213,11 +208,14 @@ TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)
     std::ofstream("Envs/Foreign.pc") << "This is no level.";
     Files::copy_file(built / kFortFile, "Envs/Cut.pc");
     Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);
+    Files::create_symlink(built / kFortFile, "Envs/Fort.pc");
 
     Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
-    const std::pair<const char *, const char *> cases[] = {
-        {"Missing", "Missing.pc is missing"}, {"Foreign", "Foreign.pc is damaged"}, {"Cut", "Cut.pc: "}};
+    const std::pair<const char *, const char *> cases[] = {{"Missing", "Missing.pc is missing"},
+                                                           {"Foreign", "Foreign.pc is damaged"},
+                                                           {"Cut", "Cut.pc: "},
+                                                           {"Fort", "no ground"}};
     for (const auto &[level, complaint] : cases)
     {
         ASSERT_TRUE(player.Run(std::string("Core.StartGame ") + level));
