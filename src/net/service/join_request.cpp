@@ -6,6 +6,7 @@
 #include "core/startup/command_line.h"
 #include "core/text/narrow_text.h"
 #include "core/text/wide_text.h"
+#include "play/program_state.h"
 #include "play/server_mode.h"
 
 #include <cstring>
@@ -119,6 +120,10 @@ void RegisterJoinCommand()
                                {
                                    return ConsolePrint(
                                        u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
+                               }
+                               if (GetApplicationState() == ApplicationState::InLevel)
+                               {
+                                   return ConsolePrint(u"You join when you are back in the menus");
                                }
                                CloseConsole(false); // the menus show the progress, or ask for a password
                                return true;
