@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -162,14 +163,16 @@ static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
     return true;
 }
 
-/// Tells both teams what to do in the new turn. They have just been brought to their starts.
+/// Tells the player what to do in the new turn.
 static void BeginTurn(i32 defender)
 {
     constexpr u32 kBlack = 0xFF000000;
-    sView.mDefender = defender;
+    if (std::exchange(sView.mDefender, defender) != kNoTeam)
+    {
+        StartScreenFade(FadeMode::FromColour, 1, kBlack); // all have just been brought to their starts
+    }
     const bool isOwn = GetPlayerTeam(GetLocalPlayerEntityId()) == defender;
     PushMatchNotice({MatchNotice::Kind::Flag, kNoEntity, isOwn ? "Flag.Defend" : "Flag.Attack"});
-    StartScreenFade(FadeMode::FromColour, 1, kBlack);
 }
 
 static void UpdateFlagNotices()

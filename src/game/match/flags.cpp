@@ -330,10 +330,14 @@ static void UpdateTurn()
     const PickupObject *pickup = FindFlag(flag);
     if (!pickup && flag.mCarrier == kNoEntity)
     {
+        const bool isFirst = sTurn.mPause <= 0;
         sTurn.mPause -= gFrameTimer.mScaledFrameTime;
         if (sTurn.mPause <= 0 && flag.mHasBase)
         {
-            BringPlayersHome();
+            if (!isFirst)
+            {
+                BringPlayersHome();
+            }
             StandUp(sTurn.mTeam, flag.mBase, kNoEntity);
         }
         return;
